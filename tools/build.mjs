@@ -1,0 +1,86 @@
+// Builds dist/: the server, and dist/public, the web root it serves.
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath, pathToFileURL } from "node:url";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+const publicDir = join(root, "dist/public");
+
+/**
+ * Project scripts import these at run time from "/client/NAME.js" and get the page's own instance,
+ * since all entry points share their chunks.
+ */
+const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
+
+export async function build() {
+  const { build: bundle } = await import("esbuild");
+  rmSync(join(root, "dist"), { recursive: true, force: true });
+  mkdirSync(publicDir, { recursive: true });
+  cpSync(join(root, "public"), publicDir, { recursive: true });
+  for (const page of readdirSync(join(root, "client/pages"))) copyPage(page);
+  copyIcons();
+
+  const entryPoints = { app: "client/system/app.ts", ...SCRIPT_MODULES };
+  const existing = Object.entries(entryPoints).filter(([, file]) => existsSync(join(root, file)));
+  await Promise.all([
+    bundle({
+      absWorkingDir: root,
+      entryPoints: Object.fromEntries(existing),
+      outdir: "dist/public/client",
+      bundle: true,
+      splitting: true,
+      format: "esm",
+      target: ["chrome109", "firefox115", "safari16.4"],
+      chunkNames: "chunks/[name]-[hash]",
+      sourcemap: true,
+      minifySyntax: true,
+      logLevel: "warning",
+    }),
+    bundle({
+      absWorkingDir: root,
+      entryPoints: { main: "server/main.ts" },
+      outdir: "dist/server",
+      bundle: true,
+      format: "esm",
+      platform: "node",
+      target: "node20",
+      packages: "external",
+      sourcemap: true,
+      logLevel: "warning",
+    }),
+  ]);
+}
+
+/** `client/pages/score` is the page at "/", every other folder the page at "/NAME/". */
+function copyPage(page) {
+  const from = join(root, "client/pages", page);
+  cpSync(from, page === "score" ? publicDir : join(publicDir, page), {
+    recursive: true,
+    filter: (source) => !/\.(ts|md)$/.test(source),
+  });
+}
+
+/** Every icon that markup or code names as "assets/icons/NAME.svg#i", taken from the icon family. */
+function copyIcons() {
+  const names = new Set(["play", "pause"]);
+  for (const file of readdirSync(join(root, "client"), { recursive: true, encoding: "utf8" })) {
+    if (!/\.(ts|html|css|js)$/.test(file)) continue;
+    const text = readFileSync(join(root, "client", file), "utf8");
+    for (const [, name] of text.matchAll(/assets\/icons\/([a-z0-9-]+)\.svg/g)) names.add(name);
+  }
+  for (const name of names) {
+    const target = join(publicDir, "assets/icons", `${name}.svg`);
+    if (existsSync(target)) continue;
+    const source = readFileSync(join(root, "node_modules/lucide-static/icons", `${name}.svg`), "utf8");
+    const shapes = source
+      .slice(source.indexOf(">", source.indexOf("<svg")) + 1, source.lastIndexOf("</svg>"))
+      .trim();
+    mkdirSync(dirname(target), { recursive: true });
+    writeFileSync(
+      target,
+      `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><symbol id="i" viewBox="0 0 24 24">${shapes}</symbol></svg>\n`,
+    );
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) await build();
