@@ -1,0 +1,66 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { holdFramesWhile, restartFrameTime, runFrame, startFrames, watchFrame } from "./frame.ts";
+
+const leave: (() => void)[] = [];
+afterEach(() => {
+  for (const end of leave.splice(0)) end();
+  holdFramesWhile(() => false);
+  vi.restoreAllMocks();
+});
+
+test("slots run in their order, and a watcher that fails stops nobody", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const seen: string[] = [];
+  leave.push(
+    watchFrame("labels", () => void seen.push("labels")),
+    watchFrame("cueCrossing", async () => {
+      await Promise.resolve();
+      seen.push("crossing");
+    }),
+    watchFrame("place", () => {
+      throw new Error("lost its drawing");
+    }),
+    watchFrame("advance", () => void seen.push("advance")),
+  );
+  await runFrame(0);
+  expect(seen).toEqual(["advance", "crossing", "labels"]);
+  expect(console.error).toHaveBeenCalledWith("[RAF] place failed:", expect.any(Error));
+});
+
+test("a restart steps by 0, whatever time has gone by", async () => {
+  const steps: number[] = [];
+  leave.push(watchFrame("advance", ({ dt }) => void steps.push(dt)));
+  restartFrameTime();
+  await runFrame(1000);
+  await runFrame(1016);
+  restartFrameTime();
+  await runFrame(61_000);
+  expect(steps).toEqual([0, 0.016, 0]);
+});
+
+test("frames asked for together follow one another", async () => {
+  const seen: string[] = [];
+  leave.push(
+    watchFrame("advance", async ({ now }) => {
+      seen.push(`begin ${now}`);
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      seen.push(`end ${now}`);
+    }),
+  );
+  await Promise.all([runFrame(1), runFrame(2), runFrame(3)]);
+  expect(seen).toEqual(["begin 1", "end 1", "begin 2", "end 2", "begin 3", "end 3"]);
+});
+
+test("starting twice keeps one chain of frames, and a held loop goes on when let go", async () => {
+  const frames: number[] = [];
+  let held = true;
+  holdFramesWhile(() => held);
+  leave.push(watchFrame("advance", ({ now }) => void frames.push(now)));
+  startFrames();
+  startFrames();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(frames).toEqual([]);
+  held = false;
+  await vi.waitFor(() => expect(frames.length).toBeGreaterThan(3));
+  expect(new Set(frames).size).toBe(frames.length);
+});

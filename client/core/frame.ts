@@ -1,0 +1,113 @@
+/**
+ * The one frame loop. Everything that happens at the pace of the screen joins a slot here, and the slots run
+ * in this order, so that a cue is checked against a score that stands where the playhead says.
+ */
+export const FRAME_SLOTS = [
+  "advance",
+  "place",
+  "pins",
+  "signals",
+  "cueCrossing",
+  "impulseRegions",
+  "synthRegions",
+  "speedMarkers",
+  "annotationTriggers",
+  "markerPauses",
+  "animations",
+  "styles",
+  "labels",
+] as const;
+
+export type FrameSlot = (typeof FRAME_SLOTS)[number];
+
+export interface FrameTime {
+  /** Milliseconds of the page's monotonic clock. */
+  readonly now: number;
+  /** Seconds since the frame before; 0 in the first frame after a start. */
+  readonly dt: number;
+}
+
+export type FrameWatcher = (time: FrameTime) => void | Promise<void>;
+
+const slots = new Map<FrameSlot, Set<FrameWatcher>>(FRAME_SLOTS.map((slot) => [slot, new Set()]));
+let isHeld = (): boolean => false;
+
+let running = false;
+let pending = 0;
+let current: Promise<void> | null = null;
+let previous: number | null = null;
+
+/** Adds a watcher to a slot, after those already there; the answer removes it. */
+export function watchFrame(slot: FrameSlot, watcher: FrameWatcher): () => void {
+  const watchers = slots.get(slot)!;
+  watchers.add(watcher);
+  return () => watchers.delete(watcher);
+}
+
+/** While the test answers true, frames come and do nothing (a seek is under the performer's finger). */
+export function holdFramesWhile(test: () => boolean): void {
+  isHeld = test;
+}
+
+/** Starts the loop, or starts it afresh: the next frame steps by 0. */
+export function startFrames(): void {
+  running = true;
+  restartFrameTime();
+  requestFrame();
+}
+
+/** Lets the next frame step by 0, so that a pause never becomes one long step. */
+export function restartFrameTime(): void {
+  previous = null;
+}
+
+/**
+ * Runs one frame now; a frame still at work is waited for. The loop, the hidden page's clock and project
+ * scripts all come through here, so two frames never overlap.
+ */
+export async function runFrame(now: number): Promise<void> {
+  while (current) await current;
+  current = runSlots(now).finally(() => {
+    current = null;
+  });
+  return current;
+}
+
+/** True while a frame waits for one of its watchers. */
+export function isFrameRunning(): boolean {
+  return current !== null;
+}
+
+/** Hands the loop to another driver (the hidden page's worker clock) until `requestFrame` is called. */
+export function cancelPendingFrame(): void {
+  cancelAnimationFrame(pending);
+  pending = 0;
+}
+
+/** Asks for the next animation frame; there is never more than one pending. */
+export function requestFrame(): void {
+  if (!running || pending || document.hidden) return;
+  pending = requestAnimationFrame(async (now) => {
+    pending = 0;
+    await runFrame(now);
+    requestFrame();
+  });
+}
+
+async function runSlots(now: number): Promise<void> {
+  // A frame's timestamp may lie a little before the moment that restarted the loop.
+  const dt = previous === null ? 0 : Math.max(0, now - previous) / 1000;
+  previous = now;
+  if (isHeld()) return;
+  const time: FrameTime = { now, dt };
+  for (const [slot, watchers] of slots) {
+    for (const watcher of watchers) {
+      try {
+        const work = watcher(time);
+        if (work) await work;
+      } catch (error) {
+        console.error(`[RAF] ${slot} failed:`, error);
+      }
+    }
+  }
+}

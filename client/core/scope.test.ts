@@ -1,0 +1,21 @@
+import { expect, test, vi } from "vitest";
+import { makeScope } from "./scope.ts";
+
+test("a scope ends once, in reverse order, its children included and a failing clean-up passed over", () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const gone: string[] = [];
+  const scope = makeScope();
+  scope.add(() => gone.push("stage"));
+  const page = scope.child();
+  page.add(() => gone.push("page"));
+  scope.add(() => {
+    throw new Error("already gone");
+  });
+  scope.dispose();
+  scope.dispose();
+  expect(gone).toEqual(["page", "stage"]);
+  expect(page.signal.aborted).toBe(true);
+  scope.add(() => gone.push("late"));
+  expect(gone).toEqual(["page", "stage", "late"]);
+  vi.restoreAllMocks();
+});

@@ -1,0 +1,43 @@
+import { publishFields } from "../core/pageGlobals.ts";
+
+/** The mounted score's shape, and how large this screen shows it. */
+export interface GeometryState {
+  /** World units along the scroll axis (the height of a vertical score); 0 until a score is mounted. */
+  scoreWidth: number;
+  /** Preferred to `scoreWidth` when a script sets it. */
+  remoteScoreWidth: number | null;
+  scrollMode: "horizontal" | "vertical";
+  /** The score runs right to left or bottom to top. */
+  scrollReversed: boolean;
+  scoreContainer: HTMLElement | null;
+  /** The root drawing mounted last is a page. */
+  isPageOverlay: boolean;
+  /** Place of the playhead line, as a share of the window along the scroll axis. */
+  playheadOffsetRatio: number;
+  /** Pixels for one world unit; null before the first placement. */
+  localScale: number | null;
+  /** This screen's zoom; 1 fits the score. */
+  scoreZoom: number;
+  /** Pan across the scroll axis in px; 0 is centred. */
+  scoreZoomPan: number;
+}
+
+export const geometry: GeometryState = {
+  scoreWidth: 0,
+  remoteScoreWidth: null,
+  scrollMode: "horizontal",
+  scrollReversed: false,
+  scoreContainer: null,
+  isPageOverlay: false,
+  playheadOffsetRatio: 0.5,
+  localScale: null,
+  scoreZoom: 1,
+  scoreZoomPan: 0,
+};
+
+/** The length that positions are measured against, in world units. */
+export function referenceWidth(): number {
+  return geometry.remoteScoreWidth || geometry.scoreWidth;
+}
+
+publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));

@@ -1,0 +1,58 @@
+import { publishFields, publishState } from "../core/pageGlobals.ts";
+import type { Scope } from "../core/scope.ts";
+
+/** `preferences.json` of the open project, as read. */
+export type ProjectPreferences = Readonly<Record<string, unknown>>;
+
+export interface ProjectState {
+  /** Set before anything of the project loads. */
+  currentProject: string | undefined;
+  velmoraPrefs: ProjectPreferences;
+  /** Page names, in the order of the menu. */
+  projectPages: readonly string[];
+  /** The project has a scrolling score, not pages alone. */
+  scrollModeAvailable: boolean;
+  _projectLoaded: boolean;
+}
+
+export const project: ProjectState = {
+  currentProject: undefined,
+  velmoraPrefs: { overlayMode: "addr" },
+  projectPages: [],
+  scrollModeAvailable: false,
+  _projectLoaded: false,
+};
+
+let mountedScope: Scope | null = null;
+
+/** The scope of the drawing now mounted; null without one. */
+export function drawingScope(): Scope | null {
+  return mountedScope;
+}
+
+/** Ends the drawing that was mounted before and gives the next one its scope. */
+export function replaceDrawingScope(next: Scope | null): void {
+  mountedScope?.dispose();
+  mountedScope = next;
+}
+
+/** Where the open project's files of one kind are served, relative to the page. */
+export function projectPath(
+  folder: "" | "audio" | "pages" | "texts" | "video" | "images" | "extensions",
+): string {
+  const base = `scores/${encodeURIComponent(project.currentProject ?? "")}/`;
+  return folder ? `${base}${folder}/` : base;
+}
+
+publishFields(project, ...(Object.keys(project) as (keyof ProjectState)[]));
+publishState({
+  currentProjectName: { get: () => project.currentProject },
+  projectBase: { get: () => projectPath("") },
+  svgDir: { get: () => projectPath("") },
+  audioDir: { get: () => projectPath("audio") },
+  textDir: { get: () => projectPath("texts") },
+  pagesDir: { get: () => projectPath("pages") },
+  videoDir: { get: () => projectPath("video") },
+  imageDir: { get: () => projectPath("images") },
+  sharedDir: { get: () => "shared/" },
+});

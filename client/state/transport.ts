@@ -1,0 +1,52 @@
+import { publishFields } from "../core/pageGlobals.ts";
+
+/**
+ * Where this page stands in the score and how it moves. Only `client/transport/` writes it (a project script
+ * may set `playheadX`, and the next frame uses the value); the playhead jumps through `relocate` alone.
+ */
+export interface TransportState {
+  /** World units along the scroll axis; a reversed score begins at its full width. */
+  playheadX: number;
+  /** Score time at the playhead, in ms. */
+  elapsedTime: number;
+  /** Length of the score, in ms of score time. */
+  duration: number;
+  isPlaying: boolean;
+  /** A seek is under the performer's hand: frames come and do nothing. */
+  isSeeking: boolean;
+  /** The rate of the moment; negative plays backwards, never 0. */
+  speedMultiplier: number;
+  /** The project's own rate, which speed cues multiply. */
+  baseSpeedMultiplier: number;
+  /** A pause cue or the end of a repeat holds the transport. */
+  isMusicalPause: boolean;
+  /** The room's last word on the position, for when its clock is not known. */
+  serverSyncPlayheadX: number | undefined;
+  /** This page has just told the room a position: until the room answers, its older word does not count. */
+  ignoreNextSync: boolean;
+  recentlyRecalculatedPlayhead: boolean;
+  /** Off switch of every trigger that the playhead fires. */
+  suppressCueTriggers: boolean;
+  /** Coming frames without a crossing check. */
+  _skipTriggerFrame: number;
+  _isTeleporting: boolean;
+}
+
+export const transport: TransportState = {
+  playheadX: 0,
+  elapsedTime: 0,
+  duration: 600_000,
+  isPlaying: false,
+  isSeeking: false,
+  speedMultiplier: 1,
+  baseSpeedMultiplier: 1,
+  isMusicalPause: false,
+  serverSyncPlayheadX: undefined,
+  ignoreNextSync: false,
+  recentlyRecalculatedPlayhead: false,
+  suppressCueTriggers: false,
+  _skipTriggerFrame: 0,
+  _isTeleporting: false,
+};
+
+publishFields(transport, ...(Object.keys(transport) as (keyof TransportState)[]));

@@ -1,0 +1,17 @@
+export const VIEWS = ["score", "live", "signals", "controlxy", "transport"] as const;
+export type View = (typeof VIEWS)[number];
+
+/** Which view the address asks for; anything unknown is the score. */
+export function viewOf(search: string): View {
+  const asked = new URLSearchParams(search).get("view")?.trim().toLowerCase();
+  return VIEWS.find((view) => view === asked) ?? "score";
+}
+
+/** Only the score view runs cues; the others show one panel of the room. */
+export function isScoreView(): boolean {
+  return viewOf(location.search) === "score";
+}
+
+export function isDedicatedView(): boolean {
+  return !isScoreView();
+}
