@@ -1,0 +1,71 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, describe, expect, test } from "vitest";
+import { assertSafeProjectName, decodePathElements, makeProjectPaths, pathElements } from "./projectPaths.ts";
+
+const root = realpathSync(mkdtempSync(join(tmpdir(), "velmora-paths-")));
+afterAll(() => rmSync(root, { recursive: true }));
+
+const folders = { userDir: join(root, "mine"), demosDir: join(root, "demos") };
+for (const folder of ["mine/Tide/audio", "demos/Tide", "demos/Dunes", "samples"]) {
+  mkdirSync(join(root, folder), { recursive: true });
+}
+writeFileSync(join(root, "samples/kick.wav"), "");
+symlinkSync(join(root, "samples"), join(root, "mine/Tide/audio/samples"));
+symlinkSync(join(root, "mine/Tide/audio"), join(root, "mine/Tide/sounds"));
+
+test.each(["", ".", "..", ".git", "a/b", "a\\b", "a\0", "a\nb", "shared", "x".repeat(201), 7])(
+  "%j is no project name",
+  (name) => expect(() => assertSafeProjectName(name)).toThrow("cannot be the name"),
+);
+
+test.each(["Étude nº 3", "__proto__", "a..b", "x".repeat(200)])("%j is a project name", (name) =>
+  expect(() => assertSafeProjectName(name)).not.toThrow(),
+);
+
+describe("addresses", () => {
+  test("are decoded once, element by element", () => {
+    expect(decodePathElements("pages/intro%20two.svg")).toEqual(["pages", "intro two.svg"]);
+    expect(decodePathElements("a%252e/")).toEqual(["a%2e"]);
+  });
+
+  test.each(["..", "a/../b", "%2e%2e/x", "a%2fb", "a%5cb", "a%00", "a//b", "/etc", "", "%zz"])(
+    "%j names no file",
+    (path) => expect(() => decodePathElements(path)).toThrow(),
+  );
+
+  test("a path in a form is not decoded", () =>
+    expect(pathElements("100%25/a.txt")).toEqual(["100%25", "a.txt"]));
+});
+
+describe("files of a project", () => {
+  const { findProject, resolveProjectFile } = makeProjectPaths(folders);
+
+  test.each([
+    ["Tide", "mine/Tide/pages/intro.svg"],
+    ["Dunes", "demos/Dunes/pages/intro.svg"],
+    ["New", "mine/New/pages/intro.svg"],
+  ])("of %s lie in the user's folder first, then among the demos", (project, path) => {
+    expect(resolveProjectFile(project, "pages/intro.svg")).toBe(join(root, path));
+  });
+
+  test("follow a projects folder that the user changes", () => {
+    const changing = { ...folders };
+    const paths = makeProjectPaths(changing);
+    changing.userDir = join(root, "elsewhere");
+    expect(paths.findProject("Tide")).toBe(join(root, "demos/Tide"));
+    expect(findProject("New")).toBeNull();
+  });
+
+  test.each(["../Dunes/score.svg", "..", "a/../../b", "a\0b"])("%j is refused", (path) =>
+    expect(() => resolveProjectFile("Tide", path)).toThrow("leads out of the project"),
+  );
+
+  test("a link out of the project serves only when the machine's owner made it", () => {
+    const strangers = makeProjectPaths(folders, [4242]);
+    expect(resolveProjectFile("Tide", "audio", "samples/kick.wav")).toMatch("Tide/audio/samples/kick.wav");
+    expect(() => strangers.resolveProjectFile("Tide", "audio", "samples/kick.wav")).toThrow("leads out");
+    expect(strangers.resolveProjectFile("Tide", "sounds/new.wav")).toMatch("Tide/sounds/new.wav");
+  });
+});

@@ -1,0 +1,117 @@
+/**
+ * Which file a name from outside may mean. Every path that a request, a message or a stored name chooses
+ * comes through here.
+ */
+import { existsSync, lstatSync, realpathSync } from "node:fs";
+import { join, relative, sep } from "node:path";
+
+/** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
+export class RefusedPath extends Error {
+  readonly statusCode = 400;
+}
+
+/** One folder name: no way up, down or out, nothing hidden, and not the folder that all projects share. */
+export function assertSafeProjectName(name: unknown): asserts name is string {
+  const safe =
+    typeof name === "string" && /^(?!\.)[^/\\\p{Cc}]{1,200}$/u.test(name) && name.toLowerCase() !== "shared";
+  if (!safe) throw new RefusedPath(`"${String(name).slice(0, 80)}" cannot be the name of a project.`);
+}
+
+/** The elements of a relative path such as "pool1/kick.wav", refusing every element that is not a plain name. */
+export function pathElements(path: string): string[] {
+  const elements = path.split("/");
+  for (const element of elements) {
+    if (element === "" || element === "." || element === ".." || /[\\\0]/.test(element)) {
+      throw new RefusedPath(`"${path.slice(0, 200)}" leads to no file here.`);
+    }
+  }
+  return elements;
+}
+
+/**
+ * The same for the path of an address as it came over the wire: each element is decoded once, and one that
+ * then holds a "/" is refused too. A single "/" at the end, which asks for a folder, is passed over.
+ */
+export function decodePathElements(encoded: string): string[] {
+  return encoded
+    .replace(/\/$/, "")
+    .split("/")
+    .flatMap((element) => {
+      const decoded = decodeOnce(element);
+      if (decoded.includes("/")) throw new RefusedPath(`"${encoded.slice(0, 200)}" leads to no file here.`);
+      return pathElements(decoded);
+    });
+}
+
+export interface ProjectFolders {
+  /** The user's projects. May change while the server runs: it is read at each use. */
+  userDir: string;
+  /** The projects that come with the program. */
+  readonly demosDir: string;
+}
+
+export interface ProjectPaths {
+  /** The folder of a project that exists: the user's own wins over a demo of the same name. */
+  findProject(project: string): string | null;
+  /**
+   * The absolute path of a file in a project, which need not exist. A segment may hold "/". Throws for a
+   * refused project name and for a path that leads out of the project. An unknown project resolves into the
+   * user's folder.
+   */
+  resolveProjectFile(project: string, ...segments: string[]): string;
+}
+
+/**
+ * `owners` are the user ids whose symbolic links may lead out of a project: whoever runs the server may keep
+ * samples on another disk; nobody else may open that disk to the room.
+ */
+export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners()): ProjectPaths {
+  function findProject(project: string): string | null {
+    assertSafeProjectName(project);
+    const places = [join(folders.userDir, project), join(folders.demosDir, project)];
+    return places.find((place) => existsSync(place)) ?? null;
+  }
+
+  function resolveProjectFile(project: string, ...segments: string[]): string {
+    const folder = findProject(project) ?? join(folders.userDir, project);
+    const path = join(folder, ...segments);
+    if (!isInside(folder, path) || path.includes("\0") || hasForeignWayOut(folder, path, owners)) {
+      throw new RefusedPath(`"${segments.join("/").slice(0, 200)}" leads out of the project.`);
+    }
+    return path;
+  }
+
+  return { findProject, resolveProjectFile };
+}
+
+export function isInside(folder: string, path: string): boolean {
+  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+}
+
+/** Whether a link that somebody else made leads from the project to a place outside it. */
+function hasForeignWayOut(folder: string, path: string, owners: readonly number[] | null): boolean {
+  if (!owners) return false;
+  let place = folder;
+  for (const element of ["", ...relative(folder, path).split(sep)]) {
+    place = join(place, element);
+    const status = lstatSync(place, { throwIfNoEntry: false });
+    if (!status) return false;
+    if (!status.isSymbolicLink() || owners.includes(status.uid)) continue;
+    if (!existsSync(place) || !isInside(realpathSync(folder), realpathSync(place))) return true;
+  }
+  return false;
+}
+
+/** Null where files carry no user ids (Windows, where making a link takes the owner's rights anyway). */
+function machineOwners(): readonly number[] | null {
+  const user = process.getuid?.();
+  return user === undefined ? null : [0, user];
+}
+
+function decodeOnce(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    throw new RefusedPath(`"${text.slice(0, 200)}" is no address.`);
+  }
+}
