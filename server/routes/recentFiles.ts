@@ -1,0 +1,62 @@
+import { readFile } from "node:fs/promises";
+import { promisify } from "node:util";
+import { gzip } from "node:zlib";
+
+const compress = promisify(gzip);
+
+/** Larger files are streamed from the disk to each client. */
+export const LARGEST_HELD = 32 * 2 ** 20;
+const MOST_HELD = 128 * 2 ** 20;
+
+export interface FileVersion {
+  readonly path: string;
+  readonly size: number;
+  readonly modified: number;
+}
+
+interface Held {
+  readonly bytes: Promise<Buffer>;
+  readonly weight: number;
+}
+
+/**
+ * Files read lately, plain or compressed. When a composer saves, a whole room asks for the same score
+ * at once: it is read and compressed once, and everybody gets that copy.
+ */
+export class RecentFiles {
+  private readonly held = new Map<string, Held>();
+  private weight = 0;
+
+  plain(file: FileVersion): Promise<Buffer> {
+    return this.hold(file, "", () => readFile(file.path));
+  }
+
+  compressed(file: FileVersion): Promise<Buffer> {
+    return this.hold(file, "gzip", async () => compress(await readFile(file.path)));
+  }
+
+  private hold(file: FileVersion, form: string, read: () => Promise<Buffer>): Promise<Buffer> {
+    const key = `${file.modified} ${file.size} ${form} ${file.path}`;
+    const present = this.held.get(key);
+    if (present) {
+      // Back to the end of the line: the first in the map is the one to go.
+      this.held.delete(key);
+      this.held.set(key, present);
+      return present.bytes;
+    }
+    const bytes = read();
+    bytes.catch(() => this.drop(key));
+    this.held.set(key, { bytes, weight: file.size });
+    this.weight += file.size;
+    for (const oldest of this.held.keys()) {
+      if (this.weight <= MOST_HELD) break;
+      this.drop(oldest);
+    }
+    return bytes;
+  }
+
+  private drop(key: string): void {
+    this.weight -= this.held.get(key)?.weight ?? 0;
+    this.held.delete(key);
+  }
+}

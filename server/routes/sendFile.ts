@@ -1,0 +1,84 @@
+import { createReadStream } from "node:fs";
+import type { FastifyReply, FastifyRequest } from "fastify";
+import { readByteRange } from "./byteRange.ts";
+import { contentTypeOf } from "./contentTypes.ts";
+import { type FileVersion, LARGEST_HELD, RecentFiles } from "./recentFiles.ts";
+
+const recent = new RecentFiles();
+
+/** Answers GET and HEAD for one file: 304 where nothing changed, one byte range, texts compressed. */
+export async function sendFile(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  file: FileVersion,
+  content = contentTypeOf(file.path),
+): Promise<FastifyReply> {
+  const etag = `${content.text ? "W/" : ""}"${file.size.toString(36)}-${file.modified.toString(36)}"`;
+  reply.headers({
+    "cache-control": "no-cache",
+    "last-modified": new Date(file.modified).toUTCString(),
+    etag,
+    "x-content-type-options": "nosniff",
+    "accept-ranges": "bytes",
+    ...(content.text ? { vary: "accept-encoding" } : {}),
+  });
+  if (isUnchanged(request, etag, file.modified)) return reply.code(304).send();
+
+  const range = readByteRange(wantedRange(request, etag, file.modified), file.size);
+  if (range.kind === "outside") {
+    reply.header("content-range", `bytes */${file.size}`);
+    return reply.code(416).send({ error: "That part lies outside the file." });
+  }
+  reply.type(content.type);
+  if (range.kind === "part") {
+    reply.code(206).header("content-range", `bytes ${range.start}-${range.end}/${file.size}`);
+    return sendBytes(request, reply, file, range.start, range.end + 1);
+  }
+  if (content.text && file.size <= LARGEST_HELD && acceptsGzip(request)) {
+    const bytes = await recent.compressed(file);
+    reply.headers({ "content-encoding": "gzip", "content-length": bytes.length });
+    return reply.send(request.method === "HEAD" ? undefined : bytes);
+  }
+  return sendBytes(request, reply, file, 0, file.size);
+}
+
+/** `end` is the place behind the last byte. */
+async function sendBytes(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  file: FileVersion,
+  start: number,
+  end: number,
+): Promise<FastifyReply> {
+  reply.header("content-length", end - start);
+  if (request.method === "HEAD") return reply.send();
+  if (file.size > LARGEST_HELD) return reply.send(createReadStream(file.path, { start, end: end - 1 }));
+  const bytes = (await recent.plain(file)).subarray(start, end);
+  // An editor may have saved since the file was looked at.
+  return reply.header("content-length", bytes.length).send(bytes);
+}
+
+function isUnchanged(request: FastifyRequest, etag: string, modified: number): boolean {
+  const known = request.headers["if-none-match"];
+  if (known !== undefined) {
+    const bare = etag.replace(/^W\//, "");
+    return known.split(",").some((tag) => tag.trim() === "*" || tag.trim().replace(/^W\//, "") === bare);
+  }
+  return wholeSeconds(modified) <= Date.parse(request.headers["if-modified-since"] ?? "");
+}
+
+/** With "If-Range" a part is wanted only of the version that the client already holds in part. */
+function wantedRange(request: FastifyRequest, etag: string, modified: number): string | undefined {
+  const condition = request.headers["if-range"];
+  const same =
+    condition === undefined || condition === etag || Date.parse(`${condition}`) === wholeSeconds(modified);
+  return same ? request.headers.range : undefined;
+}
+
+function wholeSeconds(time: number): number {
+  return Math.floor(time / 1000) * 1000;
+}
+
+function acceptsGzip(request: FastifyRequest): boolean {
+  return /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/.test(String(request.headers["accept-encoding"] ?? ""));
+}
