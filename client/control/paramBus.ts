@@ -1,0 +1,135 @@
+import { publish as publishNames } from "../core/pageGlobals.ts";
+
+/**
+ * The page's one store of live values. Whatever moves writes here, and everybody who follows the path has been
+ * called when the write returns. The forms of a path:
+ * - "fader1.t": a uid, and after the first dot one of its channels (which may hold dots itself);
+ * - "osc:pedal/1": a raw value that came in for the OSC address /pedal/1;
+ * - "cue:synthA.amp": a value sent from outside to one parameter of one cue.
+ */
+const values = new Map<string, unknown>();
+
+/** Who wrote a value. It holds for the length of the call: publishers use their records again. */
+export type SignalMeta = Readonly<Record<string, unknown>>;
+
+export type SignalCallback = (value: unknown, path: string, meta: SignalMeta) => void;
+
+interface Follower {
+  readonly callback: SignalCallback;
+  ended: boolean;
+}
+
+// The lists of followers are replaced, never changed, so that a callback may subscribe and unsubscribe.
+const byPath = new Map<string, readonly Follower[]>();
+const byPrefix = new Map<string, readonly Follower[]>();
+let prefixes: readonly (readonly [prefix: string, followers: readonly Follower[]])[] = [];
+
+const NO_META: SignalMeta = {};
+let isDebugging = false;
+
+/** Writes a value and calls its followers, changed or not; answers whether it changed. */
+export function set(path: string, value: unknown, meta: SignalMeta = NO_META): boolean {
+  if (typeof path !== "string" || path === "") {
+    console.warn("[ParamBus] Invalid path:", path);
+    return false;
+  }
+  const changed = values.get(path) !== value;
+  values.set(path, value);
+  if (isDebugging && changed) console.log(`[ParamBus] ${path} = ${value}`, meta);
+
+  const followers = byPath.get(path);
+  if (followers) notify(followers, value, path, meta, "[ParamBus] Subscriber error:");
+  for (const [prefix, watchers] of prefixes) {
+    if (path.startsWith(prefix)) notify(watchers, value, path, meta, "[ParamBus] Wildcard subscriber error:");
+  }
+  return changed;
+}
+
+export function get(path: string, fallback?: unknown): unknown {
+  return values.has(path) ? values.get(path) : fallback;
+}
+
+/** The value of a path when it is a number that can be used; undefined otherwise. */
+export function readNumber(path: string): number | undefined {
+  const value = values.get(path);
+  return Number.isFinite(value) ? (value as number) : undefined;
+}
+
+/**
+ * Calls back at each later write to a path, or to every path that begins with the text before a final "*".
+ * The answer ends the subscription.
+ */
+export function subscribe(pattern: string, callback: SignalCallback): () => void {
+  const follower: Follower = { callback, ended: false };
+  const isPrefix = pattern.endsWith("*");
+  const followers = isPrefix ? byPrefix : byPath;
+  const key = isPrefix ? pattern.slice(0, -1) : pattern;
+  followers.set(key, [...(followers.get(key) ?? []), follower]);
+  if (isPrefix) prefixes = [...byPrefix];
+
+  return () => {
+    if (follower.ended) return;
+    follower.ended = true;
+    const others = (followers.get(key) ?? []).filter((other) => other !== follower);
+    if (others.length > 0) followers.set(key, others);
+    else followers.delete(key);
+    if (isPrefix) prefixes = [...byPrefix];
+  };
+}
+
+/** The stored values whose path begins with the prefix, in the order of their first write. */
+export function snapshot(prefix = ""): Record<string, unknown> {
+  return Object.fromEntries([...values].filter(([path]) => path.startsWith(prefix)));
+}
+
+/** Whether anybody would hear of a path that begins with the prefix. */
+export function hasSubscribers(prefix: string): boolean {
+  for (const path of byPath.keys()) if (path.startsWith(prefix)) return true;
+  return prefixes.some(([followed]) => prefix.startsWith(followed) || followed.startsWith(prefix));
+}
+
+export interface SignalPath {
+  readonly uid: string;
+  readonly channel: string;
+  /** Of a raw OSC path only, without the leading slash. */
+  readonly address: string;
+}
+
+/** Takes a path apart; null when it names neither a channel nor an OSC address. */
+export function parsePath(path: unknown): SignalPath | null {
+  if (typeof path !== "string") return null;
+  if (path.startsWith("osc:")) return { uid: "", channel: "", address: path.slice(4) };
+  const dot = path.indexOf(".");
+  if (dot < 1 || path.endsWith(".")) return null;
+  return { uid: path.slice(0, dot), channel: path.slice(dot + 1), address: "" };
+}
+
+function notify(
+  followers: readonly Follower[],
+  value: unknown,
+  path: string,
+  meta: SignalMeta,
+  complaint: string,
+): void {
+  for (const follower of followers) {
+    if (follower.ended) continue;
+    try {
+      follower.callback(value, path, meta);
+    } catch (error) {
+      console.error(complaint, error);
+    }
+  }
+}
+
+publishNames({
+  velmoraParamBus: {
+    get,
+    set,
+    subscribe,
+    snapshot,
+    list: (prefix = "") => Object.keys(snapshot(prefix)),
+    setDebugMode: (on: boolean) => {
+      isDebugging = on;
+    },
+  },
+});

@@ -1,0 +1,59 @@
+import { type SignalMeta, set } from "./paramBus.ts";
+
+/** The least time between two accepted calls of one publisher, in ms. It also ends circles of followers. */
+const PUBLISH_THROTTLE_MS = 16;
+
+interface Publisher {
+  /** Milliseconds of the page's monotonic clock. */
+  lastAccepted: number;
+  readonly channels: Map<string, Channel>;
+}
+
+/** Made once for each channel: hundreds of movers write every frame, and a write should leave no garbage. */
+interface Channel {
+  readonly path: string;
+  readonly meta: { sourceType: string; uid: string; channel: string; timestamp: number };
+}
+
+const publishers = new Map<string, Map<string, Publisher>>();
+
+/**
+ * Writes the finite numbers among the channels onto the signal bus, each under "uid.channel". A call within
+ * 16 ms of the last accepted one of the same kind and uid is dropped whole.
+ */
+export function publish(
+  sourceType: string,
+  uid: string,
+  channels: Readonly<Record<string, unknown>>,
+  meta?: SignalMeta,
+): void {
+  const now = performance.now();
+  const publisher = publisherOf(sourceType, uid);
+  if (now - publisher.lastAccepted < PUBLISH_THROTTLE_MS) return;
+  publisher.lastAccepted = now;
+  for (const name in channels) {
+    const value = channels[name];
+    if (!Number.isFinite(value)) continue;
+    const channel = publisher.channels.get(name) ?? addChannel(publisher, sourceType, uid, name);
+    channel.meta.timestamp = now;
+    set(channel.path, value, meta ? { ...meta, ...channel.meta } : channel.meta);
+  }
+}
+
+function publisherOf(sourceType: string, uid: string): Publisher {
+  const known = publishers.get(sourceType)?.get(uid);
+  if (known) return known;
+  const publisher: Publisher = { lastAccepted: 0, channels: new Map() };
+  const ofKind = publishers.get(sourceType) ?? new Map<string, Publisher>();
+  publishers.set(sourceType, ofKind.set(uid, publisher));
+  return publisher;
+}
+
+function addChannel(publisher: Publisher, sourceType: string, uid: string, name: string): Channel {
+  const channel: Channel = {
+    path: `${uid}.${name}`,
+    meta: { sourceType, uid, channel: name, timestamp: 0 },
+  };
+  publisher.channels.set(name, channel);
+  return channel;
+}
