@@ -1,0 +1,453 @@
+import * as v from "valibot";
+import { isProjectName } from "./projectName.ts";
+
+/**
+ * Every message that pages and the server exchange, with the fields that a receiver relies on. The types and
+ * the check at the door both come from this list; a field that is not listed passes through. One type can
+ * travel both ways: what only one side writes is optional.
+ */
+const number = v.pipe(v.number(), v.finite("Expected a finite number"));
+const text = v.string();
+const flag = v.boolean();
+/** Instants are ms: of the server's monotonic clock where the comment says so, else since the epoch. */
+const instant = number;
+/** Receivers use names as keys, so a name that every object already answers to is refused. */
+const name = v.pipe(
+  text,
+  v.check((key) => !(key in {}), "Expected a plain name"),
+);
+const project = v.custom<string>(isProjectName, "Expected a project name");
+/** Anything a sender measured: OSC sends what is no number, text or flag as 0. */
+const reading = v.optional(v.unknown());
+/** A position the room can do without. What does not read as a number counts as absent. */
+const reported = v.optional(v.pipe(v.unknown(), v.transform(toFiniteNumber)));
+/** As `reported`, but only a true number counts. */
+const held = v.fallback(v.optional(number), undefined);
+/** A contribution as its page wrote it, untouched. */
+const item = v.custom<{ readonly id: string }>(
+  (value) => typeof value === "object" && value !== null && "id" in value && v.is(name, value.id),
+  "Expected an item with an id",
+);
+
+const clientEntry = open({
+  name: text,
+  color: v.optional(text),
+  leader: v.optional(flag),
+  oscSource: v.optional(flag),
+  oscOutput: v.optional(flag),
+});
+
+const countdown = open({ cueName: text, remaining: number, running: flag });
+
+const roomState = open({
+  /** World units. */
+  playheadX: v.optional(number),
+  /** Score time in ms. */
+  elapsedTime: v.optional(number),
+  isPlaying: v.optional(flag),
+  duration: v.optional(number),
+  scoreWidth: v.optional(number),
+  canonicalRenderedWidth: v.nullish(number),
+  project: v.nullish(text),
+  /** On the server's clock: when score time 0 passed, at the present rate. */
+  startTimestamp: v.nullish(number),
+  speedMultiplier: v.optional(number),
+  perfClock: v.optional(open({ elapsed: number, running: flag })),
+  countdown: v.nullish(countdown),
+  countdownSequences: v.optional(v.array(v.unknown())),
+});
+
+const animationState = open({
+  state: v.optional(text),
+  resumeT: v.optional(number),
+  startedAt: v.optional(instant),
+  /** Seconds. */
+  dur: v.optional(number),
+  lastKnownT: v.optional(number),
+  pausedAt: v.optional(instant),
+  oscEnabled: v.optional(flag),
+  oscColor: v.optional(text),
+});
+
+const animationPosition = open({
+  t: v.nullish(number),
+  timestamp: v.nullish(instant),
+  phase: v.nullish(number),
+  dir: v.nullish(number),
+  speed: v.nullish(number),
+  oscEnabled: v.nullish(flag),
+  oscColor: v.nullish(text),
+});
+
+const handlePosition = open({ x: number, y: number, p: v.optional(number) });
+
+const lastPosition = open({
+  kind: text,
+  t: v.nullish(number),
+  oscEnabled: v.nullish(flag),
+  oscColor: v.nullish(text),
+  handles: v.optional(v.record(name, handlePosition)),
+});
+
+const buffer = open({ content: text, clientColor: v.nullish(text), updatedAt: v.optional(instant) });
+
+const point = open({ x: number, y: number });
+
+const presetRecall = {
+  action: text,
+  name: text,
+  dur: v.nullish(number),
+  ease: v.optional(v.unknown()),
+  positions: v.optional(v.unknown()),
+};
+
+const itemChange = { project, item };
+const itemRemoval = { project, id: name };
+
+/** Sent out even when this page is not the room's source: nobody else has the event. */
+const own = v.optional(flag);
+const osc = { addr: v.nullish(text), timestamp: v.optional(instant), own };
+
+const fields = {
+  // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
+  time_ping: { t0: number },
+  time_pong: {
+    t0: number,
+    serverNow: number,
+    startTimestamp: v.nullish(number),
+    speedMultiplier: v.optional(number),
+    isPlaying: v.optional(flag),
+  },
+
+  // The transport. `playheadX` is in world units, `elapsedTime` in ms of score time.
+  sync: { state: v.optional(roomState), isInitialSync: v.optional(flag) },
+  play: { playheadX: number, elapsedTime: v.optional(number), speed: v.nullish(number) },
+  pause: { playheadX: reported, elapsedTime: reported },
+  jump: { playheadX: number, elapsedTime: v.optional(number), source: v.optional(text) },
+  set_speed_multiplier: {
+    multiplier: number,
+    source: v.optional(text),
+    timestamp: v.optional(instant),
+    cueSpeed: v.nullish(number),
+    baseMultiplier: v.nullish(number),
+    playheadX: v.nullish(number),
+    t: v.nullish(number),
+  },
+
+  // Pauses that a cue starts. Durations in ms.
+  cue_pause: {
+    id: v.nullish(name),
+    duration: v.nullish(number),
+    playheadX: held,
+    elapsedTime: held,
+    count: v.optional(flag),
+  },
+  pause_tick: { secondsRemaining: v.optional(number) },
+  dismiss_pause_countdown: {},
+  resume_after_pause: { playheadX: held, elapsedTime: held },
+  cuePause: { duration: v.nullish(number), playheadX: held, elapsedTime: held, next: v.nullish(text) },
+  cuePause_ack: { playheadX: held, elapsedTime: held },
+
+  // The score that is open.
+  score_meta: {
+    project,
+    scoreWidth: number,
+    /** Pixels. */
+    renderedWidth: v.nullish(number),
+    duration: number,
+    reversed: v.optional(flag),
+  },
+  reset_project_state: { project },
+  get_repeat_state: {},
+  repeat_state_map: { repeatStateMap: v.optional(v.record(name, v.unknown())) },
+  repeat_update: { cueId: name, repeatData: v.unknown() },
+
+  // Who is here.
+  welcome: { name: v.optional(text), color: v.optional(text) },
+  update_client_name: { name: text, color: v.nullish(text) },
+  client_list: { clients: v.array(clientEntry) },
+  osc_output_state: { enabled: flag },
+  leader_announce: {},
+  has_leader: {},
+  leader_step_down: {},
+
+  // Cues and views that follow each other.
+  view_nav: {
+    kind: text,
+    pattern: v.optional(v.unknown()),
+    onCompletion: v.optional(v.unknown()),
+    /** `at` is on the server's clock. */
+    sched: v.nullish(open({ seed: number, at: number })),
+    action: v.optional(v.unknown()),
+    target: v.optional(v.unknown()),
+    uid: v.nullish(name),
+    params: v.optional(v.unknown()),
+    at: v.nullish(number),
+    elementId: v.nullish(text),
+    playheadX: v.nullish(number),
+  },
+  control_set: { uid: v.optional(name), param: v.optional(name), value: v.optional(v.unknown()) },
+  cueText: {
+    uid: v.nullish(name),
+    cueId: name,
+    selectedIndex: v.nullish(number),
+    shuffledSequence: v.nullish(v.array(number)),
+  },
+  cueTriggered: { cueId: name },
+  cueStop: { id: v.optional(name) },
+  audio_cue: { cueId: name },
+  livecode_exec: { cueExpr: v.optional(text), targetId: v.nullish(text) },
+
+  // Animations, toggles and pads. Progress `t` runs from 0 to 1.
+  visibility_sync: { uid: name, visible: flag, project: v.nullish(project) },
+  arm_sync: {
+    uid: name,
+    state: v.picklist(["running", "paused"]),
+    /** Seconds. */
+    dur: v.nullish(number),
+    startT: v.nullish(number),
+    resumeT: v.nullish(number),
+  },
+  reset_all_states: {},
+  anim_pos_sync: { positions: v.record(name, animationPosition) },
+  anim_state_snapshot: { animStateMap: v.optional(v.record(name, animationState)) },
+  osc_toggle_sync: { uid: name, oscEnabled: flag, clientColor: v.nullish(text) },
+  toggle_state_sync: {
+    uid: name,
+    stateIndex: number,
+    stateName: v.optional(v.unknown()),
+    color: v.nullish(text),
+  },
+  pos_sync: {
+    kind: v.picklist(["xy", "o2p"]),
+    uid: name,
+    handleId: v.nullish(name),
+    x: v.optional(number),
+    y: v.optional(number),
+    p: v.nullish(number),
+    t: v.nullish(number),
+    oscEnabled: v.nullish(flag),
+    oscColor: v.nullish(text),
+  },
+  pos_sync_snapshot: { posSyncMap: v.optional(v.record(name, lastPosition)) },
+  xy_preset_sync: presetRecall,
+  o2p_preset_sync: presetRecall,
+  controlxy_add: itemChange,
+  controlxy_update: itemChange,
+  controlxy_delete: itemRemoval,
+
+  // What performers add.
+  annotation_add: itemChange,
+  annotation_update: itemChange,
+  annotation_delete: itemRemoval,
+  annotation_sync: { project },
+  annotation_list_request: { project },
+  annotation_list_response: { project, items: v.array(v.unknown()) },
+  audio_object_add: itemChange,
+  audio_object_update: itemChange,
+  audio_object_delete: itemRemoval,
+  audio_object_list_request: { project },
+  audio_object_list_response: { project, items: v.array(v.unknown()) },
+  audio_object_trigger: {
+    project,
+    id: name,
+    targetClients: v.optional(v.array(text)),
+    selectedFile: v.nullish(text),
+    amp: v.nullish(number),
+    pan: v.nullish(number),
+    speed: v.nullish(number),
+  },
+  /** `fadeOut` in seconds. */
+  audio_object_stop: {
+    project,
+    id: name,
+    fadeOut: v.nullish(number),
+    targetClients: v.optional(v.array(text)),
+  },
+  project_data_refreshed: { project, source: v.picklist(["annotations", "audio_objects"]) },
+  /** World units; null when the pointer is gone. */
+  pointer_position: {
+    x: v.nullable(number),
+    y: v.nullable(number),
+    clientName: text,
+    clientColor: v.nullish(text),
+  },
+  drag_position: { elementId: name, x: number, y: number, project: v.nullish(project) },
+  drag_positions_request: { project },
+  drag_positions_response: { project, positions: v.record(name, point) },
+  drag_positions_reset: { project },
+  notation_cues_request: { project },
+  notation_cues_store: { project, cues: v.array(v.unknown()) },
+  notation_cues_response: { project, cues: v.optional(v.array(v.unknown())) },
+
+  // The live console.
+  livecode_buffer_update: {
+    project: v.optional(project),
+    content: v.pipe(text, v.maxLength(10240)),
+    clientName: name,
+    clientColor: v.nullish(text),
+    updatedAt: v.optional(instant),
+  },
+  livecode_buffer_request: { project },
+  livecode_buffer_list: { buffers: v.record(name, buffer) },
+  livecode_buffer_clear: { clientName: text },
+  livecode_chat: { project: v.nullish(project), text, clientName: text, clientColor: v.nullish(text) },
+
+  // Stopwatch and countdown timers. Times in ms.
+  stopwatch_control: {
+    action: v.picklist(["start", "pause", "reset"]),
+    elapsed: v.optional(number),
+    serverTime: v.optional(instant),
+  },
+  sw_panel_sync: { running: flag, elapsed: number, serverTime: v.optional(instant) },
+  stopwatch_start: { elementId: name },
+  cue_triggered: { cueId: name },
+  countdown_sequences: { sequences: v.array(v.unknown()), changed: v.optional(flag) },
+  countdown_control: {
+    action: v.picklist(["start", "pause", "reset"]),
+    cueName: v.optional(text),
+    duration: v.nullish(number),
+    onComplete: v.nullish(text),
+  },
+  countdown_cue_complete: { cueName: v.optional(text), onComplete: v.nullish(text) },
+
+  // To outside software. An `addr` without a leading "/" stands under "/velmora/".
+  osc_value: { ...osc, addr: text, args: v.array(v.unknown()) },
+  osc_trigger: { ...osc, addr: text, args: v.array(v.unknown()) },
+  osc_rotate: { ...osc, uid: name, deg: reading, rad: reading, norm: reading },
+  osc_scale: { ...osc, uid: name, sx: reading, sy: reading, avg: reading, norm: reading },
+  osc_color: {
+    ...osc,
+    uid: name,
+    h: reading,
+    s: reading,
+    l: reading,
+    hNorm: reading,
+    sNorm: reading,
+    lNorm: reading,
+  },
+  osc_fade: { ...osc, uid: name, value: reading },
+  osc_synth: {
+    ...osc,
+    uid: v.nullish(name),
+    state: v.picklist(["start", "update", "step", "stop"]),
+    wave: reading,
+    freq: reading,
+    amp: reading,
+    lifetime: reading,
+    dur: reading,
+    rel: reading,
+  },
+  osc_audio_pool: {
+    ...osc,
+    uid: v.nullish(name),
+    filename: text,
+    amp: reading,
+    fadeIn: reading,
+    fadeOut: reading,
+    pan: reading,
+    speed: reading,
+  },
+  osc_audio_trigger: { ...osc, filename: text, volume: reading, loop: reading },
+  "velmora/metro": { ...osc, uid: name, beat: reading, bpm: reading, client: reading },
+  toggle_claim: { ...osc, addr: text, uid: v.nullish(text), state: reading, client: reading },
+  osc_obj2path: { ...osc, args: reading },
+  osc_audio_play: { ...osc, args: reading },
+  osc_audio_stop: { ...osc, args: reading },
+  midi_note: {
+    ch: v.pipe(number, v.integer(), v.minValue(1), v.maxValue(16)),
+    note: number,
+    vel: v.optional(number),
+    gate: v.picklist([0, 1]),
+    own,
+  },
+
+  // From outside software.
+  osc_in: { address: v.optional(text), args: v.optional(v.array(v.unknown())) },
+  /** From a page: a control value for outside software. To a page: the same as `osc_in`. */
+  osc_control: {
+    ...osc,
+    uid: v.nullish(name),
+    value: reading,
+    t: reading,
+    address: v.optional(text),
+    args: v.optional(v.array(v.unknown())),
+  },
+  midi_in: {
+    kind: v.picklist(["note", "cc", "pc"]),
+    ch: number,
+    num: number,
+    value: number,
+    on: flag,
+    source: text,
+  },
+
+  // For everybody, from the machine that runs the server.
+  kill_audio: { requestedBy: v.optional(text) },
+  set_mute: { muted: flag, requestedBy: v.optional(text) },
+  force_reload: { reason: v.optional(text) },
+} satisfies Record<string, v.ObjectEntries>;
+
+type FieldsOf<E extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<E, undefined>>;
+
+export type MessageType = keyof typeof fields;
+/** What a message of this type says, without its `type`. */
+export type MessageFields<T extends MessageType> = FieldsOf<(typeof fields)[T]>;
+export type Message<T extends MessageType> = { readonly type: T } & MessageFields<T>;
+export type AnyMessage = { [T in MessageType]: Message<T> }[MessageType];
+
+export type Reading =
+  | { readonly message: AnyMessage }
+  | {
+      readonly message: null;
+      readonly problem: "unreadable" | "unknown type" | "wrong fields";
+      /** One line for the log. */
+      readonly reason: string;
+    };
+
+const schemas = new Map<string, v.GenericSchema<unknown, object>>(
+  Object.entries(fields).map(([type, entries]) => [type, v.looseObject({ type: text, ...entries })]),
+);
+
+/** Reads one text frame into a typed message, or says why it is none. */
+export function readMessage(frame: string): Reading {
+  let value: unknown;
+  try {
+    value = JSON.parse(frame);
+  } catch {
+    return refuse("unreadable", `not JSON: ${excerpt(frame)}`);
+  }
+  if (typeof value !== "object" || value === null || !("type" in value) || typeof value.type !== "string") {
+    return refuse("unreadable", `not an object with a type: ${excerpt(frame)}`);
+  }
+  const schema = schemas.get(value.type);
+  if (!schema) return refuse("unknown type", `unknown type ${excerpt(value.type)}`);
+  const checked = v.safeParse(schema, value, { abortEarly: true });
+  // The schema found under this type has just been met, which the map's type cannot say.
+  if (checked.success) return { message: checked.output as AnyMessage };
+  const [issue] = checked.issues;
+  return refuse("wrong fields", `${value.type}: ${v.getDotPath(issue) ?? "fields"}: ${issue.message}`);
+}
+
+/** The text frame of a message; its type comes first. */
+export function writeMessage<T extends MessageType>(type: T, fields: MessageFields<T>): string {
+  return JSON.stringify({ type, ...fields });
+}
+
+function refuse(problem: "unreadable" | "unknown type" | "wrong fields", reason: string): Reading {
+  return { message: null, problem, reason };
+}
+
+function excerpt(frame: string): string {
+  return JSON.stringify(frame.length > 80 ? `${frame.slice(0, 80)}…` : frame);
+}
+
+function toFiniteNumber(value: unknown): number | undefined {
+  const read = Number(value);
+  return Number.isFinite(read) ? read : undefined;
+}
+
+/** A record whose further members pass through and stay out of its type. */
+function open<const E extends v.ObjectEntries>(entries: E): v.GenericSchema<unknown, FieldsOf<E>> {
+  return v.looseObject(entries);
+}
