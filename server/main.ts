@@ -1,13 +1,18 @@
-import { homedir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { readSettings } from "./settings/readSettings.ts";
+import { readSettingsFile, settingsFilePath } from "./settings/settingsFile.ts";
 import { startServer } from "./startServer.ts";
 
 const root = fileURLToPath(new URL("../..", import.meta.url));
+const settings = readSettings({
+  args: process.argv.slice(2),
+  env: process.env,
+  stored: readSettingsFile(settingsFilePath()),
+});
 const server = await startServer({
-  port: Number(process.env.VELMORA_PORT || 8001),
+  ...settings,
   publicDir: join(root, "dist/public"),
-  projectsDir: process.env.VELMORA_PROJECTS_DIR || join(homedir(), "Velmora"),
   demosDir: join(root, "scores"),
 });
 console.log(`Velmora is open at http://localhost:${server.port}/`);

@@ -1,9 +1,10 @@
-import { existsSync } from "node:fs";
 import type { AddressInfo } from "node:net";
-import { join } from "node:path";
-import Fastify, { type FastifyRequest } from "fastify";
+import { networkInterfaces } from "node:os";
+import type { FastifyRequest } from "fastify";
+import { makeProjectPaths } from "./projects/projectPaths.ts";
 import { listProjectsIn } from "./routes/listProjects.ts";
-import { serveStaticFiles } from "./routes/staticFiles.ts";
+import { makeHttp } from "./routes/makeHttp.ts";
+import { serveClient, serveProjectFiles } from "./routes/staticFiles.ts";
 
 export interface ServerOptions {
   /** 0 takes any free port. */
@@ -22,28 +23,23 @@ export interface RunningServer {
 
 /** Starts one server; several can live in one process. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const http = Fastify({
-    forceCloseConnections: true,
-    // A project called "50%" is asked for as it is written.
-    rewriteUrl: (request) => (request.url ?? "/").replace(/%(?![\da-f]{2})/gi, "%25"),
-  });
+  const folders = { userDir: options.projectsDir, demosDir: options.demosDir };
+  const paths = makeProjectPaths(folders);
+  const http = makeHttp();
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
-  serveStaticFiles(http, {
-    publicDir: options.publicDir,
-    findInScores: ([project = "", ...names]) =>
-      [options.projectsDir, options.demosDir]
-        .filter((folder) => existsSync(join(folder, project)))
-        .map((folder) => join(folder, project, ...names))[0],
-    listProjects: async () => [
-      ...new Set([
-        ...(await listProjectsIn(options.projectsDir)),
-        ...(await listProjectsIn(options.demosDir)),
-      ]),
-    ],
-  });
-  await http.listen({ port: options.port, host: "0.0.0.0" });
+  serveProjectFiles(http, paths, async () => [
+    ...new Set([...(await listProjectsIn(folders.userDir)), ...(await listProjectsIn(folders.demosDir))]),
+  ]);
+  serveClient(http, options.publicDir);
+  await http.listen({ port: options.port, host: allInterfaces() });
   const { port } = http.server.address() as AddressInfo;
   return { port, close: () => http.close() };
+}
+
+/** All interfaces, of both address families where the machine has them. */
+function allInterfaces(): string {
+  const addresses = Object.values(networkInterfaces()).flatMap((list) => list ?? []);
+  return addresses.some(({ family }) => family === "IPv6") ? "::" : "0.0.0.0";
 }
 
 /** The port that the client used, which a proxy in front may have moved. */

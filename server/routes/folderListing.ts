@@ -1,5 +1,3 @@
-import { writePath } from "./requestPath.ts";
-
 export interface ListedEntry {
   readonly name: string;
   readonly isFolder: boolean;
@@ -27,4 +25,8 @@ ${rows.join("\n")}
 
 function escapeMarkup(text: string): string {
   return text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
+}
+
+export function writePath(names: readonly string[]): string {
+  return names.map(encodeURIComponent).join("/");
 }

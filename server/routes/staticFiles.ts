@@ -1,81 +1,104 @@
-import { readdir, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import { listFolder } from "../projects/listFolder.ts";
+import { decodePathElements, type ProjectPaths } from "../projects/projectPaths.ts";
 import { contentTypeOf, htmlPage } from "./contentTypes.ts";
 import { folderListing } from "./folderListing.ts";
-import { readPathNames } from "./requestPath.ts";
+import { Refusal } from "./makeHttp.ts";
 import { sendFile } from "./sendFile.ts";
 
 const method = ["GET", "HEAD"];
 
-export interface StaticFolders {
-  /** The built web root. */
-  readonly publicDir: string;
-  /** Where a path below "/scores/" lies, its first name being the project's; undefined for none. */
-  findInScores(names: readonly string[]): string | undefined;
-  /** The names that "/scores/" lists. */
-  listProjects(): Promise<readonly string[]>;
-}
-
-export function serveStaticFiles(http: FastifyInstance, folders: StaticFolders): void {
+/** "/scores/": every project's own files, and listings of its folders. */
+export function serveProjectFiles(
+  http: FastifyInstance,
+  paths: ProjectPaths,
+  listProjects: () => Promise<readonly string[]>,
+): void {
   http.route({
     method,
     url: "/scores/*",
     handler: async (request, reply) => {
-      const names = readPathNames(request.url)?.slice(1);
-      if (!names) return notFound(reply);
-      if (names.length === 0) {
-        const projects = await folders.listProjects();
-        const entries = projects.map((name) => ({ name, isFolder: true }));
-        return reply.type(htmlPage.type).send(folderListing(["scores"], entries));
-      }
-      return sendPath(request, reply, folders.findInScores(names));
+      const [, project, ...names] = pathNames(request.url);
+      if (project === undefined)
+        return sendListing(reply, ["scores"], { folders: await listProjects(), files: [] });
+      return sendFound(request, reply, fileOf(paths, project, names));
     },
   });
+}
+
+/** The pages, scripts and pictures of the client itself. A folder's address answers its "index.html". */
+export function serveClient(http: FastifyInstance, publicDir: string): void {
+  const send = async (request: FastifyRequest, reply: FastifyReply, names: readonly string[]) => {
+    const found = await look(join(publicDir, ...names));
+    const file = found?.isFolder ? await look(join(found.path, "index.html")) : found;
+    if (!file || file.isFolder) throw nothingHere();
+    return sendFile(request, reply, file, file.path.endsWith(".html") ? htmlPage : contentTypeOf(file.path));
+  };
   http.route({
     method,
     url: "/*",
-    handler: (request, reply) => {
-      const names = readPathNames(request.url);
-      return names ? sendOwnPage(request, reply, join(folders.publicDir, ...names)) : notFound(reply);
-    },
+    handler: (request, reply) => send(request, reply, pathNames(request.url)),
   });
-}
-
-/** One of the server's own files, or the page "index.html" of a folder. */
-async function sendOwnPage(request: FastifyRequest, reply: FastifyReply, path: string) {
-  const found = await look(path);
-  const file = found?.isFolder ? await look(join(path, "index.html")) : found;
-  if (!file || file.isFolder) return notFound(reply);
-  return sendFile(request, reply, file, file.path.endsWith(".html") ? htmlPage : contentTypeOf(file.path));
+  http.route({ method, url: "/host.html", handler: (request, reply) => send(request, reply, ["host"]) });
 }
 
 /** A file, or the listing of a folder whose address ends in "/". */
-export async function sendPath(request: FastifyRequest, reply: FastifyReply, path: string | undefined) {
-  const found = path === undefined ? undefined : await look(path);
-  if (!found) return notFound(reply);
+export async function sendFound(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  path: string,
+): Promise<FastifyReply> {
+  const found = await look(path);
   const address = request.url.replace(/\?.*$/s, "");
-  if (!found.isFolder) return address.endsWith("/") ? notFound(reply) : sendFile(request, reply, found);
-  if (!address.endsWith("/")) return reply.redirect(`${address}/`);
-  const names = readPathNames(address) ?? [];
-  return reply.type(htmlPage.type).send(folderListing(names, await listFolder(found.path)));
+  if (!found) throw nothingHere();
+  if (found.isFolder) {
+    if (!address.endsWith("/")) return reply.redirect(`${address}/`);
+    const listing = await listFolder(found.path);
+    return sendListing(reply, pathNames(address), listing ?? { folders: [], files: [] });
+  }
+  if (address.endsWith("/")) throw nothingHere();
+  return sendFile(request, reply, found);
 }
 
-export async function look(path: string) {
+/** The plain names in an address. Hidden files are not there for anybody. */
+export function pathNames(url: string): string[] {
+  const path = url.replace(/[?#].*$/s, "").slice(1);
+  if (path === "") return [];
+  try {
+    const names = decodePathElements(path);
+    if (!names.some((name) => name.startsWith("."))) return names;
+  } catch {}
+  throw nothingHere();
+}
+
+export function nothingHere(): Refusal {
+  return new Refusal(404, "There is nothing at this address.");
+}
+
+function fileOf(paths: ProjectPaths, project: string, names: readonly string[]): string {
+  try {
+    return paths.resolveProjectFile(project, ...names);
+  } catch {
+    throw nothingHere();
+  }
+}
+
+function sendListing(
+  reply: FastifyReply,
+  address: readonly string[],
+  { folders, files }: { folders: readonly string[]; files: readonly string[] },
+): FastifyReply {
+  const entries = [
+    ...folders.map((name) => ({ name, isFolder: true })),
+    ...files.map((name) => ({ name, isFolder: false })),
+  ];
+  return reply.type(htmlPage.type).send(folderListing(address, entries));
+}
+
+async function look(path: string) {
   const stats = await stat(path).catch(() => undefined);
   if (!stats?.isFile() && !stats?.isDirectory()) return undefined;
   return { path, size: stats.size, modified: stats.mtimeMs, isFolder: stats.isDirectory() };
-}
-
-async function listFolder(path: string) {
-  const names = (await readdir(path)).filter((name) => !name.startsWith(".")).sort();
-  const found = await Promise.all(names.map((name) => look(join(path, name))));
-  return names.flatMap((name, at) => {
-    const entry = found[at];
-    return entry ? [{ name, isFolder: entry.isFolder }] : [];
-  });
-}
-
-export function notFound(reply: FastifyReply) {
-  return reply.code(404).send({ error: "There is nothing at this address." });
 }

@@ -1,0 +1,39 @@
+/** Who is asking: the rules that keep guests and foreign web pages out of the host's machine. */
+import type { IncomingHttpHeaders, IncomingMessage } from "node:http";
+import { isIP } from "node:net";
+import { hostname, networkInterfaces } from "node:os";
+
+/**
+ * Whether a request comes from the machine that runs the server. The name it was sent to counts too: a web
+ * page elsewhere can point a name of its own at this machine.
+ */
+export function isHostMachine(request: Pick<IncomingMessage, "headers" | "socket">): boolean {
+  const { host, "x-forwarded-for": forwarded } = request.headers;
+  // Behind a proxy on this machine every client seems to be local; then all of its addresses must be.
+  const addresses = [request.socket.remoteAddress ?? "", ...String(forwarded ?? "").split(/\s*,\s*/)];
+  return (
+    addresses.every((address, at) => (at > 0 && address === "") || isOwnAddress(address)) && isOwnName(host)
+  );
+}
+
+/** Whether a request, or an upgrade to a WebSocket, was sent by a page of another web site. */
+export function isForeignPage(headers: IncomingHttpHeaders): boolean {
+  if (headers.origin === undefined) return false;
+  const origin = URL.canParse(headers.origin) ? new URL(headers.origin).host : "";
+  return origin === "" || ![headers.host, headers["x-forwarded-host"]].includes(origin);
+}
+
+function isOwnAddress(address: string): boolean {
+  const plain = address.replace(/^::ffff:/i, "").replace(/%.*$/, "");
+  if (plain === "::1" || plain.startsWith("127.")) return isIP(plain) !== 0;
+  return Object.values(networkInterfaces()).some((list) => list?.some((own) => own.address === plain));
+}
+
+function isOwnName(host: string | undefined): boolean {
+  const name = (host ?? "")
+    .toLowerCase()
+    .replace(/:\d+$/, "")
+    .replace(/^\[|\]$/g, "");
+  const own = hostname().toLowerCase();
+  return isIP(name) !== 0 || ["localhost", own, `${own}.local`, own.replace(/\.local$/, "")].includes(name);
+}

@@ -1,0 +1,83 @@
+import Fastify, { type FastifyError, type FastifyInstance, type FastifyReply } from "fastify";
+import { isForeignPage, isHostMachine } from "./callers.ts";
+
+/** A request that cannot be done. The text is for the person who asked. */
+export class Refusal extends Error {
+  readonly statusCode: number;
+
+  constructor(statusCode: number, message: string) {
+    super(message);
+    this.statusCode = statusCode;
+  }
+}
+
+const KILOBYTE = 1024;
+export const MEGABYTE = 1024 * KILOBYTE;
+
+/** An HTTP server with the rules that hold for every route: who may ask, how bodies come, how errors read. */
+export function makeHttp(): FastifyInstance {
+  const http = Fastify({
+    forceCloseConnections: true,
+    bodyLimit: 100 * KILOBYTE,
+    // A project called "50%" is asked for as it is written.
+    rewriteUrl: (request) => (request.url ?? "/").replace(/%(?![\da-f]{2})/gi, "%25"),
+    frameworkErrors: (error, _request, reply) => answerError(error, reply),
+  });
+
+  http.addHook("onRequest", async (request) => {
+    const changes = !["GET", "HEAD", "OPTIONS"].includes(request.method);
+    if (changes && isForeignPage(request.headers)) {
+      throw new Refusal(403, "Only pages of this server can do this.");
+    }
+  });
+
+  // Text in another form than JSON can be posted by any web page without asking first.
+  http.removeAllContentTypeParsers();
+  http.addContentTypeParser("application/json", { parseAs: "string" }, (_request, body, done) => {
+    try {
+      done(null, body === "" ? undefined : JSON.parse(String(body)));
+    } catch {
+      done(new Refusal(400, "The request is not complete JSON."));
+    }
+  });
+
+  http.setErrorHandler<FastifyError>((error, _request, reply) => answerError(error, reply));
+  http.setNotFoundHandler((_request, reply) =>
+    answerError(new Refusal(404, "There is nothing at this address."), reply),
+  );
+  return http;
+}
+
+/** For a route's `onRequest`: guests are refused. */
+export async function hostOnly(request: { raw: Parameters<typeof isHostMachine>[0] }): Promise<void> {
+  if (!isHostMachine(request.raw)) {
+    throw new Refusal(403, "Only the computer running the server can do this.");
+  }
+}
+
+function answerError(error: Error & { statusCode?: number; code?: string }, reply: FastifyReply) {
+  const status = error.statusCode ?? 500;
+  if (status >= 500) console.error(`[http] ${reply.request.method} ${reply.request.url} failed:`, error);
+  reply.removeHeader("content-length").type("application/json; charset=utf-8");
+  return reply.code(status).send({ ok: false, error: explain(error) });
+}
+
+const explanations = new Map([
+  ["ENOSPC", "The disk of the server's computer is full. Nothing was changed."],
+  ["EDQUOT", "The disk of the server's computer is full. Nothing was changed."],
+  ["EACCES", "The server may not read or write there."],
+  ["EPERM", "The server may not read or write there."],
+  ["EROFS", "The server may not write there: the disk is read-only."],
+  ["ENAMETOOLONG", "That name is too long."],
+  ["FST_ERR_CTP_BODY_TOO_LARGE", "That is too large for the server."],
+  ["FST_ERR_CTP_INVALID_MEDIA_TYPE", 'The request must be sent as "application/json".'],
+  ["FST_ERR_BAD_URL", "There is nothing at this address."],
+]);
+
+/** A text fit to show. What only a developer understands goes to the log. */
+function explain(error: Error & { statusCode?: number; code?: string }): string {
+  const known = explanations.get(error.code ?? "");
+  if (known) return known;
+  const isTold = error.statusCode !== undefined || (error.constructor === Error && error.code === undefined);
+  return isTold ? error.message : "Something went wrong on the server. Its log says what.";
+}
