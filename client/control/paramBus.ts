@@ -1,4 +1,5 @@
 import { publish as publishNames } from "../core/pageGlobals.ts";
+import type { OscRef, SignalRef } from "../parser/ast.ts";
 
 /**
  * The page's one store of live values. Whatever moves writes here, and everybody who follows the path has been
@@ -49,10 +50,10 @@ export function get(path: string, fallback?: unknown): unknown {
   return values.has(path) ? values.get(path) : fallback;
 }
 
-/** The value of a path when it is a number that can be used; undefined otherwise. */
+/** The value of a path when it is a finite number; undefined otherwise. */
 export function readNumber(path: string): number | undefined {
   const value = values.get(path);
-  return Number.isFinite(value) ? (value as number) : undefined;
+  return isFiniteNumber(value) ? value : undefined;
 }
 
 /**
@@ -77,6 +78,13 @@ export function subscribe(pattern: string, callback: SignalCallback): () => void
   };
 }
 
+/** As `subscribe` for one path, passing over every value that is not a finite number. */
+export function followNumber(path: string, callback: (value: number) => void): () => void {
+  return subscribe(path, (value) => {
+    if (isFiniteNumber(value)) callback(value);
+  });
+}
+
 /** The stored values whose path begins with the prefix, in the order of their first write. */
 export function snapshot(prefix = ""): Record<string, unknown> {
   return Object.fromEntries([...values].filter(([path]) => path.startsWith(prefix)));
@@ -86,6 +94,16 @@ export function snapshot(prefix = ""): Record<string, unknown> {
 export function hasSubscribers(prefix: string): boolean {
   for (const path of byPath.keys()) if (path.startsWith(prefix)) return true;
   return prefixes.some(([followed]) => prefix.startsWith(followed) || followed.startsWith(prefix));
+}
+
+/** Where the raw values of an OSC address are kept. */
+export function oscPath(address: string): string {
+  return `osc:${address.replace(/^\//, "")}`;
+}
+
+/** The path that a reference in a cue follows. */
+export function pathOf(ref: SignalRef | OscRef): string {
+  return ref.type === "oscRef" ? oscPath(ref.address) : `${ref.source}.${ref.channel}`;
 }
 
 export interface SignalPath {
@@ -102,6 +120,10 @@ export function parsePath(path: unknown): SignalPath | null {
   const dot = path.indexOf(".");
   if (dot < 1 || path.endsWith(".")) return null;
   return { uid: path.slice(0, dot), channel: path.slice(dot + 1), address: "" };
+}
+
+function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value);
 }
 
 function notify(

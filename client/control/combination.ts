@@ -1,0 +1,68 @@
+import type { Combination, LinkValue } from "../parser/ast.ts";
+import { mapRange } from "./curves.ts";
+import { pathOf, readNumber } from "./paramBus.ts";
+
+/** Several signals folded into one value: the product of `mul(...)`, the sum of `add(...)`. */
+export interface FoldedSignals {
+  /** The paths of all terms, each once. */
+  readonly paths: readonly string[];
+  readonly value: number;
+  /** Takes a new raw value of one path into the fold. */
+  update(path: string, raw: number): void;
+}
+
+/**
+ * A signal that has not spoken yet leaves the result as it is. So does a combination within the combination
+ * while all of its signals are silent.
+ */
+export function foldSignals(combination: Combination, min: number, max: number): FoldedSignals {
+  const paths = [...new Set(pathsOf(combination))];
+  const heard = new Map<string, number>();
+  for (const path of paths) {
+    const raw = readNumber(path);
+    if (raw !== undefined) heard.set(path, raw);
+  }
+  return {
+    paths,
+    get value() {
+      return Math.min(max, Math.max(min, fold(combination, heard)));
+    },
+    update: (path, raw) => heard.set(path, raw),
+  };
+}
+
+/** How a combination shows itself in place of a path: "a.t mul b.t". */
+export function describeCombination(combination: Combination): string {
+  return combination.terms
+    .filter((term) => typeof term !== "number")
+    .map((term) => (term.type === "combine" ? describeCombination(term) : pathOf(term)))
+    .join(` ${combination.op} `);
+}
+
+function fold(combination: Combination, heard: ReadonlyMap<string, number>): number {
+  const isProduct = combination.op === "mul";
+  let result = isProduct ? 1 : 0;
+  for (const term of combination.terms) {
+    const value = typeof term === "number" ? term : readTerm(term, heard);
+    if (value !== undefined) result = isProduct ? result * value : result + value;
+  }
+  return result;
+}
+
+function readTerm(term: LinkValue, heard: ReadonlyMap<string, number>): number | undefined {
+  if (term.type === "combine") {
+    const paths = pathsOf(term);
+    const isSilent = paths.length > 0 && !paths.some((path) => heard.has(path));
+    return isSilent ? undefined : fold(term, heard);
+  }
+  const raw = heard.get(pathOf(term));
+  if (raw === undefined) return undefined;
+  const [inMin, inMax] = term.inRange ?? [0, 1];
+  const [outMin, outMax] = term.range ?? [0, 1];
+  return mapRange(raw, inMin, inMax, outMin, outMax, term.curve);
+}
+
+function pathsOf(term: number | LinkValue): string[] {
+  if (typeof term === "number") return [];
+  return term.type === "combine" ? term.terms.flatMap(pathsOf) : [pathOf(term)];
+}

@@ -1,0 +1,31 @@
+/** Brings 0..1 to 0..1 along a named curve; a name without one is a straight line. */
+export function applyCurve(t: number, curve = "lin"): number {
+  const x = Math.min(1, Math.max(0, t));
+  switch (curve) {
+    case "exp2":
+      return x ** 2;
+    case "exp3":
+      return x ** 3;
+    case "exp4":
+      return x ** 4;
+    case "log":
+      return Math.log10(1 + 9 * x);
+    case "sqrt":
+      return Math.sqrt(x);
+    default:
+      return x;
+  }
+}
+
+/** What lies outside the input window counts as its nearer end; an output range may run downwards. */
+export function mapRange(
+  value: number,
+  inMin: number,
+  inMax: number,
+  outMin: number,
+  outMax: number,
+  curve = "lin",
+): number {
+  if (inMax === inMin) return outMin;
+  return outMin + applyCurve((value - inMin) / (inMax - inMin), curve) * (outMax - outMin);
+}
