@@ -2,7 +2,7 @@
  * Which file a name from outside may mean. Every path that a request, a message or a stored name chooses
  * comes through here.
  */
-import { existsSync, lstatSync, realpathSync } from "node:fs";
+import { existsSync, lstatSync, realpathSync, type Stats, statSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 
 /** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
@@ -69,7 +69,7 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
   function findProject(project: string): string | null {
     assertSafeProjectName(project);
     const places = [join(folders.userDir, project), join(folders.demosDir, project)];
-    return places.find((place) => existsSync(place)) ?? null;
+    return places.find((place) => look(statSync, place)?.isDirectory()) ?? null;
   }
 
   function resolveProjectFile(project: string, ...segments: string[]): string {
@@ -94,12 +94,20 @@ function hasForeignWayOut(folder: string, path: string, owners: readonly number[
   let place = folder;
   for (const element of ["", ...relative(folder, path).split(sep)]) {
     place = join(place, element);
-    const status = lstatSync(place, { throwIfNoEntry: false });
+    const status = look(lstatSync, place);
     if (!status) return false;
     if (!status.isSymbolicLink() || owners.includes(status.uid)) continue;
     if (!existsSync(place) || !isInside(realpathSync(folder), realpathSync(place))) return true;
   }
   return false;
+}
+
+function look(see: (path: string) => Stats, path: string): Stats | null {
+  try {
+    return see(path);
+  } catch {
+    return null;
+  }
 }
 
 /** Null where files carry no user ids (Windows, where making a link takes the owner's rights anyway). */

@@ -6,9 +6,10 @@ export type FileContent = string | Uint8Array | AsyncIterable<string | Uint8Arra
 
 /**
  * Writes a whole file, or leaves the old one as it was: the text goes to a hidden name beside it, reaches the
- * disk, and then takes the name. A symbolic link stays one; the file it names is replaced.
+ * disk, and then takes the name. A symbolic link stays one; the file it names is replaced. Returns the new
+ * file's modification time in milliseconds, with their fraction.
  */
-export async function replaceFile(path: string, content: FileContent): Promise<void> {
+export async function replaceFile(path: string, content: FileContent): Promise<number> {
   const target = await realpath(path).catch(() => path);
   const mode = await stat(target).then(
     (status) => status.mode,
@@ -17,13 +18,16 @@ export async function replaceFile(path: string, content: FileContent): Promise<v
   const temporary = join(dirname(target), `.velmora-${randomBytes(6).toString("hex")}.tmp`);
   try {
     const file = await open(temporary, "wx", mode);
+    let modified: number;
     try {
       await writeFile(file, content);
       await file.sync();
+      modified = (await file.stat()).mtimeMs;
     } finally {
       await file.close();
     }
     await rename(temporary, target);
+    return modified;
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;

@@ -1,0 +1,60 @@
+/** The files in a project's folder that hold what performers add, and their rules. */
+import type { StoreKind } from "./projectStore.ts";
+import { readSavedList, type StoredItem, writeSavedList } from "./savedList.ts";
+
+export interface DragPosition {
+  readonly x: number;
+  readonly y: number;
+}
+
+const savedList = {
+  async read(text: Buffer) {
+    const list = await readSavedList(text);
+    return list && { entries: list.items, count: list.count };
+  },
+  write: (items: ReadonlyMap<string, StoredItem>, savedAt: number) => writeSavedList(items.values(), savedAt),
+};
+
+export const annotationsFile: StoreKind<StoredItem> = {
+  ...savedList,
+  fileName: "annotations.json",
+  log: { tag: "ANNOTATION", loaded: "items from file", from: "from file", to: "to file" },
+  // A page that works on this folder itself writes back what it was sent: only new ids are news.
+  isNews: (onDisk, held) => [...onDisk.keys()].some((id) => !held.has(id)),
+};
+
+export const audioObjectsFile: StoreKind<StoredItem> = {
+  ...savedList,
+  fileName: "audio-objects.json",
+  log: { tag: "AUDIO_OBJECT", loaded: "items from file", from: "from file", to: "to file" },
+  isNews: () => true,
+};
+
+export const deletedAnnotationsFile: StoreKind<StoredItem> = {
+  ...savedList,
+  fileName: "annotations.deleted.json",
+  log: deletedLog("annotations"),
+};
+
+export const deletedAudioObjectsFile: StoreKind<StoredItem> = {
+  ...savedList,
+  fileName: "audio-objects.deleted.json",
+  log: deletedLog("audio objects"),
+};
+
+export const dragPositionsFile: StoreKind<DragPosition> = {
+  fileName: "drag-positions.json",
+  log: { tag: "DRAG", loaded: "positions from file", from: "from file", to: "to file" },
+  async read(text) {
+    const { positions } = JSON.parse(text.toString("utf8")) ?? {};
+    if (typeof positions !== "object" || positions === null) return null;
+    const entries = new Map<string, DragPosition>(Object.entries(positions));
+    return { entries, count: entries.size };
+  },
+  write: (entries, savedAt) =>
+    JSON.stringify({ version: 1, savedAt, positions: Object.fromEntries(entries) }, null, 2),
+};
+
+function deletedLog(things: string) {
+  return { tag: "DELETED", loaded: `deleted ${things}`, from: `deleted ${things}`, to: `deleted ${things}` };
+}

@@ -1,0 +1,189 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { type Contributions, openContributions } from "./contributions.ts";
+import { makeProjectPaths } from "./projectPaths.ts";
+
+let root: string;
+let folders: { userDir: string; demosDir: string };
+let sent: { type: string }[];
+let contributions: Contributions;
+
+const open = () =>
+  openContributions({
+    paths: makeProjectPaths(folders),
+    broadcast: (message) => sent.push(JSON.parse(message)),
+    times: { join: 5, retry: 20 },
+  });
+
+beforeEach(() => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  root = mkdtempSync(join(tmpdir(), "velmora-lists-"));
+  folders = { userDir: root, demosDir: join(root, "demos") };
+  mkdirSync(join(root, "Tide"));
+  sent = [];
+  contributions = open();
+});
+
+afterEach(async () => {
+  await contributions.close();
+  rmSync(root, { recursive: true });
+  vi.restoreAllMocks();
+});
+
+const file = (name: string) => join(root, "Tide", name);
+const itemsIn = (name: string) => JSON.parse(readFileSync(file(name), "utf8")).items;
+const shared = (id: string, more = {}) => ({ id, scope: "shared", updatedAt: 1, ...more });
+const post = (list: object) => contributions.annotations.post("Tide", Buffer.from(JSON.stringify(list)));
+
+/** Another program writes a file; its time is later than the server's last write. */
+function writeOutside(name: string, text: string) {
+  writeFileSync(file(name), text);
+  const later = new Date(Date.now() + 1000);
+  utimesSync(file(name), later, later);
+}
+
+test("what performers add is on the disk for the next start, in the order of its arrival", async () => {
+  const { annotations, audioObjects, dragPositions } = contributions;
+  for (const id of ["b", "a", "c"]) annotations.put("Tide", shared(id));
+  annotations.put("Tide", shared("b", { text: "changed" }));
+  annotations.remove("Tide", "a");
+  annotations.put("Tide", { text: "no id" });
+  audioObjects.put("Tide", shared("kick"));
+  dragPositions.put("Tide", "__proto__", { x: 1.5, y: 2 });
+  await contributions.close();
+
+  contributions = open();
+  expect(JSON.parse(await contributions.annotations.itemsText("Tide"))).toEqual([
+    shared("b", { text: "changed" }),
+    shared("c"),
+  ]);
+  expect(itemsIn("annotations.deleted.json")).toEqual([shared("a")]);
+  expect(await contributions.audioObjects.itemsText("Tide")).toBe(JSON.stringify([shared("kick")]));
+  expect(JSON.stringify(await contributions.dragPositions.positions("Tide"))).toBe(
+    '{"__proto__":{"x":1.5,"y":2}}',
+  );
+});
+
+test("a delete spares a copy that was made local, and a new copy leaves the bin", async () => {
+  const { annotations } = contributions;
+  annotations.put("Tide", shared("a", { scope: "local" }));
+  annotations.put("Tide", shared("b"));
+  annotations.remove("Tide", "a");
+  annotations.remove("Tide", "b");
+  annotations.put("Tide", shared("b"));
+  await contributions.close();
+  expect(itemsIn("annotations.json").map((item: { id: string }) => item.id)).toEqual(["a", "b"]);
+  expect(itemsIn("annotations.deleted.json")).toEqual([]);
+});
+
+test("a project that is not here gets no folder, and a refused name throws", async () => {
+  contributions.annotations.put("unknown_project", shared("a"));
+  expect(await contributions.annotations.itemsText("unknown_project")).toBe("[]");
+  expect(() => contributions.dragPositions.put("../Tide", "a", { x: 0, y: 0 })).toThrow();
+  await contributions.close();
+  expect(readdirSync(root)).toEqual(["Tide"]);
+});
+
+describe("a client's whole list", () => {
+  test("is merged when it says what was removed, and the room hears of shared items", async () => {
+    await post({ items: [shared("old"), shared("gone"), shared("mine", { scope: "local" })] });
+    expect(sent).toEqual([]);
+    const changed = shared("old", { updatedAt: 2 });
+    expect(await post({ items: [changed, shared("new")], removed: ["gone", "mine"] })).toBe("written");
+    expect(sent).toEqual([
+      { type: "annotation_update", project: "Tide", item: changed },
+      { type: "annotation_update", project: "Tide", item: shared("new") },
+      { type: "annotation_delete", project: "Tide", id: "gone" },
+    ]);
+    expect(itemsIn("annotations.json")).toEqual([changed, shared("new")]);
+  });
+
+  test("takes the place of all others when it does not", async () => {
+    await post({ items: [shared("a"), shared("b")] });
+    await post({ items: [shared("b")] });
+    expect(itemsIn("annotations.json")).toEqual([shared("b")]);
+    expect(await post({ items: {} })).toBeNull();
+    await expect(post({ items: [shared("c")], removed: [] })).resolves.toBe("written");
+  });
+});
+
+describe("a file that another program changed", () => {
+  const list = (...items: object[]) => JSON.stringify({ version: 1, savedAt: 1, items });
+
+  test.each([
+    { name: "annotations.json", items: [shared("a", { text: "theirs" })], kept: "ours" },
+    { name: "annotations.json", items: [shared("a"), shared("new")], kept: "theirs", source: "annotations" },
+    { name: "audio-objects.json", items: [shared("a")], kept: "theirs", source: "audio_objects" },
+  ])("$name with $items.length items: $kept stay", async ({ name, items, source }) => {
+    const store = name === "annotations.json" ? contributions.annotations : contributions.audioObjects;
+    await store.post("Tide", Buffer.from(list(shared("a"))));
+    writeOutside(name, list(...items));
+    const ours = [shared("a"), shared("b")];
+    expect(await store.post("Tide", Buffer.from(list(...ours)))).toBe(source ? "reloaded" : "written");
+    expect(itemsIn(name)).toEqual(source ? items : ours);
+    expect(JSON.parse(await store.itemsText("Tide"))).toEqual(source ? items : ours);
+    expect(sent).toEqual(source ? [{ type: "project_data_refreshed", project: "Tide", source }] : []);
+  });
+
+  test("half written, it stays as it is, and memory too, until it is whole again", async () => {
+    await post({ items: [shared("a")] });
+    writeOutside("annotations.json", '{"items": [{"id"');
+    await expect(post({ items: [shared("a"), shared("b")] })).rejects.toThrow("annotations.json is damaged");
+    expect(readFileSync(file("annotations.json"), "utf8")).toBe('{"items": [{"id"');
+    writeOutside("annotations.json", list(shared("a")));
+    await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]));
+    expect(sent).toEqual([]);
+  });
+
+  test("damaged bins and positions are kept beside the new ones", async () => {
+    for (const name of ["annotations.deleted.json", "drag-positions.json"]) writeFileSync(file(name), "{");
+    contributions.annotations.put("Tide", shared("a"));
+    contributions.annotations.remove("Tide", "a");
+    contributions.dragPositions.put("Tide", "dot", { x: 1, y: 2 });
+    await contributions.close();
+    expect(itemsIn("annotations.deleted.json")).toEqual([shared("a")]);
+    const kept = readdirSync(file("")).filter((name) => name.includes(".damaged-"));
+    expect(kept.map((name) => readFileSync(file(name), "utf8"))).toEqual(["{", "{"]);
+  });
+
+  test("such as an upload, is taken in when its writer says so", async () => {
+    await post({ items: [shared("a"), shared("b")] });
+    writeFileSync(file("annotations.json"), list(shared("a")));
+    await contributions.fileReplaced("Tide", "annotations.json");
+    expect(await contributions.annotations.itemsText("Tide")).toBe(JSON.stringify([shared("a")]));
+    expect(sent).toEqual([{ type: "project_data_refreshed", project: "Tide", source: "annotations" }]);
+  });
+});
+
+test("while the disk takes nothing, memory keeps the change and a later try writes it", async () => {
+  await post({ items: [shared("a")] });
+  renameSync(file(""), join(root, "unplugged"));
+  await expect(post({ items: [shared("a"), shared("b")] })).rejects.toThrow();
+  renameSync(join(root, "unplugged"), file(""));
+  expect(itemsIn("annotations.json")).toEqual([shared("a")]);
+  await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]));
+});
+
+test("another projects folder brings its own lists, and the old one has everything", async () => {
+  contributions.annotations.put("Tide", shared("a"));
+  const other = join(root, "other");
+  mkdirSync(join(other, "Tide"), { recursive: true });
+  await contributions.changeFolder(() => {
+    folders.userDir = other;
+  });
+  expect(await contributions.annotations.itemsText("Tide")).toBe("[]");
+  expect(itemsIn("annotations.json")).toEqual([shared("a")]);
+});

@@ -1,0 +1,117 @@
+/**
+ * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
+ * messages and the HTTP routes come here; the folders' files follow.
+ */
+import {
+  annotationsFile,
+  audioObjectsFile,
+  type DragPosition,
+  deletedAnnotationsFile,
+  deletedAudioObjectsFile,
+  dragPositionsFile,
+} from "./contributionFiles.ts";
+import type { SaveTimes } from "./joinedSaves.ts";
+import type { ProjectPaths } from "./projectPaths.ts";
+import { ProjectStore } from "./projectStore.ts";
+import { SharedList } from "./sharedList.ts";
+import { makeTurns, type Turns } from "./takingTurns.ts";
+
+export interface Contributions {
+  readonly annotations: SharedList;
+  readonly audioObjects: SharedList;
+  readonly dragPositions: DragPositions;
+  /** Takes in one of the files kept here after something else wrote it, such as an upload. */
+  fileReplaced(project: string, fileName: string): Promise<void>;
+  /** Writes everything that waits, then lets go of all projects while `change` moves the projects folder. */
+  changeFolder(change: () => void): Promise<void>;
+  /** Writes everything that waits, for the last time. */
+  close(): Promise<void>;
+}
+
+/** A project that the server does not hold is passed over; a refused project name throws. */
+export interface DragPositions {
+  put(project: string, elementId: string, position: DragPosition): void;
+  reset(project: string): void;
+  /** Element id → position. */
+  positions(project: string): Promise<Readonly<Record<string, DragPosition>>>;
+}
+
+export interface ContributionsOptions {
+  readonly paths: ProjectPaths;
+  /** Sends one message, already written as text, to every connected client. */
+  broadcast(message: string): void;
+  readonly times?: SaveTimes;
+}
+
+export function openContributions(options: ContributionsOptions): Contributions {
+  const { paths, broadcast, times = { join: 100, retry: 30_000 } } = options;
+  const turns = makeTurns();
+  const around = { resolveProjectFile: paths.resolveProjectFile, turns, times };
+  const refreshed = (source: string) => (project: string) =>
+    broadcast(JSON.stringify({ type: "project_data_refreshed", project, source }));
+
+  const annotations = new ProjectStore(annotationsFile, around, refreshed("annotations"));
+  const audioObjects = new ProjectStore(audioObjectsFile, around, refreshed("audio_objects"));
+  const deletedAnnotations = new ProjectStore(deletedAnnotationsFile, around);
+  const deletedAudioObjects = new ProjectStore(deletedAudioObjectsFile, around);
+  const dragPositions = new ProjectStore(dragPositionsFile, around);
+  const stores = [annotations, audioObjects, deletedAnnotations, deletedAudioObjects, dragPositions];
+  const shared = { paths, turns, broadcast };
+
+  return {
+    annotations: new SharedList({
+      ...shared,
+      name: "annotation",
+      items: annotations,
+      deleted: deletedAnnotations,
+    }),
+    audioObjects: new SharedList({
+      ...shared,
+      name: "audio_object",
+      items: audioObjects,
+      deleted: deletedAudioObjects,
+    }),
+    dragPositions: openDragPositions(dragPositions, paths, turns),
+    async fileReplaced(project, fileName) {
+      const store = stores.find((one) => one.fileName === fileName);
+      if (store) await turns.take(project, () => store.reloadForAll(project));
+    },
+    async changeFolder(change) {
+      await turns.ended();
+      await Promise.all(stores.map((store) => store.flush()));
+      for (const store of stores) store.forgetAll();
+      change();
+    },
+    async close() {
+      await turns.ended();
+      await Promise.all(stores.map((store) => store.close()));
+    },
+  };
+}
+
+function openDragPositions(
+  store: ProjectStore<DragPosition>,
+  paths: ProjectPaths,
+  turns: Turns,
+): DragPositions {
+  function change(project: string, work: () => void): void {
+    if (!paths.findProject(project)) return;
+    turns
+      .take(project, async () => {
+        await store.load(project);
+        work();
+      })
+      .catch((error) => console.error("[DRAG]", error));
+  }
+  return {
+    put: (project, elementId, position) => change(project, () => store.set(project, elementId, position)),
+    reset: (project) => change(project, () => store.replace(project, new Map())),
+    async positions(project) {
+      if (!paths.findProject(project)) return {};
+      return turns.take(project, async () => {
+        await store.load(project);
+        return Object.fromEntries(store.entries(project));
+      });
+    },
+  };
+}

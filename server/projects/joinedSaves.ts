@@ -1,0 +1,72 @@
+import { makeTurns } from "./takingTurns.ts";
+
+export interface JoinedSaves<Outcome> {
+  /** Resolves when what memory holds now is on the disk; rejects when that save failed. */
+  request(project: string): Promise<Outcome>;
+  /** Runs what waits or failed at once. */
+  flush(): Promise<void>;
+  /** The same for the last time: what fails now is not tried again. */
+  close(): Promise<void>;
+}
+
+export interface SaveTimes {
+  /** Milliseconds in which further changes join a save. */
+  readonly join: number;
+  /** Milliseconds until a failed save is tried again. */
+  readonly retry: number;
+}
+
+/** One save at a time for each project; changes that come while it waits to start share it. */
+export function joinSaves<Outcome>(
+  save: (project: string) => Promise<Outcome>,
+  times: SaveTimes,
+): JoinedSaves<Outcome> {
+  const turns = makeTurns();
+  const waiting = new Map<string, { saved: Promise<Outcome>; start: () => void }>();
+  const failed = new Map<string, NodeJS.Timeout>();
+  let isClosed = false;
+
+  function request(project: string): Promise<Outcome> {
+    const present = waiting.get(project);
+    if (present) return present.saved;
+    clearTimeout(failed.get(project));
+    failed.delete(project);
+    let start = () => {};
+    const due = new Promise<void>((resolve) => {
+      const timer = setTimeout(resolve, times.join);
+      start = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+    const saved = turns.take(project, async () => {
+      await due;
+      waiting.delete(project);
+      return save(project);
+    });
+    saved.catch(() => {
+      if (!isClosed) failed.set(project, setTimeout(retry, times.retry, project).unref());
+    });
+    waiting.set(project, { saved, start });
+    return saved;
+  }
+
+  function retry(project: string): void {
+    request(project).catch(() => {});
+  }
+
+  async function flush(): Promise<void> {
+    for (const project of [...failed.keys()]) retry(project);
+    for (const { start } of waiting.values()) start();
+    await turns.ended();
+  }
+
+  return {
+    request,
+    flush,
+    close() {
+      isClosed = true;
+      return flush();
+    },
+  };
+}

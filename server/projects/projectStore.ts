@@ -1,0 +1,213 @@
+import { readFile, rename, stat } from "node:fs/promises";
+import { basename } from "node:path";
+import { type JoinedSaves, joinSaves, type SaveTimes } from "./joinedSaves.ts";
+import { type FileContent, replaceFile } from "./replaceFile.ts";
+import type { Turns } from "./takingTurns.ts";
+
+export interface StoreKind<Entry> {
+  readonly fileName: string;
+  /** The words of the log lines: "[tag] Loaded 3 `loaded` for Tide", "[tag] Failed to load `from`: …". */
+  readonly log: { readonly tag: string; readonly loaded: string; readonly from: string; readonly to: string };
+  /** Null when the text holds something else; throws when it is damaged. */
+  read(text: Buffer): Promise<FileEntries<Entry> | null>;
+  write(entries: ReadonlyMap<string, Entry>, savedAt: number): FileContent;
+  /**
+   * Whether a file that another program wrote replaces what memory holds. Without this test the file is the
+   * server's alone.
+   */
+  isNews?(onDisk: ReadonlyMap<string, Entry>, held: ReadonlyMap<string, Entry>): boolean;
+}
+
+export interface FileEntries<Entry> {
+  readonly entries: Map<string, Entry>;
+  readonly count: number;
+}
+
+export interface StoreSurroundings {
+  resolveProjectFile(project: string, ...segments: string[]): string;
+  /** Loads and changes of one project follow each other; whoever calls `load` holds the project's turn. */
+  readonly turns: Turns;
+  readonly times: SaveTimes;
+}
+
+/** What became of a save: a file that another program changed may win over memory. */
+export type SaveOutcome = "written" | "reloaded";
+
+/**
+ * One file that every project has, such as "annotations.json", held in memory from its first use on. Each
+ * change is written back, off the path of the messages that cause it.
+ */
+export class ProjectStore<Entry> {
+  private readonly held = new Map<string, Map<string, Entry>>();
+  /** When this server last read or wrote the file, by the file's own clock, in whole milliseconds. */
+  private readonly loadedAt = new Map<string, number>();
+  private readonly damaged = new Set<string>();
+  private readonly kind: StoreKind<Entry>;
+  private readonly around: StoreSurroundings;
+  private readonly onReloaded: (project: string) => void;
+  private readonly saves: JoinedSaves<SaveOutcome>;
+
+  constructor(
+    kind: StoreKind<Entry>,
+    around: StoreSurroundings,
+    onReloaded: (project: string) => void = () => {},
+  ) {
+    this.kind = kind;
+    this.around = around;
+    this.onReloaded = onReloaded;
+    this.saves = joinSaves((project) => this.save(project), around.times);
+  }
+
+  get fileName(): string {
+    return this.kind.fileName;
+  }
+
+  entries(project: string): ReadonlyMap<string, Entry> {
+    return this.held.get(project) ?? new Map();
+  }
+
+  set(project: string, id: string, entry: Entry): void {
+    const entries = this.held.get(project) ?? new Map<string, Entry>();
+    this.held.set(project, entries.set(id, entry));
+    this.saveSoon(project);
+  }
+
+  delete(project: string, id: string): void {
+    if (this.held.get(project)?.delete(id)) this.saveSoon(project);
+  }
+
+  replace(project: string, entries: Map<string, Entry>): void {
+    this.held.set(project, entries);
+    this.saveSoon(project);
+  }
+
+  /** Reads the file unless memory holds the project already. */
+  async load(project: string): Promise<void> {
+    if (!this.held.has(project)) await this.reload(project);
+  }
+
+  /** Takes the file's content. One that is damaged replaces nothing. */
+  async reload(project: string): Promise<void> {
+    const { log } = this.kind;
+    const path = this.around.resolveProjectFile(project, this.kind.fileName);
+    try {
+      const file = await this.read(path);
+      if (file === "missing") this.forget(project);
+      else if (file === "no list") this.damaged.add(project);
+      else {
+        this.take(project, file);
+        console.log(`[${log.tag}] Loaded ${file.count} ${log.loaded} for ${project}`);
+      }
+    } catch (error) {
+      this.damaged.add(project);
+      console.error(`[${log.tag}] Failed to load ${log.from}: ${messageOf(error)}`);
+    }
+  }
+
+  /** The same after another program wrote the file; pages that show it ask again. */
+  async reloadForAll(project: string): Promise<void> {
+    await this.reload(project);
+    this.onReloaded(project);
+  }
+
+  /** Resolves when all changes made so far are on the disk, or a file from outside has taken their place. */
+  saved(project: string): Promise<SaveOutcome> {
+    return this.saves.request(project);
+  }
+
+  flush(): Promise<void> {
+    return this.saves.flush();
+  }
+
+  close(): Promise<void> {
+    return this.saves.close();
+  }
+
+  forgetAll(): void {
+    for (const project of [...this.held.keys(), ...this.damaged]) this.forget(project);
+  }
+
+  private forget(project: string): void {
+    this.held.delete(project);
+    this.loadedAt.delete(project);
+    this.damaged.delete(project);
+  }
+
+  private saveSoon(project: string): void {
+    // A failure is in the log, and the change stays in memory until a later save succeeds.
+    this.saves.request(project).catch(() => {});
+  }
+
+  private async save(project: string): Promise<SaveOutcome> {
+    const { fileName, log } = this.kind;
+    const path = this.around.resolveProjectFile(project, fileName);
+    try {
+      if (await this.around.turns.take(project, () => this.givesWay(project, path))) return "reloaded";
+      if (!this.kind.isNews && this.damaged.has(project)) await setAside(path, log.tag);
+      this.damaged.delete(project);
+      const content = this.kind.write(new Map(this.entries(project)), Date.now());
+      this.loadedAt.set(project, Math.ceil(await replaceFile(path, content)));
+      return "written";
+    } catch (error) {
+      console.error(`[${log.tag}] Failed to save ${log.to}: ${messageOf(error)}`);
+      throw error;
+    }
+  }
+
+  /** Whether another program changed the file since this server knew it, in a way that counts. */
+  private async givesWay(project: string, path: string): Promise<boolean> {
+    const { isNews, log } = this.kind;
+    if (!isNews || !(await this.isFileNewer(project, path))) return false;
+    const file = await this.read(path);
+    if (file === "missing") return false;
+    if (file === "no list") throw new Error(`${basename(path)} on the disk holds no list`);
+    if (isNews(file.entries, this.entries(project))) {
+      console.log(`[${log.tag}] Disk file is newer (external change), reloading: ${project}`);
+      this.take(project, file);
+      this.onReloaded(project);
+      return true;
+    }
+    this.loadedAt.set(project, Math.ceil(file.modified));
+    return false;
+  }
+
+  private async isFileNewer(project: string, path: string): Promise<boolean> {
+    const modified = await stat(path).then(
+      (status) => status.mtimeMs,
+      () => 0,
+    );
+    return modified > (this.loadedAt.get(project) ?? 0);
+  }
+
+  private async read(
+    path: string,
+  ): Promise<(FileEntries<Entry> & { modified: number }) | "missing" | "no list"> {
+    const status = await stat(path).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === "ENOENT") return null;
+      throw error;
+    });
+    if (!status) return "missing";
+    const file = await this.kind.read(await readFile(path)).catch((error: unknown) => {
+      throw new Error(`${basename(path)} is damaged (${messageOf(error)})`);
+    });
+    return file ? { ...file, modified: status.mtimeMs } : "no list";
+  }
+
+  private take(project: string, file: FileEntries<Entry> & { modified: number }): void {
+    this.held.set(project, file.entries);
+    this.loadedAt.set(project, Math.ceil(file.modified));
+    this.damaged.delete(project);
+  }
+}
+
+async function setAside(path: string, tag: string): Promise<void> {
+  const kept = path.replace(/(?=\.json$)/, `.damaged-${Date.now()}`);
+  await rename(path, kept).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== "ENOENT") throw error;
+  });
+  console.warn(`[${tag}] ${basename(path)} was damaged and is kept as ${basename(kept)}`);
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import { readSavedList, writeSavedList } from "./savedList.ts";
+
+const read = (text: string) => readSavedList(Buffer.from(text));
+
+async function write(list: unknown[]) {
+  const saved = await read(JSON.stringify({ items: list }));
+  let text = "";
+  for await (const piece of writeSavedList(saved?.items.values() ?? [], 7)) text += piece;
+  return text;
+}
+
+const awkward = [
+  { id: "a", text: 'brackets ]}, "quotes" and \\ \u2028 in text', points: [[1, 2], [], {}] },
+  { id: "__proto__", text: "漢字 🎻", items: [{ id: "inner" }] },
+];
+
+test("a list is written as it always was, indented for reading", async () => {
+  for (const items of [awkward, []]) {
+    expect(await write(items)).toBe(JSON.stringify({ version: 1, savedAt: 7, items }, null, 2));
+  }
+});
+
+test("indented, compact and hand-made files hold the same items", async () => {
+  for (const space of [undefined, 2, "\t"]) {
+    const list = await read(JSON.stringify({ items: awkward, removed: ["x"], version: 1 }, null, space));
+    expect([...(list?.items.values() ?? [])].map((item) => JSON.parse(item.text))).toEqual(awkward);
+    expect(list?.rest.get("removed")).toEqual(["x"]);
+  }
+});
+
+test("of two items with one id the later wins in the earlier one's place, and one without id is left out", async () => {
+  const list = await read('{"items": [{"id":"a","n":1}, {"id":"b"}, {"n":3}, 4, {"id":"a","n":2}]}');
+  expect([...(list?.items.values() ?? [])].map((item) => item.text)).toEqual([
+    '{"id":"a","n":2}',
+    '{"id":"b"}',
+  ]);
+  expect(list?.count).toBe(5);
+});
+
+test.each([
+  '{"items":[{"id":"a"}',
+  '{"items":[{"id":"a"},]}',
+  '{"items":[{"id":"a}]}',
+  '{"items":[1 2]}',
+  "",
+])("half a file is an error: %s", (text) => expect(read(text)).rejects.toThrow(SyntaxError));
+
+test.each(["{}", "[]", "null", '{"items":{}}', '{"a":{"items":[]}}', '["items",[]]'])(
+  "%s holds no list",
+  async (text) => expect(await read(text)).toBeNull(),
+);

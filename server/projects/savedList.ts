@@ -1,0 +1,124 @@
+/**
+ * The file of a list: {version 1, savedAt, items}. Lists of ink grow to many megabytes, so they are read and
+ * written one item at a time, and what an item holds stays text: the server looks at three of its fields.
+ */
+import { makeSteps } from "./steps.ts";
+
+export interface StoredItem {
+  readonly id: string;
+  /** Milliseconds since the epoch; 0 when the item does not say. */
+  readonly updatedAt: number;
+  readonly isShared: boolean;
+  /** The whole item as JSON. */
+  readonly text: string;
+}
+
+export interface SavedList {
+  readonly items: Map<string, StoredItem>;
+  /** How many items the text held, those without an id included. */
+  readonly count: number;
+  /** The other members of the object. */
+  readonly rest: ReadonlyMap<string, unknown>;
+}
+
+/** An item as it came in a message or a file; null without an id. */
+export function storeItem(value: unknown, text = JSON.stringify(value)): StoredItem | null {
+  if (!isRecord(value) || typeof value["id"] !== "string" || value["id"] === "") return null;
+  const updatedAt = typeof value["updatedAt"] === "number" ? value["updatedAt"] : 0;
+  return { id: value["id"], updatedAt, isShared: value["scope"] === "shared", text };
+}
+
+/** Null when the text is no object with a list of items; throws when it is no JSON. */
+export async function readSavedList(text: Buffer): Promise<SavedList | null> {
+  const step = makeSteps();
+  const { start, end, commas } = await findItems(text, step);
+  const around: unknown = JSON.parse(text.toString("utf8", 0, start) + text.toString("utf8", end));
+  if (!isRecord(around) || !Array.isArray(around["items"])) return null;
+
+  const items = new Map<string, StoredItem>();
+  let count = 0;
+  let from = start;
+  for (const to of [...commas, end]) {
+    const piece = text.toString("utf8", from, to).trim();
+    from = to + 1;
+    if (piece === "" && commas.length === 0) break;
+    const value: unknown = JSON.parse(piece);
+    const item = storeItem(value, piece.includes("\n") ? JSON.stringify(value) : piece);
+    if (item) items.set(item.id, item);
+    count++;
+    await step();
+  }
+  return { items, count, rest: new Map(Object.entries(around)) };
+}
+
+const indented = new WeakMap<StoredItem, Buffer>();
+
+/** The file's text, indented for reading. What was written of an item once is kept for the next time. */
+export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: number): AsyncGenerator<Buffer> {
+  const step = makeSteps();
+  let pieces: Buffer[] = [Buffer.from(`{\n  "version": 1,\n  "savedAt": ${savedAt},\n  "items": [`)];
+  let size = 0;
+  let count = 0;
+  for (const item of items) {
+    const lines = indented.get(item) ?? indent(item);
+    indented.set(item, lines);
+    pieces.push(Buffer.from(count++ === 0 ? "\n    " : ",\n    "), lines);
+    size += lines.length;
+    if (size > 2 ** 18) {
+      yield Buffer.concat(pieces);
+      pieces = [];
+      size = 0;
+    }
+    await step();
+  }
+  pieces.push(Buffer.from(count === 0 ? "]\n}" : "\n  ]\n}"));
+  yield Buffer.concat(pieces);
+}
+
+function indent(item: StoredItem): Buffer {
+  return Buffer.from(JSON.stringify(JSON.parse(item.text), null, 2).replaceAll("\n", "\n    "));
+}
+
+const QUOTE = 0x22;
+const BACKSLASH = 0x5c;
+const COMMA = 0x2c;
+
+/** Where the list "items" of the outermost object begins and ends, and the commas between its items. */
+async function findItems(text: Buffer, step: () => Promise<void> | undefined) {
+  const commas: number[] = [];
+  let depth = 0;
+  let start = 0;
+  let lastName = "";
+  let nextStep = 0;
+  for (let at = 0; at < text.length; at++) {
+    const byte = text[at];
+    if (byte === QUOTE) {
+      const end = endOfString(text, at);
+      if (depth === 1) lastName = text.toString("utf8", at + 1, end);
+      at = end;
+    } else if (byte === 0x7b || byte === 0x5b) {
+      depth++;
+      if (depth === 2 && byte === 0x5b && lastName === "items") start = at + 1;
+    } else if (byte === 0x7d || byte === 0x5d) {
+      depth--;
+      if (depth === 1 && start > 0) return { start, end: at, commas };
+    } else if (byte === COMMA && depth === 2 && start > 0) {
+      commas.push(at);
+    }
+    if (at > nextStep) {
+      nextStep = at + 2 ** 16;
+      await step();
+    }
+  }
+  return { start: 0, end: 0, commas: [] };
+}
+
+function endOfString(text: Buffer, start: number): number {
+  let at = start + 1;
+  while (at < text.length && text[at] !== QUOTE) at += text[at] === BACKSLASH ? 2 : 1;
+  return at;
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,129 @@
+import { mergeLists } from "./mergeLists.ts";
+import type { ProjectPaths } from "./projectPaths.ts";
+import type { ProjectStore, SaveOutcome } from "./projectStore.ts";
+import { readSavedList, type StoredItem, storeItem } from "./savedList.ts";
+import type { Turns } from "./takingTurns.ts";
+
+export interface SharedListParts {
+  /** Begins the messages about its items, as in "annotation_update". */
+  readonly name: "annotation" | "audio_object";
+  readonly items: ProjectStore<StoredItem>;
+  /** What was deleted, kept so that a stale copy does not bring it back and nothing is lost for good. */
+  readonly deleted: ProjectStore<StoredItem>;
+  readonly paths: ProjectPaths;
+  readonly turns: Turns;
+  broadcast(message: string): void;
+}
+
+/**
+ * The annotations, or the audio objects, of every project. Changes apply in the order of the calls. A project
+ * that the server does not hold is passed over; a refused project name throws.
+ */
+export class SharedList {
+  private readonly parts: SharedListParts;
+
+  constructor(parts: SharedListParts) {
+    this.parts = parts;
+  }
+
+  /** Adds or replaces one item; without an id it is passed over. */
+  put(project: string, value: unknown): void {
+    const item = storeItem(value);
+    if (!item) return;
+    this.change(project, () => this.keep(project, item));
+  }
+
+  /** An item made local is saved as such and deleted for the others, in either order: only shared ones go. */
+  remove(project: string, id: string): void {
+    this.change(project, () => {
+      if (this.parts.items.entries(project).get(id)?.isShared) this.discard(project, id);
+    });
+  }
+
+  /** Everything held, whatever its scope, as the text of a JSON array. */
+  async itemsText(project: string): Promise<string> {
+    if (!this.parts.paths.findProject(project)) return "[]";
+    return this.inTurn(project, () => {
+      const items = [...this.parts.items.entries(project).values()];
+      return `[${items.map((item) => item.text).join(",")}]`;
+    });
+  }
+
+  /**
+   * A client's whole list, as the text of a saved list file. With a member "removed" it is merged and the room
+   * hears of changed shared items; without, it takes the place of what is held. Null when it holds no list.
+   * Rejects when it could not be written; memory keeps it then.
+   */
+  async post(project: string, text: Buffer): Promise<SaveOutcome | null> {
+    const list = await readSavedList(text);
+    if (!list) return null;
+    const removed = list.rest.get("removed");
+    await this.inTurn(project, () =>
+      Array.isArray(removed) ? this.merge(project, list.items, removed) : this.replace(project, list.items),
+    );
+    return this.parts.items.saved(project);
+  }
+
+  private merge(
+    project: string,
+    posted: ReadonlyMap<string, StoredItem>,
+    removedIds: readonly string[],
+  ): void {
+    const { items, deleted } = this.parts;
+    const { changed, removed } = mergeLists(
+      items.entries(project),
+      deleted.entries(project),
+      posted,
+      removedIds,
+    );
+    for (const item of changed) {
+      const wasShared = items.entries(project).get(item.id)?.isShared;
+      this.keep(project, item);
+      if (item.isShared) this.announce(project, "update", `"item":${item.text}`);
+      else if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(item.id)}`);
+    }
+    for (const id of removed) {
+      const wasShared = items.entries(project).get(id)?.isShared;
+      this.discard(project, id);
+      if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(id)}`);
+    }
+  }
+
+  private replace(project: string, posted: Map<string, StoredItem>): void {
+    const { items, deleted } = this.parts;
+    for (const [id, item] of items.entries(project)) if (!posted.has(id)) deleted.set(project, id, item);
+    for (const id of posted.keys()) deleted.delete(project, id);
+    items.replace(project, posted);
+  }
+
+  private keep(project: string, item: StoredItem): void {
+    this.parts.items.set(project, item.id, item);
+    this.parts.deleted.delete(project, item.id);
+  }
+
+  private discard(project: string, id: string): void {
+    const item = this.parts.items.entries(project).get(id);
+    if (!item) return;
+    this.parts.deleted.set(project, id, item);
+    this.parts.items.delete(project, id);
+  }
+
+  private announce(project: string, what: "update" | "delete", member: string): void {
+    const { name, broadcast } = this.parts;
+    broadcast(`{"type":"${name}_${what}","project":${JSON.stringify(project)},${member}}`);
+  }
+
+  private change(project: string, work: () => void): void {
+    if (!this.parts.paths.findProject(project)) return;
+    this.inTurn(project, work).catch((error) => console.error(`[${this.parts.name}]`, error));
+  }
+
+  private inTurn<Result>(project: string, work: () => Result): Promise<Result> {
+    const { items, deleted, turns } = this.parts;
+    return turns.take(project, async () => {
+      await items.load(project);
+      await deleted.load(project);
+      return work();
+    });
+  }
+}
