@@ -1,4 +1,4 @@
-import { publishFields, publishState } from "../core/pageGlobals.ts";
+import { publish, publishFields, publishState } from "../core/pageGlobals.ts";
 import type { Scope } from "../core/scope.ts";
 
 /** `preferences.json` of the open project, as read. */
@@ -23,6 +23,23 @@ export const project: ProjectState = {
   _projectLoaded: false,
 };
 
+const preferenceReaders = new Set<(preferences: ProjectPreferences) => void>();
+
+/** Each module takes from a project's preferences what is its own, at every load and change. */
+export function onPreferences(reader: (preferences: ProjectPreferences) => void): void {
+  preferenceReaders.add(reader);
+}
+
+export function applyPreferences(preferences: ProjectPreferences): void {
+  for (const reader of preferenceReaders) {
+    try {
+      reader(preferences);
+    } catch (error) {
+      console.warn("[Prefs] a setting failed:", error);
+    }
+  }
+}
+
 let mountedScope: Scope | null = null;
 
 /** The scope of the drawing now mounted; null without one. */
@@ -44,6 +61,7 @@ export function projectPath(
   return folder ? `${base}${folder}/` : base;
 }
 
+publish({ applyPreferences });
 publishFields(project, ...(Object.keys(project) as (keyof ProjectState)[]));
 publishState({
   currentProjectName: { get: () => project.currentProject },

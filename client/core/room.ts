@@ -1,0 +1,199 @@
+import {
+  type AnyMessage,
+  type Message,
+  type MessageFields,
+  type MessageType,
+  readMessage,
+  writeMessage,
+} from "../../common/messages.ts";
+import { publish, publishState } from "./pageGlobals.ts";
+import { storage } from "./storage.ts";
+
+/**
+ * The page's one connection to the room. Nothing is queued while it is down: a performer plays on by the
+ * page's own clock, and the room's first word on the next connection brings the page back into step.
+ */
+const RETRY_MS = 2000;
+/** The room speaks four times a second; a connection silent for this long is dead, whatever the browser says. */
+const SILENCE_MS = 5000;
+
+/** What a performer who has left the room's transport no longer follows. */
+const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
+  "pause",
+  "pause_tick",
+  "cue_pause",
+  "resume_after_pause",
+  "jump",
+  "sync",
+  "set_speed_multiplier",
+]);
+
+type Handler = (message: AnyMessage) => void;
+
+const handlers = new Map<MessageType, Set<Handler>>();
+const connectListeners = new Set<() => void>();
+
+let socket: WebSocket | null = null;
+let enabled = true;
+let connecting = false;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
+let silenceTimer: ReturnType<typeof setTimeout> | undefined;
+let transportIsolated = false;
+
+/** Handles a type of message from the room; the answer ends that. */
+export function onMessage<T extends MessageType>(
+  type: T,
+  handler: (message: Message<T>) => void,
+): () => void {
+  const known = handlers.get(type) ?? new Set();
+  handlers.set(type, known);
+  // The map's key is the message's type, so a handler only ever meets its own.
+  known.add(handler as Handler);
+  return () => known.delete(handler as Handler);
+}
+
+/** Runs on every new connection, for what it owes the server. */
+export function onConnect(listener: () => void): void {
+  connectListeners.add(listener);
+}
+
+/** Sends one message when connected; answers whether it went out. */
+export function send<T extends MessageType>(type: T, fields: MessageFields<T>): boolean {
+  if (!isConnected()) return false;
+  socket!.send(writeMessage(type, fields));
+  return true;
+}
+
+export function isConnected(): boolean {
+  return socket?.readyState === WebSocket.OPEN;
+}
+
+export async function connectWebSocket(): Promise<void> {
+  if (!enabled || connecting || isConnected()) return;
+  connecting = true;
+  clearTimeout(retryTimer);
+  const address = await endpoint();
+  connecting = false;
+  // The performer may have left the room while the address was being asked for.
+  if (!enabled) return;
+  try {
+    open(new WebSocket(address), address);
+  } catch (error) {
+    console.error(`[WS] Init failed: ${error instanceof Error ? error.message : error}`);
+  }
+}
+
+/** Leaves the room, or joins it again. */
+export function setSocketEnabled(on: boolean): void {
+  enabled = on;
+  if (on) {
+    void connectWebSocket();
+    return;
+  }
+  clearTimeout(retryTimer);
+  drop();
+}
+
+/** While true, this page's transport goes its own way; everything else of the room still arrives. */
+export function isolateFromTransport(on: boolean): void {
+  transportIsolated = on;
+}
+
+/** Takes one frame of the connection to the handlers of its type. */
+export function handleSocketMessage(text: string): void {
+  const reading = readMessage(text);
+  if (!reading.message) {
+    console.error("[WS] Message error:", reading.reason);
+    return;
+  }
+  const { message } = reading;
+  if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
+  for (const handler of handlers.get(message.type) ?? []) {
+    try {
+      handler(message);
+    } catch (error) {
+      console.error("[WS] Message error:", error);
+    }
+  }
+}
+
+function open(next: WebSocket, address: string): void {
+  drop();
+  socket = next;
+  next.onopen = () => {
+    console.log(`[WS] Connected to ${address}`);
+    listenForSilence();
+    for (const listener of connectListeners) {
+      try {
+        listener();
+      } catch (error) {
+        console.error("[WS] Opening message failed:", error);
+      }
+    }
+  };
+  next.onmessage = ({ data }) => {
+    listenForSilence();
+    if (typeof data === "string") handleSocketMessage(data);
+  };
+  next.onerror = (event) => console.error("[WS] Error:", event);
+  next.onclose = ({ code }) => {
+    console.warn(`[WS] Closed: ${code}`);
+    retryLater();
+  };
+}
+
+/** Lets go of the present connection without waiting for its farewell: a dead line never answers. */
+function drop(): void {
+  clearTimeout(silenceTimer);
+  if (!socket) return;
+  socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;
+  socket.close();
+  socket = null;
+}
+
+function retryLater(): void {
+  clearTimeout(silenceTimer);
+  clearTimeout(retryTimer);
+  if (enabled) retryTimer = setTimeout(() => void connectWebSocket(), RETRY_MS);
+}
+
+function listenForSilence(): void {
+  clearTimeout(silenceTimer);
+  silenceTimer = setTimeout(() => {
+    console.warn("[WS] The server has fallen silent - reconnecting");
+    drop();
+    void connectWebSocket();
+    retryLater();
+  }, SILENCE_MS);
+}
+
+async function endpoint(): Promise<string> {
+  const scheme = location.protocol === "https:" ? "wss" : "ws";
+  try {
+    const response = await fetch("/config", { signal: AbortSignal.timeout(RETRY_MS) });
+    const { websocketPort } = (await response.json()) as { websocketPort: number };
+    return `${scheme}://${location.hostname}:${websocketPort}`;
+  } catch {
+    return `${scheme}://${location.host || "127.0.0.1:8001"}`;
+  }
+}
+
+addEventListener("online", () => {
+  console.log("[WS] Network online - attempting reconnection");
+  drop();
+  void connectWebSocket();
+});
+addEventListener("offline", () => console.log("[WS] Network offline"));
+
+/** How this device takes part in the room, as its browser remembers it. */
+export const roomSettings = {
+  networkSyncMode: storage.get("velmora.networkSyncMode") === "disabled" ? "disabled" : "full",
+  viewSyncMode: storage.get("velmora.viewSyncMode") ?? "local",
+};
+
+publish({ connectWebSocket });
+publishState<{ socket: WebSocket | null; wsEnabled: boolean; transportIsolated: boolean }>({
+  socket: { get: () => socket },
+  wsEnabled: { get: () => enabled, set: setSocketEnabled },
+  transportIsolated: { get: () => transportIsolated, set: isolateFromTransport },
+});

@@ -1,0 +1,85 @@
+import { nextFrames } from "../core/waitForFrames.ts";
+import { geometry } from "../state/geometry.ts";
+import { chooseScoreShape, lengthOf, type ScrollDirection } from "./scoreShape.ts";
+
+/** Reads a drawing's text; throws when it holds none. */
+export function parseScore(text: string): SVGSVGElement {
+  const parsed = new DOMParser().parseFromString(text, "image/svg+xml");
+  const problem = parsed.querySelector("parsererror div") ?? parsed.querySelector("parsererror");
+  if (problem) throw new Error(`The drawing does not parse: ${problem.textContent?.trim()}`);
+  const svg = parsed.querySelector("svg");
+  if (!svg) throw new Error("No <svg> root found in loaded file");
+  return svg;
+}
+
+/**
+ * Puts a drawing into the page: container, stage, inner and drawing. The stage is what moves; the drawing
+ * itself stays where it is for as long as it is mounted.
+ */
+export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGSVGElement {
+  const svg = document.importNode(drawing, true);
+  svg.id = "score";
+  giveViewBox(svg);
+
+  const stage = box("scrollStage");
+  stage.style.willChange = "transform";
+  stage.style.transformOrigin = "left top";
+  const inner = box("scoreInner");
+  const wrapper = document.createElement("div");
+  wrapper.className = "velmora-score-inner";
+  stage.append(inner);
+  inner.append(wrapper);
+  wrapper.append(svg);
+  container.replaceChildren(stage);
+  geometry.scoreContainer = container;
+  return svg;
+}
+
+/** Learns the score's axis, direction and length, then lays it out for scrolling. */
+export async function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): Promise<void> {
+  const viewBox = svg.viewBox.baseVal;
+  const shape = chooseScoreShape(
+    {
+      width: svg.getAttribute("width"),
+      height: svg.getAttribute("height"),
+      viewBox: viewBox?.width ? viewBox : null,
+      drawnWidth: svg.getBBox().width,
+      scrollDir: svg.getAttribute("data-scroll-dir"),
+    },
+    wish,
+  );
+  geometry.scrollMode = shape.scrollMode;
+  geometry.scrollReversed = shape.reversed;
+  geometry.scoreWidth = shape.scoreWidth;
+  applyWideScrollLayout();
+  await nextFrames(1);
+}
+
+/** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */
+export function applyWideScrollLayout(): void {
+  const svg = geometry.scoreContainer?.querySelector("svg");
+  if (!svg) return;
+  svg.removeAttribute("width");
+  svg.removeAttribute("height");
+  const vertical = geometry.scrollMode === "vertical";
+  svg.style.cssText = vertical
+    ? "display: block; width: 100vw; height: auto; max-width: 100vw; max-height: none;"
+    : "display: inline-block; height: 100vh; width: auto; max-width: none; max-height: 100%; vertical-align: top;";
+  document.body.classList.toggle("vertical-scroll", vertical);
+  document.body.classList.toggle("horizontal-scroll", !vertical);
+  document.body.classList.toggle("scroll-reversed", geometry.scrollReversed);
+}
+
+/** A drawing without a view box would be cut, not scaled, once its width and height are gone. */
+function giveViewBox(svg: SVGSVGElement): void {
+  const width = lengthOf(svg.getAttribute("width"));
+  const height = lengthOf(svg.getAttribute("height"));
+  if (!svg.hasAttribute("viewBox") && width && height) svg.setAttribute("viewBox", `0 0 ${width} ${height}`);
+}
+
+function box(id: string): HTMLDivElement {
+  const element = document.createElement("div");
+  element.id = id;
+  element.style.cssText = "display: block; margin: 0; padding: 0; line-height: 0;";
+  return element;
+}

@@ -1,0 +1,26 @@
+import { publishFields } from "../core/pageGlobals.ts";
+import type { CueAst } from "../parser/ast.ts";
+
+/** One cue that the playhead fires. */
+export interface CueEntry {
+  /** The cue's expression: its identity between clients. */
+  readonly id: string;
+  /** `id`, or `id#2` for the second element with the same expression: state is kept under this. */
+  readonly key: string;
+  /** World position of the element's leading edge before anything moved it; null when it cannot be measured. */
+  homeWorldX: number | null;
+  ast: CueAst;
+  readonly element: Element;
+  triggered: boolean;
+}
+
+export interface CueState {
+  /** In the order of the scans; a project script may replace the list. */
+  cues: CueEntry[];
+  /** Keys fired in this pass, and cue texts that fired once. */
+  triggeredCues: Set<string>;
+}
+
+export const cueState: CueState = { cues: [], triggeredCues: new Set() };
+
+publishFields(cueState, "cues", "triggeredCues");

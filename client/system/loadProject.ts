@@ -1,0 +1,139 @@
+import { restartFrameTime } from "../core/frame.ts";
+import { publish } from "../core/pageGlobals.ts";
+import { onConnect, send } from "../core/room.ts";
+import { makeScope } from "../core/scope.ts";
+import { storage } from "../core/storage.ts";
+import { announce } from "../core/windowEvents.ts";
+import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../score/mountScore.ts";
+import type { ScrollDirection } from "../score/scoreShape.ts";
+import { cueState } from "../state/cueState.ts";
+import { geometry } from "../state/geometry.ts";
+import {
+  applyPreferences,
+  type ProjectPreferences,
+  project,
+  projectPath,
+  replaceDrawingScope,
+} from "../state/project.ts";
+import { transport } from "../state/transport.ts";
+import { hasRoomBegun } from "../transport/followRoom.ts";
+import { forgetScoreSize, scrollToPlayheadVisual } from "../transport/placement.ts";
+import { announceJump, rewindToStart } from "../transport/playback.ts";
+import { setPlaying } from "../transport/playState.ts";
+import { relocate } from "../transport/relocate.ts";
+import { adoptSpeed } from "../transport/speed.ts";
+import { initializeSVG } from "./initializeSVG.ts";
+import { loadPreferences } from "./loadPreferences.ts";
+
+const DEFAULT_MINUTES = 10;
+
+let loading = false;
+
+/** Turns a project's name into a running score on this page; one load at a time. */
+export async function loadProject(name: string, { resetOnLoad = false } = {}): Promise<void> {
+  if (loading) {
+    console.warn("[loadProject] ⏳ Load already in progress — ignoring:", name);
+    return;
+  }
+  loading = true;
+  project._projectLoaded = false;
+  transport.suppressCueTriggers = true;
+  setPlaying(false, "project");
+  try {
+    await openProject(name, resetOnLoad);
+  } catch (error) {
+    console.error(`[loadProject] ❌ Failed to load project "${name}":`, error);
+  } finally {
+    transport.suppressCueTriggers = false;
+    loading = false;
+    project._projectLoaded = true;
+    announce("velmora:project-loaded", { project: name });
+  }
+}
+
+async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
+  const before = project.currentProject;
+  const isSwitch = resetOnLoad || (before !== undefined && before !== name);
+  project.currentProject = name;
+  announce("velmora-project-loaded", { project: name });
+  replaceDrawingScope(makeScope());
+  cueState.cues = [];
+  cueState.triggeredCues = new Set();
+  if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
+  send("reset_project_state", { project: name });
+
+  const preferences = await loadPreferences(projectPath(""));
+  applyPreferences(preferences);
+  takeTimes(preferences);
+  history.replaceState({ project: name }, "", addressOf(name));
+
+  const container = document.getElementById("scoreContainer");
+  if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
+  const drawing = parseScore(await readScore("score.svg"));
+  forgetScoreSize();
+  const svg = mountScore(container, drawing);
+  await shapeScore(svg, scrollWish(preferences));
+  tellScoreMeta();
+  await initializeSVG(svg);
+  project.scrollModeAvailable = true;
+  takePlace(name, isSwitch);
+}
+
+async function readScore(file: string): Promise<string> {
+  const path = projectPath("") + file;
+  const response = await fetch(path);
+  if (!response.ok) throw new Error(`Failed to load ${path}`);
+  return response.text();
+}
+
+function takeTimes(preferences: ProjectPreferences): void {
+  const minutes = Number(preferences.duration_minutes);
+  transport.duration = (minutes > 0 ? minutes : DEFAULT_MINUTES) * 60_000;
+  const speed = Number(preferences.defaultPlaybackSpeed);
+  transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
+  adoptSpeed(transport.baseSpeedMultiplier);
+  send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
+}
+
+function scrollWish({ scrollDirection }: ProjectPreferences): ScrollDirection {
+  const known: readonly unknown[] = ["ltr", "rtl", "ttb", "btu"];
+  return known.includes(scrollDirection) ? (scrollDirection as ScrollDirection) : "auto";
+}
+
+/** Joins the room where it is; alone, goes back to where this device left the score, else to its start. */
+function takePlace(name: string, isSwitch: boolean): void {
+  restartFrameTime();
+  const saved = Number.parseFloat(storage.get(`velmora_lastPos_${name}`) ?? "");
+  if (hasRoomBegun()) {
+    scrollToPlayheadVisual();
+  } else if (!isSwitch && Number.isFinite(saved)) {
+    relocate({ x: saved, cause: "restore" });
+    announceJump({ source: "restore" });
+  } else {
+    rewindToStart();
+  }
+}
+
+function addressOf(name: string): string {
+  const address = new URL(location.href);
+  address.searchParams.set("project", name);
+  return address.href;
+}
+
+/** Tells the room how long the score is, also after every new connection. */
+function tellScoreMeta(): void {
+  const { scoreWidth, scrollMode, scrollReversed, scoreZoom } = geometry;
+  const svg = geometry.scoreContainer?.querySelector("svg");
+  if (!project.currentProject || !scoreWidth || !svg) return;
+  const box = svg.getBoundingClientRect();
+  send("score_meta", {
+    project: project.currentProject,
+    scoreWidth,
+    renderedWidth: (scrollMode === "vertical" ? box.height : box.width) / (scoreZoom || 1),
+    duration: transport.duration,
+    reversed: scrollReversed,
+  });
+}
+
+onConnect(tellScoreMeta);
+publish({ loadProject, applyWideScrollLayout });

@@ -1,0 +1,122 @@
+import type { Message } from "../../common/messages.ts";
+import { onMessage, send } from "../core/room.ts";
+import { geometry } from "../state/geometry.ts";
+import { project } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
+import { echoGuard } from "./echoGuard.ts";
+import { forgetScoreSize } from "./placement.ts";
+import { setPlaying } from "./playState.ts";
+import { adoptRoomPosition, relocate } from "./relocate.ts";
+import { hearRoom, roomPosition } from "./roomClock.ts";
+import { serverClock } from "./serverClock.ts";
+
+type RoomState = NonNullable<Message<"sync">["state"]>;
+
+/** Beyond this share of the score the page goes to the room at once; below it the frames close the gap. */
+const JUMP_SHARE = 0.05;
+/** A position beyond this many world units means that the room has begun. */
+const BEGUN = 10;
+/** Jumps of the room that are shorter move the playhead without any reset. */
+const SHORT_JUMP = 10;
+
+let roomHasBegun = false;
+
+/** True when the room stood somewhere in the score as this page joined it. */
+export function hasRoomBegun(): boolean {
+  return roomHasBegun;
+}
+
+function followSync({ state, isInitialSync }: Message<"sync">): void {
+  if (!state) return;
+  serverClock.updateTransport(state);
+  if (isInitialSync) echoGuard.reset();
+  if (isInitialSync && hasForgottenUs(state)) {
+    seedRoom();
+    return;
+  }
+  const ours = !state.project || !project.currentProject || state.project === project.currentProject;
+  if (ours) adoptScoreLength(state);
+  hearRoom(ours && state.isPlaying ? wordOf(state) : null);
+
+  const guarded = echoGuard.isUp();
+  if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
+  if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying, ours);
+  if (ours && !guarded && !transport.isSeeking) followPosition(state, isInitialSync === true);
+}
+
+function wordOf(state: RoomState) {
+  return {
+    elapsedTime: state.elapsedTime ?? 0,
+    speedMultiplier: state.speedMultiplier ?? 1,
+    heardAt: performance.now(),
+  };
+}
+
+function adoptScoreLength({ scoreWidth, duration }: RoomState): void {
+  if (scoreWidth && scoreWidth > 0 && scoreWidth !== geometry.scoreWidth) {
+    geometry.scoreWidth = scoreWidth;
+    forgetScoreSize();
+  }
+  if (duration && duration > 0) transport.duration = duration;
+}
+
+function followPlayState(playing: boolean, ours: boolean): void {
+  if (playing === transport.isPlaying) return;
+  // What lies between this page and a room that has just started is played, not skipped.
+  const here = playing && ours ? roomPosition(performance.now()) : null;
+  if (here !== null) adoptRoomPosition(here, "room clock");
+  setPlaying(playing, "room");
+}
+
+function followPosition(state: RoomState, isInitialSync: boolean): void {
+  const x = roomPosition(performance.now()) ?? state.playheadX;
+  if (x === undefined) return;
+  transport.serverSyncPlayheadX = x;
+  if (isInitialSync) {
+    roomHasBegun = x > BEGUN;
+    console.log(`[WS] Initial sync: playheadX=${x.toFixed(1)}, serverHasPosition=${roomHasBegun}`);
+    adoptRoomPosition(x, "room clock");
+    return;
+  }
+  const drift = Math.abs(x - transport.playheadX);
+  const share = drift / (geometry.scoreWidth || 1);
+  if (share > JUMP_SHARE) {
+    relocate({ x, cause: "room clock" });
+    console.log(`[WS] SYNC teleport: drift=${drift.toFixed(1)}px (${(share * 100).toFixed(1)}%)`);
+  } else if (!transport.isPlaying) {
+    adoptRoomPosition(x, "room clock");
+  }
+}
+
+/** A server that has just been started knows no project, while this page is in the middle of one. */
+function hasForgottenUs(state: RoomState): boolean {
+  return !state.project && !state.isPlaying && project._projectLoaded && geometry.scoreWidth > 0;
+}
+
+/** The first page to find the server again gives the room back its place, so that the concert goes on. */
+function seedRoom(): void {
+  const { playheadX, elapsedTime, speedMultiplier } = transport;
+  if (transport.isPlaying) send("play", { playheadX, elapsedTime, speed: speedMultiplier });
+  else send("jump", { playheadX, elapsedTime, source: "restore" });
+}
+
+function followJump({ playheadX, elapsedTime }: Message<"jump">): void {
+  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
+  const distance = Math.abs(playheadX - transport.playheadX);
+  if (distance <= SHORT_JUMP) adoptRoomPosition(playheadX, "room jump");
+  else relocate({ x: playheadX, cause: elapsedTime === 0 ? "rewind" : "room jump" });
+}
+
+function followPause({ playheadX }: Message<"pause">): void {
+  transport.isMusicalPause = false;
+  echoGuard.onRoomPlaying(false);
+  hearRoom(null);
+  setPlaying(false, "room");
+  if (playheadX !== undefined && playheadX >= 0 && !transport.isSeeking) {
+    adoptRoomPosition(playheadX, "room pause");
+  }
+}
+
+onMessage("sync", followSync);
+onMessage("jump", followJump);
+onMessage("pause", followPause);

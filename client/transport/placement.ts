@@ -1,0 +1,90 @@
+import { publish } from "../core/pageGlobals.ts";
+import { geometry } from "../state/geometry.ts";
+import { transport } from "../state/transport.ts";
+import { alongAxisOffset, crossAxisOffset } from "./placementRules.ts";
+
+/**
+ * Puts the world position of the playhead under the playhead line, whatever this screen's size. The stage is
+ * moved by one translation; nothing is ever scrolled.
+ */
+interface RenderedSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+let observed: SVGSVGElement | null = null;
+let rendered: RenderedSize | null = null;
+let container: RenderedSize | null = null;
+const sizeObserver = new ResizeObserver(forgetScoreSize);
+const placeListeners = new Set<() => void>();
+
+/** Runs each time the score has been placed, in the same step, for what is held against its movement. */
+export function onPlaced(listener: () => void): () => void {
+  placeListeners.add(listener);
+  return () => placeListeners.delete(listener);
+}
+
+/** The drawing, or what surrounds it, has another size: it is measured again before the next placement. */
+export function forgetScoreSize(): void {
+  rendered = null;
+  container = null;
+}
+
+export function scrollToPlayheadVisual(): void {
+  const stage = document.getElementById("scrollStage");
+  const svg = stage?.querySelector("svg");
+  if (!stage || !svg || !geometry.scoreContainer || !geometry.scoreWidth) return;
+  observeScoreSize(svg);
+  rendered ??= svg.getBoundingClientRect();
+  container ??= { width: geometry.scoreContainer.clientWidth, height: geometry.scoreContainer.clientHeight };
+
+  const vertical = geometry.scrollMode === "vertical";
+  const [length, breadth] = vertical ? [rendered.height, rendered.width] : [rendered.width, rendered.height];
+  const [viewport, across] = vertical
+    ? [container.height, container.width]
+    : [container.width, container.height];
+  if (length <= 0) {
+    rendered = null;
+    return;
+  }
+  geometry.localScale = length / geometry.scoreWidth;
+  const offset = alongAxisOffset({
+    playheadX: transport.playheadX,
+    scale: geometry.localScale,
+    rendered: length,
+    viewport,
+    offset: geometry.playheadOffsetRatio,
+    reversed: geometry.scrollReversed,
+  });
+  const cross = crossAxisOffset(breadth, across, geometry.scoreZoomPan);
+  geometry.scoreZoomPan = cross.pan;
+  const [x, y] = vertical ? [cross.across, offset] : [offset, cross.across];
+  stage.style.transform = `translate3d(${x}px, ${y}px, 0)`;
+  placePlayheadLine(vertical);
+  for (const listener of placeListeners) listener();
+}
+
+let lineAt = "";
+
+function placePlayheadLine(vertical: boolean): void {
+  const at = `${vertical} ${geometry.playheadOffsetRatio}`;
+  const line = document.getElementById("playhead");
+  if (!line || (at === lineAt && line.style.transform)) return;
+  lineAt = at;
+  const place = `${geometry.playheadOffsetRatio * 100}%`;
+  line.style.left = vertical ? "" : place;
+  line.style.top = vertical ? place : "";
+  line.style.transform = vertical ? "translateY(-50%)" : "translateX(-50%)";
+}
+
+function observeScoreSize(svg: SVGSVGElement): void {
+  if (svg === observed) return;
+  sizeObserver.disconnect();
+  sizeObserver.observe(svg);
+  if (geometry.scoreContainer) sizeObserver.observe(geometry.scoreContainer);
+  observed = svg;
+  forgetScoreSize();
+}
+
+addEventListener("resize", forgetScoreSize, { passive: true });
+publish({ scrollToPlayheadVisual });

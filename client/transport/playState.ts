@@ -1,0 +1,49 @@
+import { restartFrameTime, startFrames } from "../core/frame.ts";
+import { announce } from "../core/windowEvents.ts";
+import { transport } from "../state/transport.ts";
+import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
+
+/** Who started or stopped this page's transport. */
+export type PlayCause = "performer" | "room" | "pause cue" | "seek" | "project";
+
+const listeners = new Set<(playing: boolean, cause: PlayCause) => void>();
+
+/** Called each time this page starts or stops, for clocks, bars and the like. */
+export function onPlayState(listener: (playing: boolean, cause: PlayCause) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** Starts or stops this page alone; nothing is told to the room. Answers whether that changed anything. */
+export function setPlaying(playing: boolean, cause: PlayCause): boolean {
+  if (transport.isPlaying === playing) return false;
+  transport.isPlaying = playing;
+  if (playing) {
+    restartFrameTime();
+    startFrames();
+    void acquireWakeLock();
+  } else {
+    releaseWakeLock();
+  }
+  togglePlayButton();
+  announce(playing ? "velmora:play" : "velmora:stop");
+  for (const listener of listeners) {
+    try {
+      listener(playing, cause);
+    } catch (error) {
+      console.error("[transport] a listener failed:", error);
+    }
+  }
+  return true;
+}
+
+/** Shows what a press of the play button would do. */
+export function togglePlayButton(): void {
+  const holder = document.getElementById("play-icon");
+  if (!holder) {
+    console.error("[ERROR] Play icon element not found.");
+    return;
+  }
+  const name = transport.isPlaying ? "pause" : "play";
+  holder.innerHTML = `<svg width="26" height="26" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><use href="assets/icons/${name}.svg#i"></use></svg>`;
+}

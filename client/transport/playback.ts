@@ -1,0 +1,97 @@
+import { publish } from "../core/pageGlobals.ts";
+import { send } from "../core/room.ts";
+import { storage } from "../core/storage.ts";
+import { geometry } from "../state/geometry.ts";
+import { project } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
+import { echoGuard } from "./echoGuard.ts";
+import { setPlaying } from "./playState.ts";
+import { type RelocateCause, relocate } from "./relocate.ts";
+import { adoptSpeed, speedAt } from "./speed.ts";
+
+/** One press of a step button, in ms of score time. */
+const STEP_MS = 250;
+
+/** Starts this page and, through the server, the room. */
+export function startPlayback(): void {
+  transport._skipTriggerFrame = 2;
+  if (transport.isPlaying) return;
+  transport.isMusicalPause = false;
+  adoptSpeed(speedAt(transport.playheadX));
+  setPlaying(true, "performer");
+  const { playheadX, elapsedTime, speedMultiplier } = transport;
+  if (send("play", { playheadX, elapsedTime, speed: speedMultiplier })) echoGuard.expectPlaying(true);
+}
+
+export function pausePlayback(): void {
+  if (!setPlaying(false, "performer")) return;
+  transport.isMusicalPause = false;
+  const { playheadX, elapsedTime } = transport;
+  if (send("pause", { playheadX, elapsedTime })) echoGuard.expectPlaying(false);
+}
+
+export function togglePlay(): void {
+  if (transport.isPlaying) pausePlayback();
+  else startPlayback();
+}
+
+/** Back to the beginning, with the score's first edge flush with the window's. */
+export function rewindToStart(): void {
+  relocate({ x: startPosition(), cause: "rewind" });
+  adoptSpeed(speedAt(transport.playheadX));
+  announceJump({ elapsedTime: 0 });
+}
+
+export function rewind(): void {
+  step(-STEP_MS);
+}
+
+export function forward(): void {
+  step(STEP_MS);
+}
+
+/** Moves this page and tells the room. */
+export function jumpTo(x: number, cause: RelocateCause): void {
+  relocate({ x, cause });
+  adoptSpeed(speedAt(transport.playheadX));
+  announceJump({});
+}
+
+/**
+ * Tells the room where this page has gone. The room knows a rewind by its score time of 0, although the
+ * playhead then stands a little way into the score.
+ */
+export function announceJump(fields: { elapsedTime?: number; source?: string }): void {
+  const { playheadX, elapsedTime } = transport;
+  if (send("jump", { playheadX, elapsedTime, ...fields })) echoGuard.expectJump(playheadX);
+}
+
+function step(ms: number): void {
+  const direction = geometry.scrollReversed ? -1 : 1;
+  const units = (ms / (transport.duration || 1)) * geometry.scoreWidth * direction;
+  jumpTo(transport.playheadX + units, "step");
+}
+
+function startPosition(): number {
+  if (geometry.scrollReversed) return geometry.scoreWidth;
+  const { scoreContainer, localScale, scrollMode, playheadOffsetRatio } = geometry;
+  if (!scoreContainer) return 0;
+  const viewport = scrollMode === "vertical" ? scoreContainer.clientHeight : scoreContainer.clientWidth;
+  return (viewport * playheadOffsetRatio) / (localScale || 1);
+}
+
+function savePlayheadPosition(): void {
+  if (project.currentProject) {
+    storage.set(`velmora_lastPos_${project.currentProject}`, String(transport.playheadX));
+  }
+}
+
+addEventListener("pagehide", savePlayheadPosition);
+addEventListener("beforeunload", savePlayheadPosition);
+publish({
+  startPlayback,
+  pausePlayback,
+  resumePlayback: startPlayback,
+  togglePlay,
+  rewindToStart,
+});

@@ -1,0 +1,115 @@
+import { scoreTimeAt } from "../../common/scoreTime.ts";
+import { publish } from "../core/pageGlobals.ts";
+import { geometry, referenceWidth } from "../state/geometry.ts";
+import { transport } from "../state/transport.ts";
+import { scrollToPlayheadVisual } from "./placement.ts";
+
+/** What moved the playhead other than playing on. */
+export type RelocateCause =
+  | "rewind"
+  | "step"
+  | "mark"
+  | "seek"
+  | "scrub"
+  | "restore"
+  | "script"
+  /** Another performer's jump. */
+  | "room jump"
+  /** The room's pause or its end. */
+  | "room pause"
+  /** This page had fallen out of step. */
+  | "room clock";
+
+export interface Relocation {
+  readonly from: number;
+  readonly x: number;
+  readonly cause: RelocateCause;
+}
+
+/** Frames in which the drawing settles at its new place before cues are checked again. */
+const SETTLING_FRAMES = 3;
+/** Moves of the room's clock within this much score time are corrections, not jumps. */
+const CORRECTION_MS = 1000;
+
+const listeners = new Set<(relocation: Relocation) => void>();
+/** Where the playhead was before a correction set it back a little; null once it is past that again. */
+let coveredTo: number | null = null;
+
+/** Called on every jump, to forget what the playhead had passed before it. */
+export function onRelocate(listener: (relocation: Relocation) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/**
+ * The one way to move the playhead. What it skips does not fire, what lies ahead fires when it is reached,
+ * and nothing is told to the room: that is up to whoever moved it.
+ */
+export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
+  const relocation = { from: transport.playheadX, x: withinScore(x), cause };
+  coveredTo = null;
+  place(relocation.x);
+  transport.serverSyncPlayheadX = relocation.x;
+  transport._skipTriggerFrame = Math.max(transport._skipTriggerFrame, SETTLING_FRAMES);
+  for (const listener of listeners) {
+    try {
+      listener(relocation);
+    } catch (error) {
+      console.error("[relocate] a reset failed:", error);
+    }
+  }
+  return relocation;
+}
+
+/**
+ * Puts the playhead where the room says it is. A page that was a moment ahead stands on ground it has played
+ * already: nothing there fires twice.
+ */
+export function adoptRoomPosition(x: number, cause: RelocateCause): void {
+  const from = transport.playheadX;
+  const distanceMs = (Math.abs(x - from) / (referenceWidth() || 1)) * transport.duration;
+  if (distanceMs > CORRECTION_MS) relocate({ x, cause });
+  else movePlayhead(x);
+}
+
+/** Moves the playhead on, as playing does, also by a correction against the direction of play. */
+export function movePlayhead(x: number): void {
+  const from = transport.playheadX;
+  place(withinScore(x));
+  if (isPast(from, transport.playheadX) && from !== transport.playheadX) coveredTo ??= from;
+}
+
+/** True while the playhead is on its way back to where it had been before a correction. */
+export function isOnCoveredGround(): boolean {
+  if (coveredTo !== null && isPast(transport.playheadX, coveredTo)) coveredTo = null;
+  return coveredTo !== null;
+}
+
+/** Whether `x` is at `other` or beyond it, in the direction the playhead travels. */
+function isPast(x: number, other: number): boolean {
+  const backwards = geometry.scrollReversed !== transport.speedMultiplier < 0;
+  return backwards ? x <= other : x >= other;
+}
+
+function withinScore(x: number): number {
+  const width = referenceWidth();
+  return Math.max(0, width ? Math.min(x, width) : x);
+}
+
+function place(x: number): void {
+  transport.playheadX = x;
+  transport.elapsedTime = scoreTimeAt(x, scoreSpan()) ?? transport.elapsedTime;
+  scrollToPlayheadVisual();
+}
+
+/** The open score, as positions and score time are converted with. */
+export function scoreSpan() {
+  return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
+}
+
+publish({
+  teleportPlayhead: (x: number) => {
+    const { from, x: to } = relocate({ x, cause: "script" });
+    return { oldX: from, newX: to, distance: Math.abs(to - from) };
+  },
+});

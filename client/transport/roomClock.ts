@@ -1,0 +1,30 @@
+import { positionAt } from "../../common/scoreTime.ts";
+import { transport } from "../state/transport.ts";
+import { scoreSpan } from "./relocate.ts";
+import { serverClock } from "./serverClock.ts";
+
+/** The room's last word on where it stands, and when this page heard it (ms of the page's clock). */
+interface RoomWord {
+  readonly elapsedTime: number;
+  readonly speedMultiplier: number;
+  readonly heardAt: number;
+}
+
+let lastWord: RoomWord | null = null;
+
+/** What the room plays, as of now; null when it stands or speaks of another score. */
+export function hearRoom(word: RoomWord | null): void {
+  lastWord = word;
+}
+
+/**
+ * Where the room is at this instant, in world units: by the shared clock, or while that is not known by the
+ * room's last word and the time since. Null while the room does not lead this page.
+ */
+export function roomPosition(now: number): number | null {
+  if (!lastWord) return null;
+  const scoreMs =
+    serverClock.transportScoreMs(now) ??
+    lastWord.elapsedTime + (now - lastWord.heardAt) * lastWord.speedMultiplier;
+  return positionAt(Math.min(Math.max(scoreMs, 0), transport.duration), scoreSpan()) ?? null;
+}
