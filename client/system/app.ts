@@ -1,1 +1,25 @@
+/** The composition root: whatever registers itself is imported here, and the page is started. */
 import "./animationEngine.ts";
+import "../transport/advance.ts";
+import "../transport/followRoom.ts";
+import { engine } from "animejs";
+import { initBackgroundClock } from "../core/backgroundClock.ts";
+import { startFrames } from "../core/frame.ts";
+import { connectWebSocket } from "../core/room.ts";
+import { announce } from "../core/windowEvents.ts";
+import { isScoreView } from "../state/view.ts";
+import { togglePlayButton } from "../transport/playState.ts";
+import { loadProject } from "./loadProject.ts";
+import { wireTransportButtons } from "./transportButtons.ts";
+
+if (isScoreView()) {
+  wireTransportButtons();
+  togglePlayButton();
+  initBackgroundClock(() => engine.update());
+  announce("velmora:background-clock-ready");
+  startFrames();
+}
+void connectWebSocket();
+
+const name = new URLSearchParams(location.search).get("project");
+if (isScoreView() && name) void loadProject(name);
