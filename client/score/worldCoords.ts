@@ -1,0 +1,115 @@
+import { geometry } from "../state/geometry.ts";
+
+/**
+ * World units are the units of the playhead: the drawing's own, along the scroll axis, from the score's near
+ * edge. They are the same on every screen, whatever its size and zoom.
+ */
+
+/** Where an element lies along the scroll axis, in world units. */
+export interface WorldSpan {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** How window pixels become world units at this moment. */
+export interface ScoreRuler {
+  readonly vertical: boolean;
+  /** Window position of the score's near edge, in px. */
+  readonly origin: number;
+  readonly pixelsPerUnit: number;
+}
+
+/** Reads one layout box; null while no score is laid out. */
+export function readScoreRuler(): ScoreRuler | null {
+  const svg = geometry.scoreContainer?.querySelector("svg");
+  if (!svg || !geometry.scoreWidth) return null;
+  const box = svg.getBoundingClientRect();
+  const vertical = geometry.scrollMode === "vertical";
+  const pixelsPerUnit = (vertical ? box.height : box.width) / geometry.scoreWidth;
+  return pixelsPerUnit > 0 ? { vertical, origin: vertical ? box.top : box.left, pixelsPerUnit } : null;
+}
+
+/** Reads one layout box: where the element is now, its animations included. */
+export function measureSpan(element: Element, ruler: ScoreRuler): WorldSpan {
+  const box = element.getBoundingClientRect();
+  const [start, end] = ruler.vertical ? [box.top, box.bottom] : [box.left, box.right];
+  return {
+    start: (start - ruler.origin) / ruler.pixelsPerUnit,
+    end: (end - ruler.origin) / ruler.pixelsPerUnit,
+  };
+}
+
+/** The world position of the element's near edge along the scroll axis. */
+export function worldLeftX(element: Element): number {
+  return drawnSpan(element).start;
+}
+
+export interface WorldCentre {
+  readonly centerX: number;
+  readonly halfW: number;
+  /** World units for one unit of the element's parent, along the scroll axis. */
+  readonly parentScaleX: number;
+}
+
+export function worldCenterX(element: Element): WorldCentre {
+  const { start, end } = drawnSpan(element);
+  const parent = element.parentElement && svgLocalMatrix(element.parentElement);
+  const perUnit = parent ? Math.hypot(parent.a, parent.b) : 1;
+  return {
+    centerX: (start + end) / 2,
+    halfW: (end - start) / 2,
+    parentScaleX: perUnit * unitsPerDrawingUnit(drawingOf(element)),
+  };
+}
+
+/** From the element's own coordinates to the drawing's, without the window's scale or the client's zoom. */
+export function svgLocalMatrix(element: Element): DOMMatrix | null {
+  const drawing = drawingOf(element);
+  if (!drawing || !(element instanceof SVGGraphicsElement)) return null;
+  const toScreen = element.getScreenCTM();
+  const drawingToScreen = drawing.getScreenCTM();
+  return toScreen && drawingToScreen
+    ? DOMMatrix.fromMatrix(drawingToScreen).inverse().multiply(DOMMatrix.fromMatrix(toScreen))
+    : null;
+}
+
+/** Whether the playhead has passed `x` in the direction of travel; no position is never passed. */
+export function playheadIsPast(x: number | null, playheadX: number, reversed: boolean): boolean {
+  if (x === null || !Number.isFinite(x)) return false;
+  return reversed ? playheadX < x : playheadX > x;
+}
+
+function drawnSpan(element: Element): WorldSpan {
+  const matrix = svgLocalMatrix(element);
+  if (!matrix || !(element instanceof SVGGraphicsElement)) throw new Error("Not an element of a drawing");
+  const { x, y, width, height } = element.getBBox();
+  const drawing = drawingOf(element);
+  const vertical = geometry.scrollMode === "vertical";
+  const corners = [
+    [x, y],
+    [x + width, y],
+    [x, y + height],
+    [x + width, y + height],
+  ].map(([cornerX, cornerY]) => {
+    const point = matrix.transformPoint({ x: cornerX, y: cornerY });
+    return vertical ? point.y : point.x;
+  });
+  const box = drawing?.viewBox.baseVal;
+  const nearEdge = (vertical ? box?.y : box?.x) ?? 0;
+  const scale = unitsPerDrawingUnit(drawing);
+  return { start: (Math.min(...corners) - nearEdge) * scale, end: (Math.max(...corners) - nearEdge) * scale };
+}
+
+/** A score measured in millimetres is as many world units long, however its view box counts. */
+function unitsPerDrawingUnit(drawing: SVGSVGElement | null): number {
+  const box = drawing?.viewBox.baseVal;
+  const length = geometry.scrollMode === "vertical" ? box?.height : box?.width;
+  return length && geometry.scoreWidth ? geometry.scoreWidth / length : 1;
+}
+
+/** The outermost drawing around the element. */
+function drawingOf(element: Element): SVGSVGElement | null {
+  let drawing: SVGSVGElement | null = null;
+  for (let svg = element.closest("svg"); svg; svg = svg.parentElement?.closest("svg") ?? null) drawing = svg;
+  return drawing;
+}
