@@ -1,39 +1,97 @@
 import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
+import { join } from "node:path";
 import type { FastifyRequest } from "fastify";
+import { appFolder } from "./appFolder.ts";
+import { openContributions } from "./projects/contributions.ts";
 import { makeProjectPaths } from "./projects/projectPaths.ts";
-import { listProjectsIn } from "./routes/listProjects.ts";
+import { serveAudioLibrary } from "./routes/audioLibrary.ts";
+import { serveHost } from "./routes/host.ts";
+import { listProjects } from "./routes/listProjects.ts";
 import { makeHttp } from "./routes/makeHttp.ts";
+import { serveMigration } from "./routes/migration.ts";
+import { serveProjectObjects } from "./routes/projectObjects.ts";
+import { serveProjects } from "./routes/projects.ts";
+import { serveSettings } from "./routes/settings.ts";
+import { serveSharedMedia } from "./routes/sharedMedia.ts";
 import { serveClient, serveProjectFiles } from "./routes/staticFiles.ts";
+import type { ServerLog } from "./serverLog.ts";
+import { readSettings } from "./settings/readSettings.ts";
+import { RunningSettings } from "./settings/runningSettings.ts";
+import type { Settings } from "./settings/settings.ts";
 
-export interface ServerOptions {
+/** Settings that are not given have their defaults. */
+export interface ServerOptions extends Partial<Settings> {
   /** 0 takes any free port. */
   readonly port: number;
-  /** The built web root. */
-  readonly publicDir: string;
   readonly projectsDir: string;
+  /** The program's own folder. */
+  readonly appDir?: string;
+  /** The built web root. */
+  readonly publicDir?: string;
   /** The projects that come with the program. */
-  readonly demosDir: string;
+  readonly demosDir?: string;
+  /** Where changed settings are kept for the next start; none: nowhere. */
+  readonly settingsFile?: string;
+  readonly log?: ServerLog;
+  /** How this server is started again on request. */
+  readonly restart?: () => void;
 }
 
 export interface RunningServer {
   readonly port: number;
+  /** Writes what waits, and lets go of everything. */
   close(): Promise<void>;
 }
 
 /** Starts one server; several can live in one process. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const folders = { userDir: options.projectsDir, demosDir: options.demosDir };
+  const { appDir = appFolder } = options;
+  const { publicDir = join(appDir, "dist/public"), demosDir = join(appDir, "scores") } = options;
+  const defaults = readSettings({ args: [], env: {}, stored: {} });
+  const settings = new RunningSettings({ ...defaults, ...options }, options.settingsFile);
+  const folders = { userDir: options.projectsDir, demosDir };
   const paths = makeProjectPaths(folders);
+  const contributions = openContributions({ paths, broadcast: () => {} });
+
   const http = makeHttp();
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
-  serveProjectFiles(http, paths, async () => [
-    ...new Set([...(await listProjectsIn(folders.userDir)), ...(await listProjectsIn(folders.demosDir))]),
-  ]);
-  serveClient(http, options.publicDir);
+  serveClient(http, publicDir);
+  serveProjectFiles(http, paths, () => listProjects(folders));
+  serveProjects(http, {
+    folders,
+    paths,
+    templateFile: join(publicDir, "svg/template.svg"),
+    fileReplaced: contributions.fileReplaced,
+  });
+  serveProjectObjects(http, paths);
+  const media = serveSharedMedia(http, folders);
+  serveAudioLibrary(http, { paths, backUp: async () => {}, otherFolders: media.audioFolders });
+  serveMigration(http, folders, () => contributions.changeFolder(() => {}));
+  serveSettings(http, {
+    settings,
+    useProjectsDir: (folder) =>
+      contributions.changeFolder(() => {
+        folders.userDir = folder;
+      }),
+    listenForOsc: async () => {},
+    sendOscTo: async () => {},
+  });
+  serveHost(http, {
+    appDir,
+    log: options.log ?? { read: () => ({ entries: [], seq: 0 }) },
+    restart: options.restart,
+  });
+
   await http.listen({ port: options.port, host: allInterfaces() });
   const { port } = http.server.address() as AddressInfo;
-  return { port, close: () => http.close() };
+  return {
+    port,
+    async close() {
+      await http.close();
+      await contributions.close();
+    },
+  };
 }
 
 /** All interfaces, of both address families where the machine has them. */

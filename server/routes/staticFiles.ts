@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { listFolder } from "../projects/listFolder.ts";
 import { decodePathElements, type ProjectPaths } from "../projects/projectPaths.ts";
-import { contentTypeOf, htmlPage } from "./contentTypes.ts";
+import { htmlPage } from "./contentTypes.ts";
 import { folderListing } from "./folderListing.ts";
 import { Refusal } from "./makeHttp.ts";
 import { sendFile } from "./sendFile.ts";
@@ -28,20 +28,37 @@ export function serveProjectFiles(
   });
 }
 
-/** The pages, scripts and pictures of the client itself. A folder's address answers its "index.html". */
+/** The pages, scripts and pictures of the client itself, and the help site. */
 export function serveClient(http: FastifyInstance, publicDir: string): void {
-  const send = async (request: FastifyRequest, reply: FastifyReply, names: readonly string[]) => {
-    const found = await look(join(publicDir, ...names));
-    const file = found?.isFolder ? await look(join(found.path, "index.html")) : found;
-    if (!file || file.isFolder) throw nothingHere();
-    return sendFile(request, reply, file, file.path.endsWith(".html") ? htmlPage : contentTypeOf(file.path));
-  };
   http.route({
     method,
     url: "/*",
-    handler: (request, reply) => send(request, reply, pathNames(request.url)),
+    handler: (request, reply) => sendPage(request, reply, join(publicDir, ...pathNames(request.url))),
   });
-  http.route({ method, url: "/host.html", handler: (request, reply) => send(request, reply, ["host"]) });
+  http.route({
+    method,
+    url: "/host.html",
+    handler: (request, reply) => sendPage(request, reply, join(publicDir, "host")),
+  });
+  http.route({
+    method,
+    url: "/velmora/docs/*",
+    handler: async (request, reply) => {
+      const [, , ...names] = pathNames(request.url);
+      const path = join(publicDir, "docs/site", ...names);
+      // Its pages link to each other relative to their folders.
+      const isOpenFolder = !withoutQuery(request.url).endsWith("/") && (await look(path))?.isFolder;
+      return isOpenFolder ? reply.redirect(`${withoutQuery(request.url)}/`) : sendPage(request, reply, path);
+    },
+  });
+}
+
+/** A folder's address answers its "index.html". */
+async function sendPage(request: FastifyRequest, reply: FastifyReply, path: string): Promise<FastifyReply> {
+  const found = await look(path);
+  const file = found?.isFolder ? await look(join(path, "index.html")) : found;
+  if (!file || file.isFolder) throw nothingHere();
+  return sendFile(request, reply, file, file.path.endsWith(".html") ? htmlPage : undefined);
 }
 
 /** A file, or the listing of a folder whose address ends in "/". */
@@ -51,7 +68,7 @@ export async function sendFound(
   path: string,
 ): Promise<FastifyReply> {
   const found = await look(path);
-  const address = request.url.replace(/\?.*$/s, "");
+  const address = withoutQuery(request.url);
   if (!found) throw nothingHere();
   if (found.isFolder) {
     if (!address.endsWith("/")) return reply.redirect(`${address}/`);
@@ -62,15 +79,30 @@ export async function sendFound(
   return sendFile(request, reply, found);
 }
 
+/** A file alone: folders are not shown. */
+export async function sendOnlyFile(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  path: string | undefined,
+): Promise<FastifyReply> {
+  const found = path === undefined ? undefined : await look(path);
+  if (!found || found.isFolder || withoutQuery(request.url).endsWith("/")) throw nothingHere();
+  return sendFile(request, reply, found);
+}
+
 /** The plain names in an address. Hidden files are not there for anybody. */
 export function pathNames(url: string): string[] {
-  const path = url.replace(/[?#].*$/s, "").slice(1);
+  const path = withoutQuery(url).slice(1);
   if (path === "") return [];
   try {
     const names = decodePathElements(path);
     if (!names.some((name) => name.startsWith("."))) return names;
   } catch {}
   throw nothingHere();
+}
+
+function withoutQuery(url: string): string {
+  return url.replace(/[?#].*$/s, "");
 }
 
 export function nothingHere(): Refusal {

@@ -1,0 +1,11 @@
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+/** The program's own folder: the nearest one above this file, built or not, that says its version. */
+export const appFolder = findUpward(dirname(fileURLToPath(import.meta.url)));
+
+function findUpward(folder: string): string {
+  if (existsSync(join(folder, "VERSION")) || dirname(folder) === folder) return folder;
+  return findUpward(dirname(folder));
+}

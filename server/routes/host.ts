@@ -1,0 +1,69 @@
+/** What the console page does with the machine itself: restart, updates, the menu entry, the log. */
+import { readFileSync } from "node:fs";
+import type { AddressInfo } from "node:net";
+import { networkInterfaces } from "node:os";
+import { join } from "node:path";
+import type { FastifyInstance } from "fastify";
+import type { ServerLog } from "../serverLog.ts";
+import { isHostMachine } from "./callers.ts";
+import { installLauncher, launcherStatus } from "./launcher.ts";
+import { hostOnly, Refusal } from "./makeHttp.ts";
+import { checkout, pullUpdate } from "./updates.ts";
+
+export interface HostRoutes {
+  /** The program's own folder. */
+  readonly appDir: string;
+  readonly log: ServerLog;
+  /** Ends this server and starts it again. */
+  restart?: (() => void) | undefined;
+}
+
+export function serveHost(http: FastifyInstance, { appDir, log, restart }: HostRoutes): void {
+  const onRequest = hostOnly;
+
+  http.get("/api/server-info", async () => {
+    const { port } = http.server.address() as AddressInfo;
+    return { version: readVersion(appDir), urls: performerAddresses(port) };
+  });
+
+  http.post("/api/restart", { onRequest }, async (_request, reply) => {
+    if (!restart) throw new Refusal(501, "This server cannot restart itself. End it and start it again.");
+    reply.raw.once("finish", restart);
+    return { ok: true };
+  });
+
+  http.get<{ Querystring: { since?: string } }>("/api/server-log", { onRequest }, async ({ query }) => ({
+    ok: true,
+    ...log.read(Math.max(0, Math.trunc(Number(query.since)) || 0)),
+  }));
+
+  http.get("/api/launcher-status", async ({ raw }) =>
+    isHostMachine(raw) ? launcherStatus(appDir) : { supported: false, installed: false },
+  );
+  http.post("/api/install-launcher", { onRequest }, async () => {
+    await installLauncher(appDir);
+    return { ok: true };
+  });
+
+  http.get("/api/update-check", async ({ raw }) => {
+    const found = isHostMachine(raw) ? await checkout(appDir) : null;
+    return found ? { git: true, ...found } : { git: false };
+  });
+  http.post("/api/update", { onRequest }, async () => ({ ok: true, ...(await pullUpdate(appDir)) }));
+}
+
+/** The addresses at which other devices on the network reach this server. */
+export function performerAddresses(port: number): string[] {
+  return Object.values(networkInterfaces())
+    .flatMap((addresses) => addresses ?? [])
+    .filter(({ family, internal }) => family === "IPv4" && !internal)
+    .map(({ address }) => `http://${address}:${port}/`);
+}
+
+function readVersion(appDir: string): string | undefined {
+  try {
+    return readFileSync(join(appDir, "VERSION"), "utf8").trim();
+  } catch {
+    return undefined;
+  }
+}

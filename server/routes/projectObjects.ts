@@ -1,0 +1,49 @@
+/** What a project remembers as one object each: preferences, what is shown, presets of the control pads. */
+import type { FastifyInstance } from "fastify";
+import type { ProjectPaths } from "../projects/projectPaths.ts";
+import { existingProject } from "./existingProject.ts";
+import { MEGABYTE, Refusal } from "./makeHttp.ts";
+import { isObject, type JsonObject, readObjectFile, replaceObjectFile } from "./objectFile.ts";
+
+type OfProject = { Params: { project: string } };
+type Presets = { Querystring: { projectId?: string } };
+
+export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths): void {
+  const fileOf = (project: unknown, name: string) => {
+    const known = existingProject(paths, project);
+    return paths.resolveProjectFile(known, name);
+  };
+
+  http.post<OfProject>("/save-preferences/:project", { bodyLimit: MEGABYTE }, async ({ params, body }) => {
+    await replaceObjectFile(fileOf(params.project, "preferences.json"), wholeObject(body));
+    return { ok: true };
+  });
+
+  http.get<OfProject>("/api/ui-state/:project", async ({ params }) => {
+    return (await readObjectFile(fileOf(params.project, "ui-state.json"))) ?? {};
+  });
+  http.post<OfProject>("/api/ui-state/:project", { bodyLimit: 10 * MEGABYTE }, async ({ params, body }) => {
+    await replaceObjectFile(fileOf(params.project, "ui-state.json"), wholeObject(body));
+    return { ok: true };
+  });
+
+  http.get<Presets>("/api/controlxy-presets", async ({ query }) => {
+    const stored = await readObjectFile(fileOf(query.projectId, "controlxy-presets.json"));
+    if (!stored) throw new Refusal(404, "This project has no presets yet.");
+    return stored;
+  });
+  http.post("/api/controlxy-presets", { bodyLimit: 10 * MEGABYTE }, async ({ body }) => {
+    const { projectId, presets, sequences, launchers } = wholeObject(body);
+    const file = fileOf(projectId, "controlxy-presets.json");
+    if (![presets, sequences, launchers].every(isObject)) {
+      throw new Refusal(400, "Presets, sequences and launchers must each be an object.");
+    }
+    await replaceObjectFile(file, { presets, sequences, launchers, updatedAt: Date.now() });
+    return { ok: true };
+  });
+}
+
+function wholeObject(body: unknown): JsonObject {
+  if (isObject(body)) return body;
+  throw new Refusal(400, "The request must hold one JSON object.");
+}

@@ -1,0 +1,80 @@
+import { mkdir, readFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { FastifyInstance } from "fastify";
+import { listFolder } from "../projects/listFolder.ts";
+import {
+  assertSafeProjectName,
+  type ProjectFolders,
+  type ProjectPaths,
+  pathElements,
+} from "../projects/projectPaths.ts";
+import { replaceFile } from "../projects/replaceFile.ts";
+import { existingProject } from "./existingProject.ts";
+import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
+import { Refusal } from "./makeHttp.ts";
+import { isObject } from "./objectFile.ts";
+import { receiveForm, withForms } from "./receiveForm.ts";
+
+export interface ProjectRoutes {
+  readonly folders: ProjectFolders;
+  readonly paths: ProjectPaths;
+  /** The drawing that a new project begins with. */
+  readonly templateFile: string;
+  /** Called when an upload has replaced a file. */
+  fileReplaced(project: string, path: string): Promise<void>;
+}
+
+type OfProject = { Params: { project: string } };
+
+export function serveProjects(http: FastifyInstance, project: ProjectRoutes): void {
+  const { folders, paths } = project;
+
+  http.get("/api/projects", async () => {
+    const names = await listProjects(folders);
+    return Promise.all(
+      names.map((name) => describeProject(name, paths.resolveProjectFile(name, "preferences.json"))),
+    );
+  });
+
+  http.post("/api/project/new", async ({ body }) => {
+    const name = isObject(body) ? body["name"] : undefined;
+    assertSafeProjectName(name);
+    if (paths.findProject(name)) throw new Refusal(409, "Project already exists");
+    const score = await readFile(project.templateFile);
+    await mkdir(folders.userDir, { recursive: true });
+    const folder = join(folders.userDir, name);
+    await mkdir(folder).catch((error: NodeJS.ErrnoException) => {
+      throw error.code === "EEXIST" ? new Refusal(409, "Project already exists") : error;
+    });
+    for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
+    await replaceFile(join(folder, "score.svg"), score);
+    return { ok: true };
+  });
+
+  withForms(http, (forms) =>
+    forms.post<OfProject>("/api/project/:project/file", async (request) => {
+      const name = existingProject(paths, request.params.project);
+      return receiveForm(request, "file", paths.resolveProjectFile(name), async ({ fields, placeAt }) => {
+        const path = pathElements(fields.get("path") ?? "").join("/");
+        const target = paths.resolveProjectFile(name, path);
+        await mkdir(dirname(target), { recursive: true });
+        await placeAt(target);
+        await project.fileReplaced(name, path);
+        return { ok: true };
+      });
+    }),
+  );
+
+  http.get<OfProject>("/api/extensions/:project", async ({ params }) => {
+    const name = existingProject(paths, params.project);
+    const listing = await listFolder(paths.resolveProjectFile(name, "extensions"));
+    if (!listing) throw new Refusal(404, `The project "${name}" has no extensions.`);
+    return listing.files;
+  });
+
+  http.get<OfProject>("/api/score-files/:project", async ({ params }) => {
+    const name = existingProject(paths, params.project);
+    const files = (await listFolder(paths.resolveProjectFile(name)))?.files ?? [];
+    return files.filter(isScoreFile).sort((a, b) => Number(b === "score.svg") - Number(a === "score.svg"));
+  });
+}

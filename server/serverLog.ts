@@ -1,0 +1,39 @@
+import { format } from "node:util";
+
+export interface LogEntry {
+  /** Milliseconds since the epoch. */
+  readonly ts: number;
+  readonly text: string;
+  readonly level: "log" | "warn" | "error";
+}
+
+export interface ServerLog {
+  /** The entries numbered `since` and up that are still kept, and the number of the next one. */
+  read(since: number): { readonly entries: readonly LogEntry[]; readonly seq: number };
+}
+
+const MOST_KEPT = 600;
+
+/** From now on keeps what the process writes to its console, which the console page shows to the host. */
+export function recordConsole(
+  console: Pick<Console, "log" | "warn" | "error"> = globalThis.console,
+): ServerLog {
+  const kept: LogEntry[] = [];
+  let seq = 0;
+  for (const level of ["log", "warn", "error"] as const) {
+    const write = console[level].bind(console);
+    console[level] = (...parts: unknown[]) => {
+      kept.push({ ts: Date.now(), text: format(...parts), level });
+      seq++;
+      if (kept.length > MOST_KEPT) kept.shift();
+      write(...parts);
+    };
+  }
+  return {
+    read(since) {
+      // A number from before a restart lies ahead of this log: the reader gets everything.
+      const from = since > seq ? 0 : since;
+      return { entries: kept.slice(Math.max(0, from - (seq - kept.length))), seq };
+    },
+  };
+}

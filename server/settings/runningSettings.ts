@@ -1,0 +1,34 @@
+import type { OscPorts, Settings } from "./settings.ts";
+import { type StoredSettings, storeSettings } from "./settingsFile.ts";
+
+/** The settings as they stand now. What a person changes holds at once and is kept for the next start. */
+export class RunningSettings {
+  current: Settings;
+  private readonly file: string | undefined;
+
+  /** Without a file, changes last as long as the server. */
+  constructor(initial: Settings, file: string | undefined) {
+    this.current = initial;
+    this.file = file;
+  }
+
+  async chooseProjectsDir(projectsDir: string): Promise<void> {
+    const source = { ...this.current.source, projectsDir: "file" as const };
+    this.current = { ...this.current, projectsDir, source };
+    await this.store({ projectsDir });
+  }
+
+  async chooseOsc(changes: Partial<OscPorts>): Promise<void> {
+    const { osc, source } = this.current;
+    const from = {
+      in: changes.in === undefined ? source.osc.in : ("file" as const),
+      out: changes.out === undefined ? source.osc.out : ("file" as const),
+    };
+    this.current = { ...this.current, osc: { ...osc, ...changes }, source: { ...source, osc: from } };
+    await this.store({ osc: { in: changes.in, out: changes.out?.map((place) => ({ ...place })) } });
+  }
+
+  private async store(changes: StoredSettings): Promise<void> {
+    if (this.file) await storeSettings(this.file, changes);
+  }
+}
