@@ -357,7 +357,7 @@ const fields = {
   midi_note: {
     ch: v.pipe(number, v.integer(), v.minValue(1), v.maxValue(16)),
     note: number,
-    vel: v.optional(number),
+    vel: number,
     gate: v.picklist([0, 1]),
     own,
   },
@@ -396,14 +396,14 @@ export type MessageFields<T extends MessageType> = FieldsOf<(typeof fields)[T]>;
 export type Message<T extends MessageType> = { readonly type: T } & MessageFields<T>;
 export type AnyMessage = { [T in MessageType]: Message<T> }[MessageType];
 
-export type Reading =
-  | { readonly message: AnyMessage }
-  | {
-      readonly message: null;
-      readonly problem: "unreadable" | "unknown type" | "wrong fields";
-      /** One line for the log. */
-      readonly reason: string;
-    };
+export type Reading = { readonly message: AnyMessage } | RefusedReading;
+
+export interface RefusedReading {
+  readonly message: null;
+  readonly problem: "unreadable" | "unknown type" | "wrong fields";
+  /** One line for the log. */
+  readonly reason: string;
+}
 
 const schemas = new Map<string, v.GenericSchema<unknown, object>>(
   Object.entries(fields).map(([type, entries]) => [type, v.looseObject({ type: text, ...entries })]),
@@ -434,7 +434,7 @@ export function writeMessage<T extends MessageType>(type: T, fields: MessageFiel
   return JSON.stringify({ type, ...fields });
 }
 
-function refuse(problem: "unreadable" | "unknown type" | "wrong fields", reason: string): Reading {
+function refuse(problem: RefusedReading["problem"], reason: string): RefusedReading {
   return { message: null, problem, reason };
 }
 

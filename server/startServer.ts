@@ -5,6 +5,7 @@ import type { FastifyRequest } from "fastify";
 import { appFolder } from "./appFolder.ts";
 import { openContributions } from "./projects/contributions.ts";
 import { makeProjectPaths } from "./projects/projectPaths.ts";
+import { attachRoom } from "./room/attachRoom.ts";
 import { serveAudioLibrary } from "./routes/audioLibrary.ts";
 import { serveHost } from "./routes/host.ts";
 import { listProjects } from "./routes/listProjects.ts";
@@ -20,7 +21,7 @@ import { readSettings } from "./settings/readSettings.ts";
 import { RunningSettings } from "./settings/runningSettings.ts";
 import type { Settings } from "./settings/settings.ts";
 
-/** Settings that are not given have their defaults. */
+/** What is not given has its default, but no port to outside software opens without `osc` or `midi`. */
 export interface ServerOptions extends Partial<Settings> {
   /** 0 takes any free port. */
   readonly port: number;
@@ -52,9 +53,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const settings = new RunningSettings({ ...defaults, ...options }, options.settingsFile);
   const folders = { userDir: options.projectsDir, demosDir };
   const paths = makeProjectPaths(folders);
-  const contributions = openContributions({ paths, broadcast: () => {} });
-
   const http = makeHttp();
+  const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
+  const room = await attachRoom(http.server, { contributions, osc: options.osc, midi: options.midi });
+
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
   serveClient(http, publicDir);
   serveProjectFiles(http, paths, () => listProjects(folders));
@@ -74,8 +76,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       contributions.changeFolder(() => {
         folders.userDir = folder;
       }),
-    listenForOsc: async () => {},
-    sendOscTo: async () => {},
+    listenForOsc: room.osc.listen,
+    sendOscTo: room.osc.sendTo,
   });
   serveHost(http, {
     appDir,
@@ -88,6 +90,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   return {
     port,
     async close() {
+      room.close();
       await http.close();
       await contributions.close();
     },

@@ -4,6 +4,7 @@
  */
 import { existsSync, lstatSync, realpathSync, type Stats, statSync } from "node:fs";
 import { join, relative, sep } from "node:path";
+import { isProjectName } from "../../common/projectName.ts";
 
 /** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
 export class RefusedPath extends Error {
@@ -12,9 +13,8 @@ export class RefusedPath extends Error {
 
 /** One folder name: no way up, down or out, nothing hidden, and not the folder that all projects share. */
 export function assertSafeProjectName(name: unknown): asserts name is string {
-  const safe =
-    typeof name === "string" && /^(?!\.)[^/\\\p{Cc}]{1,200}$/u.test(name) && name.toLowerCase() !== "shared";
-  if (!safe) throw new RefusedPath(`"${String(name).slice(0, 80)}" cannot be the name of a project.`);
+  if (!isProjectName(name))
+    throw new RefusedPath(`"${String(name).slice(0, 80)}" cannot be the name of a project.`);
 }
 
 /** The elements of a relative path such as "pool1/kick.wav", refusing every element that is not a plain name. */

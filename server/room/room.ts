@@ -1,0 +1,138 @@
+import { type MessageFields, type MessageType, readMessage, writeMessage } from "../../common/messages.ts";
+import type { DragPositions } from "../projects/contributions.ts";
+import { type Frame, gatherCompany, type Line } from "./company.ts";
+import { keepConsoleBuffers } from "./consoleBuffers.ts";
+import { rememberForLatecomers } from "./latecomers.ts";
+import { followOpenScores } from "./openScore.ts";
+import { type Outside, speakOutside } from "./outside.ts";
+import { keepPresence } from "./presence.ts";
+import { complainOnce } from "./refusedFrames.ts";
+import { type AnyArrival, makeRelay } from "./relay.ts";
+import { shareDrags } from "./sharedDrags.ts";
+import { type ItemList, shareItems } from "./sharedItems.ts";
+import { shareTransport } from "./sharedTransport.ts";
+import { keepTimers } from "./timers.ts";
+import { playedFor, whereItStands } from "./transport.ts";
+
+const SYNC_MS = 250;
+
+export interface Room {
+  /** Takes in a new connection. */
+  join(line: Line): Visit;
+  tellAll<T extends MessageType>(type: T, fields: MessageFields<T>): void;
+  /** Sends a message that is already text to everybody. */
+  broadcast(frame: Frame): void;
+  close(): void;
+}
+
+export interface Visit {
+  /** Never rejects. */
+  receive(frame: Frame): Promise<void>;
+  leave(): void;
+}
+
+export interface RoomOptions extends Outside {
+  readonly contributions: {
+    readonly annotations: ItemList;
+    readonly audioObjects: ItemList;
+    readonly dragPositions: DragPositions;
+  };
+}
+
+/** The one room of a server: everybody connected, and the transport they share. */
+export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
+  const company = gatherCompany();
+  const presence = keepPresence(company);
+  const latecomers = rememberForLatecomers(company);
+  const timers = keepTimers(company);
+  const buffers = keepConsoleBuffers(company);
+  const transport = shareTransport(company, (member) => score.isAlone(member));
+  const score = followOpenScores(company, {
+    isBusy: transport.isBusy,
+    measure: transport.measure,
+    startAfresh(span) {
+      transport.startAfresh(span);
+      latecomers.forget();
+      timers.forget();
+    },
+  });
+  const relay = makeRelay({
+    company,
+    presence,
+    latecomers,
+    timers,
+    buffers,
+    transport,
+    score,
+    outside: speakOutside(presence, { osc, midi }),
+    annotations: shareItems(company, "annotation", contributions.annotations),
+    audioObjects: shareItems(company, "audio_object", contributions.audioObjects),
+    drags: shareDrags(company, contributions.dragPositions),
+  });
+
+  const complain = complainOnce();
+
+  function roomState(): MessageFields<"sync">["state"] {
+    const now = performance.now();
+    const shared = transport.current();
+    return {
+      ...whereItStands(shared, now),
+      isPlaying: shared.isPlaying,
+      duration: shared.duration,
+      scoreWidth: shared.scoreWidth,
+      canonicalRenderedWidth: score.renderedWidth(),
+      project: score.project(),
+      startTimestamp: shared.startTimestamp,
+      speedMultiplier: shared.speedMultiplier,
+      perfClock: { elapsed: playedFor(shared, now), running: shared.isPlaying },
+      ...timers.current(),
+    };
+  }
+
+  const ticking = setInterval(() => {
+    score.settle();
+    transport.stopAtEndWhenEmpty();
+    company.pass(writeMessage("sync", { state: roomState() }), ({ line }) => !line.isBehind());
+  }, SYNC_MS);
+
+  return {
+    join(line) {
+      const member = presence.enter(line);
+      company.tell(member, "welcome", { name: member.name, color: member.color });
+      company.tell(member, "sync", { state: roomState(), isInitialSync: true });
+      const multiplier = transport.current().speedMultiplier;
+      if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
+      latecomers.greet(member);
+      timers.greet(member);
+      if (presence.hasLeader()) company.tell(member, "has_leader", {});
+
+      return {
+        async receive(frame) {
+          const reading = readMessage(String(frame));
+          if (!reading.message) return complain(member, reading);
+          const { message } = reading;
+          // The table pairs each type with its own message, which no union of types can say.
+          const role = relay[message.type] as (arrival: AnyArrival) => void | Promise<void>;
+          try {
+            await role({ message, from: member, frame });
+          } catch (error) {
+            console.error(`[WS] "${message.type}" from ${member.name} failed:`, error);
+          }
+        },
+        leave() {
+          presence.leave(member);
+          buffers.release(member);
+          score.left(member);
+        },
+      };
+    },
+    tellAll: company.tellAll,
+    broadcast: (frame) => company.pass(frame),
+    close() {
+      clearInterval(ticking);
+      transport.close();
+      timers.forget();
+      presence.close();
+    },
+  };
+}

@@ -1,0 +1,52 @@
+import type { Server } from "node:http";
+import { type WebSocket, WebSocketServer } from "ws";
+import { isForeignPage, isHostMachine } from "../routes/callers.ts";
+import type { Room } from "./room.ts";
+
+const MEGABYTE = 2 ** 20;
+const PING_MS = 5000;
+/** A tablet that vanished must not go on leading the room. */
+const MOST_UNANSWERED = 2;
+
+/** Lets pages into the room by WebSocket, on the port and address of the HTTP server. */
+export function openRoomDoor(server: Server, room: Room): { close(): void } {
+  const door = new WebSocketServer({
+    server,
+    path: "/",
+    maxPayload: 16 * MEGABYTE,
+    verifyClient: ({ req }, answer) => answer(!isForeignPage(req.headers), 403),
+  });
+  const unanswered = new WeakMap<WebSocket, number>();
+
+  door.on("connection", (socket, request) => {
+    const visit = room.join({
+      isHost: isHostMachine(request),
+      send(frame) {
+        if (socket.readyState === socket.OPEN) socket.send(frame, { binary: false });
+      },
+      isBehind: () => socket.bufferedAmount > MEGABYTE,
+    });
+    socket.on("pong", () => unanswered.delete(socket));
+    socket.on("message", (data) => void visit.receive(data as Buffer));
+    socket.on("close", () => visit.leave());
+    // A close follows every error.
+    socket.on("error", (error) => console.warn("[WS] Connection failed:", error.message));
+  });
+
+  const pinging = setInterval(() => {
+    for (const socket of door.clients) {
+      const pings = unanswered.get(socket) ?? 0;
+      if (pings >= MOST_UNANSWERED) socket.terminate();
+      else socket.ping();
+      unanswered.set(socket, pings + 1);
+    }
+  }, PING_MS);
+
+  return {
+    close() {
+      clearInterval(pinging);
+      for (const socket of door.clients) socket.terminate();
+      door.close();
+    },
+  };
+}

@@ -1,0 +1,56 @@
+import type { MessageType } from "../../common/messages.ts";
+import type { SharedList } from "../projects/sharedList.ts";
+import type { Company, Frame, Member } from "./company.ts";
+import type { Arrival } from "./relay.ts";
+
+type Kind = "annotation" | "audio_object";
+
+export type ItemList = Pick<SharedList, "put" | "remove" | "itemsText">;
+
+/** A page that waits for a project's whole list, and the changes that came meanwhile. */
+interface Waiting {
+  readonly project: string;
+  readonly member: Member;
+  readonly changes: Frame[];
+}
+
+export type SharedItems = ReturnType<typeof shareItems>;
+
+/**
+ * Stores the changes that pages make to one kind of item and passes them on to everybody, the sender too: so
+ * all apply them in one order and end equal.
+ */
+export function shareItems(company: Company, kind: Kind, list: ItemList) {
+  const waiting = new Set<Waiting>();
+
+  function passOn(project: string, frame: Frame): void {
+    company.pass(frame);
+    for (const page of waiting) if (page.project === project) page.changes.push(frame);
+  }
+
+  return {
+    put({ message, frame }: Arrival<`${Kind}_add` | `${Kind}_update`>): void {
+      list.put(message.project, message.item);
+      passOn(message.project, frame);
+    },
+
+    remove({ message, frame }: Arrival<`${Kind}_delete`>): void {
+      list.remove(message.project, message.id);
+      passOn(message.project, frame);
+    },
+
+    /** Reading a list takes a while. What changed since then follows it, or the list would undo it. */
+    async answer(project: string, member: Member): Promise<void> {
+      const page: Waiting = { project, member, changes: [] };
+      waiting.add(page);
+      try {
+        const items = await list.itemsText(project);
+        const type: MessageType = `${kind}_list_response`;
+        member.line.send(`{"type":"${type}","project":${JSON.stringify(project)},"items":${items}}`);
+        for (const change of page.changes) member.line.send(change);
+      } finally {
+        waiting.delete(page);
+      }
+    },
+  };
+}

@@ -1,0 +1,178 @@
+import type { Message, MessageFields } from "../../common/messages.ts";
+import { positionAt, type ScoreSpan, scoreTimeAt } from "../../common/scoreTime.ts";
+import type { Company, Member } from "./company.ts";
+import { listenForCopies } from "./copies.ts";
+import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
+import { resolvePausedPosition } from "./pausedPosition.ts";
+import type { Arrival } from "./relay.ts";
+import {
+  atRate,
+  freshTransport,
+  hasEnded,
+  moveTo,
+  type Position,
+  playFrom,
+  standAt,
+  type Transport,
+  whereItStands,
+  withSpan,
+} from "./transport.ts";
+
+/** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
+const STRAGGLER_MS = 1000;
+
+export type SharedTransport = ReturnType<typeof shareTransport>;
+
+/** Holds the room's transport and its pause countdown, obeys what members ask of them and tells the others. */
+export function shareTransport(company: Company, isAlone: (member: Member) => boolean) {
+  let transport: Transport = freshTransport;
+  let countdown: PauseCountdown | null = null;
+  const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
+
+  /** Answers whether there was one. */
+  function endCountdown(): boolean {
+    const ended = countdown !== null;
+    countdown?.stop();
+    countdown = null;
+    return ended;
+  }
+
+  function resumeByItself(): void {
+    countdown = null;
+    const { playheadX, elapsedTime } = transport;
+    transport = playFrom(transport, { playheadX, elapsedTime }, performance.now());
+    company.tellAll("resume_after_pause", { playheadX, elapsedTime });
+  }
+
+  function reported({ playheadX, elapsedTime }: Message<"play"> | Message<"jump">): Position {
+    return { playheadX, elapsedTime: elapsedTime ?? scoreTimeAt(playheadX, transport) ?? 0 };
+  }
+
+  /** The position that a pause holds: what the page says, and where the room stood for what it leaves out. */
+  function held({ playheadX = -1, elapsedTime = -1 }: MessageFields<"resume_after_pause">): Position {
+    const stood = whereItStands(transport, performance.now());
+    return {
+      playheadX: playheadX < 0 ? stood.playheadX : playheadX,
+      elapsedTime: elapsedTime < 0 ? stood.elapsedTime : elapsedTime,
+    };
+  }
+
+  return {
+    isNews,
+    current: () => transport,
+    /** A room that plays or counts down is in use. */
+    isBusy: () => transport.isPlaying || countdown !== null,
+
+    /** What a page needs to work out where the room stands at any moment. */
+    clockReading() {
+      const { startTimestamp, speedMultiplier, isPlaying } = transport;
+      return { serverNow: performance.now(), startTimestamp, speedMultiplier, isPlaying };
+    },
+
+    play({ message, from, frame }: Arrival<"play">): void {
+      const now = performance.now();
+      const rate = message.speed || transport.speedMultiplier;
+      const isNewRate = rate !== transport.speedMultiplier;
+      if (isNews(message, from, frame)) {
+        const position = reported(message);
+        transport = playFrom({ ...transport, speedMultiplier: rate }, position, now);
+        if (endCountdown()) {
+          company.tellAll("dismiss_pause_countdown", {});
+          company.tellOthers(from, "resume_after_pause", position);
+        }
+      } else if (isNewRate) {
+        transport = atRate(transport, rate, now);
+      }
+      if (isNewRate) company.tellOthers(from, "set_speed_multiplier", { multiplier: rate });
+    },
+
+    pause({ message, from, frame }: Arrival<"pause">): void {
+      const now = performance.now();
+      if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
+      if (!isNews(message, from, frame)) return;
+      if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
+      let position = resolvePausedPosition(transport, message, now);
+      if (transport.isPlaying) {
+        // The rule above reads every score forward.
+        position = {
+          ...position,
+          playheadX: positionAt(position.elapsedTime, transport) ?? position.playheadX,
+        };
+      }
+      transport = standAt(transport, position, now);
+      company.tellAll("pause", position);
+    },
+
+    jump({ message, from, frame }: Arrival<"jump">): void {
+      const isOwnRestore = message.source === "restore" && !isAlone(from);
+      if (isOwnRestore || !isNews(message, from, frame)) {
+        // Its sender waits for the echo.
+        from.line.send(frame);
+        return;
+      }
+      transport = moveTo(transport, reported(message), performance.now());
+      company.pass(frame);
+    },
+
+    setSpeed({ message, from, frame }: Arrival<"set_speed_multiplier">): void {
+      const { multiplier, source } = message;
+      if (multiplier === 0) return;
+      if (source === "preferences" && !isAlone(from)) {
+        company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
+        return;
+      }
+      if (!isNews(message, from, frame)) return;
+      transport = atRate(transport, multiplier, performance.now());
+      company.tellOthers(from, "set_speed_multiplier", { multiplier });
+    },
+
+    pauseForCue({ message, from, frame }: Arrival<"cue_pause">): void {
+      if (!isNews(message, from, frame)) return;
+      transport = standAt(transport, held(message), performance.now());
+      company.pass(frame);
+      const duration = message.duration ?? 0;
+      if (duration <= 0) {
+        resumeByItself();
+        return;
+      }
+      countdown = countDown(
+        duration,
+        (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining }),
+        resumeByItself,
+      );
+    },
+
+    dismissCountdown({ message, from, frame }: Arrival<"dismiss_pause_countdown">): void {
+      if (!isNews(message, from, frame)) return;
+      endCountdown();
+      company.pass(frame, (member) => member !== from);
+    },
+
+    resume({ message, from, frame }: Arrival<"resume_after_pause">): void {
+      if (!isNews(message, from, frame)) return;
+      endCountdown();
+      transport = playFrom(transport, held(message), performance.now());
+      company.pass(frame, (member) => member !== from);
+    },
+
+    measure(span: Required<ScoreSpan>): void {
+      const { scoreWidth, duration, reversed } = transport;
+      if (span.scoreWidth === scoreWidth && span.duration === duration && span.reversed === reversed) return;
+      transport = withSpan(transport, span, performance.now());
+    },
+
+    startAfresh(span: Required<ScoreSpan>): void {
+      endCountdown();
+      transport = { ...freshTransport, ...span };
+    },
+
+    /** A room that everybody left stops at the score's end, so that nobody finds it there still playing. */
+    stopAtEndWhenEmpty(): void {
+      const now = performance.now();
+      if (company.members.size > 0 || !hasEnded(transport, now)) return;
+      transport = standAt(transport, whereItStands(transport, now), now);
+    },
+
+    close: endCountdown,
+  };
+}
