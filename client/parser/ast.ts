@@ -123,7 +123,8 @@ export interface CueSpeed {
 export interface CueButton {
   readonly type: "cueButton";
   readonly label: string;
-  readonly triggerAst: CueAst & { readonly uid: CueValue };
+  /** Always has a `uid`: null when its tree keeps none beside its type. */
+  readonly triggerAst: CueAst & { readonly uid: CueValue | undefined };
   /** The button's own parameters; those of its style block stand in `opt.style`. */
   readonly opt: CueParams;
 }
@@ -180,7 +181,7 @@ export interface CuePin {
   readonly size?: string;
   readonly opacity?: string;
   readonly edge?: string;
-  readonly uid?: string;
+  readonly uid?: string | null;
   readonly release?: string;
   readonly engage?: string;
   readonly until?: string;

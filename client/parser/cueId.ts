@@ -1,0 +1,34 @@
+/**
+ * Cuts an element's cue text into single cues: after each parenthesis that closes the outermost one. Quoted
+ * text does not count; text between two cues, such as a comma, stays with the second.
+ */
+export function splitCueId(id: unknown): string[] {
+  if (typeof id !== "string") return [];
+  const pieces: string[] = [];
+  let start = 0;
+  let depth = 0;
+  let quote = "";
+  for (let at = 0; at < id.length; at += 1) {
+    const character = id.charAt(at);
+    if (quote) {
+      if (character === quote) quote = "";
+    } else if (character === '"' || character === "'") {
+      quote = character;
+    } else if (character === "(") {
+      depth += 1;
+    } else if (character === ")") {
+      depth -= 1;
+      if (depth === 0) {
+        pieces.push(id.slice(start, at + 1).trim());
+        start = at + 1;
+      }
+    }
+  }
+  pieces.push(id.slice(start).trim());
+  return pieces.filter((piece) => piece !== "");
+}
+
+/** Drawing editors number the ids of copied elements: `audio(src:a.wav)-2`. */
+export function withoutCopySuffix(id: string): string {
+  return id.replace(/\)-\d+$/, ")");
+}

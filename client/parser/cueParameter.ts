@@ -1,0 +1,25 @@
+import type { CueArg, CueAst, CueParams, CueValue, OscValue } from "./ast.ts";
+
+interface Places {
+  readonly params?: CueParams;
+  readonly args?: readonly CueArg<CueValue | OscValue>[];
+  readonly [field: string]: unknown;
+}
+
+/**
+ * A parameter of any cue. A tree keeps it in one of three places: beside its type, in `params`, or in `args`,
+ * where the first of the name counts. Undefined when it is not written and has no default.
+ */
+export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | undefined {
+  // Every field of a tree besides these two lists is a parameter.
+  const places = ast as Places;
+  const beside = places[key] as CueValue | undefined;
+  return beside ?? places.params?.[key] ?? places.args?.find((arg) => arg.type === key)?.value;
+}
+
+/** The seconds by which a cue starts late; 0 when none are written or they cannot be read. */
+export function readTdelay(ast: CueAst | null | undefined): number {
+  const delay = ast ? cueParameter(ast, "tdelay") : 0;
+  const seconds = typeof delay === "object" ? 0 : Number(delay);
+  return Number.isFinite(seconds) && seconds > 0 ? seconds : 0;
+}

@@ -1,0 +1,200 @@
+/**
+ * Cuts cue text into tokens. Characters that begin no token are left out and listed in `dropped`.
+ *
+ * Most cue names are tokens of their own only where a cue may stand, so that composers can use them as
+ * ordinary words: `follow(adc.amp)`, `mode:fade-in`, `color:red`.
+ */
+export function tokenize(text: string): Lexed {
+  const tokens: Token[] = [];
+  const dropped: Span[] = [];
+  const lastSlash = text.lastIndexOf("/");
+  let at = 0;
+  while (at < text.length) {
+    const space = matchAt(SPACE, text, at);
+    if (space) {
+      at += space.length;
+      continue;
+    }
+    const token = tokenAt(text, at, at <= lastSlash);
+    if (token) tokens.push(token);
+    else drop(dropped, at);
+    at += token?.image.length ?? 1;
+  }
+  return { tokens, dropped };
+}
+
+export interface Lexed {
+  readonly tokens: readonly Token[];
+  readonly dropped: readonly Readonly<Span>[];
+}
+
+export interface Token {
+  readonly kind: TokenKind;
+  /** The characters as written. */
+  readonly image: string;
+  /** Index of the first character in the text. */
+  readonly start: number;
+}
+
+interface Span {
+  start: number;
+  end: number;
+}
+
+export type TokenKind =
+  | (typeof KEYWORDS)[number][1]
+  | (typeof PUNCTUATION)[number][1]
+  | (typeof LITERALS)[number][0]
+  | "OscAddr"
+  | "Cue"
+  | "Choose"
+  | "XParam"
+  /** A signal compared with a number: `fader1.t>0.7`. */
+  | "Condition"
+  | "Identifier";
+
+const KEYWORDS = [
+  ["fade", "Fade"],
+  ["page", "Page"],
+  ["stopwatch", "Stopwatch"],
+  ["adc", "Adc"],
+  ["random", "Random"],
+  ["use", "Use"],
+  ["video", "Video"],
+  ["text", "Text"],
+  ["pause", "Pause"],
+  ["stop", "Stop"],
+  ["pin", "Pin"],
+  ["audio", "Audio"],
+  ["audioPool", "AudioPool"],
+  ["audioImpulse", "AudioImpulse"],
+  ["synth", "Synth"],
+  ["button", "Button"],
+  ["nav", "Nav"],
+  ["rotate", "Rotate"],
+  ["trans", "Trans"],
+  ["scale", "Scale"],
+  ["scaleXY", "ScaleXY"],
+  ["o2p", "O2P"],
+  ["color", "Color"],
+  ["colour", "Color"],
+  ["ui", "Ui"],
+  ["ext", "Ext"],
+  ["notation", "Notation"],
+  ["draw", "Draw"],
+  ["zoom", "Zoom"],
+  ["osc", "Osc"],
+  ["midi", "Midi"],
+  ["oscCtrl", "OscCtrl"],
+  ["oscCtrlNode", "OscCtrlNode"],
+  ["controlXY", "ControlXY"],
+  ["after", "After"],
+  ["Pseq", "PatternName"],
+  ["Prand", "PatternName"],
+  ["Pxrand", "PatternName"],
+  ["Pshuf", "PatternName"],
+  ["Pscale", "PatternName"],
+  ["Pevery", "PatternName"],
+  ["Pchoose", "PatternName"],
+  ["true", "True"],
+  ["false", "False"],
+] as const;
+
+const PUNCTUATION = [
+  ["(", "LParen"],
+  [")", "RParen"],
+  ["{", "LBrace"],
+  ["}", "RBrace"],
+  ["[", "LBracket"],
+  ["]", "RBracket"],
+  [":", "Colon"],
+  [",", "Comma"],
+  ["@", "At"],
+] as const;
+
+/** Tried in this order: a range before the number that it begins with. */
+const LITERALS = [
+  ["HexColor", /#[\da-f]{3,8}/iy],
+  ["RangeLiteral", /(?:\d+(?:\.\d+)?|\.\d+)-(?:\d+(?:\.\d+)?|\.\d+)/y],
+  ["NumberLiteral", /[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y],
+  ["StringLiteral", /"[^"]*"|'[^']*'/y],
+  ["NoteLiteral", /~[a-g][#b]?-?\d+(?:[+-]\d+)?|[a-g]#-?\d+(?:[+-]\d+)?/iy],
+] as const;
+
+const KEYWORD_KINDS: ReadonlyMap<string, TokenKind> = new Map(KEYWORDS);
+const PUNCTUATION_KINDS: ReadonlyMap<string, TokenKind> = new Map(PUNCTUATION);
+
+/** Names of cues only when "(" follows; ordinary words otherwise. */
+const NEED_PARENTHESIS: ReadonlySet<TokenKind> = new Set(["Adc", "Random", "Use", "Color", "Draw", "Zoom"]);
+
+/** Tokens even when "." or "-" carries the word on, as in `audio-1`; the others give way to the longer word. */
+const NEVER_GIVE_WAY: ReadonlySet<TokenKind> = new Set([
+  "Page",
+  "Stopwatch",
+  "Video",
+  "Audio",
+  "AudioPool",
+  "AudioImpulse",
+  "Synth",
+  "Button",
+  "After",
+  "PatternName",
+  "True",
+  "False",
+]);
+
+const SPACE = /\s+/y;
+const SLASH_PATH = /\/?\w[\w.{}-]*(?:\/[\w.{}-]+)+|\/\w[\w.{}-]*/y;
+const WORD = /[a-z_]\w*/iy;
+const LONG_WORD = /[a-z_][\w.-]*/iy;
+const PARENTHESIS = /\s*\(/y;
+const COMPARED = /\s*(?:[<>]=?|[=!]=)\s*[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y;
+
+function tokenAt(text: string, start: number, mayBePath: boolean): Token | null {
+  const mark = PUNCTUATION_KINDS.get(text.charAt(start));
+  if (mark) return { kind: mark, image: text.charAt(start), start };
+  const path = mayBePath && matchAt(SLASH_PATH, text, start);
+  if (path) return { kind: "OscAddr", image: path, start };
+  const word = matchAt(WORD, text, start);
+  if (word) return wordAt(text, start, word);
+  return literalAt(text, start);
+}
+
+function wordAt(text: string, start: number, word: string): Token {
+  // These two and "x" split longer words: "cue1" is "cue" and a number.
+  if (word.startsWith("cue")) return { kind: "Cue", image: "cue", start };
+  if (word.startsWith("choose")) return { kind: "Choose", image: "choose", start };
+  const longWord = matchAt(LONG_WORD, text, start);
+  const keyword = KEYWORD_KINDS.get(word);
+  if (keyword && (longWord === word || NEVER_GIVE_WAY.has(keyword))) {
+    const called = !NEED_PARENTHESIS.has(keyword) || matchAt(PARENTHESIS, text, start + word.length);
+    if (called) return { kind: keyword, image: word, start };
+  }
+  if (word.startsWith("x")) return { kind: "XParam", image: "x", start };
+  if (text.charAt(start + 1) === "#") {
+    const note = literalAt(text, start);
+    if (note) return note;
+  }
+  const comparison = matchAt(COMPARED, text, start + longWord.length);
+  return { kind: comparison ? "Condition" : "Identifier", image: longWord + comparison, start };
+}
+
+function literalAt(text: string, start: number): Token | null {
+  for (const [kind, pattern] of LITERALS) {
+    const image = matchAt(pattern, text, start);
+    if (image) return { kind, image, start };
+  }
+  return null;
+}
+
+/** What a sticky pattern matches at one place; the empty text when it does not. */
+function matchAt(pattern: RegExp, text: string, at: number): string {
+  pattern.lastIndex = at;
+  return pattern.test(text) ? text.slice(at, pattern.lastIndex) : "";
+}
+
+function drop(dropped: Span[], at: number): void {
+  const run = dropped.at(-1);
+  if (run?.end === at) run.end += 1;
+  else dropped.push({ start: at, end: at + 1 });
+}

@@ -1,0 +1,23 @@
+import type {
+  Combination,
+  FuncCallValue,
+  OscFuncValue,
+  OscRef,
+  PatternValue,
+  SignalRef,
+  SynthConfigValue,
+} from "./ast.ts";
+
+type ValueNode =
+  FuncCallValue | PatternValue | SynthConfigValue | SignalRef | OscRef | Combination | OscFuncValue;
+
+type NodeOf<Type, Node = ValueNode> = Node extends { readonly type: infer Own }
+  ? Type extends Own
+    ? Node
+    : never
+  : never;
+
+/** Tells one kind of node among the values of a cue: `isNode(value, "pattern")`. */
+export function isNode<Type extends ValueNode["type"]>(value: unknown, type: Type): value is NodeOf<Type> {
+  return typeof value === "object" && value !== null && "type" in value && value.type === type;
+}

@@ -1,0 +1,57 @@
+import type { CueAst, CueOf } from "./ast.ts";
+import { readCue } from "./cueForms.ts";
+import { withoutCopySuffix } from "./cueId.ts";
+import { type Token, tokenize } from "./lexer.ts";
+import { CueParseError, showPlace, TokenReader } from "./tokenReader.ts";
+
+/** Trees by their text: a load asks for each several times, and many elements carry the same one. */
+const trees = new Map<string, CueAst>();
+const MOST_TREES = 10_000;
+
+/**
+ * Reads one cue; null for a `use(` directive, which is none. A text that is not exactly one cue is logged and
+ * throws a `CueParseError` with the message "Parsing failed".
+ */
+export function parseCueToAST(text: string): CueAst | null {
+  const known = trees.get(text);
+  if (known) return known;
+  if (text.trimStart().startsWith("use(")) return null;
+  const tree = readAloud(withoutCopySuffix(text));
+  if (trees.size >= MOST_TREES) trees.clear();
+  trees.set(text, tree);
+  return tree;
+}
+
+/** Reads a `use(...)` directive; null, without a word, for any other text. */
+export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
+  const directive = withoutCopySuffix(text.trim());
+  const { tokens, dropped } = tokenize(directive);
+  if (tokens[0]?.kind !== "Use" || dropped.length > 0) return null;
+  try {
+    const tree = readTokens(directive, tokens);
+    return tree.type === "cueUse" ? tree : null;
+  } catch (error) {
+    if (error instanceof CueParseError) return null;
+    throw error;
+  }
+}
+
+function readAloud(text: string): CueAst {
+  const { tokens, dropped } = tokenize(text);
+  try {
+    const tree = readTokens(text, tokens);
+    const [first] = dropped;
+    if (first) console.warn("[CueDSL] Ignored what cannot be read:", showPlace(text, first.start));
+    return tree;
+  } catch (error) {
+    if (error instanceof CueParseError) console.error("[CueDSL] ❌ Parse errors:", error.explanation);
+    throw error;
+  }
+}
+
+function readTokens(text: string, tokens: readonly Token[]): CueAst {
+  const reader = new TokenReader(text, tokens);
+  const tree = readCue(reader);
+  if (reader.peek() !== undefined) reader.fail("nothing after the cue");
+  return tree;
+}
