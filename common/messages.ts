@@ -186,7 +186,11 @@ const fields = {
     elementId: v.nullish(text),
     playheadX: v.nullish(number),
   },
-  control_set: { uid: v.optional(name), param: v.optional(name), value: v.optional(v.unknown()) },
+  control_set: {
+    uid: v.optional(v.union([name, number])),
+    param: v.optional(name),
+    value: v.optional(v.unknown()),
+  },
   cueText: {
     uid: v.nullish(name),
     cueId: name,

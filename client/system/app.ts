@@ -1,5 +1,9 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
 import "./animationEngine.ts";
+import "../control/controlRouter.ts";
+import "../control/oscOutput.ts";
+import "../control/paramBinding.ts";
+import "../control/transportSignal.ts";
 import "../transport/advance.ts";
 import "../transport/followRoom.ts";
 import { engine } from "animejs";

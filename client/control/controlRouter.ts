@@ -1,0 +1,102 @@
+import { publish, publishFields } from "../core/pageGlobals.ts";
+import { onMessage } from "../core/room.ts";
+import { announce } from "../core/windowEvents.ts";
+import { onPreferences } from "../state/project.ts";
+import { oscPath, type SignalMeta, set } from "./paramBus.ts";
+import * as velmoraTargets from "./velmoraTargets.ts";
+
+/**
+ * Where control values from outside software arrive. Nothing is sent back: what came in is never echoed.
+ */
+const incoming = {
+  /** Values for the bus wait so long, so that pictures land with the sound of a slower audio engine. */
+  audioLatencyMs: 0,
+};
+
+const FROM_OSC: SignalMeta = { source: "osc-in" };
+let isDebugging = false;
+
+/** Sets one parameter of one cue. The value stays readable on the bus while no such cue runs. */
+export function routeControl(uid: string, param: string, value: unknown, meta: SignalMeta = {}): boolean {
+  if (!uid || !param) {
+    console.warn("[Router] Invalid route args:", { uid, param, value });
+    return false;
+  }
+  set(`cue:${uid}.${param}`, value, { ...meta, routed: true, timestamp: Date.now() });
+  if (!velmoraTargets.get(uid)) {
+    if (isDebugging) console.log(`[Router] No target for ${uid}, stored in ParamBus`);
+    return false;
+  }
+  velmoraTargets.setParam(uid, param, value, meta);
+  if (isDebugging) console.log(`[Router] ${uid}.${param} = ${formatValue(value)}`);
+  return true;
+}
+
+/** Sorts an OSC message by its address: to a cue's parameter at once, to the bus after the latency. */
+export function handleOSCIn(address: string, args: readonly unknown[]): void {
+  const [first, second, third] = args;
+  if (address === "/velmora/set" && args.length >= 3) {
+    routeControl(String(first), String(second), third, FROM_OSC);
+    return;
+  }
+  const [, uid, param] = /^\/velmora\/([^/]+)\/([^/]+)$/.exec(address) ?? [];
+  if (uid && param && args.length > 0) {
+    routeControl(uid, param, first, FROM_OSC);
+    return;
+  }
+  const arrived = Date.now();
+  afterLatency(() => {
+    const segments = address.split("/").filter(Boolean);
+    // Such an address is both: a signal that the score follows by name, and an address it may follow as such.
+    if (segments.length === 2 && args.length > 0) {
+      set(segments.join("."), first, { ...FROM_OSC, timestamp: arrived });
+    }
+    set(oscPath(address), args.length === 1 ? first : args, { ...FROM_OSC, raw: true });
+  });
+}
+
+function afterLatency(write: () => void): void {
+  const { audioLatencyMs } = incoming;
+  if (audioLatencyMs > 0) setTimeout(write, audioLatencyMs);
+  else write();
+}
+
+function formatValue(value: unknown): string {
+  return typeof value === "number" && !Number.isInteger(value) ? value.toFixed(4) : String(value);
+}
+
+function receiveOsc(message: { readonly address?: string; readonly args?: readonly unknown[] }): void {
+  const { address, args } = message;
+  if (!address) {
+    console.warn("[WS] OSC-in missing address:", message);
+    return;
+  }
+  try {
+    handleOSCIn(address, args ?? []);
+  } catch (error) {
+    console.error("[WS] OSC-in handler error:", error);
+  }
+  announce("velmora:osc-in", { address, args });
+}
+
+onMessage("osc_in", receiveOsc);
+onMessage("osc_control", receiveOsc);
+onMessage("control_set", (message) => {
+  const { uid, param, value } = message;
+  if (uid && param) handleOSCIn("/velmora/set", [uid, param, value]);
+  else console.warn("[WS] control_set missing uid or param:", message);
+});
+onPreferences(({ audioLatencyMs }) => {
+  incoming.audioLatencyMs = Number(audioLatencyMs) || 0;
+});
+
+publish({
+  velmoraRouter: {
+    routeControl,
+    handleOSCIn,
+    setDebugMode: (on: boolean) => {
+      isDebugging = on;
+    },
+  },
+});
+publishFields(incoming, "audioLatencyMs");

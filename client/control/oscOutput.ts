@@ -1,0 +1,126 @@
+import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
+import { publish, publishState } from "../core/pageGlobals.ts";
+import { onConnect, send } from "../core/room.ts";
+import { identity, type RoomClient } from "../state/identity.ts";
+import { onPreferences } from "../state/project.ts";
+
+/**
+ * The one road by which cues reach outside software: the server sends on what it gets here. What moves all the
+ * time is thinned for each address, and its last value always arrives.
+ */
+const STREAM_INTERVAL_MS = 16;
+
+/** Kinds that report where something stands. All others are events, each of which counts. */
+const STREAMS: ReadonlySet<OscMessage["type"]> = new Set<OscMessage["type"]>([
+  "osc_value",
+  "osc_control",
+  "osc_rotate",
+  "osc_scale",
+  "osc_color",
+  "osc_fade",
+]);
+
+interface Stream {
+  lastSent: number;
+  held: OscMessage | null;
+}
+
+export interface MonitorEntry {
+  readonly type: string;
+  readonly args: readonly unknown[];
+  /** Milliseconds since the epoch. */
+  readonly lastUpdated: number;
+}
+
+const streams = new Map<string, Stream>();
+/** What was last meant for each address, muted or not. */
+const monitor = new Map<string, MonitorEntry>();
+let muted = false;
+
+/**
+ * Sends a message, or the values of a record to an address. With `immediate` a message of a streaming kind
+ * counts as an event.
+ */
+export function sendOSC(message: OscMessage, options?: { readonly immediate?: boolean }): void;
+export function sendOSC(address: string, fields: Readonly<Record<string, unknown>>): void;
+export function sendOSC(
+  what: OscMessage | string,
+  details: { readonly immediate?: boolean } | Readonly<Record<string, unknown>> = {},
+): void {
+  const isAddress = typeof what === "string";
+  const message: OscMessage = isAddress
+    ? { type: "osc_value", addr: what, args: Object.values(details), timestamp: Date.now() }
+    : what;
+  const packet = oscPacketOf(message);
+  if (!packet) return;
+  const { address, args } = packet;
+  monitor.set(address, { type: message.type, args, lastUpdated: Date.now() });
+
+  if (!isAddress && STREAMS.has(message.type) && !details.immediate) {
+    thin(address, message);
+    return;
+  }
+  release(streams.get(address));
+  deliver(message);
+}
+
+export function toggleMuted(): void {
+  setMuted(!muted);
+}
+
+/** The room keeps one page as its source of OSC, so it hears of every change. */
+export function setMuted(flag: boolean): void {
+  if (flag === muted) return;
+  muted = flag;
+  tellRoom();
+}
+
+/** Whether the server would send on what this page sends. While that is not certain, it counts as yes. */
+export function isHeardOutside(clients: readonly RoomClient[], name?: string, color?: string): boolean {
+  const own = clients.filter((client) => client.name === name && client.color === color);
+  return (
+    own.length === 0 || own.some((client) => client.oscSource) || !clients.some((client) => client.oscSource)
+  );
+}
+
+function thin(address: string, message: OscMessage): void {
+  const now = performance.now();
+  const stream = streams.get(address) ?? { lastSent: Number.NEGATIVE_INFINITY, held: null };
+  streams.set(address, stream);
+  const wait = stream.lastSent + STREAM_INTERVAL_MS - now;
+  if (stream.held) {
+    stream.held = message;
+  } else if (wait > 0) {
+    stream.held = message;
+    setTimeout(release, wait, stream);
+  } else {
+    stream.lastSent = now;
+    deliver(message);
+  }
+}
+
+function release(stream: Stream | undefined): void {
+  if (!stream?.held) return;
+  const message = stream.held;
+  stream.held = null;
+  stream.lastSent = performance.now();
+  deliver(message);
+}
+
+function deliver(message: OscMessage): void {
+  if (muted) return;
+  const { clients, localClientName, localClientColor } = identity;
+  // Every page plays every cue, and the server would drop what the others send.
+  if (!message.own && !isHeardOutside(clients, localClientName, localClientColor)) return;
+  const { type, ...fields } = message;
+  send(type, fields);
+}
+
+function tellRoom(): void {
+  send("osc_output_state", { enabled: !muted });
+}
+
+onConnect(tellRoom);
+onPreferences(({ oscOutput }) => setMuted(oscOutput === false));
+publish({ velmoraOSC: { setMuted }, velmoraOSCMonitor: monitor });
+publishState({ oscMuted: { get: () => muted } });

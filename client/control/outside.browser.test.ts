@@ -1,0 +1,61 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { handleSocketMessage } from "../core/room.ts";
+import { applyPreferences } from "../state/project.ts";
+import { handleOSCIn } from "./controlRouter.ts";
+import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
+import { createRotateTarget, register } from "./velmoraTargets.ts";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  applyPreferences({});
+  vi.useRealTimers();
+});
+
+test.each<[string, string, unknown[], Record<string, unknown>]>([
+  ["a cue's parameter", "/velmora/set", ["a1", "amp", 0.6, 9], { "cue:a1.amp": 0.6 }],
+  ["the same by address", "/velmora/a2/amp", [0.5], { "cue:a2.amp": 0.5 }],
+  ["a signal, also by its address", "/a3/1", [1.5], { "a3.1": 1.5, "osc:a3/1": 1.5 }],
+  ["a signal with many values", "//a4//t/", [1, 2], { "a4.t": 1, "osc:/a4//t/": [1, 2] }],
+  ["one raw value", "/a5/b/c", [0.2], { "osc:a5/b/c": 0.2 }],
+  ["a raw list", "/a6/b/c", [0.2, 0.4], { "osc:a6/b/c": [0.2, 0.4] }],
+  ["no value", "/velmora/a7/amp", [], { "osc:velmora/a7/amp": [] }],
+])("%s", (_name, address, args, expected) => {
+  const uid = /a\d/.exec(args.length > 2 ? String(args[0]) : address)?.[0] ?? "";
+  handleOSCIn(address, args);
+  const written = Object.entries(snapshot()).filter(([path]) => path.includes(uid));
+  expect(Object.fromEntries(written)).toEqual(expected);
+});
+
+test("values for the bus wait for the audio engine, those for a cue do not", () => {
+  applyPreferences({ audioLatencyMs: 80 });
+  handleOSCIn("/late/t", [1]);
+  handleOSCIn("/velmora/late/amp", [1]);
+  vi.advanceTimersByTime(79);
+  expect([get("late.t"), get("cue:late.amp")]).toEqual([undefined, 1]);
+  vi.advanceTimersByTime(1);
+  expect(get("late.t")).toBe(1);
+});
+
+test("a running rotation takes its speed from the room, the bus hears of it too", () => {
+  const spin = { mode: "continuous", dur: 2, speedMultiplier: 1 };
+  const sequence = { mode: "sequence", dur: 2, speedMultiplier: 1 };
+  register("7", createRotateTarget(spin));
+  register("steps", createRotateTarget(sequence));
+  const metas: SignalMeta[] = [];
+  const end = subscribe("cue:7.*", (_value, _path, meta) => metas.push(meta));
+  handleSocketMessage('{"type":"control_set","uid":7,"param":"rotspeed","value":-90}');
+  handleSocketMessage('{"type":"osc_in","address":"/velmora/steps/rotspeed","args":[0]}');
+  end();
+  expect(spin.speedMultiplier).toBe(-0.5);
+  expect(sequence.speedMultiplier).toBeGreaterThan(0);
+  expect(metas).toEqual([{ source: "osc-in", routed: true, timestamp: Date.now() }]);
+});
+
+test("every OSC message is announced as it came", () => {
+  const heard: unknown[] = [];
+  const listen = (event: Event) => heard.push((event as CustomEvent).detail);
+  addEventListener("velmora:osc-in", listen);
+  handleSocketMessage('{"type":"osc_in","address":"/pedal/2"}');
+  removeEventListener("velmora:osc-in", listen);
+  expect(heard).toEqual([{ address: "/pedal/2", args: undefined }]);
+});
