@@ -57,7 +57,9 @@ export async function hostOnly(request: { raw: Parameters<typeof isHostMachine>[
 
 function answerError(error: Error & { statusCode?: number; code?: string }, reply: FastifyReply) {
   const status = error.statusCode ?? 500;
-  if (status >= 500) console.error(`[http] ${reply.request.method} ${reply.request.url} failed:`, error);
+  // A client that went away in the middle is no fault of the server's.
+  if (status >= 500 && !reply.raw.destroyed)
+    console.error(`[http] ${reply.request.method} ${reply.request.url} failed:`, error);
   reply.removeHeader("content-length").type("application/json; charset=utf-8");
   return reply.code(status).send({ ok: false, error: explain(error) });
 }
