@@ -111,10 +111,7 @@ test.each<[string, object]>([
     "colour (#f00, to:[#00f, red])",
     { type: "cueColor", args: args(["values", "#f00"], ["to", ["#00f", "red"]]) },
   ],
-  [
-    "scaleXY(values:Prand(1, 2),)".replace(",)", ")"),
-    { type: "cueScale", args: args(["values", pattern("Prand", [1], 2)]) },
-  ],
+  ["scaleXY(values:Prand(1, 2))", { type: "cueScale", args: args(["values", pattern("Prand", [1], 2)]) }],
   [
     "trans(midi:cc64@1, trig:midi, if:'a.t<3')",
     {

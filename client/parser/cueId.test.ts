@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { splitCueId } from "./cueId.ts";
+
+test.each<[unknown, string[]]>([
+  ["rotate(90) scale(2)", ["rotate(90)", "scale(2)"]],
+  ["text(msg:'a) b')fade(dur:rand(1, 2))", ["text(msg:'a) b')", "fade(dur:rand(1, 2))"]],
+  ["a(1), b(2)", ["a(1)", ", b(2)"]],
+  ["ui(uid:foo)-2", ["ui(uid:foo)", "-2"]],
+  ["a(1)) b(2) c(3)", ["a(1)", ") b(2) c(3)"]],
+  ['text(msg:"it\'s") stop', ['text(msg:"it\'s")', "stop"]],
+  ["  ", []],
+  [undefined, []],
+])("%j holds the cues %j", (id, cues) => {
+  expect(splitCueId(id)).toEqual(cues);
+});
