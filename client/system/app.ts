@@ -1,5 +1,6 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
 import "./animationEngine.ts";
+import "./cueLanguage.ts";
 import "../control/controlRouter.ts";
 import "../control/oscOutput.ts";
 import "../control/paramBinding.ts";
