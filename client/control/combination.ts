@@ -1,4 +1,5 @@
 import type { Combination, LinkValue } from "../parser/ast.ts";
+import { bindingSources } from "../parser/signalReferences.ts";
 import { mapRange } from "./curves.ts";
 import { pathOf, readNumber } from "./paramBus.ts";
 
@@ -62,7 +63,6 @@ function readTerm(term: LinkValue, heard: ReadonlyMap<string, number>): number |
   return mapRange(raw, inMin, inMax, outMin, outMax, term.curve);
 }
 
-function pathsOf(term: number | LinkValue): string[] {
-  if (typeof term === "number") return [];
-  return term.type === "combine" ? term.terms.flatMap(pathsOf) : [pathOf(term)];
+function pathsOf(combination: Combination): string[] {
+  return bindingSources(combination).map(pathOf);
 }

@@ -1,0 +1,65 @@
+import type { CueAst, OscRef, SignalRef } from "../parser/ast.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
+import { isNode } from "../parser/nodes.ts";
+import { bindingSources, parseCondition } from "../parser/signalReferences.ts";
+import { isObjectTrig } from "../parser/trigModes.ts";
+import { addSignalEdge, addSignalTriggerEdge, addTriggerEdge, beginEdgeScan, dropEdgesFor } from "./edges.ts";
+import { parsePath } from "./paramBus.ts";
+import { portsFor } from "./ports.ts";
+import { beginRefScan, dropRefsFor, noteRef, noteSignalRef } from "./refs.ts";
+import { isSignalTrig } from "./signalTriggers.ts";
+
+/**
+ * What drives what, read from the score alone: the scan of a drawing begins here, hands over each cue, and ends
+ * with `reportUnresolvedRefs`.
+ */
+export function beginGraphScan(root: Element): void {
+  beginRefScan(root);
+  beginEdgeScan(root);
+}
+
+/** Forgets the connections into an element, before its cue is read afresh or for good. */
+export function dropGraphFor(element: Element): void {
+  dropRefsFor(element);
+  dropEdgesFor(element);
+}
+
+/** Records every connection into one cue. */
+export function collectGraphEdges(element: Element, cueExpr: string, cue: CueAst): void {
+  const uid = textOf(cueParameter(cue, "uid"));
+  for (const [param, value] of parametersOf(cue)) {
+    const sources = sourcesOf(value);
+    for (const ref of sources) {
+      if (ref.type === "signalRef") noteSignalRef(ref, element, cueExpr, param);
+      addSignalEdge(ref, param, uid, element, cueExpr);
+    }
+    if (sources.length > 0 && portsFor(cue.type)?.has(param) === false) {
+      const name = `${uid || cue.type}.${param}`;
+      noteRef({ kind: "port", name, el: element, cueExpr, resolve: () => false });
+    }
+  }
+
+  const trig = cueParameter(cue, "trig");
+  if (isObjectTrig(trig)) addTriggerEdge(trig, uid, element, cueExpr);
+  const signal = isSignalTrig(trig) && parsePath(parseCondition(trig)?.signal);
+  if (signal) {
+    addSignalTriggerEdge(signal.uid, signal.channel, uid, element, cueExpr);
+    noteSignalRef({ source: signal.uid, channel: signal.channel }, element, cueExpr);
+  }
+}
+
+function parametersOf(cue: CueAst): readonly (readonly [name: string, value: unknown])[] {
+  if ("args" in cue && Array.isArray(cue.args)) {
+    return cue.args.map(({ type, value }: { type: string; value: unknown }) => [type, value] as const);
+  }
+  return "params" in cue ? Object.entries(cue.params ?? {}) : [];
+}
+
+function sourcesOf(value: unknown): readonly (SignalRef | OscRef)[] {
+  if (isNode(value, "combine")) return bindingSources(value);
+  return isNode(value, "signalRef") || isNode(value, "oscRef") ? [value] : [];
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" || typeof value === "number" ? String(value).trim() : "";
+}

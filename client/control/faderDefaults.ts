@@ -1,0 +1,35 @@
+import { clearWithDrawing } from "./drawingCleanup.ts";
+
+/**
+ * A cue that follows a fader may say where its value begins. The fader then stands there from the start, and
+ * it may be drawn before the cue or after it.
+ */
+const defaults = new Map<string, number>();
+const faders = new Map<string, (t: number) => void>();
+const joinDrawing = clearWithDrawing(() => {
+  defaults.clear();
+  faders.clear();
+});
+
+/** A fader learns its first position, 0 to 1, as soon as a cue has named one. */
+export function registerFaderUpdateCallback(uid: string, callback: (t: number) => void): void {
+  joinDrawing();
+  faders.set(uid, callback);
+  const t = defaults.get(uid);
+  if (t !== undefined) callback(t);
+}
+
+/** `value` lies between `min` and `max`, the values at the two ends of the fader. */
+export function registerFaderDefault(
+  source: string,
+  channel: string,
+  min: number,
+  max: number,
+  value: number,
+): void {
+  if (channel !== "t" || min === max) return;
+  joinDrawing();
+  const t = Math.min(1, Math.max(0, (value - min) / (max - min)));
+  defaults.set(source, t);
+  faders.get(source)?.(t);
+}

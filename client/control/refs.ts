@@ -1,0 +1,88 @@
+import { publish } from "../core/pageGlobals.ts";
+import { clearWithDrawing } from "./drawingCleanup.ts";
+import { makeElementRecords } from "./elementRecords.ts";
+
+/** A name in a cue that stands for something elsewhere in the score. */
+export interface Reference {
+  /** A value that is followed, an object that fires the cue, or a parameter that is bound. */
+  readonly kind: "signal" | "trig" | "port";
+  /** "uid.channel" of a signal, the uid of an object, "cue.parameter" of a port. */
+  readonly name: string;
+  readonly el: Element;
+  /** The cue's text. */
+  readonly cueExpr: string;
+  /** The parameter that follows the signal. */
+  readonly param?: string;
+}
+
+interface NotedReference extends Reference {
+  /** Gives something as long as the name has a meaning. */
+  readonly resolve: (findByUid: UidLookup) => unknown;
+}
+
+type UidLookup = (uid: string) => unknown;
+
+/** They speak without an element: the playhead, and the sound input. */
+const SYSTEM_SOURCES: ReadonlySet<string> = new Set(["transport", "adc"]);
+
+const references = makeElementRecords<NotedReference>();
+const joinDrawing = clearWithDrawing(references.clear);
+let findElement: UidLookup = () => true;
+
+/** Until the way to find an element by its uid is known, no uid counts as missing. */
+export function setUidResolver(lookup: UidLookup): void {
+  findElement = lookup;
+}
+
+/** Begins a scan of a drawing: the references found there before are forgotten. */
+export function beginRefScan(root: Element): void {
+  joinDrawing();
+  references.begin(root);
+}
+
+export function noteSignalRef(
+  ref: { readonly source: string; readonly channel: string },
+  el: Element,
+  cueExpr: string,
+  param?: string,
+): void {
+  const { source, channel } = ref;
+  references.add({
+    kind: "signal",
+    name: `${source}.${channel}`,
+    el,
+    cueExpr,
+    ...(param !== undefined && { param }),
+    resolve: (findByUid) => SYSTEM_SOURCES.has(source) || findByUid(source),
+  });
+}
+
+/** Notes a reference that is judged when somebody asks: its object may come later in the same scan. */
+export function noteRef(reference: Reference & { readonly resolve: () => unknown }): void {
+  references.add(reference);
+}
+
+/** For an element whose cue changes or goes. */
+export function dropRefsFor(element: Element): void {
+  references.dropFor(element);
+}
+
+/** The references that lead nowhere as the score stands now. */
+export function getUnresolvedRefs(): readonly Reference[] {
+  const found = new Map<string, unknown>();
+  const findOnce = (uid: string) => {
+    if (!found.has(uid)) found.set(uid, findElement(uid));
+    return found.get(uid);
+  };
+  return references.all().filter(({ resolve }) => !resolve(findOnce));
+}
+
+/** Tells the composer, once a scan is over. */
+export function reportUnresolvedRefs(): void {
+  for (const { kind, name, cueExpr } of getUnresolvedRefs()) {
+    const problem = kind === "port" ? "cannot follow a signal" : "names nothing in this score";
+    console.warn(`[refs] "${name}" ${problem}: ${cueExpr}`);
+  }
+}
+
+publish({ velmoraRefs: { resetRefs: references.clear } });
