@@ -11,10 +11,10 @@ export class RefusedPath extends Error {
   readonly statusCode = 400;
 }
 
-/** One folder name: no way up, down or out, nothing hidden, and not the folder that all projects share. */
 export function assertSafeProjectName(name: unknown): asserts name is string {
-  if (!isProjectName(name))
+  if (!isProjectName(name)) {
     throw new RefusedPath(`"${String(name).slice(0, 80)}" cannot be the name of a project.`);
+  }
 }
 
 /** The elements of a relative path such as "pool1/kick.wav", refusing every element that is not a plain name. */

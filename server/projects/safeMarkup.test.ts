@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
+
+const drawing = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"></svg>`;
+
+test.each([
+  `<g id="a"><path d='M0 "0"' xlink:href="#b"/>Fish &amp; &#x263A; <!-- a < b --></g>\n<text>1 > 0</text>`,
+  `<g xmlns:my="urn:my" my:note="onclick"><my:thing/></g>`,
+  `<style><![CDATA[ a > b { } ]]></style>`,
+  "",
+])("can stand in a drawing: %s", (markup) => expect(() => checkMarkup(markup, drawing)).not.toThrow());
+
+test.each([
+  "<g>",
+  "</g>",
+  "</g><g>",
+  "<g></svg></g>",
+  "<g><p></g></p>",
+  "a < b",
+  "Fish & chips",
+  "&nbsp;",
+  "<g id=a/>",
+  `<g id="a" id="b"/>`,
+  `<g id="a<b"/>`,
+  `<g id="a""/>`,
+  "<!-- a -- b -->",
+  `<?xml version="1.0"?>`,
+  `<g inkscape:label="a"/>`,
+  `<g><a xmlns:my="urn:my"/><my:b/></g>`,
+  "<g>\u0001</g>",
+])("would make the drawing unreadable: %s", (markup) => expect(() => checkMarkup(markup, drawing)).toThrow());
+
+test.each([
+  "<script>alert(1)</script>",
+  `<xlink:SCRIPT href="x"/>`,
+  `<g onclick="alert(1)"/>`,
+  `<a xlink:href=" java&#10;script:alert(1)"/>`,
+  `<animate attributeName="href" values="#a;javascript:alert(1)"/>`,
+  `<iframe srcdoc="&lt;script>alert(1)&lt;/script>"/>`,
+])("would run a script: %s", (markup) => expect(() => checkMarkup(markup, drawing)).toThrow("no scripts"));
+
+test.each([
+  [{ onload: "alert(1)" }],
+  [{ href: "JavaScript:alert(1)" }],
+  [{ "inkscape:label": "a" }],
+  [{ xmlns: "" }],
+])("the attributes %j are refused", (attrs) => expect(() => checkAttributes(attrs, drawing)).toThrow());
+
+test("ordinary attributes are taken, and a bad one may be removed", () => {
+  checkAttributes(
+    { "xlink:href": "#a", fill: "red", "data-velmora": "text(on a javascript: line)", onclick: "" },
+    drawing,
+  );
+});

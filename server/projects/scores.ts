@@ -1,0 +1,112 @@
+/** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
+import { mkdir, readFile, stat } from "node:fs/promises";
+import { listFolder } from "./listFolder.ts";
+import type { ProjectPaths } from "./projectPaths.ts";
+import { createFile, replaceFile } from "./replaceFile.ts";
+import { makeTurns } from "./takingTurns.ts";
+import { nameVersion, readVersionName } from "./versionNames.ts";
+
+export interface ScoreVersion {
+  /** The name in the project's folder "versions". */
+  readonly file: string;
+  /** When it was taken, in milliseconds since the epoch. */
+  readonly ts: number;
+  readonly label: string;
+  /** Bytes. */
+  readonly size: number;
+}
+
+export interface Scores {
+  /**
+   * Gives a drawing's text to `change` and writes what it returns; null writes nothing. Rejects, with the file
+   * as it was, when `change` throws. False when there is no such file.
+   */
+  edit(project: string, file: string, change: (svg: string) => string | null): Promise<boolean>;
+  /** Newest first. */
+  versions(project: string): Promise<ScoreVersion[]>;
+  /** Copies the score into "versions". False when there is none. */
+  saveVersion(project: string, label: string): Promise<boolean>;
+  /** Makes a version the score, which is saved as a version first. False when there is no such version. */
+  restore(project: string, file: string): Promise<boolean>;
+}
+
+export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
+  const turns = makeTurns();
+
+  async function versions(project: string): Promise<ScoreVersion[]> {
+    const listing = await listFolder(resolveProjectFile(project, "versions"));
+    const files = (listing?.files ?? []).filter((name) => name.toLowerCase().endsWith(".svg"));
+    const found = await Promise.all(
+      files.map(async (file) => {
+        const { size, mtimeMs } = await stat(resolveProjectFile(project, "versions", file));
+        return { file, size, ...readVersionName(file, Math.floor(mtimeMs)) };
+      }),
+    );
+    return found.sort((a, b) => b.ts - a.ts);
+  }
+
+  async function addVersion(project: string, score: Buffer, label: string): Promise<void> {
+    await mkdir(resolveProjectFile(project, "versions"), { recursive: true });
+    const times = (await versions(project)).map((version) => version.ts);
+    let ts = Date.now();
+    while (times.includes(ts)) ts++;
+    await createFile(resolveProjectFile(project, "versions", nameVersion(ts, label)), score);
+  }
+
+  /** Keeps the score as it is now, unless the newest version is the same. */
+  async function maybeSnapshotScore(project: string): Promise<void> {
+    const score = await readIfThere(resolveProjectFile(project, "score.svg"));
+    if (!score) return;
+    const [newest] = await versions(project);
+    const isKept =
+      newest?.size === score.length &&
+      score.equals(await readFile(resolveProjectFile(project, "versions", newest.file)));
+    if (!isKept) await addVersion(project, score, "");
+  }
+
+  return {
+    versions,
+    edit: (project, file, change) =>
+      turns.take(project, async () => {
+        const path = resolveProjectFile(project, file);
+        const old = await readIfThere(path);
+        if (!old) return false;
+        const text = change(decode(old, file));
+        if (text === null) return true;
+        if (file === "score.svg") await maybeSnapshotScore(project);
+        await replaceFile(path, text);
+        return true;
+      }),
+    saveVersion: (project, label) =>
+      turns.take(project, async () => {
+        const score = await readIfThere(resolveProjectFile(project, "score.svg"));
+        if (score) await addVersion(project, score, label);
+        return score !== null;
+      }),
+    restore: (project, file) =>
+      turns.take(project, async () => {
+        const known = (await versions(project)).some((version) => version.file === file);
+        if (!known) return false;
+        const score = await readFile(resolveProjectFile(project, "versions", file));
+        await maybeSnapshotScore(project);
+        await replaceFile(resolveProjectFile(project, "score.svg"), score);
+        return true;
+      }),
+  };
+}
+
+async function readIfThere(path: string): Promise<Buffer | null> {
+  return readFile(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT") return null;
+    throw error;
+  });
+}
+
+/** Keeps a byte-order mark as a character, so that it is written back. */
+function decode(bytes: Buffer, file: string): string {
+  try {
+    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    throw new Error(`${file} is not saved as UTF-8. Save it so in your drawing program, then try again.`);
+  }
+}

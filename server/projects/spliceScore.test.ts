@@ -1,0 +1,163 @@
+import { describe, expect, test } from "vitest";
+import { normalizeDslIdsInSvg } from "./cueIds.ts";
+import {
+  findElementSpan,
+  groupSvgElements,
+  insertSvgElements,
+  patchSvgId,
+  setSvgDataAttr,
+  setSvgElementAttrs,
+  spliceExtentLine,
+  wrapSvgElement,
+} from "./spliceScore.ts";
+
+/** A drawing as drawing programs write it, with every trap they leave for a search for `id="..."`. */
+const drawing = `\uFEFF<?xml version="1.0" encoding="UTF-8" standalone="no"?>
+<!-- Created with a drawing program: don't edit <g id="dot"> here -->
+<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN" "svg11.dtd" [
+  <!ENTITY ns "http://www.w3.org/2000/svg"> <!-- it's > here -->
+]>
+<svg xmlns="&ns;" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" viewBox="0 0 100 100">
+  <style><![CDATA[ #dot > g { fill: red } </g> ]]></style>
+  <g
+     inkscape:label="a > b"
+     id="layer1">
+    <g id="empty"/>
+    <rect data-uid="dot" inkscape:id="dot" id='dot' width="1"
+      height='2' />
+    <text id="words" x="1">Fish &amp; chips</text>
+    <text id="spans"><tspan id="t1">one</tspan></text>
+  </g>
+  <g id="fade(&quot;a&quot;,&#10;b)"><path d="M0,0"/></g>
+  <circle id="last"/>
+</svg>
+<!-- </svg> -->
+`.replaceAll("\n", "\r\n");
+
+const edited = (from: string, to: string) => {
+  expect(drawing).toContain(from);
+  return drawing.replace(from, () => to);
+};
+
+test.each([
+  { id: "dot", from: "<rect", to: "height='2' />" },
+  { id: "empty", from: '<g id="empty"', to: "/>" },
+  { id: "layer1", from: "<g\r\n", to: "</tspan></text>\r\n  </g>" },
+  { id: 'fade("a",\nb)', from: '<g id="fade', to: '<path d="M0,0"/></g>' },
+])("the element $id is found whole", ({ id, from, to }) => {
+  const start = drawing.indexOf(from);
+  const end = drawing.indexOf(to, start) + to.length;
+  expect(findElementSpan(drawing, id)).toEqual({ start, end, content: drawing.slice(start, end) });
+});
+
+describe("setting attributes leaves every other byte", () => {
+  test("cue text is escaped and added at the end of the tag", () => {
+    expect(setSvgDataAttr(drawing, "dot", 'text("<&$&")')).toBe(
+      edited("height='2' />", `height='2' data-velmora="text(&quot;&lt;&amp;$&amp;&quot;)" />`),
+    );
+    expect(setSvgDataAttr(drawing, "empty", "page(a)")).toBe(
+      edited('"empty"/>', '"empty" data-velmora="page(a)"/>'),
+    );
+    expect(setSvgDataAttr(drawing, "words", "")).toBe(drawing);
+    expect(setSvgDataAttr(drawing, "nobody", "page(a)")).toBeNull();
+  });
+
+  test("one on its own line, in single quotes, joins the line before; an empty one goes", () => {
+    const svg = `<svg><g id="a"\n   data-velmora='old'\n   x="1"/></svg>`;
+    expect(setSvgDataAttr(svg, "a", "new")).toBe(`<svg><g id="a" data-velmora="new"\n   x="1"/></svg>`);
+    expect(setSvgDataAttr(svg, "a", "")).toBe(`<svg><g id="a"\n   x="1"/></svg>`);
+  });
+
+  test("ids and names that are none stay; an empty value removes", () => {
+    const attrs = { id: "x", "1x": "y", width: null, height: 7, "data-a": "a>b" };
+    expect(setSvgElementAttrs(drawing, "dot", attrs)).toBe(
+      edited(` width="1"\r\n      height='2'`, ` height="7" data-a="a>b"`),
+    );
+  });
+
+  test("plain text is replaced, text in further elements stays", () => {
+    expect(setSvgElementAttrs(drawing, "words", {}, "$1 < 2")).toBe(edited("Fish &amp; chips", "$1 &lt; 2"));
+    expect(setSvgElementAttrs(drawing, "spans", {}, "two")).toBe(drawing);
+  });
+});
+
+test("an element is wrapped in a group, with the line breaks of the file", () => {
+  const circle = '<circle id="last"/>';
+  expect(wrapSvgElement(drawing, "last", 'w"1', "fade(a<b)")).toBe(
+    edited(circle, `<g id="w&quot;1" data-velmora="fade(a&lt;b)">\r\n${circle}\r\n</g>`),
+  );
+});
+
+test("elements are grouped in document order; what lay between them follows", () => {
+  const svg = `<svg><a id="a"/> <b id="b"/>\n<c id="c"><d id="d"/></c></svg>`;
+  expect(groupSvgElements(svg, ["c", "a"], "g1", "score.svg")).toEqual({
+    ok: true,
+    svg: `<svg><g id="g1">\n<a id="a"/>\n<c id="c"><d id="d"/></c>\n</g> <b id="b"/>\n</svg>`,
+  });
+  expect(groupSvgElements(svg, ["a", "x", "y"], "g1", "score.svg")).toEqual({
+    ok: false,
+    error: 'Element id="x" not found in score.svg',
+  });
+  for (const ids of [
+    ["a", "a"],
+    ["d", "c"],
+  ])
+    expect(() => groupSvgElements(svg, ids, "g1", "")).toThrow("itself");
+});
+
+test("an element without an end is left alone", () => {
+  expect(() => wrapSvgElement(`<svg><g id="a"><g></g></svg>`, "a", "w", "x")).toThrow("no closing tag");
+});
+
+test("an id is changed in its own quotes, wherever an element bears it", () => {
+  expect(patchSvgId(drawing, "dot", "it's")).toBe(edited("id='dot'", "id='it&apos;s'"));
+  const twice = `<svg><a id="x"/><b id='x'/><c id="x">x</c></svg>`;
+  expect(patchSvgId(twice, "x", "y")).toBe(`<svg><a id="y"/><b id='x'/><c id="y">x</c></svg>`);
+  expect(patchSvgId(drawing, "nobody", "x")).toBeNull();
+});
+
+test("markup goes before the end of the drawing, not of one inside it or in a comment", () => {
+  expect(insertSvgElements(drawing, "<g/>")).toBe(edited("</svg>\r\n<!--", "\r\n<g/>\r\n</svg>\r\n<!--"));
+  expect(insertSvgElements("<svg><svg></svg></svg><!-- </svg> -->", "<g/>")).toMatch(
+    "</svg>\n<g/>\n</svg><!--",
+  );
+  expect(insertSvgElements("<svg/>", "<g/>")).toBeNull();
+});
+
+test("an extent line stands before its element, once, and leaves no trace", () => {
+  const line = (x: number) => `<g id="line"><path d="M${x}"/></g>`;
+  const once = spliceExtentLine(drawing, "last", "line", line(1)) ?? "";
+  expect(once).toContain(`  ${line(1)}\r\n<circle id="last"/>`);
+  expect(spliceExtentLine(once, "last", "line", line(2))).toBe(once.replace("M1", "M2"));
+  expect(spliceExtentLine(once, "gone", "line", "")).toBe(drawing);
+  expect(spliceExtentLine(once, "gone", "line", line(2))).toBeNull();
+  expect(() => spliceExtentLine(drawing, "last", "dot", "")).toThrow("no group");
+});
+
+describe("cue texts in ids", () => {
+  test("move into their own attribute, once", () => {
+    const { out, renames, skipped } = normalizeDslIdsInSvg(drawing);
+    const cue = "fade(&quot;a&quot;,&#10;b)";
+    expect(renames).toEqual([{ from: cue, to: expect.stringMatching(/^vlm-[a-z\d]{6}$/) }]);
+    expect(out).toBe(edited(`id="${cue}"`, `id="${renames[0]?.to}" data-velmora="${cue}"`));
+    expect(skipped).toEqual([]);
+    expect(normalizeDslIdsInSvg(out)).toEqual({ out, renames: [], skipped: [] });
+  });
+
+  test("name their element by a free uid, in their own quotes, and give way to a cue that is there", () => {
+    const svg = [
+      `<svg><a x="1>2"\n  id='cue:Fade(uid:a, "x")'/>`,
+      `<b id="fade(uid:a)"/><c id="page(uid:b)"/><d id="b"/>`,
+      `<e id="stop()" title="a > b" data-velmora="x"/><f id="colour(x)" data-id="fade(x)"/></svg>`,
+    ].join("\n");
+    const { out, renames, skipped } = normalizeDslIdsInSvg(svg);
+    expect(out).toContain(`<a x="1>2"\n  id='a' data-velmora='cue:Fade(uid:a, "x")'/>`);
+    expect(renames.map(({ to }) => to)).toEqual([
+      "a",
+      expect.stringMatching(/^vlm-/),
+      expect.stringMatching(/^vlm-/),
+    ]);
+    expect(skipped).toEqual(["stop()"]);
+    expect(out.split("\n").at(-1)).toBe(svg.split("\n").at(-1));
+  });
+});

@@ -1,0 +1,56 @@
+/** The whole lists of annotations and audio objects, as score pages load and save them. */
+import type { FastifyInstance } from "fastify";
+import type { Contributions } from "../projects/contributions.ts";
+import type { ProjectPaths } from "../projects/projectPaths.ts";
+import { MEGABYTE, Refusal } from "./makeHttp.ts";
+
+type ToProject = { Params: { name: string } };
+
+export function registerContributionRoutes(
+  http: FastifyInstance,
+  paths: ProjectPaths,
+  lists: Contributions,
+): void {
+  http.register(async (scope) => {
+    // Lists of ink are large: they are read in steps, off the path of the room's messages.
+    scope.removeContentTypeParser("application/json");
+    scope.addContentTypeParser(
+      "application/json",
+      { parseAs: "buffer", bodyLimit: 100 * MEGABYTE },
+      (_request, body, done) => done(null, body),
+    );
+
+    for (const [path, list] of [
+      ["annotations", lists.annotations],
+      ["audio-objects", lists.audioObjects],
+    ] as const) {
+      scope.get<ToProject>(`/api/${path}/:name`, async ({ params }, reply) => {
+        requireProject(paths, params.name);
+        const items = await list.itemsText(params.name);
+        return reply
+          .type("application/json; charset=utf-8")
+          .send(`{"version":1,"savedAt":${Date.now()},"items":${items}}`);
+      });
+
+      scope.post<ToProject>(`/api/${path}/:name`, async ({ params, body }) => {
+        requireProject(paths, params.name);
+        const text = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
+        const outcome = await list.post(params.name, text).catch((error: unknown) => {
+          throw error instanceof SyntaxError ? new Refusal(400, "The request is not complete JSON.") : error;
+        });
+        if (outcome === null) throw new Refusal(400, "items must be a list");
+        if (outcome === "reloaded") {
+          throw new Refusal(
+            409,
+            "Another program has changed this list. Its items are shown now; please try again.",
+          );
+        }
+        return { ok: true };
+      });
+    }
+  });
+}
+
+function requireProject(paths: ProjectPaths, project: string): void {
+  if (!paths.findProject(project)) throw new Refusal(404, `Project "${project}" not found.`);
+}

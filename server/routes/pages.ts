@@ -1,0 +1,69 @@
+/** The page list of a project, and new blank pages. */
+import { existsSync } from "node:fs";
+import type { FastifyInstance } from "fastify";
+import { isReservedPageName } from "../../common/cueKeywords.ts";
+import { createPage, listPages, nextPageName, readSize } from "../projects/pageFiles.ts";
+import { assertSafeProjectName, type ProjectPaths, RefusedPath } from "../projects/projectPaths.ts";
+import { makeTurns } from "../projects/takingTurns.ts";
+import { Refusal } from "./makeHttp.ts";
+
+const PAGE_NAME_RE = /^[a-z][\w-]*$/i;
+
+interface Wish {
+  readonly name?: unknown;
+  readonly width?: unknown;
+  readonly height?: unknown;
+  readonly from?: unknown;
+}
+
+export function registerPageRoutes(http: FastifyInstance, paths: ProjectPaths): void {
+  const turns = makeTurns();
+
+  http.get<{ Params: { name: string } }>("/api/project/:name/pages", async ({ params }) => {
+    try {
+      const pages = await listPages(paths, params.name);
+      return { ok: true, pages, suggested: nextPageName(pages) };
+    } catch (error) {
+      throw new Refusal(400, error instanceof Error ? error.message : String(error));
+    }
+  });
+
+  http.post<{ Params: { name: string }; Body?: Wish }>(
+    "/api/project/:name/new-page",
+    async ({ params, body }) => {
+      try {
+        return await turns.take(params.name, () => addPage(paths, params.name, body ?? {}));
+      } catch (error) {
+        if (error instanceof Refusal) throw error;
+        console.error("[Pages] new-page error:", error);
+        throw error instanceof RefusedPath ? new Refusal(500, error.message) : error;
+      }
+    },
+  );
+}
+
+async function addPage(paths: ProjectPaths, project: string, { name, width, height, from }: Wish) {
+  assertSafeProjectName(project);
+  // A path is there for any name: only these files show a project.
+  const isProject = ["score.svg", "preferences.json"].some((file) =>
+    existsSync(paths.resolveProjectFile(project, file)),
+  );
+  if (!isProject) throw new Refusal(404, `Project "${project}" not found.`);
+
+  const existing = await listPages(paths, project);
+  const page = String(name ?? "").trim() || nextPageName(existing);
+  if (!PAGE_NAME_RE.test(page)) {
+    throw new Refusal(400, "Page names use letters, digits, _ and -, and start with a letter.");
+  }
+  if (isReservedPageName(page)) {
+    throw new Refusal(400, `"${page}" is a cue keyword — page(${page}) would not parse. Pick another name.`);
+  }
+  const file = `pages/${page}.svg`;
+  if (existing.some((other) => other.toLowerCase() === page.toLowerCase())) {
+    throw new Refusal(409, `${file} already exists.`);
+  }
+  const model = typeof from === "string" && PAGE_NAME_RE.test(from) ? from : null;
+  const size = await createPage(paths, project, page, { size: readSize(width, height), from: model });
+  console.log(`[Pages] ${project}: created ${file} (${size.width}×${size.height})`);
+  return { ok: true, page, file, ...size };
+}
