@@ -3,19 +3,26 @@ import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import type { FastifyRequest } from "fastify";
 import { appFolder } from "./appFolder.ts";
+import { backupAudioFile } from "./projects/audioBackup.ts";
 import { openContributions } from "./projects/contributions.ts";
 import { makeProjectPaths } from "./projects/projectPaths.ts";
+import { openScores } from "./projects/scores.ts";
 import { attachRoom } from "./room/attachRoom.ts";
+
 import { serveAudioLibrary } from "./routes/audioLibrary.ts";
+import { serveContributions } from "./routes/contributions.ts";
 import { serveHost } from "./routes/host.ts";
 import { listProjects } from "./routes/listProjects.ts";
 import { makeHttp } from "./routes/makeHttp.ts";
 import { serveMigration } from "./routes/migration.ts";
+import { servePages } from "./routes/pages.ts";
 import { serveProjectObjects } from "./routes/projectObjects.ts";
 import { serveProjects } from "./routes/projects.ts";
 import { serveSettings } from "./routes/settings.ts";
 import { serveSharedMedia } from "./routes/sharedMedia.ts";
 import { serveClient, serveProjectFiles } from "./routes/staticFiles.ts";
+import { registerSvgEditRoutes } from "./routes/svgEdit.ts";
+import { serveVersions } from "./routes/versions.ts";
 import type { ServerLog } from "./serverLog.ts";
 import { readSettings } from "./settings/readSettings.ts";
 import { RunningSettings } from "./settings/runningSettings.ts";
@@ -53,6 +60,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const settings = new RunningSettings({ ...defaults, ...options }, options.settingsFile);
   const folders = { userDir: options.projectsDir, demosDir };
   const paths = makeProjectPaths(folders);
+  const scores = openScores(paths);
+
   const http = makeHttp();
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
   const room = await attachRoom(http.server, { contributions, osc: options.osc, midi: options.midi });
@@ -67,8 +76,16 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     fileReplaced: contributions.fileReplaced,
   });
   serveProjectObjects(http, paths);
+  serveContributions(http, paths, contributions);
+  registerSvgEditRoutes(http, scores);
+  serveVersions(http, paths, scores);
+  servePages(http, paths);
   const media = serveSharedMedia(http, folders);
-  serveAudioLibrary(http, { paths, backUp: async () => {}, otherFolders: media.audioFolders });
+  serveAudioLibrary(http, {
+    paths,
+    backUp: (project, path) => backupAudioFile(paths, project, path),
+    otherFolders: media.audioFolders,
+  });
   serveMigration(http, folders, () => contributions.changeFolder(() => {}));
   serveSettings(http, {
     settings,

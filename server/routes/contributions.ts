@@ -2,15 +2,12 @@
 import type { FastifyInstance } from "fastify";
 import type { Contributions } from "../projects/contributions.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
+import { existingProject } from "./existingProject.ts";
 import { MEGABYTE, Refusal } from "./makeHttp.ts";
 
-type ToProject = { Params: { name: string } };
+type OfProject = { Params: { project: string } };
 
-export function registerContributionRoutes(
-  http: FastifyInstance,
-  paths: ProjectPaths,
-  lists: Contributions,
-): void {
+export function serveContributions(http: FastifyInstance, paths: ProjectPaths, lists: Contributions): void {
   http.register(async (scope) => {
     // Lists of ink are large: they are read in steps, off the path of the room's messages.
     scope.removeContentTypeParser("application/json");
@@ -24,18 +21,17 @@ export function registerContributionRoutes(
       ["annotations", lists.annotations],
       ["audio-objects", lists.audioObjects],
     ] as const) {
-      scope.get<ToProject>(`/api/${path}/:name`, async ({ params }, reply) => {
-        requireProject(paths, params.name);
-        const items = await list.itemsText(params.name);
+      scope.get<OfProject>(`/api/${path}/:project`, async ({ params }, reply) => {
+        const items = await list.itemsText(existingProject(paths, params.project));
         return reply
           .type("application/json; charset=utf-8")
           .send(`{"version":1,"savedAt":${Date.now()},"items":${items}}`);
       });
 
-      scope.post<ToProject>(`/api/${path}/:name`, async ({ params, body }) => {
-        requireProject(paths, params.name);
+      scope.post<OfProject>(`/api/${path}/:project`, async ({ params, body }) => {
+        const project = existingProject(paths, params.project);
         const text = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
-        const outcome = await list.post(params.name, text).catch((error: unknown) => {
+        const outcome = await list.post(project, text).catch((error: unknown) => {
           throw error instanceof SyntaxError ? new Refusal(400, "The request is not complete JSON.") : error;
         });
         if (outcome === null) throw new Refusal(400, "items must be a list");
@@ -49,8 +45,4 @@ export function registerContributionRoutes(
       });
     }
   });
-}
-
-function requireProject(paths: ProjectPaths, project: string): void {
-  if (!paths.findProject(project)) throw new Refusal(404, `Project "${project}" not found.`);
 }

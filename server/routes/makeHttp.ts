@@ -19,6 +19,8 @@ export function makeHttp(): FastifyInstance {
   const http = Fastify({
     forceCloseConnections: true,
     bodyLimit: 100 * KILOBYTE,
+    // As long as a project's name.
+    routerOptions: { maxParamLength: 200 },
     // A project called "50%" is asked for as it is written.
     rewriteUrl: (request) => (request.url ?? "/").replace(/%(?![\da-f]{2})/gi, "%25"),
     frameworkErrors: (error, _request, reply) => answerError(error, reply),

@@ -15,7 +15,7 @@ import { makeProjectPaths } from "../projects/projectPaths.ts";
 import { openScores } from "../projects/scores.ts";
 import { makeHttp } from "./makeHttp.ts";
 import { registerSvgEditRoutes } from "./svgEdit.ts";
-import { registerVersionRoutes } from "./versions.ts";
+import { serveVersions } from "./versions.ts";
 
 const svg = `<svg><rect id="a"/><rect id="b"/></svg>`;
 
@@ -33,7 +33,7 @@ beforeEach(() => {
   const scores = openScores(paths);
   http = makeHttp();
   registerSvgEditRoutes(http, scores);
-  registerVersionRoutes(http, paths, scores);
+  serveVersions(http, paths, scores);
 });
 
 afterEach(async () => {

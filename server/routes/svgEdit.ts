@@ -15,8 +15,7 @@ import {
   wrapSvgElement,
 } from "../projects/spliceScore.ts";
 import { Refusal } from "./makeHttp.ts";
-
-type Body = Readonly<Record<string, unknown>>;
+import { isObject, type JsonObject } from "./objectFile.ts";
 
 interface Edited {
   /** The drawing's new text; null when there is nothing to write. */
@@ -32,7 +31,7 @@ interface Edit {
   /** Begins the log line of an error. */
   readonly failed: string;
   /** Tests the request; what it returns makes the edit. */
-  read(body: Body): (svg: string, file: string) => Edited;
+  read(body: JsonObject): (svg: string, file: string) => Edited;
 }
 
 const EDITS: Readonly<Record<string, Edit>> = {
@@ -86,7 +85,7 @@ const EDITS: Readonly<Record<string, Edit>> = {
     read: ({ elementId, attrs, textContent }) => {
       if (!isText(elementId)) throw new Refusal(400, "elementId is required");
       const wanted = attrs ?? {};
-      if (!isRecord(wanted)) throw new Refusal(400, "attrs must be an object");
+      if (!isObject(wanted)) throw new Refusal(400, "attrs must be an object");
       const keys = Object.keys(wanted).join(",");
       return (svg, file) => {
         checkAttributes(wanted, svg);
@@ -164,9 +163,9 @@ const EDITS: Readonly<Record<string, Edit>> = {
 
 export function registerSvgEditRoutes(http: FastifyInstance, scores: Scores): void {
   for (const [name, edit] of Object.entries(EDITS)) {
-    http.post<{ Params: { name: string } }>(`/api/project/:name/${name}`, async ({ params, body }) => {
+    http.post<{ Params: { project: string } }>(`/api/project/:project/${name}`, async ({ params, body }) => {
       try {
-        return { ok: true, ...(await run(edit, scores, params.name, isRecord(body) ? body : {})) };
+        return { ok: true, ...(await run(edit, scores, params.project, isObject(body) ? body : {})) };
       } catch (error) {
         if (error instanceof RefusedEdit) throw new Refusal(400, error.message);
         if (error instanceof Refusal) throw error;
@@ -177,7 +176,12 @@ export function registerSvgEditRoutes(http: FastifyInstance, scores: Scores): vo
   }
 }
 
-async function run(edit: Edit, scores: Scores, project: string, body: Body): Promise<object | undefined> {
+async function run(
+  edit: Edit,
+  scores: Scores,
+  project: string,
+  body: JsonObject,
+): Promise<object | undefined> {
   assertSafeProjectName(project);
   for (const value of Object.values(body)) if (typeof value === "string") checkCharacters(value);
   const change = edit.read(body);
@@ -205,8 +209,4 @@ function missing(elementId: string, file: string): never {
 
 function isText(value: unknown): value is string {
   return typeof value === "string" && value !== "";
-}
-
-function isRecord(value: unknown): value is Body {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

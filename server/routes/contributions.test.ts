@@ -1,0 +1,55 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type RunningServer, startServer } from "../startServer.ts";
+
+let root: string;
+let server: RunningServer;
+
+beforeEach(async () => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  root = mkdtempSync(join(tmpdir(), "velmora-lists-"));
+  mkdirSync(join(root, "Étude"));
+  server = await startServer({ port: 0, projectsDir: root, publicDir: root });
+});
+
+afterEach(async () => {
+  await server.close();
+  rmSync(root, { recursive: true });
+  vi.restoreAllMocks();
+});
+
+async function ask(path: string, body?: string) {
+  const headers = { "content-type": "application/json" };
+  const address = `http://127.0.0.1:${server.port}/api/${path}`;
+  const reply = await fetch(address, body === undefined ? {} : { method: "POST", headers, body });
+  return { status: reply.status, ...(await reply.json()) };
+}
+
+test("a list of many megabytes comes back as it was sent", async () => {
+  const points = Array.from({ length: 5_000 }, (_, at) => ({ x: at + 0.5, y: at, p: 0.5 }));
+  const items = Array.from({ length: 12 }, (_, at) => ({
+    id: `ink${at}`,
+    scope: "local",
+    stroke: { points },
+  }));
+  for (const path of ["annotations/%C3%89tude", "audio-objects/%C3%89tude"]) {
+    const list = JSON.stringify({ version: 1, savedAt: 1, items, removed: [] });
+    expect(await ask(path, list)).toEqual({ status: 200, ok: true });
+    const kept = await ask(path);
+    expect(kept).toMatchObject({ status: 200, version: 1, savedAt: expect.any(Number) });
+    expect(JSON.stringify(kept.items) === JSON.stringify(items)).toBe(true);
+  }
+});
+
+test.each([
+  ["annotations/%C3%89tude", '{"items":[{"id":"a"', 400, "The request is not complete JSON."],
+  ["annotations/%C3%89tude", '{"items":{}}', 400, "items must be a list"],
+  ["annotations/unknown_project", '{"items":[]}', 404, 'There is no project "unknown_project".'],
+  ["annotations/..%2F%C3%89tude", '{"items":[]}', 400, '"../Étude" cannot be the name of a project.'],
+])("%s refuses %s", async (path, body, status, error) => {
+  expect(await ask(path, body)).toEqual({ status, ok: false, error });
+  expect(readdirSync(root)).toEqual(["Étude"]);
+  expect(readdirSync(join(root, "Étude"))).toEqual([]);
+});
