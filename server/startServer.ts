@@ -8,7 +8,6 @@ import { openContributions } from "./projects/contributions.ts";
 import { makeProjectPaths } from "./projects/projectPaths.ts";
 import { openScores } from "./projects/scores.ts";
 import { attachRoom } from "./room/attachRoom.ts";
-
 import { serveAudioLibrary } from "./routes/audioLibrary.ts";
 import { serveContributions } from "./routes/contributions.ts";
 import { serveHost } from "./routes/host.ts";
