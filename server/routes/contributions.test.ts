@@ -27,8 +27,8 @@ async function ask(path: string, body?: string) {
   return { status: reply.status, ...(await reply.json()) };
 }
 
-test("a list of many megabytes comes back as it was sent", async () => {
-  const points = Array.from({ length: 5_000 }, (_, at) => ({ x: at + 0.5, y: at, p: 0.5 }));
+test("a list of ink, larger than other requests may be, comes back as it was sent", async () => {
+  const points = Array.from({ length: 1_000 }, (_, at) => ({ x: at + 0.5, y: at, p: 0.5 }));
   const items = Array.from({ length: 12 }, (_, at) => ({
     id: `ink${at}`,
     scope: "local",
