@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { parseCueToAST } from "../parser/parseCue.ts";
+import { crossesBack, crossesForward, crossingRuleOf, isInside, reverseEdgeOf, unwindsWithPlayhead } from "./crossing.ts";
+
+const at = (leading: number, width = 20) => ({ leading, trailing: leading + width });
+
+test.each([
+  ["reached", 3, -1, true],
+  ["met exactly", 3, 0, true],
+  ["not yet there", 3, 1, false],
+  ["stood upon at first sight", 0, -2, false],
+  ["gone back over", -3, 4, false],
+])("an element %s", (_, before, now, fires) => {
+  expect(crossesForward(at(before), at(now))).toBe(fires);
+});
+
+test("backward play meets the trailing edge first", () => {
+  expect(crossesBack(at(-30), at(-10), "trailing")).toBe(true);
+  expect(crossesBack(at(-30), at(-10), "leading")).toBe(false);
+  expect(crossesBack(at(-10), at(2), "leading")).toBe(true);
+  expect([at(1), at(0), at(-20), at(-21)].map(isInside)).toEqual([false, true, true, false]);
+});
+
+test.each([
+  ["osc(addr:a, pitch:y)", "region", undefined, false],
+  ["audio(src:bell.wav)", "region", undefined, false],
+  ["rotate(dur:2)", "edge", undefined, true],
+  ["rotate(dur:2, trig:auto)", "none", undefined, false],
+  ["rotate(dur:2, click:1)", "none", undefined, false],
+  ["video(src:a.mp4, trig:click)", "none", undefined, false],
+  ["text(value:hello, revtrig:1)", "edge", "trailing", false],
+  ["speed(value:2, revtrig:2)", "edge", "leading", false],
+])("%s", (text, rule, reverse, unwinds) => {
+  const cue = parseCueToAST(text)!;
+  expect([crossingRuleOf(cue), reverseEdgeOf(cue), unwindsWithPlayhead(cue)]).toEqual([rule, reverse, unwinds]);
+});

@@ -1,0 +1,80 @@
+import type { CueAst, CueType } from "../parser/ast.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
+import { isSwitchedOn, readWord } from "./cueParam.ts";
+
+/**
+ * Which cues fire in a frame. An element's edges are measured from the playhead, in world units along the
+ * direction of the score: above 0 is still to come. So neither a resized window nor a zoom moves any of them.
+ */
+export interface Edges {
+  /** The edge that meets the playhead first in forward play. */
+  readonly leading: number;
+  readonly trailing: number;
+}
+
+/** How the playhead treats a cue. */
+export type CrossingRule =
+  /** Fires when its leading edge meets the playhead. */
+  | "edge"
+  /** Fires when the playhead enters the element, from either side, and ends when it leaves. */
+  | "region"
+  /** Fires by other means. */
+  | "none";
+
+const REGION_TYPES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueOsc",
+  "cueMidi",
+  "cueSynth",
+  "cueAudio",
+  "cueAudioPool",
+  "cueAudioImpulse",
+]);
+export const ANIMATION_TYPES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueScale",
+  "cueRotate",
+  "cueTrans",
+  "cueO2P",
+  "cueColor",
+  "cueFade",
+]);
+
+export function crossingRuleOf(cue: CueAst): CrossingRule {
+  if (REGION_TYPES.has(cue.type)) return "region";
+  if (isClickOnly(cue)) return "none";
+  // Assignment starts these, so the playhead neither restarts nor unwinds them.
+  if (ANIMATION_TYPES.has(cue.type) && readWord(cue, "trig") === "auto") return "none";
+  return "edge";
+}
+
+/** Whether the playhead started the cue, and takes it back when it returns to before it. */
+export function unwindsWithPlayhead(cue: CueAst): boolean {
+  if (!ANIMATION_TYPES.has(cue.type) && cue.type !== "cueImage") return false;
+  return !isClickOnly(cue) && ["playhead", "", undefined].includes(readWord(cue, "trig"));
+}
+
+function isClickOnly(cue: CueAst): boolean {
+  if (cue.type === "cueVideo") return ["click", "manual"].includes(readWord(cue, "trig") ?? "");
+  return "args" in cue && (isSwitchedOn(cue, "click") || isSwitchedOn(cue, "drag-click"));
+}
+
+/** Where `revtrig` makes a cue fire in backward play; undefined for a cue without it. */
+export function reverseEdgeOf(cue: CueAst): keyof Edges | undefined {
+  const written = cueParameter(cue, "revtrig");
+  const mode = written === true ? 1 : Number(written ?? 0);
+  if (!mode || Number.isNaN(mode)) return undefined;
+  return mode === 2 ? "leading" : "trailing";
+}
+
+/** The playhead has just reached the element, in the direction of the score. */
+export function crossesForward(before: Edges, now: Edges): boolean {
+  return before.leading > 0 && now.leading <= 0;
+}
+
+/** The playhead has just gone back over that edge. */
+export function crossesBack(before: Edges, now: Edges, edge: keyof Edges): boolean {
+  return before[edge] < 0 && now[edge] >= 0;
+}
+
+export function isInside({ leading, trailing }: Edges): boolean {
+  return leading <= 0 && trailing >= 0;
+}

@@ -1,0 +1,81 @@
+import type { CueArg, OscValue } from "../../parser/ast.ts";
+import { type VisualSample, within01 } from "./visualSample.ts";
+
+/** Pitch types of a message's first argument. */
+const NO_PITCH = 0;
+const SCALE_DEGREE = 1;
+const FREQUENCY = 2;
+const MIDI_NUMBER = 3;
+const CONTROL_VALUE = 4;
+
+/** Parameters that do not describe the sound. */
+const SETTINGS: ReadonlySet<string> = new Set([
+  "addr",
+  "uid",
+  "trig",
+  "init",
+  "dur",
+  "gate",
+  "flash",
+  "flashdur",
+  "root",
+  "if",
+  "tdelay",
+]);
+
+/** Screen area, in square px, that reads as a density of 0 and of 1. */
+const THIN = 9;
+const DENSE = 2500;
+
+/**
+ * The arguments of one OSC event: pitch type, its two values, size, envelope, density, and the root when one is
+ * written. A text names what is seen and heard, such as `pitch:y`; any other value is taken as it is.
+ */
+export function oscArguments(
+  args: readonly CueArg<OscValue>[],
+  sample: VisualSample,
+  pixelArea: number,
+  random: () => number,
+): number[] {
+  const written = new Map(args.map(({ type, value }) => [type, value]));
+  const seen = (key: string): number | undefined => {
+    const source = SETTINGS.has(key) ? undefined : written.get(key);
+    return typeof source === "string" && Object.hasOwn(sample, source)
+      ? sample[source as keyof VisualSample]
+      : undefined;
+  };
+  const amp = evaluate(written.get("amp"), random);
+  const root = evaluate(written.get("root"), random);
+  return [
+    ...pitchOf(written.get("pitch"), sample, random),
+    rounded(amp ?? seen("size") ?? sample.size),
+    rounded(seen("env") ?? seen("width") ?? sample.width),
+    rounded(seen("density") ?? within01((pixelArea - THIN) / (DENSE - THIN))),
+    ...(root === undefined ? [] : [root]),
+  ];
+}
+
+function pitchOf(pitch: OscValue | undefined, sample: VisualSample, random: () => number): number[] {
+  if (pitch === "y") return [CONTROL_VALUE, sample.y, 0];
+  if (pitch !== null && typeof pitch === "object") {
+    if (pitch.type === "deg") return [SCALE_DEGREE, Math.round(pitch.degree), Math.round(pitch.octave)];
+    if (pitch.type === "hz") return [FREQUENCY, pitch.value, 0];
+    if (pitch.type === "midi") return [MIDI_NUMBER, pitch.value, 0];
+  }
+  const value = evaluate(pitch, random);
+  return value === undefined ? [NO_PITCH, 0, 0] : [CONTROL_VALUE, value, 0];
+}
+
+/** The number that a value stands for at this firing. */
+export function evaluate(value: OscValue | undefined, random: () => number): number | undefined {
+  if (typeof value === "number") return Number.isFinite(value) ? value : undefined;
+  if (typeof value !== "object" || value === null) return undefined;
+  if (value.type === "rand") return value.min + random() * (value.max - value.min);
+  if (value.type === "irand") return Math.floor(value.min + random() * (value.max - value.min + 1));
+  if (value.type === "deg") return 12 * value.octave + value.degree;
+  return undefined;
+}
+
+function rounded(value: number): number {
+  return Math.round(value * 1000) / 1000;
+}

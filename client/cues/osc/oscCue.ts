@@ -1,0 +1,84 @@
+import { sendOSC } from "../../control/oscOutput.ts";
+import type { CueOf, OscValue } from "../../parser/ast.ts";
+import { geometry } from "../../state/geometry.ts";
+import { emitCueComplete } from "../fireCue.ts";
+import { registerCueHandler } from "../handlers.ts";
+import { evaluate, oscArguments } from "./oscArguments.ts";
+import { type Box, sampleLook } from "./visualSample.ts";
+
+const DEFAULT_FLASH_SECONDS = 0.35;
+
+/** Turns a drawn element into one OSC event: what is seen at this moment is what is sent. */
+export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null): void {
+  if (!cue || !element) {
+    console.warn("[handleOscCue] Missing ast or el");
+    return;
+  }
+  const written = new Map(cue.args.map(({ type, value }) => [type, value]));
+  const addr = textOf(written.get("addr"));
+  if (!addr) {
+    console.error("[osc] addr missing");
+    return;
+  }
+  const frame = frameOf(element);
+  const box = element.getBoundingClientRect();
+  if (!frame || (box.width === 0 && box.height === 0)) return;
+
+  const style = getComputedStyle(element);
+  const sample = sampleLook(
+    {
+      box,
+      transform: element.getAttribute("transform") ?? "",
+      opacity: Number.parseFloat(style.opacity),
+      fill: style.fill,
+    },
+    frame,
+  );
+  const base = oscArguments(cue.args, sample, box.width * box.height, Math.random);
+  const seconds = evaluate(written.get("dur"), Math.random) ?? 0;
+  const gate = evaluate(written.get("gate"), Math.random);
+  const sendNote = (last: number[]) =>
+    sendOSC({ type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now() }, { immediate: true });
+
+  if (gate !== undefined) {
+    sendNote([gate === 0 ? 0 : 1]);
+  } else if (seconds > 0) {
+    sendNote([1]);
+    setTimeout(() => sendNote([0]), seconds * 1000);
+  } else {
+    sendNote([]);
+  }
+  emitCueComplete(addr, "osc");
+  flash(element, numberOf(written.get("flash")), numberOf(written.get("flashdur")));
+}
+
+/** The nearest marked group, else the score's window: positions and sizes are shares of it. */
+function frameOf(element: Element): Box | null {
+  const marked = element.parentElement?.closest('[data-osc-frame], [id*="osc_frame"]');
+  const boxes = [marked, geometry.scoreContainer].map((frame) => frame?.getBoundingClientRect());
+  return boxes.find((box) => box && box.width > 0 && box.height > 0) ?? null;
+}
+
+function flash(element: Element, swell: number, seconds: number): void {
+  if (!(swell > 0) || !(element instanceof SVGElement)) return;
+  element.style.transformBox = "fill-box";
+  element.style.transformOrigin = "center";
+  element.animate(
+    [
+      { scale: 1, opacity: 1 },
+      { scale: swell, opacity: 1, offset: 0.25 },
+      { scale: 1, opacity: getComputedStyle(element).opacity },
+    ],
+    { duration: (seconds > 0 ? seconds : DEFAULT_FLASH_SECONDS) * 1000, easing: "ease-out" },
+  );
+}
+
+function textOf(value: OscValue | undefined): string {
+  return typeof value === "string" ? value.trim() : "";
+}
+
+function numberOf(value: OscValue | undefined): number {
+  return typeof value === "number" ? value : 0;
+}
+
+registerCueHandler("cueOsc", (cue, { element }) => handleOscCue(cue, element));
