@@ -1,8 +1,8 @@
 import { watchFrame } from "../core/frame.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
-import { isScoreView } from "../state/view.ts";
 import { transport } from "../state/transport.ts";
+import { isScoreView } from "../state/view.ts";
 import { isOnCoveredGround, onRelocate } from "../transport/relocate.ts";
 import {
   type CrossingRule,

@@ -1,6 +1,13 @@
 import { expect, test } from "vitest";
 import { parseCueToAST } from "../parser/parseCue.ts";
-import { crossesBack, crossesForward, crossingRuleOf, isInside, reverseEdgeOf, unwindsWithPlayhead } from "./crossing.ts";
+import {
+  crossesBack,
+  crossesForward,
+  crossingRuleOf,
+  isInside,
+  reverseEdgeOf,
+  unwindsWithPlayhead,
+} from "./crossing.ts";
 
 const at = (leading: number, width = 20) => ({ leading, trailing: leading + width });
 
@@ -32,5 +39,9 @@ test.each([
   ["speed(value:2, revtrig:2)", "edge", "leading", false],
 ])("%s", (text, rule, reverse, unwinds) => {
   const cue = parseCueToAST(text)!;
-  expect([crossingRuleOf(cue), reverseEdgeOf(cue), unwindsWithPlayhead(cue)]).toEqual([rule, reverse, unwinds]);
+  expect([crossingRuleOf(cue), reverseEdgeOf(cue), unwindsWithPlayhead(cue)]).toEqual([
+    rule,
+    reverse,
+    unwinds,
+  ]);
 });

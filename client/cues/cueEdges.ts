@@ -28,12 +28,14 @@ export function refreshSpans(entries: readonly CueEntry[]): void {
   const fresh = entries.filter((entry) => !spans.has(entry));
   const ruler = readScoreRuler();
   if (!ruler) return;
-  for (const entry of fresh) spans.set(entry, isOnStage(entry.element) ? measureSpan(entry.element, ruler) : null);
+  for (const entry of fresh)
+    spans.set(entry, isOnStage(entry.element) ? measureSpan(entry.element, ruler) : null);
   const count = Math.min(BOXES_PER_FRAME - fresh.length, entries.length);
   for (let step = 0; step < count; step++) {
     nextToMeasure = (nextToMeasure + 1) % entries.length;
     const entry = entries[nextToMeasure]!;
-    if (spans.get(entry) && !isHeldElsewhere(entry.element)) spans.set(entry, measureSpan(entry.element, ruler));
+    if (spans.get(entry) && !isHeldElsewhere(entry.element))
+      spans.set(entry, measureSpan(entry.element, ruler));
   }
 }
 

@@ -1,6 +1,8 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import type { CueAst, CueOf, CueType } from "../parser/ast.ts";
-import { CueParseError, parseCueToAST, splitCueId } from "../parser/parseCue.ts";
+import { splitCueId } from "../parser/cueId.ts";
+import { parseCueToAST } from "../parser/parseCue.ts";
+import { CueParseError } from "../parser/tokenReader.ts";
 import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { readCueText } from "./cueText.ts";

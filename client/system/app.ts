@@ -5,6 +5,8 @@ import "../control/controlRouter.ts";
 import "../control/oscOutput.ts";
 import "../control/paramBinding.ts";
 import "../control/transportSignal.ts";
+import "../cues/cueDispatcher.ts";
+import "../cues/osc/oscCue.ts";
 import "../transport/advance.ts";
 import "../transport/followRoom.ts";
 import { engine } from "animejs";

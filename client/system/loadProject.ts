@@ -18,7 +18,7 @@ import {
 import { transport } from "../state/transport.ts";
 import { hasRoomBegun } from "../transport/followRoom.ts";
 import { forgetScoreSize, scrollToPlayheadVisual } from "../transport/placement.ts";
-import { announceJump, rewindToStart } from "../transport/playback.ts";
+import { announceJump } from "../transport/playback.ts";
 import { setPlaying } from "../transport/playState.ts";
 import { relocate } from "../transport/relocate.ts";
 import { adoptSpeed } from "../transport/speed.ts";
@@ -46,6 +46,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
   } finally {
     transport.suppressCueTriggers = false;
     loading = false;
+    document.getElementById("velmora-loader")?.classList.remove("visible");
     project._projectLoaded = true;
     announce("velmora:project-loaded", { project: name });
   }
@@ -110,7 +111,7 @@ function takePlace(name: string, isSwitch: boolean): void {
     relocate({ x: saved, cause: "restore" });
     announceJump({ source: "restore" });
   } else {
-    rewindToStart();
+    relocate({ x: geometry.scrollReversed ? geometry.scoreWidth : 0, cause: "restore" });
   }
 }
 

@@ -35,7 +35,8 @@ function followSync({ state, isInitialSync }: Message<"sync">): void {
     return;
   }
   const ours = !state.project || !project.currentProject || state.project === project.currentProject;
-  if (ours) adoptScoreLength(state);
+  // A room without a project has no length of its own to tell.
+  if (ours && state.project) adoptScoreLength(state);
   hearRoom(ours && state.isPlaying ? wordOf(state) : null);
 
   const guarded = echoGuard.isUp();

@@ -38,7 +38,10 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
   const seconds = evaluate(written.get("dur"), Math.random) ?? 0;
   const gate = evaluate(written.get("gate"), Math.random);
   const sendNote = (last: number[]) =>
-    sendOSC({ type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now() }, { immediate: true });
+    sendOSC(
+      { type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now() },
+      { immediate: true },
+    );
 
   if (gate !== undefined) {
     sendNote([gate === 0 ? 0 : 1]);

@@ -1,0 +1,71 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, openStage, type Stage } from "./stage.ts";
+
+const DEMO = "?project=demo-first-steps";
+/** A hundredth of a second of score time. */
+const IN_STEP_MS = 10;
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+/** Score time of each page at one and the same moment, by the clock of the machine they share. */
+async function scoreTimes(pages: readonly Page[]): Promise<number[]> {
+  const moment = Date.now() + 300;
+  return Promise.all(
+    pages.map((page) =>
+      page.evaluate(async (at) => {
+        const state = globalThis as unknown as {
+          elapsedTime: number;
+          isPlaying: boolean;
+          speedMultiplier: number;
+        };
+        while (performance.timeOrigin + performance.now() < at) await new Promise(requestAnimationFrame);
+        // Pages draw at different moments: what has passed since `at` is taken off.
+        const late = performance.timeOrigin + performance.now() - at;
+        return state.elapsedTime - (state.isPlaying ? late * state.speedMultiplier : 0);
+      }, moment),
+    ),
+  );
+}
+
+async function expectInStep(pages: readonly Page[]): Promise<number> {
+  let times: number[] = [];
+  await vi.waitFor(
+    async () => {
+      times = await scoreTimes(pages);
+      expect(Math.max(...times) - Math.min(...times)).toBeLessThan(IN_STEP_MS);
+    },
+    { timeout: 15_000, interval: 100 },
+  );
+  return times[0]!;
+}
+
+const isPlaying = (page: Page) => page.evaluate(() => Reflect.get(globalThis, "isPlaying"));
+const ready = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+
+test("two screens of different size follow one transport, and each cue reaches outside software once", async () => {
+  const laptop = await stage.enter(DEMO, { width: 1440, height: 900 });
+  const phone = await stage.enter(DEMO, { width: 390, height: 844 });
+  const both = [laptop, phone];
+  await Promise.all(both.map(ready));
+
+  await laptop.click("#toggle-button");
+  await vi.waitFor(async () => expect(await Promise.all(both.map(isPlaying))).toEqual([true, true]));
+  await expectInStep(both);
+  await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThanOrEqual(2), { timeout: 15_000 });
+
+  await phone.evaluate(() => Reflect.get(globalThis, "pausePlayback")());
+  await vi.waitFor(async () => expect(await Promise.all(both.map(isPlaying))).toEqual([false, false]));
+  const paused = await expectInStep(both);
+
+  await laptop.click("#forward-button");
+  await vi.waitFor(async () => expect(await expectInStep(both)).toBeCloseTo(paused + 250, -1));
+
+  const notes = stage.heard.filter(({ args }) => args.at(-1) === 1);
+  expect(new Set(notes.map(({ args }) => args.join())).size).toBe(notes.length);
+});
