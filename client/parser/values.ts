@@ -1,6 +1,6 @@
 /**
  * What written values come to. Most cues read them with `toValue`; the audio family and `osc(...)` read calls
- * in their own way, and the cues that only know words and numbers read `toWord`.
+ * in their own way, and the cues that know words and numbers alone use `toWord`.
  */
 import type {
   CueArg,

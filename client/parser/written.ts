@@ -170,7 +170,7 @@ function readValue(reader: TokenReader, forms: ParameterRules["values"]): Writte
   if (kind === "NumberLiteral" && next === "XParam" && forms.has("size")) return readSize(reader);
   if (forms.has(kind)) return reader.take();
   // The sign of a size pair is also a letter that names things.
-  if (reader.word === "x" && forms.has("Identifier")) return reader.take();
+  if (reader.word === "x" && next !== "Colon" && forms.has("Identifier")) return reader.take();
   return reader.fail(reader.word && next !== "Colon" ? "a value (this word needs quotes)" : "a value");
 }
 
