@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeBrowser, openStage, type Stage } from "./stage.ts";
+import { closeBrowser, openStage, type Stage, writeTicking } from "./stage.ts";
 
 const DEMO = "?project=demo-first-steps";
 /** A hundredth of a second of score time. */
@@ -68,4 +68,46 @@ test("two screens of different size follow one transport, and each cue reaches o
 
   const notes = stage.heard.filter(({ args }) => args.at(-1) === 1);
   expect(new Set(notes.map(({ args }) => args.join())).size).toBe(notes.length);
+});
+
+/** The notes that outside software heard, by number. */
+const ticks = () => stage.heard.map(({ args }) => args[1]);
+
+test("the room outlives its server and its leader: everybody is back in step, and no note comes twice", async () => {
+  await writeTicking(stage.projectsDir, 40);
+  const pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=ticking")));
+  await Promise.all(pages.map(ready));
+  await pages[0]!.click("#toggle-button");
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3), { timeout: 10_000 });
+
+  await stage.restartServer(500);
+  await vi.waitFor(async () => expect(await Promise.all(pages.map(isPlaying))).toEqual([true, true, true]));
+  const before = ticks().length;
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(before + 3), { timeout: 15_000 });
+
+  await pages[0]!.close();
+  const rest = pages.slice(1);
+  await expectInStep(rest);
+  const after = ticks().length;
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(after + 3), { timeout: 10_000 });
+
+  expect(ticks()).toEqual([...new Set(ticks())].sort((a, b) => Number(a) - Number(b)));
+});
+
+test("a page whose line goes dead plays on, and is back in step once it is whole", async () => {
+  await writeTicking(stage.projectsDir, 60);
+  const cable = await stage.layCable();
+  const laptop = await stage.enter("?project=ticking");
+  const tablet = await stage.enter("?project=ticking", { port: cable.port });
+  const both = [laptop, tablet];
+  await Promise.all(both.map(ready));
+  await laptop.click("#toggle-button");
+  await vi.waitFor(async () => expect(await isPlaying(tablet)).toBe(true));
+
+  cable.cut();
+  await laptop.click("#rewind-to-zero-button");
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(6), { timeout: 10_000 });
+  expect(await isPlaying(tablet)).toBe(true);
+  cable.mend();
+  await expectInStep(both);
 });

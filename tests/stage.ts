@@ -1,6 +1,6 @@
 import { createSocket, type Socket } from "node:dgram";
-import { mkdtemp, rm } from "node:fs/promises";
-import type { AddressInfo } from "node:net";
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { type AddressInfo, connect, createServer, type Socket as TcpSocket } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fromBuffer } from "osc-min";
@@ -15,16 +15,43 @@ export interface Stage {
   /** What outside software has received, in order. */
   readonly heard: readonly HeardOsc[];
   /** A performer's page, on a device of its own. */
-  enter(path: string, size?: { width: number; height: number }): Promise<Page>;
+  enter(path: string, options?: { width?: number; height?: number; port?: number }): Promise<Page>;
+  /** A way to the server that can be cut: what is on it then goes nowhere, and nobody is told. */
+  layCable(): Promise<Cable>;
   /** Ends the server and starts one with no memory on the same port. */
   restartServer(pauseMs?: number): Promise<void>;
   close(): Promise<void>;
+}
+
+export interface Cable {
+  readonly port: number;
+  cut(): void;
+  mend(): void;
 }
 
 export interface HeardOsc {
   readonly address: string;
   readonly args: readonly unknown[];
   readonly at: number;
+}
+
+/** One note every half second, each with a pitch of its own; `notes` is their count. */
+export async function writeTicking(projectsDir: string, notes: number): Promise<void> {
+  const folder = join(projectsDir, "ticking");
+  const width = notes * 100 + 100;
+  const drawn = Array.from({ length: notes }, (_, index) => {
+    const x = (index + 1) * 100;
+    return `<circle data-velmora="osc(addr:tick, pitch:midi(${index + 1}))" cx="${x + 5}" cy="100" r="5"/>`;
+  });
+  await mkdir(folder, { recursive: true });
+  await writeFile(
+    join(folder, "score.svg"),
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} 200">${drawn.join("")}</svg>`,
+  );
+  await writeFile(
+    join(folder, "preferences.json"),
+    JSON.stringify({ duration_minutes: (notes + 1) / 2 / 60 }),
+  );
 }
 
 let browser: Browser | undefined;
@@ -39,16 +66,22 @@ export async function openStage(): Promise<Stage> {
   let server: RunningServer = await begin(0);
   const { port } = server;
   const pages: Page[] = [];
+  const closeCables: (() => void)[] = [];
   return {
     address: `http://localhost:${port}/`,
     projectsDir,
     heard,
-    async enter(path, size = { width: 1200, height: 700 }) {
-      const device = await browser!.newContext({ viewport: size });
+    async enter(path, { width = 1200, height = 700, port: door = port } = {}) {
+      const device = await browser!.newContext({ viewport: { width, height } });
       const page = await device.newPage();
       pages.push(page);
-      await page.goto(`http://localhost:${port}/${path}`);
+      await page.goto(`http://localhost:${door}/${path}`);
       return page;
+    },
+    async layCable() {
+      const cable = await openCable(port);
+      closeCables.push(cable.close);
+      return cable;
     },
     async restartServer(pauseMs = 0) {
       await server.close();
@@ -57,6 +90,7 @@ export async function openStage(): Promise<Stage> {
     },
     async close() {
       await Promise.all(pages.map((page) => page.context().close()));
+      for (const close of closeCables) close();
       await server.close();
       listener.close();
       await rm(projectsDir, { recursive: true, force: true });
@@ -68,6 +102,37 @@ export async function openStage(): Promise<Stage> {
 export async function closeBrowser(): Promise<void> {
   await browser?.close();
   browser = undefined;
+}
+
+async function openCable(serverPort: number): Promise<Cable & { close(): void }> {
+  let whole = true;
+  const ends = new Set<TcpSocket>();
+  const cable = createServer((near) => {
+    const far = connect(serverPort, "localhost");
+    for (const [from, to] of [
+      [near, far],
+      [far, near],
+    ] as const) {
+      ends.add(from);
+      from.on("data", (bytes) => whole && to.write(bytes));
+      from.on("error", () => to.destroy());
+      from.on("close", () => whole && to.destroy());
+    }
+  });
+  await new Promise<void>((resolve) => cable.listen(0, resolve));
+  return {
+    port: (cable.address() as AddressInfo).port,
+    cut: () => {
+      whole = false;
+    },
+    mend: () => {
+      whole = true;
+    },
+    close() {
+      for (const end of ends) end.destroy();
+      cable.close();
+    },
+  };
 }
 
 async function listenForOsc(heard: HeardOsc[]): Promise<Socket> {
