@@ -16,9 +16,11 @@ import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { isScoreView } from "../state/view.ts";
 import { togglePlayButton } from "../transport/playState.ts";
+import { initView } from "./initView.ts";
 import { loadProject } from "./loadProject.ts";
 import { wireTransportButtons } from "./transportButtons.ts";
 
+initView();
 if (isScoreView()) {
   wireTransportButtons();
   togglePlayButton();
