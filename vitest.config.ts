@@ -6,6 +6,7 @@ const ignored = ["**/node_modules/**", "dist/**"];
 
 export default defineConfig({
   test: {
+    silent: "passed-only",
     projects: [
       {
         test: {

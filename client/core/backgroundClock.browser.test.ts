@@ -1,0 +1,54 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { initBackgroundClock, isBackgroundClockActive, onBackgroundTick } from "./backgroundClock.ts";
+import { startFrames, watchFrame } from "./frame.ts";
+
+function hidePage(hidden: boolean): void {
+  Object.defineProperty(document, "hidden", { value: hidden, configurable: true });
+  document.dispatchEvent(new Event("visibilitychange"));
+}
+
+afterEach(() => {
+  Reflect.deleteProperty(document, "hidden");
+  document.dispatchEvent(new Event("visibilitychange"));
+  vi.restoreAllMocks();
+});
+
+test("a hidden page keeps its frames, and a page that returns has one chain of them", async () => {
+  const updateAnimations = vi.fn();
+  const steps: number[] = [];
+  const seen = watchFrame("advance", ({ dt }) => void steps.push(dt));
+  const askForFrame = vi.spyOn(window, "requestAnimationFrame");
+  initBackgroundClock(updateAnimations);
+  startFrames();
+
+  hidePage(true);
+  askForFrame.mockClear();
+  steps.length = 0;
+  expect(isBackgroundClockActive()).toBe(true);
+  await vi.waitFor(() => expect(steps.length).toBeGreaterThan(10), { timeout: 5000 });
+  expect(updateAnimations).toHaveBeenCalled();
+  expect(askForFrame).not.toHaveBeenCalled();
+
+  hidePage(false);
+  expect(isBackgroundClockActive()).toBe(false);
+  expect(askForFrame).toHaveBeenCalledTimes(1);
+  seen();
+});
+
+test("a subscriber that fails stops nobody, and one that has left is not called", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const gone = vi.fn();
+  const last = vi.fn();
+  const ends = [
+    onBackgroundTick(() => {
+      throw new Error("lost");
+    }),
+    onBackgroundTick(gone),
+    onBackgroundTick(last),
+  ];
+  ends[1]!();
+  hidePage(true);
+  await vi.waitFor(() => expect(last).toHaveBeenCalled());
+  expect(gone).not.toHaveBeenCalled();
+  for (const end of ends) end();
+});
