@@ -1,4 +1,4 @@
-import { readNumber } from "../control/paramBus.ts";
+import { evaluateCondition } from "../control/conditions.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import type { CueAst, CueCondition, CueType } from "../parser/ast.ts";
@@ -56,7 +56,7 @@ interface FiringOptions {
 function fireTree(cue: CueAst, options: FiringOptions): unknown {
   const { isRemote, element, text, hasWaited } = options;
   const condition = conditionOf(cue);
-  if (condition && !isMet(condition)) {
+  if (condition && !evaluateCondition(condition)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);
     return undefined;
   }
@@ -89,31 +89,6 @@ function readTree(text: string): CueAst | null {
 function conditionOf(cue: CueAst): CueCondition | null {
   const written = cueParameter(cue, "if");
   return isCondition(written) ? written : null;
-}
-
-/** Values this close count as equal. */
-const EQUAL = 0.0001;
-
-/** A signal that has no number yet meets no condition. */
-export function isMet({ signal, op, threshold }: CueCondition): boolean {
-  const value = readNumber(signal);
-  if (value === undefined) return false;
-  switch (op) {
-    case null:
-      return value > 0;
-    case ">":
-      return value > threshold;
-    case "<":
-      return value < threshold;
-    case ">=":
-      return value >= threshold;
-    case "<=":
-      return value <= threshold;
-    case "==":
-      return Math.abs(value - threshold) < EQUAL;
-    case "!=":
-      return Math.abs(value - threshold) >= EQUAL;
-  }
 }
 
 /** Tells extensions and waiting cues that a cue has done its work. */

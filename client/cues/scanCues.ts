@@ -1,4 +1,6 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
+import { beginGraphScan, collectGraphEdges } from "../control/connectionGraph.ts";
+import { reportUnresolvedRefs } from "../control/refs.ts";
 import type { CueAst, CueOf, CueType } from "../parser/ast.ts";
 import { splitCueId } from "../parser/cueId.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
@@ -49,6 +51,8 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
   const held = new Set(list.map(({ id, element }) => keyOf(element, id)));
   const occurrences = new Map<string, number>();
   const waiting: Promise<void>[] = [];
+  beginGraphScan(root);
+  for (const { element, expression, cue } of found) collectGraphEdges(element, expression, cue);
 
   for (const [index, cue] of found.entries()) {
     if (applyRules(cue, waiting) === "taken") continue;
@@ -68,6 +72,7 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
     });
   }
   await Promise.all(waiting);
+  reportUnresolvedRefs();
   return list;
 }
 

@@ -7,6 +7,7 @@ import "../control/paramBinding.ts";
 import "../control/transportSignal.ts";
 import "../cues/cueDispatcher.ts";
 import "../cues/osc/oscCue.ts";
+import "../cues/signalTriggerCues.ts";
 import "../transport/advance.ts";
 import "../transport/followRoom.ts";
 import { engine } from "animejs";
