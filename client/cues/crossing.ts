@@ -78,3 +78,12 @@ export function crossesBack(before: Edges, now: Edges, edge: keyof Edges): boole
 export function isInside({ leading, trailing }: Edges): boolean {
   return leading <= 0 && trailing >= 0;
 }
+
+/** The playhead is inside the region, or was for a moment since the last look: a narrow one fires all the same. */
+export function meetsRegion(before: Edges, now: Edges): boolean {
+  return (
+    isInside(now) ||
+    (before.leading > 0 && now.trailing < 0) || // forwards over it
+    (before.trailing < 0 && now.leading > 0)
+  );
+}

@@ -1,22 +1,17 @@
 import { evaluateCondition } from "../control/conditions.ts";
 import { publish } from "../core/pageGlobals.ts";
-import { announce } from "../core/windowEvents.ts";
 import type { CueAst, CueCondition, CueType } from "../parser/ast.ts";
 import { splitCueId } from "../parser/cueId.ts";
 import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
-import { isCondition } from "../parser/signalReferences.ts";
+import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
-import { dispatchCue } from "./handlers.ts";
+import { dispatchCue, type Firing } from "./handlers.ts";
 
-/** Their handlers wait out a `tdelay` themselves, so that the element is armed and primed at once. */
-const SELF_TIMED_CUES: ReadonlySet<CueType> = new Set<CueType>([
-  "cueTrans",
-  "cueRotate",
-  "cueScale",
-  "cueColor",
-  "cueO2P",
-]);
+export interface FireOptions extends Partial<Firing> {
+  /** Fire also when the same text has fired since the last jump. */
+  readonly force?: boolean;
+}
 
 /**
  * Fires any cue, whoever asks for it: cue text, one or several expressions, or a tree. The handler is reached
@@ -24,17 +19,14 @@ const SELF_TIMED_CUES: ReadonlySet<CueType> = new Set<CueType>([
  *
  * Text that is not forced fires once, until the playhead jumps; page and navigation cues fire every time.
  */
-export function handleCueTrigger(
-  cue: string | CueAst,
-  isRemote = false,
-  force = false,
-  element: Element | null = null,
-): unknown {
-  if (typeof cue !== "string") return fireTree(cue, { isRemote, element });
+export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknown {
+  const { element = null, isRemote = false, byClick = false, force = false } = options;
+  const firing: Firing = { element, isRemote, byClick };
+  if (typeof cue !== "string") return fireTree(cue, { firing });
   const text = cue.trim();
-  const expressions = text ? splitCueId(text) : [];
+  const expressions = splitCueId(text);
   if (expressions.length > 1) {
-    for (const expression of expressions) handleCueTrigger(expression, isRemote, force, element);
+    for (const expression of expressions) fireCue(expression, options);
     return undefined;
   }
   if (!force && !firesEveryTime(text)) {
@@ -42,33 +34,21 @@ export function handleCueTrigger(
     cueState.triggeredCues.add(text);
   }
   const tree = readTree(text);
-  return tree && fireTree(tree, { isRemote, element, text });
+  return tree && fireTree(tree, { firing, text });
 }
 
-interface FiringOptions {
-  readonly isRemote: boolean;
-  readonly element: Element | null;
-  /** The text to forget again when the cue's condition is not met. */
-  readonly text?: string;
-  readonly hasWaited?: boolean;
+/** `fireCue` in the form that project scripts know. */
+export function handleCueTrigger(
+  cue: unknown,
+  isRemote = false,
+  force = false,
+  element: Element | null = null,
+): unknown {
+  return fireCue(isTree(cue) ? cue : String(cue ?? ""), { element, isRemote, force });
 }
 
-function fireTree(cue: CueAst, options: FiringOptions): unknown {
-  const { isRemote, element, text, hasWaited } = options;
-  const condition = conditionOf(cue);
-  if (condition && !evaluateCondition(condition)) {
-    if (text !== undefined) cueState.triggeredCues.delete(text);
-    return undefined;
-  }
-  const delay = hasWaited || SELF_TIMED_CUES.has(cue.type) ? 0 : readTdelay(cue);
-  if (delay > 0) {
-    setTimeout(() => {
-      // The drawing may have gone while the cue waited.
-      if (!element || element.isConnected) fireTree(cue, { ...options, hasWaited: true });
-    }, delay * 1000);
-    return undefined;
-  }
-  return dispatchCue(cue, { element, isRemote });
+function isTree(cue: unknown): cue is CueAst {
+  return typeof cue === "object" && cue !== null && "type" in cue && Boolean(cue.type);
 }
 
 function firesEveryTime(text: string): boolean {
@@ -86,14 +66,62 @@ function readTree(text: string): CueAst | null {
   }
 }
 
+/** Their handlers wait out a `tdelay` themselves, so that the element is armed and primed at once. */
+const SELF_TIMED_CUES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueTrans",
+  "cueRotate",
+  "cueScale",
+  "cueColor",
+  "cueO2P",
+]);
+
+interface Attempt {
+  readonly firing: Firing;
+  /** The text to forget again when the cue's condition is not met. */
+  readonly text?: string;
+  readonly hasWaited?: boolean;
+}
+
+function fireTree(cue: CueAst, attempt: Attempt): unknown {
+  const { firing, text, hasWaited } = attempt;
+  const condition = conditionOf(cue);
+  if (condition && !evaluateCondition(condition)) {
+    if (text !== undefined) cueState.triggeredCues.delete(text);
+    return undefined;
+  }
+  const delay = hasWaited || SELF_TIMED_CUES.has(cue.type) ? 0 : readTdelay(cue);
+  if (delay > 0) {
+    setTimeout(() => {
+      // The drawing may have gone while the cue waited.
+      if (!firing.element || firing.element.isConnected) fireTree(cue, { ...attempt, hasWaited: true });
+    }, delay * 1000);
+    return undefined;
+  }
+  const answer = dispatchCue(cue, firing);
+  if (NESTING_CUES.has(cue.type)) triggerNestedCues(cue, firing.element);
+  return answer;
+}
+
+/** Some kinds of cue keep their condition as written. */
 function conditionOf(cue: CueAst): CueCondition | null {
   const written = cueParameter(cue, "if");
+  if (typeof written === "string") return parseCondition(written);
   return isCondition(written) ? written : null;
 }
 
-/** Tells extensions and waiting cues that a cue has done its work. */
-export function emitCueComplete(id: string, type = "generic"): void {
-  announce("velmora:cueComplete", { id, type, timestamp: Date.now() });
+const NESTING_CUES: ReadonlySet<CueType> = new Set<CueType>(["cueScale", "cueRotate", "cueO2P", "cueColor"]);
+
+/** A tree that a script builds may hold cues that fire with it; a "propagate" among them only groups others. */
+interface NestedCue {
+  readonly type?: string;
+  readonly body?: readonly NestedCue[];
 }
 
-publish({ handleCueTrigger, emitCueComplete });
+export function triggerNestedCues(cue: NestedCue, element: Element | null): void {
+  for (const child of cue.body ?? []) {
+    if (child.type === "propagate") triggerNestedCues(child, element);
+    else if (isTree(child)) fireCue(child, { element });
+  }
+}
+
+publish({ handleCueTrigger });

@@ -1,4 +1,5 @@
 import type { CueAst, CueOf, CueType } from "../parser/ast.ts";
+import { shouldPlayOnThisClientDSL } from "./roles.ts";
 
 /** How a cue was fired. */
 export interface Firing {
@@ -6,11 +7,23 @@ export interface Firing {
   readonly element: Element | null;
   /** The cue came from another client. */
   readonly isRemote: boolean;
+  /** A performer's hand fired it, not the playhead. */
+  readonly byClick?: boolean;
 }
 
 type CueHandler<Type extends CueType> = (cue: CueOf<Type>, firing: Firing) => unknown;
 
+/** Sounds are played by the clients that the cue names; every other cue runs everywhere. */
+const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueAudio",
+  "cueAudioPool",
+  "cueAudioImpulse",
+  "cueSynth",
+]);
+
 const handlers = new Map<CueType, CueHandler<CueType>>();
+const missing = new Set<string>();
+const elsewhereListeners = new Set<(element: Element) => void>();
 
 /** A kind of cue registers what happens when it fires. */
 export function registerCueHandler<Type extends CueType>(type: Type, handler: CueHandler<Type>): void {
@@ -18,12 +31,21 @@ export function registerCueHandler<Type extends CueType>(type: Type, handler: Cu
   handlers.set(type, handler as unknown as CueHandler<CueType>);
 }
 
+/** Called with the element of a sound that other clients play now and this one does not. */
+export function onPlayedElsewhere(listener: (element: Element) => void): void {
+  elsewhereListeners.add(listener);
+}
+
 /** Runs the handler of the cue's kind in this very call, and answers what it answers. */
 export function dispatchCue(cue: CueAst, firing: Firing): unknown {
-  const handler = handlers.get(cue.type);
-  if (!handler) {
-    console.warn(`[CueDSL] ⚠ Unsupported cue type: ${cue.type}`);
+  if (SOUND_TYPES.has(cue.type) && !shouldPlayOnThisClientDSL(cue)) {
+    if (firing.element) for (const listener of elsewhereListeners) listener(firing.element);
     return undefined;
   }
-  return handler(cue as CueOf<CueType>, firing);
+  const handler = handlers.get(cue.type);
+  if (handler) return handler(cue as CueOf<CueType>, firing);
+  // Once for each kind: a score may hold hundreds of cues that this page cannot run.
+  if (!missing.has(cue.type)) console.warn(`[CueDSL] ⚠ Unsupported cue type: ${cue.type}`);
+  missing.add(cue.type);
+  return undefined;
 }

@@ -1,45 +1,17 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { beginGraphScan, collectGraphEdges } from "../control/connectionGraph.ts";
 import { reportUnresolvedRefs } from "../control/refs.ts";
-import type { CueAst, CueOf, CueType } from "../parser/ast.ts";
+import type { CueAst } from "../parser/ast.ts";
 import { splitCueId } from "../parser/cueId.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
-import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
+import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import type { CueEntry } from "../state/cueState.ts";
-import { readCueText } from "./cueText.ts";
-
-/** A cue as the scan meets it. */
-export interface FoundCue<Type extends CueType = CueType> {
-  readonly element: Element;
-  readonly expression: string;
-  readonly cue: CueOf<Type>;
-}
-
-/** "taken" when something other than the playhead drives the cue from now on. */
-export type ScanAnswer = "taken" | undefined;
-
-type ScanRule = (found: FoundCue) => ScanAnswer | Promise<void>;
-
-const kindRules = new Map<CueType, ScanRule[]>();
-const generalRules: ScanRule[] = [];
-
-/**
- * What a kind of cue needs as soon as its score is mounted: a display, a binding, a gesture. A promise is waited
- * for at the end of the scan.
- */
-export function onCueFound<Type extends CueType>(
-  type: Type,
-  rule: (found: FoundCue<Type>) => ScanAnswer | Promise<void>,
-): void {
-  // The map's key is the tree's type, so a rule only ever meets its own kind.
-  kindRules.set(type, [...(kindRules.get(type) ?? []), rule as unknown as ScanRule]);
-}
-
-/** As `onCueFound`, for every kind, after the rules of the kind itself. */
-export function onAnyCueFound(rule: ScanRule): void {
-  generalRules.push(rule);
-}
+import { measurePlace, notePlace } from "./cuePlaces.ts";
+import { registerCueUid } from "./cueRegistry.ts";
+import { announceScan, applyRules, type FoundCue, prime } from "./cueRules.ts";
+import { cueTextOf } from "./cueText.ts";
+import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 
 /**
  * Finds the cues in a freshly mounted drawing and adds those that the playhead fires to the list. A second scan
@@ -47,46 +19,40 @@ export function onAnyCueFound(rule: ScanRule): void {
  */
 export async function assignCues(root: Element, list: CueEntry[] = []): Promise<CueEntry[]> {
   const found = findCues(root);
-  const places = measureHomes(found);
-  const held = new Set(list.map(({ id, element }) => keyOf(element, id)));
-  const occurrences = new Map<string, number>();
-  const waiting: Promise<void>[] = [];
+  // All boxes are read before anything is drawn: one layout serves the whole scan.
+  const placed = measureCues(found);
+  console.groupCollapsed("[assignCues]");
   beginGraphScan(root);
-  for (const { element, expression, cue } of found) collectGraphEdges(element, expression, cue);
+  const priming = found.flatMap(prime);
+  addEntries(list, placed.filter(takeUp));
+  announceScan(root);
+  console.groupEnd();
 
-  for (const [index, cue] of found.entries()) {
-    if (applyRules(cue, waiting) === "taken") continue;
-    const { element, expression: id } = cue;
-    const key = keyOf(element, id);
-    if (held.has(key)) continue;
-    held.add(key);
-    const count = (occurrences.get(id) ?? 0) + 1;
-    occurrences.set(id, count);
-    list.push({
-      id,
-      key: count === 1 ? id : `${id}#${count}`,
-      homeWorldX: places[index] ?? null,
-      ast: cue.cue,
-      element,
-      triggered: false,
-    });
+  if (priming.length > 0) {
+    console.log(`[assignCues] Waiting for ${priming.length} audio prime operations...`);
+    await Promise.all(priming);
+    console.log("[assignCues] All audio prime operations complete");
   }
-  await Promise.all(waiting);
   reportUnresolvedRefs();
   return list;
 }
 
 function findCues(root: Element): FoundCue[] {
-  const found: FoundCue[] = [];
-  for (const element of root.querySelectorAll("*")) {
-    const text = readCueText(element);
-    if (!text) continue;
-    for (const expression of splitCueId(text)) {
-      const cue = CUE_PREFIX_RE.test(expression) ? readCue(element, expression) : null;
-      if (cue && cue.type !== "cueButton") found.push({ element, expression, cue });
-    }
-  }
-  return found;
+  return [...root.querySelectorAll("*")].flatMap((element) => {
+    const text = cueTextOf(element);
+    if (!text) return [];
+    // Everything else looks for the text in the attribute.
+    if (!element.getAttribute("data-velmora")) element.setAttribute("data-velmora", text);
+    return readCues(element, text);
+  });
+}
+
+/** Reads all expressions of an element. One that does not parse is logged, and the others count. */
+export function readCues(element: Element, text: string): FoundCue[] {
+  return [...new Set(splitCueId(text))].flatMap((expression) => {
+    const cue = CUE_PREFIX_RE.test(expression) ? readCue(element, expression) : null;
+    return cue ? [{ element, expression, cue }] : [];
+  });
 }
 
 function readCue(element: Element, expression: string): CueAst | null {
@@ -99,38 +65,43 @@ function readCue(element: Element, expression: string): CueAst | null {
   }
 }
 
-/** All boxes are read before any rule writes: one layout serves the whole scan. */
-function measureHomes(found: readonly FoundCue[]): (number | undefined)[] {
-  const ruler = readScoreRuler();
-  return ruler ? found.map(({ element }) => measureSpan(element, ruler).start) : [];
+export interface PlacedCue extends FoundCue {
+  /** Null for a cue that the playhead never meets. */
+  readonly place: WorldSpan | null;
 }
 
-function applyRules(found: FoundCue, waiting: Promise<void>[]): ScanAnswer {
-  for (const rule of [...(kindRules.get(found.cue.type) ?? []), ...generalRules]) {
-    try {
-      const answer = rule(found);
-      if (answer === "taken") return answer;
-      if (answer) waiting.push(answer.catch((error) => complain(found, error)));
-    } catch (error) {
-      complain(found, error);
-    }
+export function measureCues(found: readonly FoundCue[]): PlacedCue[] {
+  const ruler = found.length > 0 ? readScoreRuler() : null;
+  return found.map((cue) => ({ ...cue, place: ruler && measurePlace(cue.element, cue.cue, ruler) }));
+}
+
+/** Registers what a cue needs other than its place in the list; answers whether the playhead fires it. */
+export function takeUp(found: FoundCue): boolean {
+  const { element, expression, cue } = found;
+  if (cue.type === "cueButton") return false;
+  collectGraphEdges(element, expression, cue);
+  const isTaken = applyRules(found) === "taken";
+  if (!isSpeedMarker(cue, expression)) registerCueUid(expression);
+  return !isTaken && isFiredByPlayhead(cue, expression);
+}
+
+/** Several elements may carry the same expression: what is remembered of each has a key of its own. */
+function addEntries(list: CueEntry[], cues: readonly PlacedCue[]): void {
+  const held = new Map<Element, string[]>();
+  for (const { element, id } of list) held.set(element, [...(held.get(element) ?? []), id]);
+  const occurrences = new Map<string, number>();
+  for (const cue of cues) {
+    const { element, expression } = cue;
+    if (held.get(element)?.includes(expression)) continue;
+    const count = (occurrences.get(expression) ?? 0) + 1;
+    occurrences.set(expression, count);
+    list.push(makeEntry(cue, count === 1 ? expression : `${expression}#${count}`));
   }
-  return undefined;
 }
 
-function complain({ element, expression }: FoundCue, error: unknown): void {
-  console.error(`[cue] <${element.localName} id="${element.id}"> ${expression} failed to register:`, error);
-}
-
-const elementNumbers = new WeakMap<Element, number>();
-let lastNumber = 0;
-
-/** One element may carry several expressions, and several elements the same one. */
-function keyOf(element: Element, expression: string): string {
-  let number = elementNumbers.get(element);
-  if (number === undefined) {
-    number = ++lastNumber;
-    elementNumbers.set(element, number);
-  }
-  return `${number} ${expression}`;
+export function makeEntry({ element, expression, cue, place }: PlacedCue, key: string): CueEntry {
+  const homeWorldX = place?.start ?? null;
+  const entry: CueEntry = { id: expression, key, homeWorldX, ast: cue, element, triggered: false };
+  notePlace(entry, place);
+  return entry;
 }

@@ -1,17 +1,18 @@
-import { isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
+import { dropSignalTrigger, isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { isSwitchedOn } from "./cueParam.ts";
-import { handleCueTrigger } from "./fireCue.ts";
-import { onAnyCueFound } from "./scanCues.ts";
+import { onAnyCueFound, onCuesReleased } from "./cueRules.ts";
+import { fireCue } from "./fireCue.ts";
 
 /** `trig:fader1.t>0.7`: a signal fires the cue, and the playhead passes it by. */
 onAnyCueFound(({ element, expression, cue }) => {
   const trig = cueParameter(cue, "trig");
   if (!isSignalTrig(trig)) return undefined;
-  registerSignalTrigger(trig, () => void handleCueTrigger(cue, false, true, element), {
+  registerSignalTrigger(trig, () => void fireCue(cue, { element }), {
     key: element,
     cue: expression,
     once: isSwitchedOn(cue, "once"),
   });
   return "taken";
 });
+onCuesReleased(dropSignalTrigger);

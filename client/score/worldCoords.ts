@@ -31,7 +31,10 @@ export function readScoreRuler(): ScoreRuler | null {
 
 /** Reads one layout box: where the element is now, its animations included. */
 export function measureSpan(element: Element, ruler: ScoreRuler): WorldSpan {
-  const box = element.getBoundingClientRect();
+  return spanOfBox(element.getBoundingClientRect(), ruler);
+}
+
+export function spanOfBox(box: DOMRectReadOnly, ruler: ScoreRuler): WorldSpan {
   const [start, end] = ruler.vertical ? [box.top, box.bottom] : [box.left, box.right];
   return {
     start: (start - ruler.origin) / ruler.pixelsPerUnit,

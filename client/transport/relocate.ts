@@ -1,5 +1,4 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
-import { publish } from "../core/pageGlobals.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
@@ -106,10 +105,3 @@ function place(x: number): void {
 export function scoreSpan() {
   return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
 }
-
-publish({
-  teleportPlayhead: (x: number) => {
-    const { from, x: to } = relocate({ x, cause: "script" });
-    return { oldX: from, newX: to, distance: Math.abs(to - from) };
-  },
-});

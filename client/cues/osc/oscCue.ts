@@ -1,7 +1,7 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { geometry } from "../../state/geometry.ts";
-import { emitCueComplete } from "../fireCue.ts";
+import { emitCueComplete } from "../cueCompletion.ts";
 import { registerCueHandler } from "../handlers.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
 import { type Box, sampleLook } from "./visualSample.ts";

@@ -1,0 +1,115 @@
+import { beforeEach, expect, test } from "vitest";
+import { cueState } from "../state/cueState.ts";
+import { transport } from "../state/transport.ts";
+import { checkCueTriggers, onRegionEnd, onUnwind } from "./checkCueTriggers.ts";
+import { registerCueHandler } from "./handlers.ts";
+import { jump, openScore, play } from "./scoreForTests.ts";
+
+const heard: string[] = [];
+for (const type of ["cueText", "cueOsc", "cueSynth", "cueRotate", "cueNav"] as const) {
+  registerCueHandler(type, (_cue, { element }) => heard.push(element?.id ?? ""));
+}
+onRegionEnd(({ element }) => heard.push(`${element.id} ends`));
+onUnwind(({ element }) => {
+  heard.push(`${element.id} unwinds`);
+  return undefined;
+});
+beforeEach(() => {
+  heard.length = 0;
+  Object.assign(transport, { speedMultiplier: 1, suppressCueTriggers: false });
+});
+
+function cue(id: string, x: number, width: number, text: string): string {
+  return `<rect id="${id}" x="${x}" y="10" width="${width}" height="20" data-velmora="${text}"/>`;
+}
+
+function heardSince(action: () => void): string[] {
+  heard.length = 0;
+  action();
+  return [...heard];
+}
+
+test("each element fires once when the playhead meets it, also with the text of another", async () => {
+  await openScore(cue("a", 100, 50, "text(value:hi)") + cue("b", 200, 50, "text(value:hi)"));
+  expect(heardSince(() => play(50, 99, 100, 130, 199, 210, 400))).toEqual(["a", "b"]);
+  expect(heardSince(() => play(500, 600))).toEqual([]);
+});
+
+test("a jump fires nothing on its way, and what lies ahead of it fires again", async () => {
+  await openScore(cue("a", 100, 50, "text(value:hi)") + cue("b", 300, 50, "text(value:hi)"));
+  play(110);
+  expect(heardSince(() => jump(320))).toEqual([]);
+  expect(heardSince(() => jump(50))).toEqual([]);
+  expect(heardSince(() => play(120, 310))).toEqual(["a", "b"]);
+});
+
+test("a small correction backwards fires nothing twice", async () => {
+  await openScore(cue("nav", 100, 50, "nav(scroll@A, repeats:2)") + cue("osc", 100, 5, "osc(addr:a)"));
+  expect(heardSince(() => play(90, 108, 95, 101, 107))).toEqual(["nav", "osc"]);
+  expect(heardSince(() => play(109, 200))).toEqual(["osc ends"]);
+});
+
+test("a sound begins with its region and ends with it, however fast the playhead passes", async () => {
+  await openScore(cue("wide", 100, 100, "synth(freq:440)") + cue("thin", 300, 1, "osc(addr:a)"));
+  expect(heardSince(() => play(150, 180, 250))).toEqual(["wide", "wide ends"]);
+  expect(heardSince(() => play(400, 410))).toEqual(["thin", "thin ends"]);
+  // Landed upon, it waits until the playhead comes in from outside.
+  expect(heardSince(() => jump(150))).toEqual([]);
+  expect(heardSince(() => play(250))).toEqual(["wide ends"]);
+});
+
+test("an animation returns to its start when the playhead comes back before it", async () => {
+  await openScore(cue("turn", 100, 50, "rotate(dur:2)") + cue("self", 100, 50, "rotate(dur:2, trig:auto)"));
+  expect(heardSince(() => play(120))).toEqual(["turn"]);
+  expect(heardSince(() => jump(20))).toEqual(["turn unwinds"]);
+  expect(heardSince(() => play(120))).toEqual(["turn"]);
+});
+
+test("a reverse trigger fires at every pass", async () => {
+  await openScore(cue("back", 100, 50, "text(value:hi, revtrig:1)") + cue("once", 100, 50, "text(value:hi)"));
+  play(200);
+  transport.speedMultiplier = -1;
+  const backwards = heardSince(() => {
+    for (const x of [160, 140, 50]) {
+      transport.playheadX = x;
+      checkCueTriggers();
+    }
+  });
+  expect(backwards).toEqual(["back"]);
+  expect(heardSince(() => play(120))).toEqual(["back"]);
+});
+
+test.each([
+  ["a reversed score", { scrollReversed: true }, [900, 151, 149], ["a"]],
+  ["a vertical score", { scrollMode: "vertical" }, [5, 9, 11], ["a"]],
+] as const)("%s is met from its own side", async (_, shape, positions, expected) => {
+  await openScore(cue("a", 100, 50, "text(value:hi)"), shape);
+  expect(heardSince(() => play(...positions.slice(0, -1)))).toEqual([]);
+  expect(heardSince(() => play(positions[positions.length - 1]!))).toEqual(expected);
+});
+
+test("a hidden cue waits, and showing it behind the playhead fires nothing", async () => {
+  const svg = await openScore(cue("a", 100, 50, "text(value:hi)"));
+  const element = svg.querySelector<SVGElement>("#a")!;
+  element.style.display = "none";
+  play(50, 60, 200);
+  element.style.display = "";
+  expect(heardSince(() => play(210, 220))).toEqual([]);
+});
+
+test("a resized window and a moved element change nothing but the element's place", async () => {
+  const svg = await openScore(cue("a", 100, 50, "text(value:hi)"));
+  play(90);
+  Object.assign(svg.style, { width: "1700px", height: "170px" });
+  expect(heardSince(() => play(95, 99))).toEqual([]);
+  svg.querySelector("#a")!.setAttribute("x", "400");
+  expect(heardSince(() => play(99.5, 150, 399))).toEqual([]);
+  expect(heardSince(() => play(401))).toEqual(["a"]);
+});
+
+test("a cue that fails keeps none of the others", async () => {
+  registerCueHandler("cueExt", () => Promise.reject(new Error("broken")));
+  await openScore(cue("broken", 100, 50, "ext(fn:x)") + cue("a", 100, 50, "text(value:hi)"));
+  expect(heardSince(() => play(120))).toEqual(["a"]);
+  expect(cueState.cues).toHaveLength(2);
+});

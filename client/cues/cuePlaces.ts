@@ -1,0 +1,63 @@
+import type { CueAst } from "../parser/ast.ts";
+import { readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
+import type { CueEntry } from "../state/cueState.ts";
+import { geometry } from "../state/geometry.ts";
+import { transport } from "../state/transport.ts";
+import type { Edges } from "./crossing.ts";
+import { measureRegion } from "./soundRegion.ts";
+
+/** Cues measured again in one frame: an element that was moved by hand is found at its new place soon after. */
+const MEASURED_PER_FRAME = 16;
+
+/** In world units, so that they hold for as long as nothing moves the element itself; null while it is hidden. */
+const places = new WeakMap<CueEntry, WorldSpan | null>();
+let nextToMeasure = 0;
+
+let isMoving: (element: Element) => boolean = () => false;
+/** Lets animations say what they are moving: such an element is tested where it was drawn. */
+export function setMotionTest(test: (element: Element) => boolean): void {
+  isMoving = test;
+}
+
+/** Keeps what a scan has measured, so that the next frame need not. */
+export function notePlace(entry: CueEntry, place: WorldSpan | null): void {
+  places.set(entry, place);
+}
+
+/** Has a cue measured again in the next frame, since its region has changed. */
+export function forgetPlace(entry: CueEntry): void {
+  places.delete(entry);
+}
+
+/** Measures what has no place yet, and a few of the others again. */
+export function refreshPlaces(entries: readonly CueEntry[]): void {
+  const due = entries.filter((entry) => !places.has(entry));
+  const again = Math.min(MEASURED_PER_FRAME - due.length, entries.length);
+  for (let step = 0; step < again; step++) {
+    nextToMeasure = (nextToMeasure + 1) % entries.length;
+    const entry = entries[nextToMeasure]!;
+    if (!isCarried(entry.element)) due.push(entry);
+  }
+  const ruler = due.length > 0 ? readScoreRuler() : null;
+  if (ruler) for (const entry of due) notePlace(entry, measurePlace(entry.element, entry.ast, ruler));
+}
+
+/** A page lies over the score and does not scroll, so the playhead passes nothing on it. */
+export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
+  return element.closest("#scrollStage") ? measureRegion(element, cue, ruler) : null;
+}
+
+/** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */
+export function edgesOf(entry: CueEntry): Edges | null {
+  const place = places.get(entry);
+  if (!place) return null;
+  const { playheadX } = transport;
+  return geometry.scrollReversed
+    ? { leading: playheadX - place.end, trailing: playheadX - place.start }
+    : { leading: place.start - playheadX, trailing: place.end - playheadX };
+}
+
+/** Its box tells where it is just now, not where it lives. */
+function isCarried(element: Element): boolean {
+  return isMoving(element) || element.closest(".pin-wrapper[transform]") !== null;
+}

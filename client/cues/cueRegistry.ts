@@ -1,0 +1,17 @@
+import { publish } from "../core/pageGlobals.ts";
+import { cueState } from "../state/cueState.ts";
+
+/** Cue texts by the uid that they name as `_uid(NAME)`. */
+const cueRegistry: Record<string, string> = Object.create(null);
+
+export function registerCueUid(cueExpr: string): void {
+  const uid = /_uid\(([^)]+)\)/.exec(cueExpr)?.[1]?.trim();
+  if (uid) cueRegistry[uid] = cueExpr;
+}
+
+/** True for an element with a cue that the playhead fires, on every client at the same place. */
+export function isRegisteredCueElement(element: Element | null): boolean {
+  return element !== null && cueState.cues.some((entry) => entry.element === element);
+}
+
+publish({ cueRegistry });

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { set } from "../control/paramBus.ts";
+import type { CueAst } from "../parser/ast.ts";
+import { cueState } from "../state/cueState.ts";
+import { identity } from "../state/identity.ts";
+import { fireCue, handleCueTrigger } from "./fireCue.ts";
+import { onPlayedElsewhere, registerCueHandler } from "./handlers.ts";
+
+const fired: string[] = [];
+const types = ["cueAudio", "cueText", "cueRotate", "cueNav", "cuePage", "cueSynth", "cueFade"] as const;
+for (const type of types) registerCueHandler(type, (cue) => fired.push(cue.type.slice(3)));
+onPlayedElsewhere((element) => fired.push(`${element.localName} elsewhere`));
+
+beforeEach(() => {
+  fired.length = 0;
+  cueState.triggeredCues.clear();
+  Object.assign(identity, { localClientName: undefined, savedClientNames: [] });
+});
+
+test("text fires once until the playhead jumps, but navigation and forced text every time", () => {
+  for (const text of ["audio(src:x) text(value:a)", "nav(scroll@A)", "page(intro)"]) {
+    handleCueTrigger(text);
+    handleCueTrigger(text);
+  }
+  expect(fired).toEqual(["Audio", "Text", "Nav", "Nav", "Page", "Page"]);
+  handleCueTrigger("text(value:a)", false, true);
+  expect(fired).toHaveLength(7);
+});
+
+test.each([
+  ["text(value:a, if:door.t>0.5)", 0.6, 0.4],
+  ["text(value:a, if:door.t)", 1, 0],
+  ["text(value:a, if:door.t==0.7)", 0.70005, 0.71],
+  // Its tree keeps the condition as text.
+  ["nav(scroll@A, if:door.t>=1)", 1, 0.9],
+])("%s waits for its condition, and can fire once it holds", (text, met, unmet) => {
+  set("door.t", unmet);
+  handleCueTrigger(text);
+  expect(fired).toEqual([]);
+  set("door.t", met);
+  handleCueTrigger(text);
+  expect(fired).toHaveLength(1);
+});
+
+test("a delayed cue comes later, unless its element has gone; animations delay themselves", () => {
+  vi.useFakeTimers();
+  const [here, gone] = [document.createElement("b"), document.createElement("i")];
+  document.body.append(here, gone);
+  for (const element of [here, gone]) fireCue("fade(mode:in, tdelay:2)", { element, force: true });
+  fireCue("rotate(dur:2, tdelay:2)");
+  gone.remove();
+  expect(fired).toEqual(["Rotate"]);
+  vi.advanceTimersByTime(2000);
+  expect(fired).toEqual(["Rotate", "Fade"]);
+  vi.useRealTimers();
+});
+
+test.each([
+  ["Ann", ["Ann", "Bo"], true],
+  ["Bo", ["Ann", "Bo"], false],
+  // Whoever bears no role of the project hears all of them.
+  ["Conductor", ["Ann", "Bo"], true],
+  ["Conductor", [], false],
+])("%s in a room of %j", (localClientName, savedClientNames, plays) => {
+  Object.assign(identity, { localClientName, savedClientNames });
+  const element = document.createElement("p");
+  fireCue("synth(freq:440, playback:Ann)", { element });
+  fireCue("synth(freq:440)", { element });
+  expect(fired).toEqual([plays ? "Synth" : "p elsewhere", "Synth"]);
+});
+
+test("cues nested in a tree fire with it, on its element", () => {
+  const text = { type: "cueText", args: [] };
+  const parent = { type: "cueRotate", args: [], body: [text, { type: "propagate", body: [text] }] };
+  handleCueTrigger(parent as CueAst);
+  expect(fired).toEqual(["Rotate", "Text", "Text"]);
+});
+
+test("what cannot be read or run says so", () => {
+  const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  for (let time = 0; time < 2; time++) handleCueTrigger("rotate(dur::2)", false, true);
+  expect(error.mock.calls.filter(([text]) => text === "[CUE] Could not parse cue expression:")).toHaveLength(
+    2,
+  );
+  for (let time = 0; time < 2; time++) handleCueTrigger("adc(uid:in)", false, true);
+  expect(warn.mock.calls).toEqual([["[CueDSL] ⚠ Unsupported cue type: cueAdc"]]);
+  vi.restoreAllMocks();
+});

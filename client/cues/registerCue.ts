@@ -1,0 +1,72 @@
+import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
+import { dropGraphFor } from "../control/connectionGraph.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
+import { announceRelease, announceScan, prime } from "./cueRules.ts";
+import { cueTextOf } from "./cueText.ts";
+import { makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
+
+/**
+ * Cues that come, change and go after the scan: audio objects, the cues of a page, what the cue editor rewrites.
+ * They are taken up one element at a time, as the scan does it for all.
+ */
+
+/** Takes up the element's cue text. Answers its entry, or null when the playhead fires nothing of it. */
+export function registerSingleCue(element: Element | null): CueEntry | null {
+  if (!element) return null;
+  const text = cueTextOf(element);
+  if (!text) {
+    console.warn("[registerSingleCue] No valid cue expression:", element.id);
+    return null;
+  }
+  const found = readCues(element, text);
+  const placed = measureCues(found);
+  dropGraphFor(element);
+  for (const cue of found) prime(cue);
+
+  // A cue that is registered again keeps its key, and with it the memory of having fired.
+  const { cues } = cueState;
+  const before = cues.filter((entry) => entry.element === element);
+  const entries = placed
+    .filter(takeUp)
+    .map((cue, index) => makeEntry(cue, before[index]?.key ?? freeKey(cue.expression)));
+  cueState.cues = [...cues.filter((entry) => entry.element !== element), ...entries];
+  announceScan(element);
+  return entries[0] ?? null;
+}
+
+/** Ends what the element's cues have begun, and forgets them. Answers whether the playhead knew any. */
+export function unregisterSingleCue(element: Element | null): boolean {
+  if (!element) return false;
+  announceRelease(element);
+  dropGraphFor(element);
+  const others = cueState.cues.filter((entry) => entry.element !== element);
+  const wasKnown = others.length < cueState.cues.length;
+  cueState.cues = others;
+  return wasKnown;
+}
+
+/** Gives the element another cue text, wherever it carries one now. An id that is none stays as it is. */
+export function updateCueElement(element: Element | null, text: string): CueEntry | null {
+  if (!element || !text) return null;
+  unregisterSingleCue(element);
+  const isInId = CUE_PREFIX_RE.test(element.id);
+  if (!isInId || CUE_PREFIX_RE.test(element.getAttribute("data-velmora") ?? "")) {
+    element.setAttribute("data-velmora", text);
+  }
+  if (isInId) element.id = text;
+  return registerSingleCue(element);
+}
+
+/** Shows what is seen of a sound that the playhead does not fire. Answers whether there was a cue to show. */
+export function primeCueVisuals(element: Element): boolean {
+  const found = readCues(element, cueTextOf(element) ?? "");
+  for (const cue of found) prime(cue);
+  return found.length > 0;
+}
+
+function freeKey(expression: string): string {
+  for (let number = cueState.cues.length + 1; ; number++) {
+    const key = `${expression}#dyn${number}`;
+    if (!cueState.cues.some((entry) => entry.key === key)) return key;
+  }
+}

@@ -1,0 +1,15 @@
+import type { CueAst } from "../parser/ast.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
+import { identity } from "../state/identity.ts";
+
+/** A page that bears none of the project's role names plays the sounds of all of them. */
+export function isHearAllClient(): boolean {
+  const { savedClientNames, localClientName = "" } = identity;
+  return savedClientNames.length > 0 && !savedClientNames.includes(localClientName);
+}
+
+/** Whether a sound is played here: `playback:` names the clients that play it, and without it all do. */
+export function shouldPlayOnThisClientDSL(cue: CueAst): boolean {
+  const roles = [cueParameter(cue, "playback") ?? []].flat().map(String);
+  return roles.length === 0 || roles.includes(identity.localClientName ?? "") || isHearAllClient();
+}

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { CueEntry } from "../state/cueState.ts";
+import { onAnyCueFound, onCueFound, onCuePriming } from "./cueRules.ts";
+import { assignCues } from "./scanCues.ts";
+
+let drawing: Element;
+beforeEach(() => {
+  document.body.innerHTML = "<svg></svg>";
+  drawing = document.querySelector("svg")!;
+});
+
+/** Draws one element for each text; a text that begins "id=" stands in the id. */
+async function scan(...texts: string[]): Promise<CueEntry[]> {
+  for (const text of texts) {
+    const element = drawing.appendChild(document.createElementNS("http://www.w3.org/2000/svg", "rect"));
+    if (text.startsWith("id=")) element.id = text.slice(3);
+    else element.setAttribute("data-velmora", text);
+  }
+  return assignCues(drawing);
+}
+
+test.each([
+  ["a compound text", "audio(src:bell.wav) rotate(dur:2)", ["audio(src:bell.wav)", "rotate(dur:2)"]],
+  ["older scores' ids", "id=rotate(dur:2)", ["rotate(dur:2)"]],
+  ["a speed marker", "speed(1.5)", []],
+  ["a speed ramp", "speed(1.5, dur:edge)", ["speed(1.5, dur:edge)"]],
+  ["a speed cue", "speed(value:2)", ["speed(value:2)"]],
+  ["what another cue starts", "text(value:a, trig:Manual) osc(addr:a, trig:none)", []],
+  ["what an object fires", "synth(freq:440, trig:mover)", []],
+  [
+    "what starts by itself",
+    "zoom(scale:2, trig:auto) rotate(dur:2, trig:auto)",
+    ["rotate(dur:2, trig:auto)"],
+  ],
+  ["a button", "button(label:go, trigger:stop)", []],
+  ["what is no cue", "hello(there) text value", []],
+])("the playhead's list holds what it fires: %s", async (_, text, ids) => {
+  expect((await scan(text)).map(({ id }) => id)).toEqual(ids);
+});
+
+test("elements with the same text keep apart, and a second scan adds nothing", async () => {
+  const list = await scan("text(value:a)", "text(value:a) text(value:a)", "text(value:b)");
+  expect(list.map(({ key }) => key)).toEqual(["text(value:a)", "text(value:a)#2", "text(value:b)"]);
+  expect(await assignCues(drawing, list)).toBe(list);
+  expect(list).toHaveLength(3);
+});
+
+test("a text that does not parse is named with its element and place, and its neighbours count", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const list = await scan("text(value:a) rotate(dur::2) text(value:b)");
+  expect(list.map(({ id }) => id)).toEqual(["text(value:a)", "text(value:b)"]);
+  expect(warn.mock.calls.join()).toMatch(/<rect id="">.*at character 12: rotate\(dur:▸:2\)/);
+  vi.restoreAllMocks();
+});
+
+test("a kind may take its cues, and shows them before the score is ready", async () => {
+  let isShown = false;
+  const found: string[] = [];
+  onCueFound("cueNotation", ({ expression }) => {
+    found.push(expression);
+    return "taken";
+  });
+  onAnyCueFound(({ expression }) => {
+    found.push(`any ${expression}`);
+    return undefined;
+  });
+  onCuePriming("cueVideo", async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    isShown = true;
+  });
+  onCuePriming("cueVideo", () => Promise.reject(new Error("no such file")));
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const list = await scan("notation(pitches:c4)", "video(src:a.mp4)");
+  expect([found, list.length, isShown]).toEqual([["notation(pitches:c4)", "any video(src:a.mp4)"], 1, true]);
+  vi.restoreAllMocks();
+});
