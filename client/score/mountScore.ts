@@ -63,15 +63,15 @@ export function applyWideScrollLayout(): void {
   svg.removeAttribute("height");
   const vertical = geometry.scrollMode === "vertical";
   svg.style.cssText = vertical
-    ? "display: block; width: 100vw; height: auto; max-width: 100vw; max-height: none;"
-    : "display: inline-block; height: 100vh; width: auto; max-width: none; max-height: 100%; vertical-align: top;";
+    ? "display: block; width: calc(100vw * var(--score-zoom, 1)); height: auto;"
+    : "display: inline-block; height: calc(100vh * var(--score-zoom, 1)); width: auto; vertical-align: top;";
   document.body.classList.toggle("vertical-scroll", vertical);
   document.body.classList.toggle("horizontal-scroll", !vertical);
   document.body.classList.toggle("scroll-reversed", geometry.scrollReversed);
 }
 
 /** A drawing without a view box would be cut, not scaled, once its width and height are gone. */
-function giveViewBox(svg: SVGSVGElement): void {
+export function giveViewBox(svg: SVGSVGElement): void {
   const width = lengthOf(svg.getAttribute("width"));
   const height = lengthOf(svg.getAttribute("height"));
   if (!svg.hasAttribute("viewBox") && width && height) svg.setAttribute("viewBox", `0 0 ${width} ${height}`);

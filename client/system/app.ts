@@ -17,6 +17,8 @@ import { initBackgroundClock } from "../core/backgroundClock.ts";
 import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
+import { initPlayheadOffset } from "../score/playheadOffset.ts";
+import { initScoreZoom } from "../score/scoreZoom.ts";
 import { isScoreView } from "../state/view.ts";
 import { togglePlayButton } from "../transport/playState.ts";
 import { initView } from "./initView.ts";
@@ -29,6 +31,8 @@ if (isScoreView()) {
   togglePlayButton();
   initBackgroundClock(() => engine.update());
   announce("velmora:background-clock-ready");
+  initPlayheadOffset();
+  initScoreZoom();
   startFrames();
 }
 void connectWebSocket();

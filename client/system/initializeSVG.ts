@@ -2,11 +2,13 @@ import { publish } from "../core/pageGlobals.ts";
 import { settleDomForPropagate } from "../core/waitForFrames.ts";
 import { assignCues } from "../cues/scanCues.ts";
 import { cueState } from "../state/cueState.ts";
+import { expandDrawing } from "../score/expandDrawing.ts";
 
 /** Turns a mounted drawing into a playable score. */
 export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await settleDomForPropagate();
   await assignCues(svg, cueState.cues);
+  await expandDrawing(svg);
 }
 
 publish({ initializeSVG });

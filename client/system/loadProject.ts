@@ -4,7 +4,9 @@ import { onConnect, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
+import { resetUseFolders } from "../score/fragmentFolders.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../score/mountScore.ts";
+import { preloadReuseBlocksFromPages } from "../score/reuseBlocks.ts";
 import type { ScrollDirection } from "../score/scoreShape.ts";
 import { cueState } from "../state/cueState.ts";
 import { geometry } from "../state/geometry.ts";
@@ -70,7 +72,9 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
 
   const container = document.getElementById("scoreContainer");
   if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
-  const drawing = parseScore(await readScore("score.svg"));
+  resetUseFolders();
+  const [text] = await Promise.all([readScore("score.svg"), preloadReuseBlocksFromPages()]);
+  const drawing = parseScore(text);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
   await shapeScore(svg, scrollWish(preferences));

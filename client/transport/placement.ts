@@ -1,4 +1,5 @@
 import { publish } from "../core/pageGlobals.ts";
+import { setScorePlacer } from "../score/placeScore.ts";
 import { geometry } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { alongAxisOffset, crossAxisOffset } from "./placementRules.ts";
@@ -87,4 +88,5 @@ function observeScoreSize(svg: SVGSVGElement): void {
 }
 
 addEventListener("resize", forgetScoreSize, { passive: true });
+setScorePlacer({ place: scrollToPlayheadVisual, forgetSize: forgetScoreSize });
 publish({ scrollToPlayheadVisual });

@@ -1,0 +1,37 @@
+import { splitCueId } from "../parser/cueId.ts";
+
+/** Marks an element that can be dragged; its value is the uid that the drag was given, or empty. */
+export const DRAGGABLE = "data-velmora-drag";
+
+const DRAG = /^(?:cue:)?drag\s*\(/i;
+
+/**
+ * Takes `drag(…)` out of the cue texts under the root and marks their elements instead, so that the scans meet
+ * nothing but cues. A text in an id goes too: the element then gets a plain id, the same on every screen.
+ */
+export function takeDragTokens(root: Element): void {
+  const taken = new Set(Array.from(root.querySelectorAll("[id]"), ({ id }) => id));
+  for (const element of root.querySelectorAll('[data-velmora*="drag" i], [id*="drag" i]')) {
+    const written = element.getAttribute("data-velmora");
+    const cues = splitCueId(written || element.id).map((cue) => cue.replace(/^[,\s]+/, ""));
+    const drag = cues.find((cue) => DRAG.test(cue));
+    if (!drag) continue;
+    // What a drawing program adds to the id of a duplicate is left over when its cue is gone.
+    const others = cues.filter((cue) => !DRAG.test(cue) && !/^-\d+$/.test(cue));
+    if (others.length > 0) element.setAttribute("data-velmora", others.join(" "));
+    else element.removeAttribute("data-velmora");
+
+    const uid = /\buid\s*:\s*["']?([^"',)\s]+)/.exec(drag)?.[1] ?? "";
+    element.setAttribute(DRAGGABLE, uid);
+    if (element.id && written) continue;
+    if (element.id) element.setAttribute("data-velmora-diskid", element.id);
+    element.id = freeId(`drag-${uid || "object"}`, taken);
+  }
+}
+
+export function freeId(base: string, taken: Set<string>): string {
+  let id = base;
+  for (let count = 2; taken.has(id); count++) id = `${base}-${count}`;
+  taken.add(id);
+  return id;
+}

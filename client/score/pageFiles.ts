@@ -1,0 +1,26 @@
+import { project, projectPath } from "../state/project.ts";
+
+/** Asks again whether the file has changed, so that a page just saved is never shown as it was. */
+const REVALIDATE: RequestInit = { cache: "no-cache" };
+
+/** Where the open project's page files are served, with one slash at its end. */
+export function getPagesBase(explicit?: string): string {
+  const base = explicit || (project.currentProject ? projectPath("pages") : "/pages/");
+  return `${base.replace(/\/+$/, "")}/`;
+}
+
+export async function fetchFresh(address: string): Promise<Response> {
+  return fetch(address, REVALIDATE);
+}
+
+/** The names of the ".svg" files that a directory listing links to, in its order. */
+export function svgNamesIn(listing: string): string[] {
+  return [...listing.matchAll(/href="([^"]*\.svg)"/gi)].map(([, address]) => {
+    const name = address!.slice(address!.lastIndexOf("/") + 1);
+    try {
+      return decodeURIComponent(name);
+    } catch {
+      return name;
+    }
+  });
+}

@@ -1,0 +1,20 @@
+/**
+ * Zoom, pan and the playhead's offset all change where the score has to stand. Placing it is the transport's
+ * work, which says here how.
+ */
+export interface ScorePlacer {
+  readonly place: () => void;
+  /** The drawing is shown at another size: it is measured again. */
+  readonly forgetSize: () => void;
+}
+
+let placer: ScorePlacer | null = null;
+
+export function setScorePlacer(next: ScorePlacer): void {
+  placer = next;
+}
+
+export function placeScore({ resized = false } = {}): void {
+  if (resized) placer?.forgetSize();
+  placer?.place();
+}

@@ -1,0 +1,115 @@
+import { publish } from "../core/pageGlobals.ts";
+import { storage } from "../core/storage.ts";
+import { geometry } from "../state/geometry.ts";
+import { onPreferences, type ProjectPreferences, project } from "../state/project.ts";
+import { placeScore } from "./placeScore.ts";
+
+/**
+ * Where the playhead line stands in this window. The project suggests a place; a performer who drags the line's
+ * handle has a place of their own on that device.
+ */
+const LEAST = 0.1;
+const MOST = 0.9;
+const KEY_STEP = 0.01;
+/** How long the handle stays once the playhead was switched on, in ms. */
+const HANDLE_MS = 6000;
+
+let handle: HTMLElement | null = null;
+let hideTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Gives the playhead its handle; once, at the start of the page. */
+export function initPlayheadOffset(): void {
+  const line = document.getElementById("playhead");
+  if (!line || handle) return;
+  handle = document.createElement("div");
+  handle.id = "playhead-handle";
+  handle.tabIndex = -1;
+  handle.title = "Drag to move the playhead on this screen";
+  handle.setAttribute("role", "slider");
+  handle.setAttribute("aria-label", "Place of the playhead in the window, in percent");
+  handle.setAttribute("aria-valuemin", String(LEAST * 100));
+  handle.setAttribute("aria-valuemax", String(MOST * 100));
+  handle.addEventListener("pointerdown", startDrag);
+  handle.addEventListener("keydown", moveByKey);
+  line.append(handle);
+  setPlayheadOffset(geometry.playheadOffsetRatio);
+}
+
+/** Moves the line, and the score with it: the same music stays under the playhead. */
+export function setPlayheadOffset(ratio: number): void {
+  if (!Number.isFinite(ratio)) return;
+  geometry.playheadOffsetRatio = Math.min(MOST, Math.max(LEAST, ratio));
+  handle?.setAttribute("aria-valuenow", String(Math.round(geometry.playheadOffsetRatio * 100)));
+  applyPlayzonePosition();
+  placeScore();
+}
+
+/** The style sheet puts the playzone there, along whichever axis the score scrolls. */
+export function applyPlayzonePosition(): void {
+  document.documentElement.style.setProperty("--playhead-place", `${geometry.playheadOffsetRatio * 100}%`);
+}
+
+export function showPlayheadHandle(): void {
+  if (!handle) return;
+  handle.classList.add("visible");
+  handle.tabIndex = 0;
+  clearTimeout(hideTimer);
+  hideTimer = setTimeout(hidePlayheadHandle, HANDLE_MS);
+}
+
+export function hidePlayheadHandle(): void {
+  clearTimeout(hideTimer);
+  if (!handle) return;
+  handle.classList.remove("visible");
+  handle.tabIndex = -1;
+}
+
+function startDrag(press: PointerEvent): void {
+  if (!handle) return;
+  press.preventDefault();
+  handle.setPointerCapture(press.pointerId);
+  const listening = new AbortController();
+  const options = { signal: listening.signal };
+  const end = () => {
+    listening.abort();
+    keepForDevice();
+  };
+  handle.addEventListener(
+    "pointermove",
+    ({ clientX, clientY }) => {
+      const vertical = geometry.scrollMode === "vertical";
+      setPlayheadOffset(vertical ? clientY / innerHeight : clientX / innerWidth);
+      showPlayheadHandle();
+    },
+    options,
+  );
+  handle.addEventListener("pointerup", end, options);
+  handle.addEventListener("pointercancel", end, options);
+}
+
+function moveByKey(event: KeyboardEvent): void {
+  const step = { ArrowLeft: -KEY_STEP, ArrowUp: -KEY_STEP, ArrowRight: KEY_STEP, ArrowDown: KEY_STEP }[
+    event.key
+  ];
+  if (!step) return;
+  event.preventDefault();
+  event.stopPropagation();
+  setPlayheadOffset(geometry.playheadOffsetRatio + step);
+  keepForDevice();
+  showPlayheadHandle();
+}
+
+const storageKey = () => `velmora_playheadOffset_${project.currentProject ?? ""}`;
+
+function keepForDevice(): void {
+  storage.set(storageKey(), String(geometry.playheadOffsetRatio));
+}
+
+function takePreference({ playheadOffset }: ProjectPreferences): void {
+  const own = Number.parseFloat(storage.get(storageKey()) ?? "");
+  const suggested = typeof playheadOffset === "number" ? playheadOffset / 100 : 0.5;
+  setPlayheadOffset(Number.isFinite(own) ? own : suggested);
+}
+
+onPreferences(takePreference);
+publish({ setPlayheadOffset });

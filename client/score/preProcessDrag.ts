@@ -1,0 +1,248 @@
+import { publish as publishSignal, velocityChannels } from "../control/paramBinding.ts";
+import { publishState } from "../core/pageGlobals.ts";
+import { onConnect, onMessage, send } from "../core/room.ts";
+import { makeScope, type Scope } from "../core/scope.ts";
+import { storage } from "../core/storage.ts";
+import { drawingScope, project } from "../state/project.ts";
+import { type DragGesture, type PointerPlace, watchDrag } from "./dragGesture.ts";
+import { DRAGGABLE, freeId, takeDragTokens } from "./dragToken.ts";
+import { svgLocalMatrix } from "./worldCoords.ts";
+
+/**
+ * Elements with a `drag()` can be moved by any performer and stand at the same place on every screen. A named
+ * one is also a signal source: its place drives parameters, and it fires the cues that it passes over.
+ */
+export interface DragEntry {
+  readonly el: SVGGraphicsElement;
+  readonly uid: string;
+  /** Displacement from where the element is drawn, in the coordinates of its parent. */
+  dx: number;
+  dy: number;
+  /** What moves along, the element included, each with the transform it was drawn with. */
+  readonly moved: Map<Element, string>;
+}
+
+export type DragPlace = { readonly x: number; readonly y: number };
+
+const DRAWN_PLACE: DragPlace = { x: 0, y: 0 };
+/** Time between two positions sent during a drag, in ms. */
+const SEND_MS = 40;
+/** The signal bus drops what comes sooner, and the place where a drag ends must reach it. */
+const SETTLE_MS = 20;
+
+const registry = new Map<string, DragEntry>();
+let mounted: Scope | null = null;
+/** The element under this performer's hand, which the room does not move meanwhile. */
+let held: DragEntry | null = null;
+
+/** Makes the drawing's `drag()` elements draggable; what is so already stays as it is. */
+export function preProcessDrag(root: Element): void {
+  takeDragTokens(root);
+  const elements = [...root.querySelectorAll(`[${DRAGGABLE}]`)].filter(
+    (element) => element instanceof SVGGraphicsElement,
+  );
+  const known = new Set(Array.from(registry.values(), ({ el }) => el));
+  const added = elements.filter((element) => !known.has(element));
+  if (added.length === 0) return;
+  const scope = mountedScope();
+  for (const element of added) register(element, scope);
+  placeAll(storedPlaces());
+  // Whoever follows a named element has a value from the start.
+  for (const entry of registry.values()) if (entry.uid) publishSignal("drag", entry.uid, signalPlace(entry));
+  askRoom();
+}
+
+/** Ends all dragging and puts every element back where it is drawn; the end of its drawing does the same. */
+export function cleanupDrag(): void {
+  mounted?.dispose();
+}
+
+/** Lets a group that belongs to a draggable element, such as its notation, move along with it. */
+export function addDragCompanion(host: Element, companion: Element): void {
+  for (const entry of registry.values()) {
+    if (entry.el !== host) continue;
+    for (const element of entry.moved.keys()) if (!element.isConnected) entry.moved.delete(element);
+    entry.moved.set(companion, companion.getAttribute("transform") ?? "");
+    place(entry, entry.dx, entry.dy);
+  }
+}
+
+/** Moves an element as another performer has moved it. */
+export function handleDragSync(
+  record: DragPlace & { elementId: string; project?: string | null | undefined },
+): void {
+  const entry = registry.get(record.elementId);
+  if (!entry || entry === held || !isOpen(record.project)) return;
+  place(entry, record.x, record.y);
+  tellSignals(entry);
+  storePlaces();
+}
+
+/** The room's word on where everything stands; what it does not name is where it was drawn. */
+export function handleDragPositionsResponse(message: {
+  project: string;
+  positions: Readonly<Record<string, DragPlace>>;
+}): void {
+  if (!isOpen(message.project)) return;
+  placeAll(new Map(Object.entries(message.positions)));
+  storePlaces();
+}
+
+export function handleDragPositionsReset(message: { project: string }): void {
+  handleDragPositionsResponse({ ...message, positions: {} });
+}
+
+function register(el: SVGGraphicsElement, scope: Scope): void {
+  if (!el.id || registry.has(el.id)) el.id = freeId(el.id || "drag-object", new Set(registry.keys()));
+  const uid = el.getAttribute(DRAGGABLE) ?? "";
+  const entry: DragEntry = {
+    el,
+    uid,
+    dx: 0,
+    dy: 0,
+    moved: new Map([[el, el.getAttribute("transform") ?? ""]]),
+  };
+  registry.set(el.id, entry);
+  if (uid) el.setAttribute("data-velmora-uid", uid);
+  // The score itself must not be scrubbed by the same press, nor the browser scroll.
+  el.setAttribute("data-cue-clickable", "drag");
+  el.style.touchAction = "none";
+  el.style.cursor = "grab";
+  watchDrag(el, scope, (press) => beginDrag(entry, press));
+}
+
+function beginDrag(entry: DragEntry, press: PointerPlace): DragGesture {
+  const { dx, dy } = entry;
+  const start = toParent(entry, press);
+  let lastSent = 0;
+  held = entry;
+  return {
+    move(pointer) {
+      // Looked up each time, so that the element stays under the finger while the score scrolls on.
+      const { x, y } = toParent(entry, pointer);
+      place(entry, dx + x - start.x, dy + y - start.y);
+      tellSignals(entry);
+      const now = performance.now();
+      if (now - lastSent < SEND_MS) return;
+      lastSent = now;
+      tellRoom(entry);
+    },
+    end() {
+      held = null;
+      tellRoom(entry);
+      storePlaces();
+    },
+  };
+}
+
+function toParent({ el }: DragEntry, { clientX, clientY }: PointerPlace): DOMPoint {
+  const matrix = el.parentNode instanceof SVGGraphicsElement ? el.parentNode.getScreenCTM() : null;
+  return new DOMPoint(clientX, clientY).matrixTransform(matrix?.inverse());
+}
+
+function place(entry: DragEntry, dx: number, dy: number): void {
+  entry.dx = dx;
+  entry.dy = dy;
+  const move = dx || dy ? `translate(${dx}, ${dy})` : "";
+  for (const [element, drawn] of entry.moved) {
+    const transform = `${move} ${drawn}`.trim();
+    if (transform) element.setAttribute("transform", transform);
+    else element.removeAttribute("transform");
+  }
+}
+
+function placeAll(places: ReadonlyMap<string, DragPlace>): void {
+  for (const [id, entry] of registry) {
+    if (entry === held) continue;
+    const { x, y } = places.get(id) ?? DRAWN_PLACE;
+    if (x === entry.dx && y === entry.dy) continue;
+    place(entry, x, y);
+    tellSignals(entry);
+  }
+}
+
+const settling = new Map<DragEntry, ReturnType<typeof setTimeout>>();
+
+function tellSignals(entry: DragEntry): void {
+  if (!entry.uid) return;
+  const channels = signalPlace(entry);
+  publishSignal("drag", entry.uid, {
+    ...channels,
+    ...velocityChannels("drag", entry.uid, entry, entry.dx, entry.dy),
+  });
+  clearTimeout(settling.get(entry));
+  settling.set(
+    entry,
+    setTimeout(() => {
+      settling.delete(entry);
+      publishSignal("drag", entry.uid, channels);
+    }, SETTLE_MS),
+  );
+}
+
+/** 0.5 where the element is drawn; 0 and 1 lie a whole drawing's size away on either side. */
+function signalPlace({ el, dx, dy }: DragEntry): DragPlace {
+  const box = el.ownerSVGElement?.viewBox.baseVal;
+  const parent = el.parentElement && svgLocalMatrix(el.parentElement);
+  const { a, b, c, d } = parent ?? new DOMMatrix();
+  const share = (moved: number, size: number | undefined) =>
+    Math.min(1, Math.max(0, size ? (1 + moved / size) / 2 : 0.5));
+  return { x: share(a * dx + c * dy, box?.width), y: share(b * dx + d * dy, box?.height) };
+}
+
+function tellRoom({ el, dx, dy }: DragEntry): void {
+  send("drag_position", { elementId: el.id, x: dx, y: dy, project: project.currentProject });
+}
+
+function askRoom(): void {
+  if (registry.size > 0 && project.currentProject) {
+    send("drag_positions_request", { project: project.currentProject });
+  }
+}
+
+const storageKey = () => `velmora_drag_${project.currentProject}`;
+
+/** For a device that plays without the room. */
+function storePlaces(): void {
+  const moved = [...registry].filter(([, { dx, dy }]) => dx || dy);
+  const places = Object.fromEntries(moved.map(([id, { dx, dy }]) => [id, { x: dx, y: dy }]));
+  storage.set(storageKey(), moved.length > 0 ? JSON.stringify(places) : null);
+}
+
+function storedPlaces(): ReadonlyMap<string, DragPlace> {
+  try {
+    return new Map(
+      Object.entries(JSON.parse(storage.get(storageKey()) ?? "{}") as Record<string, DragPlace>),
+    );
+  } catch {
+    return new Map();
+  }
+}
+
+function isOpen(name: string | null | undefined): boolean {
+  return name === project.currentProject || name === null || name === undefined;
+}
+
+function mountedScope(): Scope {
+  if (mounted) return mounted;
+  mounted = drawingScope()?.child() ?? makeScope();
+  mounted.add(() => {
+    for (const entry of registry.values()) {
+      place(entry, 0, 0);
+      clearTimeout(settling.get(entry));
+    }
+    settling.clear();
+    registry.clear();
+    mounted = null;
+    held = null;
+  });
+  return mounted;
+}
+
+onMessage("drag_position", handleDragSync);
+onMessage("drag_positions_response", handleDragPositionsResponse);
+onMessage("drag_positions_reset", handleDragPositionsReset);
+onConnect(askRoom);
+publishState<{ _dragRegistry: ReadonlyMap<string, DragEntry> | undefined }>({
+  _dragRegistry: { get: () => (registry.size > 0 ? registry : undefined) },
+});

@@ -1,0 +1,94 @@
+import { publish } from "../core/pageGlobals.ts";
+import { storage } from "../core/storage.ts";
+import { announce } from "../core/windowEvents.ts";
+import { geometry } from "../state/geometry.ts";
+import { onPreferences, project } from "../state/project.ts";
+import { placeScore } from "./placeScore.ts";
+
+/** How large this performer reads the score, on this screen alone. 1 fits the window. */
+export const ZOOM_MIN = 0.25;
+export const ZOOM_MAX = 8;
+const STEP = 1.25;
+const READOUT_MS = 900;
+
+export interface ZoomOptions {
+  /** Pixels across the scroll axis; 0 is centred. Left out, the pan stays. */
+  readonly pan?: number;
+  /** False while a gesture is under way, which stores its result once. */
+  readonly persist?: boolean;
+  /** True shows no readout. */
+  readonly quiet?: boolean;
+}
+
+export const getZoom = (): number => geometry.scoreZoom;
+export const getPan = (): number => geometry.scoreZoomPan;
+
+export function setZoom(
+  factor: number,
+  { pan = getPan(), persist = true, quiet = false }: ZoomOptions = {},
+): void {
+  if (!Number.isFinite(factor) || !Number.isFinite(pan)) return;
+  show(Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, factor)), pan);
+  if (persist) store();
+  if (!quiet) showReadout();
+}
+
+export function nudgePan(px: number): void {
+  if (Number.isFinite(px)) show(getZoom(), getPan() + px);
+}
+
+/** What is in the middle of the screen stays there. */
+export function zoomIn(): void {
+  setZoom(getZoom() * STEP, { pan: getPan() * STEP });
+}
+
+export function zoomOut(): void {
+  setZoom(getZoom() / STEP, { pan: getPan() / STEP });
+}
+
+export function resetZoom(): void {
+  setZoom(1, { pan: 0 });
+}
+
+/** Goes back to how this device last showed the open project. */
+export function initScoreZoom(): void {
+  const [zoom, pan] = (storage.get(storageKey()) ?? "").split(" ").map(Number);
+  setZoom(zoom || 1, { pan: pan || 0, persist: false, quiet: true });
+}
+
+function show(zoom: number, pan: number): void {
+  const resized = zoom !== geometry.scoreZoom;
+  geometry.scoreZoom = zoom;
+  geometry.scoreZoomPan = pan;
+  // The style sheet sizes the drawing by it, so a new layout keeps the zoom.
+  document.documentElement.style.setProperty("--score-zoom", String(zoom));
+  placeScore({ resized });
+  announce("velmora:zoom-changed");
+}
+
+function store(): void {
+  const isFitted = getZoom() === 1 && getPan() === 0;
+  storage.set(storageKey(), isFitted ? null : `${getZoom()} ${getPan()}`);
+}
+
+const storageKey = () => `velmora_zoom_${project.currentProject ?? ""}`;
+
+let readoutTimer: ReturnType<typeof setTimeout> | undefined;
+
+function showReadout(): void {
+  let readout = document.getElementById("zoom-readout");
+  if (!readout) {
+    readout = document.createElement("output");
+    readout.id = "zoom-readout";
+    document.body.append(readout);
+  }
+  readout.textContent = `${Math.round(getZoom() * 100)} %`;
+  readout.classList.add("visible");
+  clearTimeout(readoutTimer);
+  readoutTimer = setTimeout(() => readout.classList.remove("visible"), READOUT_MS);
+}
+
+onPreferences(initScoreZoom);
+publish({
+  scoreZoomAPI: { getZoom, setZoom, getPan, nudgePan, zoomIn, zoomOut, resetZoom, ZOOM_MIN, ZOOM_MAX },
+});

@@ -1,0 +1,151 @@
+import { hasSubscribers } from "../control/paramBus.ts";
+import { publish } from "../core/pageGlobals.ts";
+import { afterFrames } from "../core/waitForFrames.ts";
+import { geometry } from "../state/geometry.ts";
+import { identity } from "../state/identity.ts";
+import { drawingScope } from "../state/project.ts";
+import { isJourneyOnScreen, isOnScreen, pathOf } from "./journeyOnScreen.ts";
+import { type AnimationUsers, isLeftAlone, type ObservedAnimation } from "./offscreenRules.ts";
+
+/**
+ * Pauses the animations that nobody sees and lets them go on when they come back into view. It never starts
+ * one: that is up to the cues.
+ */
+export interface AnimationSource {
+  /** Every registered animation by its uid. */
+  readonly registry: Readonly<Record<string, ObservedAnimation>>;
+  readonly isProbeSource: (uid: string) => boolean;
+  /** Whether this page shows the room where its animations stand. */
+  readonly isLeader: () => boolean;
+}
+
+const POLL_MS = 500;
+
+let source: AnimationSource | null = null;
+let observer: IntersectionObserver | null = null;
+let poll: ReturnType<typeof setInterval> | undefined;
+let refreshing = false;
+const observed = new Set<Element>();
+/** The animations that travel on each path. */
+const pathToUids = new Map<Element, Set<string>>();
+
+/** The animation runtime says where its animations are. */
+export function setAnimationSource(animations: AnimationSource): void {
+  source = animations;
+}
+
+/** Observes all that is registered, for a drawing that has just been scanned. */
+export function initializeObserver(): void {
+  stopObserving();
+  observer = new IntersectionObserver(followView, { root: geometry.scoreContainer, threshold: 0.01 });
+  drawingScope()?.add(stopObserving);
+  if (!source) return;
+  observeNew(observer);
+  let lastTransform: string | undefined;
+  // The score scrolls by a transform, of which an intersection observer hears nothing.
+  poll = setInterval(() => {
+    if (document.hidden) return;
+    const transform = document.getElementById("scrollStage")?.style.transform ?? "";
+    if (transform === lastTransform) return;
+    lastTransform = transform;
+    checkAnimationVisibility();
+  }, POLL_MS);
+}
+
+/** Observes what has been registered since; a scan that registers hundreds has it done once, at its end. */
+export function refreshObserver(): void {
+  if (refreshing) return;
+  refreshing = true;
+  queueMicrotask(() => {
+    refreshing = false;
+    if (observer) observeNew(observer);
+    else initializeObserver();
+  });
+}
+
+/** Looks at every animation at once, against the window: after a load, a jump, a scroll or a zoom. */
+export function checkAnimationVisibility(): void {
+  const users = animationUsers();
+  // All boxes are read before anything is paused, since a pause may write styles.
+  const changes = Object.values(source?.registry ?? {}).filter((animation) => {
+    if (!animation.el || isLeftAlone(animation, users)) return false;
+    const visible = isOnScreen(animation.el) || isJourneyOnScreen(animation);
+    return animation._observerPaused ? visible : !visible && !isPathOnScreen(animation);
+  });
+  for (const animation of changes) {
+    if (animation._observerPaused) resume(animation);
+    else pause(animation);
+  }
+}
+
+function followView(records: readonly IntersectionObserverEntry[]): void {
+  const registry = source?.registry ?? {};
+  const users = animationUsers();
+  for (const { target, isIntersecting } of records) {
+    const onPath = pathToUids.get(target);
+    if (onPath && isIntersecting) {
+      for (const uid of onPath) if (registry[uid]?._observerPaused) resume(registry[uid]);
+      continue;
+    }
+    const animation = registry[target.getAttribute("data-anim-uid") ?? ""];
+    if (!animation || isLeftAlone(animation, users)) continue;
+    if (isIntersecting && animation._observerPaused) resume(animation);
+    else if (!isIntersecting && !animation._observerPaused && !isWanted(target, animation)) pause(animation);
+  }
+}
+
+/** What a held pin keeps at the edge of the window flickers in and out of view. */
+function isWanted(target: Element, animation: ObservedAnimation): boolean {
+  return (
+    target.closest("[data-pin-held]") !== null || isPathOnScreen(animation) || isJourneyOnScreen(animation)
+  );
+}
+
+function isPathOnScreen(animation: ObservedAnimation): boolean {
+  const path = pathOf(animation);
+  return path !== null && isOnScreen(path);
+}
+
+function pause(animation: ObservedAnimation): void {
+  animation.cfg._anim?.pause?.();
+  animation._observerPaused = true;
+}
+
+function resume(animation: ObservedAnimation): void {
+  // A run that a reset has retired would park its element away from where the reset has put it.
+  if (!animation.cfg._stopped) animation.cfg._anim?.play?.();
+  animation._observerPaused = false;
+}
+
+function observeNew(by: IntersectionObserver): void {
+  for (const [uid, animation] of Object.entries(source?.registry ?? {})) {
+    if (!animation.el || observed.has(animation.el)) continue;
+    observed.add(animation.el);
+    by.observe(animation.el);
+    const path = pathOf(animation);
+    if (!path) continue;
+    const uids = pathToUids.get(path) ?? new Set();
+    pathToUids.set(path, uids.add(uid));
+    by.observe(path);
+  }
+}
+
+function stopObserving(): void {
+  observer?.disconnect();
+  observer = null;
+  clearInterval(poll);
+  observed.clear();
+  pathToUids.clear();
+}
+
+function animationUsers(): AnimationUsers {
+  return {
+    now: performance.now(),
+    isProbeSource: (uid) => source?.isProbeSource(uid) ?? false,
+    isFollowed: (uid) => hasSubscribers(`${uid}.`),
+    leadsOthers: identity.clients.length > 1 && (source?.isLeader() ?? false),
+  };
+}
+
+addEventListener("velmora:zoom-changed", () => afterFrames(1, checkAnimationVisibility));
+publish({ refreshObserver, checkAnimationVisibility });
