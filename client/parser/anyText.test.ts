@@ -57,9 +57,10 @@ test("is done with 10,000 characters of anything within a second", () => {
   texts.push(Array.from({ length: 5000 }, () => PIECES[Math.floor(random() * PIECES.length)]).join(""));
   texts.push(`text(${"a:1,".repeat(2500)})`);
   for (const text of texts) {
-    const start = performance.now();
+    // The processor's time, since the clock's also counts what else the machine is doing.
+    const start = process.cpuUsage();
     expectAnswer(text);
-    expect(performance.now() - start, text.slice(0, 20)).toBeLessThan(1000);
+    expect(process.cpuUsage(start).user / 1000, text.slice(0, 20)).toBeLessThan(1000);
   }
 });
 
