@@ -16,7 +16,9 @@ const awkward = [
 ];
 
 test("a list is written as it always was, indented for reading", async () => {
-  for (const items of [awkward, []]) {
+  const large = Array.from({ length: 300 }, (_, at) => ({ id: `${at}`, ink: "é".repeat(at * 10) }));
+  const larger = [{ id: "a", ink: "é".repeat(200_000) }, ...large];
+  for (const items of [awkward, [], large, larger]) {
     expect(await write(items)).toBe(JSON.stringify({ version: 1, savedAt: 7, items }, null, 2));
   }
 });

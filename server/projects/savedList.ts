@@ -51,32 +51,38 @@ export async function readSavedList(text: Buffer): Promise<SavedList | null> {
   return { items, count, rest: new Map(Object.entries(around)) };
 }
 
-const indented = new WeakMap<StoredItem, Buffer>();
+/** Each item as it stands in the file, from the comma before it on. */
+const lines = new WeakMap<StoredItem, Buffer>();
 
-/** The file's text, indented for reading. What was written of an item once is kept for the next time. */
+/**
+ * The file's text, indented for reading. What was made of an item once is kept for the next time. Each piece
+ * must be written before the next is asked for: they share their memory.
+ */
 export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: number): AsyncGenerator<Buffer> {
   const step = makeSteps();
-  let pieces: Buffer[] = [Buffer.from(`{\n  "version": 1,\n  "savedAt": ${savedAt},\n  "items": [`)];
-  let size = 0;
-  let count = 0;
+  const page = Buffer.allocUnsafe(2 ** 18);
+  let used = page.write(`{\n  "version": 1,\n  "savedAt": ${savedAt},\n  "items": [`);
+  let isFirst = true;
   for (const item of items) {
-    const lines = indented.get(item) ?? indent(item);
-    indented.set(item, lines);
-    pieces.push(Buffer.from(count++ === 0 ? "\n    " : ",\n    "), lines);
-    size += lines.length;
-    if (size > 2 ** 18) {
-      yield Buffer.concat(pieces);
-      pieces = [];
-      size = 0;
+    const known = lines.get(item) ?? linesOf(item);
+    lines.set(item, known);
+    const text = isFirst ? known.subarray(1) : known;
+    isFirst = false;
+    if (used + text.length > page.length) {
+      yield page.subarray(0, used);
+      used = 0;
     }
+    if (text.length > page.length) yield text;
+    else used += text.copy(page, used);
     await step();
   }
-  pieces.push(Buffer.from(count === 0 ? "]\n}" : "\n  ]\n}"));
-  yield Buffer.concat(pieces);
+  yield page.subarray(0, used);
+  yield Buffer.from(isFirst ? "]\n}" : "\n  ]\n}");
 }
 
-function indent(item: StoredItem): Buffer {
-  return Buffer.from(JSON.stringify(JSON.parse(item.text), null, 2).replaceAll("\n", "\n    "));
+function linesOf(item: StoredItem): Buffer {
+  const text = JSON.stringify(JSON.parse(item.text), null, 2);
+  return Buffer.from(`,\n${text}`.replaceAll("\n", "\n    "));
 }
 
 const QUOTE = 0x22;

@@ -21,6 +21,8 @@ export interface SharedListParts {
  */
 export class SharedList {
   private readonly parts: SharedListParts;
+  /** The last answer for each project: a whole room asks for it when a score is opened. */
+  private readonly answers = new Map<string, { items: readonly StoredItem[]; text: string }>();
 
   constructor(parts: SharedListParts) {
     this.parts = parts;
@@ -45,7 +47,13 @@ export class SharedList {
     if (!this.parts.paths.findProject(project)) return "[]";
     return this.inTurn(project, () => {
       const items = [...this.parts.items.entries(project).values()];
-      return `[${items.map((item) => item.text).join(",")}]`;
+      const last = this.answers.get(project);
+      const isSame =
+        last?.items.length === items.length && items.every((item, at) => item === last.items[at]);
+      if (last && isSame) return last.text;
+      const text = `[${items.map((item) => item.text).join(",")}]`;
+      this.answers.set(project, { items, text });
+      return text;
     });
   }
 
