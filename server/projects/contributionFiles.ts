@@ -44,7 +44,13 @@ export const deletedAudioObjectsFile: StoreKind<StoredItem> = {
 
 export const dragPositionsFile: StoreKind<DragPosition> = {
   fileName: "drag-positions.json",
-  log: { tag: "DRAG", loaded: "positions from file", from: "from file", to: "to file" },
+  log: {
+    tag: "DRAG",
+    loaded: "positions from file",
+    from: "from file",
+    to: "to file",
+    isQuietWhenEmpty: true,
+  },
   async read(text) {
     const { positions } = JSON.parse(text.toString("utf8")) ?? {};
     if (typeof positions !== "object" || positions === null) return null;

@@ -143,9 +143,10 @@ describe("a file that another program changed", () => {
     writeOutside("annotations.json", '{"items": [{"id"');
     await expect(post({ items: [shared("a"), shared("b")] })).rejects.toThrow("annotations.json is damaged");
     expect(readFileSync(file("annotations.json"), "utf8")).toBe('{"items": [{"id"');
-    writeOutside("annotations.json", list(shared("a")));
-    await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]));
-    expect(sent).toEqual([]);
+    writeOutside("annotations.json", list(shared("a"), shared("theirs")));
+    const all = [shared("a"), shared("theirs"), shared("b")];
+    await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual(all));
+    expect(sent).toEqual([{ type: "project_data_refreshed", project: "Tide", source: "annotations" }]);
   });
 
   test("damaged bins and positions are kept beside the new ones", async () => {

@@ -7,7 +7,13 @@ import type { Turns } from "./takingTurns.ts";
 export interface StoreKind<Entry> {
   readonly fileName: string;
   /** The words of the log lines: "[tag] Loaded 3 `loaded` for Tide", "[tag] Failed to load `from`: …". */
-  readonly log: { readonly tag: string; readonly loaded: string; readonly from: string; readonly to: string };
+  readonly log: {
+    readonly tag: string;
+    readonly loaded: string;
+    readonly from: string;
+    readonly to: string;
+    readonly isQuietWhenEmpty?: boolean;
+  };
   /** Null when the text holds something else; throws when it is damaged. */
   read(text: Buffer): Promise<FileEntries<Entry> | null>;
   write(entries: ReadonlyMap<string, Entry>, savedAt: number): FileContent;
@@ -21,6 +27,11 @@ export interface StoreKind<Entry> {
 export interface FileEntries<Entry> {
   readonly entries: Map<string, Entry>;
   readonly count: number;
+}
+
+interface StoreFile<Entry> extends FileEntries<Entry> {
+  /** Milliseconds with their fraction. */
+  readonly modified: number;
 }
 
 export interface StoreSurroundings {
@@ -91,15 +102,13 @@ export class ProjectStore<Entry> {
     const { log } = this.kind;
     const path = this.around.resolveProjectFile(project, this.kind.fileName);
     try {
-      const file = await this.read(path);
-      if (file === "missing") this.forget(project);
-      else if (file === "no list") this.damaged.add(project);
-      else {
-        this.take(project, file);
+      const file = await this.read(project, path);
+      if (!file) return this.forget(project);
+      this.take(project, file);
+      if (file.count > 0 || !log.isQuietWhenEmpty) {
         console.log(`[${log.tag}] Loaded ${file.count} ${log.loaded} for ${project}`);
       }
     } catch (error) {
-      this.damaged.add(project);
       console.error(`[${log.tag}] Failed to load ${log.from}: ${messageOf(error)}`);
     }
   }
@@ -158,17 +167,19 @@ export class ProjectStore<Entry> {
   private async givesWay(project: string, path: string): Promise<boolean> {
     const { isNews, log } = this.kind;
     if (!isNews || !(await this.isFileNewer(project, path))) return false;
-    const file = await this.read(path);
-    if (file === "missing") return false;
-    if (file === "no list") throw new Error(`${basename(path)} on the disk holds no list`);
-    if (isNews(file.entries, this.entries(project))) {
-      console.log(`[${log.tag}] Disk file is newer (external change), reloading: ${project}`);
-      this.take(project, file);
-      this.onReloaded(project);
-      return true;
+    const wasDamaged = this.damaged.has(project);
+    const file = await this.read(project, path);
+    const held = this.entries(project);
+    if (!file || !isNews(file.entries, held)) {
+      if (file) this.loadedAt.set(project, Math.ceil(file.modified));
+      return false;
     }
-    this.loadedAt.set(project, Math.ceil(file.modified));
-    return false;
+    console.log(`[${log.tag}] Disk file is newer (external change), reloading: ${project}`);
+    this.take(project, file);
+    // While the file could not be read, nothing could be saved: that is not lost now, but joins the file.
+    if (wasDamaged) this.held.set(project, new Map([...file.entries, ...held]));
+    this.onReloaded(project);
+    return !wasDamaged;
   }
 
   private async isFileNewer(project: string, path: string): Promise<boolean> {
@@ -179,24 +190,26 @@ export class ProjectStore<Entry> {
     return modified > (this.loadedAt.get(project) ?? 0);
   }
 
-  private async read(
-    path: string,
-  ): Promise<(FileEntries<Entry> & { modified: number }) | "missing" | "no list"> {
+  /** Null when there is no file. One that cannot be read counts as damaged until it can. */
+  private async read(project: string, path: string): Promise<StoreFile<Entry> | null> {
     const status = await stat(path).catch((error: NodeJS.ErrnoException) => {
       if (error.code === "ENOENT") return null;
       throw error;
     });
-    if (!status) return "missing";
-    const file = await this.kind.read(await readFile(path)).catch((error: unknown) => {
+    if (!status) return null;
+    this.damaged.add(project);
+    const text = await readFile(path);
+    const file = await this.kind.read(text).catch((error: unknown) => {
       throw new Error(`${basename(path)} is damaged (${messageOf(error)})`);
     });
-    return file ? { ...file, modified: status.mtimeMs } : "no list";
+    if (!file) throw new Error(`${basename(path)} holds something else`);
+    this.damaged.delete(project);
+    return { ...file, modified: status.mtimeMs };
   }
 
-  private take(project: string, file: FileEntries<Entry> & { modified: number }): void {
+  private take(project: string, file: StoreFile<Entry>): void {
     this.held.set(project, file.entries);
     this.loadedAt.set(project, Math.ceil(file.modified));
-    this.damaged.delete(project);
   }
 }
 

@@ -48,7 +48,10 @@ test.each([
   "",
 ])("half a file is an error: %s", (text) => expect(read(text)).rejects.toThrow(SyntaxError));
 
-test.each(["{}", "[]", "null", '{"items":{}}', '{"a":{"items":[]}}', '["items",[]]'])(
-  "%s holds no list",
-  async (text) => expect(await read(text)).toBeNull(),
+test.each(["[]", "null", '{"items":{}}', '["items",[]]'])("%s holds no list", async (text) =>
+  expect(await read(text)).toBeNull(),
 );
+
+test("only the outermost items count", async () => {
+  expect((await read('{"a":{"items":[{"id":"a"}]}}'))?.items.size).toBe(0);
+});

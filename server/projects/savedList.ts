@@ -28,12 +28,12 @@ export function storeItem(value: unknown, text = JSON.stringify(value)): StoredI
   return { id: value["id"], updatedAt, isShared: value["scope"] === "shared", text };
 }
 
-/** Null when the text is no object with a list of items; throws when it is no JSON. */
+/** Without "items" the list is empty. Null when the text holds something else; throws when it is no JSON. */
 export async function readSavedList(text: Buffer): Promise<SavedList | null> {
   const step = makeSteps();
   const { start, end, commas } = await findItems(text, step);
   const around: unknown = JSON.parse(text.toString("utf8", 0, start) + text.toString("utf8", end));
-  if (!isRecord(around) || !Array.isArray(around["items"])) return null;
+  if (!isRecord(around) || !Array.isArray(around["items"] ?? [])) return null;
 
   const items = new Map<string, StoredItem>();
   let count = 0;

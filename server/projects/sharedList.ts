@@ -64,7 +64,7 @@ export class SharedList {
    */
   async post(project: string, text: Buffer): Promise<SaveOutcome | null> {
     const list = await readSavedList(text);
-    if (!list) return null;
+    if (!Array.isArray(list?.rest.get("items"))) return null;
     const removed = list.rest.get("removed");
     await this.inTurn(project, () =>
       Array.isArray(removed) ? this.merge(project, list.items, removed) : this.replace(project, list.items),

@@ -22,6 +22,17 @@ export type SharedItems = ReturnType<typeof shareItems>;
  */
 export function shareItems(company: Company, kind: Kind, list: ItemList) {
   const waiting = new Set<Waiting>();
+  /** The last list sent. When a score is opened the whole room asks for the same one. */
+  let last = { project: "", items: "", frame: Buffer.alloc(0) };
+
+  function write(project: string, items: string): Frame {
+    if (last.project !== project || last.items !== items) {
+      const type: MessageType = `${kind}_list_response`;
+      const text = `{"type":"${type}","project":${JSON.stringify(project)},"items":${items}}`;
+      last = { project, items, frame: Buffer.from(text) };
+    }
+    return last.frame;
+  }
 
   function passOn(project: string, frame: Frame): void {
     company.pass(frame);
@@ -44,9 +55,7 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
       const page: Waiting = { project, member, changes: [] };
       waiting.add(page);
       try {
-        const items = await list.itemsText(project);
-        const type: MessageType = `${kind}_list_response`;
-        member.line.send(`{"type":"${type}","project":${JSON.stringify(project)},"items":${items}}`);
+        member.line.send(write(project, await list.itemsText(project)));
         for (const change of page.changes) member.line.send(change);
       } finally {
         waiting.delete(page);

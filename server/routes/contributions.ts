@@ -32,7 +32,13 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
         const project = existingProject(paths, params.project);
         const text = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
         const outcome = await list.post(project, text).catch((error: unknown) => {
-          throw error instanceof SyntaxError ? new Refusal(400, "The request is not complete JSON.") : error;
+          if (error instanceof SyntaxError) throw new Refusal(400, "The request is not complete JSON.");
+          const isDiskError = error instanceof Error && "code" in error;
+          if (!isDiskError) throw error;
+          throw new Refusal(
+            500,
+            "The server cannot write this list now. It keeps it in memory and tries again.",
+          );
         });
         if (outcome === null) throw new Refusal(400, "items must be a list");
         if (outcome === "reloaded") {

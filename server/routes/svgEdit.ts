@@ -87,11 +87,12 @@ const EDITS: Readonly<Record<string, Edit>> = {
       const wanted = attrs ?? {};
       if (!isObject(wanted)) throw new Refusal(400, "attrs must be an object");
       const keys = Object.keys(wanted).join(",");
+      const hasText = textContent !== undefined && textContent !== null;
       return (svg, file) => {
         checkAttributes(wanted, svg);
         return {
           svg: setSvgElementAttrs(svg, elementId, wanted, textContent) ?? missing(elementId, file),
-          done: `#${elementId} ← ${keys}${textContent === undefined ? "" : " +text"}`,
+          done: `#${elementId} ← ${keys}${hasText ? " +text" : ""}`,
         };
       };
     },
