@@ -1,5 +1,5 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
-import { decodeValue, readAttributes, readTags } from "./markup.ts";
+import { type Attribute, decodeValue, readAttributes, readTags, type Tag } from "./markup.ts";
 
 export interface NormalizedIds {
   /** The new text of the drawing. */
@@ -12,20 +12,23 @@ export interface NormalizedIds {
 
 /** Moves cue texts that stand in ids into "data-velmora", where they may be long and need not be unique. */
 export function normalizeDslIdsInSvg(svg: string): NormalizedIds {
-  const ids = [...readTags(svg)].flatMap((tag) => {
-    if (tag.kind === "close") return [];
+  const used = new Set<string>();
+  const cues: { id: Attribute; tag: Tag; hasCue: boolean }[] = [];
+  for (const tag of readTags(svg)) {
+    if (tag.kind === "close") continue;
     const attributes = readAttributes(svg.slice(tag.start, tag.end));
     const id = attributes.find(({ name }) => name === "id");
-    const hasCue = attributes.some(({ name }) => name === "data-velmora");
-    return id ? [{ ...id, hasCue, start: tag.start + id.start, end: tag.start + id.end }] : [];
-  });
-  const used = new Set(ids.map(({ value }) => decodeValue(value)));
+    if (!id) continue;
+    used.add(decodeValue(id.value));
+    if (!CUE_PREFIX_RE.test(id.value)) continue;
+    cues.push({ id, tag, hasCue: attributes.some(({ name }) => name === "data-velmora") });
+  }
   const renames: { from: string; to: string }[] = [];
   const skipped: string[] = [];
   let out = "";
   let from = 0;
-  for (const { value, quote, hasCue, start, end } of ids) {
-    if (!CUE_PREFIX_RE.test(value)) continue;
+  for (const { id, tag, hasCue } of cues) {
+    const { value, quote } = id;
     const shown = value.slice(0, 80);
     if (hasCue) {
       skipped.push(shown);
@@ -35,7 +38,8 @@ export function normalizeDslIdsInSvg(svg: string): NormalizedIds {
     used.add(newId);
     renames.push({ from: shown, to: newId });
     // The last blank before the old id becomes the one before the new id; an indented line stays indented.
-    const nameStart = start + (/^\s*/.exec(svg.slice(start, end))?.[0].length ?? 0);
+    const end = tag.start + id.end;
+    const nameStart = svg.lastIndexOf("id", end - value.length - 2);
     out += `${svg.slice(from, nameStart - 1)} id=${quote}${newId}${quote} data-velmora=${quote}${value}${quote}`;
     from = end;
   }
