@@ -26,6 +26,20 @@ import { loadProject } from "./loadProject.ts";
 import { wireTransportButtons } from "./transportButtons.ts";
 
 initView();
+import { initPage } from "./initPage.ts";
+import { checkProjectMigration } from "./migrationNotice.ts";
+import { initProjectFromURL } from "./pageAddress.ts";
+import { populateProjectMenu } from "./projectMenus.ts";
+import { addTabletStyles } from "./tabletStyles.ts";
+import { initTopbarOverflow } from "./topbarOverflow.ts";
+import { wireTransportButtons } from "./transportButtons.ts";
+
+/** A notice comes when the page has settled. */
+const MIGRATION_DELAY_MS = 1500;
+
+addTabletStyles();
+initPage();
+initTopbarOverflow();
 if (isScoreView()) {
   wireTransportButtons();
   togglePlayButton();
@@ -33,9 +47,9 @@ if (isScoreView()) {
   announce("velmora:background-clock-ready");
   initPlayheadOffset();
   initScoreZoom();
+  void populateProjectMenu();
+  setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);
   startFrames();
 }
 void connectWebSocket();
-
-const name = new URLSearchParams(location.search).get("project");
-if (isScoreView() && name) void loadProject(name);
+initProjectFromURL();

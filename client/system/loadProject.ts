@@ -1,4 +1,5 @@
 import { restartFrameTime } from "../core/frame.ts";
+import { hideLoader, showLoader, updateLoader } from "../core/loadOverlay.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { onConnect, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
@@ -24,10 +25,16 @@ import { announceJump } from "../transport/playback.ts";
 import { setPlaying } from "../transport/playState.ts";
 import { relocate } from "../transport/relocate.ts";
 import { adoptSpeed } from "../transport/speed.ts";
+import { checkDslIdNormalization } from "./dslIdNotice.ts";
 import { initializeSVG } from "./initializeSVG.ts";
+import { describeLoadFailure } from "./loadFailure.ts";
 import { loadPreferences } from "./loadPreferences.ts";
+import { registerProjectLoader } from "./openProject.ts";
+import { recordRecentProject } from "./recentProjects.ts";
+import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
 const DEFAULT_MINUTES = 10;
+const UPKEEP_DELAY_MS = 2000;
 
 let loading = false;
 
@@ -39,16 +46,24 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
   }
   loading = true;
   project._projectLoaded = false;
+  showLoader(name);
   transport.suppressCueTriggers = true;
   setPlaying(false, "project");
   try {
     await openProject(name, resetOnLoad);
+    hideSplashScreen();
+    updateLoader("Ready", 100);
+    setTimeout(() => {
+      if (project.currentProject === name && !loading) void checkDslIdNormalization(name);
+    }, UPKEEP_DELAY_MS);
   } catch (error) {
     console.error(`[loadProject] ❌ Failed to load project "${name}":`, error);
+    showLoadFailure(describeLoadFailure(name, error));
   } finally {
     transport.suppressCueTriggers = false;
+    recordRecentProject(name);
     loading = false;
-    document.getElementById("velmora-loader")?.classList.remove("visible");
+    hideLoader();
     project._projectLoaded = true;
     announce("velmora:project-loaded", { project: name });
   }
@@ -65,6 +80,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
   send("reset_project_state", { project: name });
 
+  updateLoader("Loading preferences...", 15);
   const preferences = await loadPreferences(projectPath(""));
   applyPreferences(preferences);
   takeTimes(preferences);
@@ -72,6 +88,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
 
   const container = document.getElementById("scoreContainer");
   if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
+  updateLoader("Loading score...", 30);
   resetUseFolders();
   const [text] = await Promise.all([readScore("score.svg"), preloadReuseBlocksFromPages()]);
   const drawing = parseScore(text);
@@ -141,4 +158,5 @@ function tellScoreMeta(): void {
 }
 
 onConnect(tellScoreMeta);
+registerProjectLoader({ load: loadProject, isLoading: () => loading });
 publish({ loadProject, applyWideScrollLayout });

@@ -1,0 +1,26 @@
+/** The server said no; the message is its own reason, fit to show, and can be empty. */
+export class Refusal extends Error {}
+
+/**
+ * Asks a JSON route, with a body by POST. A refusal and a server that does not answer are thrown with words
+ * that a person can read. The page and its server are built together, so the answer's shape is taken on trust.
+ */
+export async function askServer<T>(path: string, body?: unknown): Promise<T> {
+  const answer = await fetch(path, body === undefined ? {} : jsonPost(body)).catch(() => {
+    throw new Error("The server does not answer.");
+  });
+  const reply = await answer.json().catch(() => {
+    throw new Error("The server's answer could not be read.");
+  });
+  if (!answer.ok || reply?.ok === false) throw new Refusal(String(reply?.error ?? ""));
+  return reply;
+}
+
+/** What went wrong, in one line. */
+export function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}
+
+function jsonPost(body: unknown): RequestInit {
+  return { method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) };
+}

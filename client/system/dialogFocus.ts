@@ -1,0 +1,37 @@
+const FOCUSABLE = 'button, input, select, textarea, a[href], [tabindex="0"]';
+
+/**
+ * Moves the focus to an opened dialog and keeps it there; Escape closes. No field is entered, since that would
+ * bring up a tablet's keyboard. The answer gives the focus back to where it was.
+ */
+export function holdFocus(dialog: HTMLElement, close: () => void): () => void {
+  const before = document.activeElement;
+  const release = new AbortController();
+  dialog.addEventListener("keydown", (event) => handleKey(event, dialog, close), { signal: release.signal });
+  dialog.tabIndex = -1;
+  dialog.focus();
+  return () => {
+    release.abort();
+    if (before instanceof HTMLElement) before.focus();
+  };
+}
+
+function handleKey(event: KeyboardEvent, dialog: HTMLElement, close: () => void): void {
+  // The keys of the score stay out of a dialog.
+  event.stopPropagation();
+  if (event.key === "Escape") close();
+  if (event.key !== "Tab") return;
+  const stops = focusableIn(dialog);
+  const [first, last] = [stops[0], stops.at(-1)];
+  const active = document.activeElement;
+  if (event.shiftKey ? active === first || active === dialog : active === last) {
+    event.preventDefault();
+    (event.shiftKey ? last : first)?.focus();
+  }
+}
+
+function focusableIn(dialog: HTMLElement): HTMLElement[] {
+  return [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (stop) => !stop.matches(":disabled") && stop.offsetParent !== null,
+  );
+}

@@ -1,0 +1,14 @@
+import { initDropdowns } from "./dropdowns.ts";
+import { initHintDialog } from "./hintDialog.ts";
+import { initMainMenu } from "./mainMenu.ts";
+import { initProjectModal } from "./projectModal.ts";
+import { initStartScreen } from "./startScreen.ts";
+
+/** Brings the page's own menus and dialogs to life: all that needs neither a score nor a room. */
+export function initPage(): void {
+  initDropdowns();
+  initHintDialog();
+  initMainMenu();
+  initProjectModal();
+  initStartScreen();
+}

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { planImport } from "./planImport.ts";
+
+const plan = (...paths: string[]) => {
+  const made = planImport(paths.map((path) => ({ path, file: null })));
+  return made.kind === "refused" ? "refused" : [made.name, ...made.uploads.map(({ path }) => path)];
+};
+
+test.each([
+  {
+    chosen: ["Trio/score.svg", "Trio/pages/home.svg", "Trio/.DS_Store", "Trio/audio/.trash/old.wav"],
+    becomes: ["Trio", "score.svg", "pages/home.svg"],
+  },
+  { chosen: ["Night piece.svg"], becomes: ["Night piece", "score.svg"] },
+  { chosen: ["Trio/trio.svg", "Trio/audio/a.wav"], becomes: ["Trio", "score.svg", "audio/a.wav"] },
+  { chosen: ["Book/pages/home.svg"], becomes: ["Book", "pages/home.svg"] },
+  { chosen: ["Trio/a.svg", "Trio/b.svg"], becomes: "refused" },
+  { chosen: ["Trio/notes.txt"], becomes: "refused" },
+  { chosen: [], becomes: "refused" },
+])("$chosen becomes $becomes", ({ chosen, becomes }) => {
+  expect(plan(...chosen)).toEqual(becomes);
+});

@@ -1,0 +1,51 @@
+/** A file chosen for import, with its path as the browser tells it. */
+export interface ChosenFile<F> {
+  /** "Piece/pages/home.svg" from a folder, "home.svg" when chosen alone. */
+  readonly path: string;
+  readonly file: F;
+}
+
+export type ImportPlan<F> =
+  | { readonly kind: "ready"; readonly name: string; readonly uploads: readonly ChosenFile<F>[] }
+  | { readonly kind: "refused"; readonly reason: string };
+
+/**
+ * Turns the chosen files into a project: its name and where each file goes. Files that systems hide are left
+ * behind. A single drawing of any name becomes the score.
+ */
+export function planImport<F>(chosen: readonly ChosenFile<F>[]): ImportPlan<F> {
+  const visible = chosen.filter(({ path }) => !path.split("/").some((part) => part.startsWith(".")));
+  const folder = commonFolder(visible.map(({ path }) => path));
+  const uploads = visible.map(({ path, file }) => ({
+    path: folder ? path.slice(folder.length + 1) : path,
+    file,
+  }));
+  if (uploads.length === 0) return refused("There is nothing in this folder to import.");
+
+  const drawings = uploads.filter(({ path }) => /^[^/]+\.svg$/i.test(path));
+  const only = drawings[0];
+  const name = folder || (only?.path ?? uploads[0]!.path).replace(/\.[^.]*$/, "");
+  const hasScore = drawings.some(({ path }) => /^score.*\.svg$/.test(path));
+  if (hasScore) return { kind: "ready", name, uploads };
+  if (drawings.length > 1)
+    return refused(
+      "There are several drawings here. Name the one that is the score “score.svg”, then import again.",
+    );
+  if (!only && !uploads.some(({ path }) => /^pages\/[^/]+\.svg$/i.test(path)))
+    return refused("There is no drawing here. A score is an SVG file.");
+  return {
+    kind: "ready",
+    name,
+    uploads: uploads.map((upload) => (upload === only ? { ...upload, path: "score.svg" } : upload)),
+  };
+}
+
+function refused(reason: string): { kind: "refused"; reason: string } {
+  return { kind: "refused", reason };
+}
+
+/** The one folder that all paths begin with; empty when they have none in common. */
+function commonFolder(paths: readonly string[]): string {
+  const first = paths[0]?.split("/")[0] ?? "";
+  return paths.every((path) => path.startsWith(`${first}/`)) ? first : "";
+}

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { groupDemos, otherProjects, readEntry } from "./projectListing.ts";
+import { suggestProjects } from "./suggestProjects.ts";
+
+const listing = [
+  "Trio",
+  "demo-zebra",
+  { name: "demo-first-steps", title: "First steps", category: "Structure & navigation" },
+  { name: "demo-osc-send" },
+  { name: "demo-kites", category: "Weather" },
+  { name: "Aubade" },
+].map(readEntry);
+
+test("demos stand under their categories in the menu's order, unknown categories last", () => {
+  const names = groupDemos(listing).map(([category, demos]) => [category, demos.map(({ name }) => name)]);
+  expect(names).toEqual([
+    ["Control & I/O", ["demo-osc-send"]],
+    ["Structure & navigation", ["demo-first-steps"]],
+    ["Other", ["demo-zebra"]],
+    ["Weather", ["demo-kites"]],
+  ]);
+});
+
+test("a project stands either among the recent ones or among the others", () => {
+  expect(otherProjects(listing, ["Trio"])).toEqual(["Aubade"]);
+});
+
+test.each([
+  { recent: [], offered: ["Start here: demo-first-steps", "Open: Trio", "Open: Aubade"] },
+  { recent: ["gone", "Aubade"], offered: ["Continue: Aubade", "Start here: demo-first-steps", "Open: Trio"] },
+])("the start screen offers $offered after $recent", ({ recent, offered }) => {
+  const suggestions = suggestProjects(listing, recent).map(({ project, why }) => `${why}: ${project.name}`);
+  expect(suggestions).toEqual(offered);
+});

@@ -1,0 +1,31 @@
+import { isDemo, type ListedProject } from "./projectListing.ts";
+
+const MAX_SUGGESTIONS = 3;
+/** The demo that teaches by being played first. */
+const FIRST_DEMO = "demo-first-steps";
+
+export interface Suggestion {
+  readonly project: ListedProject;
+  readonly why: "Continue" | "Start here" | "Open" | "Demo";
+}
+
+/**
+ * What the start screen offers within one click: where this browser left off, then the piece to begin with,
+ * then the server's own projects, then other demos.
+ */
+export function suggestProjects(listing: readonly ListedProject[], recent: readonly string[]): Suggestion[] {
+  const order = ["Continue", "Start here", "Open", "Demo"];
+  const why = ({ name }: ListedProject): Suggestion["why"] => {
+    if (recent.includes(name)) return "Continue";
+    if (name === FIRST_DEMO) return "Start here";
+    return isDemo(name) ? "Demo" : "Open";
+  };
+  return listing
+    .map((project) => ({ project, why: why(project) }))
+    .sort(
+      (one, other) =>
+        order.indexOf(one.why) - order.indexOf(other.why) ||
+        recent.indexOf(one.project.name) - recent.indexOf(other.project.name),
+    )
+    .slice(0, MAX_SUGGESTIONS);
+}

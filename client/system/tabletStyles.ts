@@ -1,0 +1,7 @@
+import { element } from "../core/element.ts";
+
+/** Phones and tablets get larger targets. */
+export function addTabletStyles(): void {
+  if (/iPad|iPhone|Android|Mobile|Tablet/i.test(navigator.userAgent))
+    document.head.append(element("link", { rel: "stylesheet", href: "styles/tablet.css" }));
+}
