@@ -20,6 +20,7 @@ beforeEach(async () => {
   isLoading = false;
   load.mockClear();
   registerProjectLoader({ load, isLoading: () => isLoading });
+  vi.spyOn(console, "log").mockImplementation(() => {});
   vi.spyOn(window, "fetch").mockImplementation(async () => Response.json(listing));
 });
 afterEach(() => vi.restoreAllMocks());
