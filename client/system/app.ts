@@ -21,12 +21,8 @@ import { initPlayheadOffset } from "../score/playheadOffset.ts";
 import { initScoreZoom } from "../score/scoreZoom.ts";
 import { isScoreView } from "../state/view.ts";
 import { togglePlayButton } from "../transport/playState.ts";
-import { initView } from "./initView.ts";
-import { loadProject } from "./loadProject.ts";
-import { wireTransportButtons } from "./transportButtons.ts";
-
-initView();
 import { initPage } from "./initPage.ts";
+import { initView } from "./initView.ts";
 import { checkProjectMigration } from "./migrationNotice.ts";
 import { initProjectFromURL } from "./pageAddress.ts";
 import { populateProjectMenu } from "./projectMenus.ts";
@@ -37,6 +33,7 @@ import { wireTransportButtons } from "./transportButtons.ts";
 /** A notice comes when the page has settled. */
 const MIGRATION_DELAY_MS = 1500;
 
+initView();
 addTabletStyles();
 initPage();
 initTopbarOverflow();
