@@ -20,8 +20,8 @@ export interface FireOptions extends Partial<Firing> {
  * Text that is not forced fires once, until the playhead jumps; page and navigation cues fire every time.
  */
 export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknown {
-  const { element = null, isRemote = false, byClick = false, force = false } = options;
-  const firing: Firing = { element, isRemote, byClick };
+  const { element = null, isRemote = false, byClick = false, isOwnView = false, force = false } = options;
+  const firing: Firing = { element, isRemote, byClick, isOwnView };
   if (typeof cue !== "string") return fireTree(cue, { firing });
   const text = cue.trim();
   const expressions = splitCueId(text);

@@ -9,6 +9,8 @@ export interface Firing {
   readonly isRemote: boolean;
   /** A performer's hand fired it, not the playhead. */
   readonly byClick?: boolean;
+  /** A page that this screen alone turns to: the room is neither told nor paused. */
+  readonly isOwnView?: boolean;
 }
 
 type CueHandler<Type extends CueType> = (cue: CueOf<Type>, firing: Firing) => unknown;

@@ -49,4 +49,4 @@ if (isScoreView()) {
   startFrames();
 }
 void connectWebSocket();
-initProjectFromURL();
+void initProjectFromURL();

@@ -25,6 +25,7 @@ import { announceJump } from "../transport/playback.ts";
 import { setPlaying } from "../transport/playState.ts";
 import { relocate } from "../transport/relocate.ts";
 import { adoptSpeed } from "../transport/speed.ts";
+import { cleanupProjectOverlays } from "./clearScreen.ts";
 import { checkDslIdNormalization } from "./dslIdNotice.ts";
 import { initializeSVG } from "./initializeSVG.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
@@ -74,7 +75,9 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   const isSwitch = resetOnLoad || (before !== undefined && before !== name);
   project.currentProject = name;
   announce("velmora-project-loaded", { project: name });
+  updateLoader("Cleaning up previous project...", 5);
   replaceDrawingScope(makeScope());
+  cleanupProjectOverlays();
   cueState.cues = [];
   cueState.triggeredCues = new Set();
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
@@ -138,6 +141,8 @@ function takePlace(name: string, isSwitch: boolean): void {
 
 function addressOf(name: string): string {
   const address = new URL(location.href);
+  // The page belongs to the project that the address named until now.
+  if (address.searchParams.get("project") !== name) address.searchParams.delete("page");
   address.searchParams.set("project", name);
   return address.href;
 }

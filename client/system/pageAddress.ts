@@ -1,23 +1,77 @@
+import { publish } from "../core/pageGlobals.ts";
+import { pageView } from "../state/pageView.ts";
 import { project } from "../state/project.ts";
 import { loadProject } from "./loadProject.ts";
+import { showOwnPage } from "./ownPageView.ts";
 import { showSplashScreen } from "./startScreen.ts";
 
-/** Opens what the page's address names, else shows the start screen. */
-export function initProjectFromURL(): void {
-  const address = new URLSearchParams(location.search);
-  const view = address.get("view");
-  if (view && view.toLowerCase() !== "score") {
+/**
+ * The address says what this screen shows: "project" names the piece, "page" one of its pages in place of the
+ * scrolling score. A performer can keep it, share it, reload it and go back in it.
+ */
+let leavePageView: () => void = () => {};
+
+/** Whoever shows pages says here how this screen alone returns to the scrolling score. */
+export function registerReturnToScore(returnToScore: () => void): void {
+  leavePageView = returnToScore;
+}
+
+/** Opens what the address names, else shows the start screen. */
+export async function initProjectFromURL(): Promise<void> {
+  const { view, projectName, page } = readAddress();
+  if (view && view !== "score") {
     console.log(`[URL] Dedicated view "${view}" -- skipping project load`);
     return;
   }
-  const name = address.get("project");
-  if (name) void loadProject(name);
-  else showSplashScreen();
   addEventListener("popstate", followHistory);
+  if (!projectName) {
+    showSplashScreen();
+    return;
+  }
+  await loadProject(projectName);
+  if (page && project.currentProject === projectName && !isShowing(page)) showOwnPage(page);
 }
 
+export function navigateToPage(name: string): void {
+  if (!project.currentProject) {
+    console.warn("[Navigate] No project loaded");
+    return;
+  }
+  pushPage(name, { page: name });
+  showOwnPage(name);
+}
+
+export function navigateToScroll(): void {
+  pushPage(null, { mode: "scroll" });
+  if (pageView.pageState.mode === "page") leavePageView();
+}
+
+publish({ navigateToPage, navigateToScroll });
+
 function followHistory(): void {
-  const name = new URLSearchParams(location.search).get("project");
-  if (!name) showSplashScreen();
-  else if (name !== project.currentProject) location.reload();
+  const { projectName, page } = readAddress();
+  if (!projectName) showSplashScreen();
+  else if (projectName !== project.currentProject) location.reload();
+  else if (page) showOwnPage(page);
+  else if (pageView.pageState.mode === "page") leavePageView();
+}
+
+function readAddress(): { view: string; projectName: string | null; page: string | null } {
+  const address = new URLSearchParams(location.search);
+  return {
+    view: address.get("view")?.toLowerCase() ?? "",
+    projectName: address.get("project"),
+    page: address.get("page"),
+  };
+}
+
+function isShowing(page: string): boolean {
+  return pageView.pageState.mode === "page" && pageView.pageState.current === page;
+}
+
+function pushPage(page: string | null, state: Readonly<Record<string, string>>): void {
+  const address = new URL(location.href);
+  if (page) address.searchParams.set("page", page);
+  else address.searchParams.delete("page");
+  history.pushState(state, "", address);
 }
