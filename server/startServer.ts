@@ -63,7 +63,6 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 
   const http = makeHttp();
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
-  const room = await attachRoom(http.server, { contributions, osc: options.osc, midi: options.midi });
 
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
   serveClient(http, publicDir);
@@ -92,8 +91,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       contributions.changeFolder(() => {
         folders.userDir = folder;
       }),
-    listenForOsc: room.osc.listen,
-    sendOscTo: room.osc.sendTo,
+    oscPort: () => room.osc.listeningPort(),
+    listenForOsc: (port) => room.osc.listen(port),
+    sendOscTo: (destinations) => room.osc.sendTo(destinations),
   });
   serveHost(http, {
     appDir,
@@ -101,7 +101,15 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     restart: options.restart,
   });
 
+  // A port in use must end the start before the room takes ports of its own; until it has them, pages wait.
+  let letIn = () => {};
+  const open = new Promise<void>((resolve) => {
+    letIn = resolve;
+  });
+  http.addHook("onRequest", () => open);
   await http.listen({ port: options.port, host: allInterfaces() });
+  const room = await attachRoom(http.server, { contributions, osc: options.osc, midi: options.midi });
+  letIn();
   const { port } = http.server.address() as AddressInfo;
   return {
     port,

@@ -7,7 +7,7 @@ import { openRoomDoor } from "./roomDoor.ts";
 
 export interface AttachedRoom extends Pick<Room, "tellAll" | "broadcast"> {
   /** For ports that change while the server runs. */
-  readonly osc: Pick<OscPort, "listen" | "sendTo">;
+  readonly osc: Pick<OscPort, "listen" | "listeningPort" | "sendTo">;
   /** Says goodbye to all pages and ends the notes that still sound. */
   close(): void;
 }

@@ -1,5 +1,6 @@
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyReply } from "fastify";
 import { isForeignPage, isHostMachine } from "./callers.ts";
+import { compressReplies } from "./compressReplies.ts";
 
 /** A request that cannot be done. The text is for the person who asked. */
 export class Refusal extends Error {
@@ -32,6 +33,8 @@ export function makeHttp(): FastifyInstance {
       throw new Refusal(403, "Only pages of this server can do this.");
     }
   });
+
+  compressReplies(http);
 
   // Text in another form than JSON can be posted by any web page without asking first.
   http.removeAllContentTypeParsers();

@@ -1,6 +1,7 @@
 import { createReadStream } from "node:fs";
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { readByteRange } from "./byteRange.ts";
+import { acceptsGzip } from "./compressReplies.ts";
 import { contentTypeOf } from "./contentTypes.ts";
 import { type FileVersion, LARGEST_HELD, RecentFiles } from "./recentFiles.ts";
 
@@ -77,8 +78,4 @@ function wantedRange(request: FastifyRequest, etag: string, modified: number): s
 
 function wholeSeconds(time: number): number {
   return Math.floor(time / 1000) * 1000;
-}
-
-function acceptsGzip(request: FastifyRequest): boolean {
-  return /\bgzip\b(?!\s*;\s*q=0(\.0*)?\s*(,|$))/.test(String(request.headers["accept-encoding"] ?? ""));
 }

@@ -1,3 +1,5 @@
+import { createSocket } from "node:dgram";
+import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -31,6 +33,59 @@ test("another projects folder holds at once and at the next start", async () => 
     expect(answer.body.ok, String(refused)).toBe(false);
   }
   expect((await server.get("/api/projects")).body).toEqual([{ name: "Dunes" }]);
+});
+
+test("OSC ports change at once; one that is taken leaves the old one open", async () => {
+  const taken = createSocket("udp4").bind(0);
+  const free = createSocket("udp4").bind(0);
+  await Promise.all([once(taken, "listening"), once(free, "listening")]);
+  const port = free.address().port;
+  await new Promise<void>((resolve) => free.close(resolve));
+  const apply = (input: string, ...out: { host: string; port: string }[]) =>
+    server.post("/api/osc-config", { in: input, out });
+  const software = { host: " ", port: "57120" };
+
+  const applied = await apply(String(port), software, { host: "10.0.0.2", port: " 9000 " });
+  expect(applied.body).toEqual({
+    ok: true,
+    osc: {
+      in: port,
+      out: [
+        { host: "127.0.0.1", port: 57120 },
+        { host: "10.0.0.2", port: 9000 },
+      ],
+      source: { in: "file", out: "file" },
+    },
+    changed: ["in", "out"],
+  });
+  const second = createSocket("udp4").bind(port);
+  await expect(once(second, "listening")).rejects.toThrow("EADDRINUSE");
+  expect(readSettingsFile(join(server.root, "settings.json")).osc?.in).toBe(port);
+
+  const refused = await apply(String(taken.address().port), software);
+  expect(refused).toMatchObject({ status: 409, body: { error: expect.stringMatching("cannot be opened") } });
+  for (const form of [
+    apply("70000", software),
+    apply("", software),
+    apply("1"),
+    apply("1", { host: "a b", port: "1" }),
+  ]) {
+    expect((await form).status).toBe(400);
+  }
+  const { osc } = (await server.get("/api/server-config")).body;
+  expect([osc.in, osc.out.length]).toEqual([port, 2]);
+  taken.close();
+});
+
+test("a port fixed on the command line stays", async () => {
+  const source = { projectsDir: "default", osc: { in: "flag", out: "default" } } as const;
+  const fixed = await serverForTests({}, { source });
+  const answer = await fixed.post("/api/osc-config", {
+    in: "9999",
+    out: [{ host: "127.0.0.1", port: 57999 }],
+  });
+  expect(answer.body).toMatchObject({ osc: { in: 57121, source: { in: "flag" } }, changed: ["out"] });
+  await fixed.end();
 });
 
 test("the host's folders can be looked through and added to", async () => {

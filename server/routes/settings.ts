@@ -16,6 +16,8 @@ export interface SettingsRoutes {
   readonly settings: RunningSettings;
   /** Reads projects from this folder from now on. */
   useProjectsDir(folder: string): Promise<void>;
+  /** The port that is open for OSC; null when it could not be opened. */
+  oscPort(): number | null;
   /** Rejects when the port cannot be opened; the old one then stays. */
   listenForOsc(port: number): Promise<void>;
   sendOscTo(destinations: readonly OscDestination[]): Promise<void>;
@@ -61,7 +63,7 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
     const wanted = readOscForm(body);
     const isFixed = { in: isFixedAtStart(source.osc.in), out: isFixedAtStart(source.osc.out) };
     const changes: Partial<OscPorts> = {
-      ...(!isFixed.in && wanted.in !== osc.in ? { in: wanted.in } : {}),
+      ...(!isFixed.in && wanted.in !== server.oscPort() ? { in: wanted.in } : {}),
       ...(!isFixed.out && JSON.stringify(wanted.out) !== JSON.stringify(osc.out) ? { out: wanted.out } : {}),
     };
     if (changes.in !== undefined) {
