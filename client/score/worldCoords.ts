@@ -83,24 +83,29 @@ export function playheadIsPast(x: number | null, playheadX: number, reversed: bo
 }
 
 function drawnSpan(element: Element): WorldSpan {
-  const matrix = svgLocalMatrix(element);
-  if (!matrix || !(element instanceof SVGGraphicsElement)) throw new Error("Not an element of a drawing");
+  const toWorld = worldAxisOf(element);
+  if (!toWorld || !(element instanceof SVGGraphicsElement)) throw new Error("Not an element of a drawing");
   const { x, y, width, height } = element.getBBox();
-  const drawing = drawingOf(element);
-  const vertical = geometry.scrollMode === "vertical";
   const corners = [
-    [x, y],
-    [x + width, y],
-    [x, y + height],
-    [x + width, y + height],
-  ].map(([cornerX, cornerY]) => {
-    const point = matrix.transformPoint({ x: cornerX, y: cornerY });
-    return vertical ? point.y : point.x;
-  });
-  const box = drawing?.viewBox.baseVal;
-  const nearEdge = (vertical ? box?.y : box?.x) ?? 0;
+    toWorld(x, y),
+    toWorld(x + width, y),
+    toWorld(x, y + height),
+    toWorld(x + width, y + height),
+  ];
+  return { start: Math.min(...corners), end: Math.max(...corners) };
+}
+
+/** Tells where points given in the element's own coordinates lie along the scroll axis, in world units. */
+export function worldAxisOf(element: Element): ((x: number, y: number) => number) | null {
+  const matrix = svgLocalMatrix(element);
+  if (!matrix) return null;
+  const drawing = drawingOf(element);
   const scale = unitsPerDrawingUnit(drawing);
-  return { start: (Math.min(...corners) - nearEdge) * scale, end: (Math.max(...corners) - nearEdge) * scale };
+  const box = drawing?.viewBox.baseVal;
+  const { a, b, c, d, e, f } = matrix;
+  return geometry.scrollMode === "vertical"
+    ? (x, y) => (b * x + d * y + f - (box?.y ?? 0)) * scale
+    : (x, y) => (a * x + c * y + e - (box?.x ?? 0)) * scale;
 }
 
 /** A score measured in millimetres is as many world units long, however its view box counts. */

@@ -46,13 +46,18 @@ function inkGroup(color = "#000"): SVGGElement {
   return svg("g", { fill: color, stroke: color, "stroke-width": 0 });
 }
 
-function drawStave({ ink, notes, space }: PlacedStave): SVGElement[] {
-  return [...ink.map(drawInk), ...notes.map((note, i) => drawNote(note, i, space))];
+function drawStave({ ink, notes, space, top }: PlacedStave): SVGElement[] {
+  return [...ink.map(drawInk), ...notes.map((note, i) => drawNote(note, i, space, top))];
 }
 
 /** The head alone, so that its box tells where the note is; a clear area above and below helps fingers. */
-function drawNote({ head, x, y, half }: PlacedNote, index: number, space: number): SVGElement {
-  const note = svg("g", { class: "notation-note", "data-note-index": index, "data-cx": round(x) });
+function drawNote({ head, x, y, half }: PlacedNote, index: number, space: number, top: number): SVGElement {
+  const note = svg("g", {
+    class: "notation-note",
+    "data-note-index": index,
+    "data-cx": round(x),
+    "data-cy": round(y + top),
+  });
   note.style.pointerEvents = "all";
   const touch = {
     x: x - half,

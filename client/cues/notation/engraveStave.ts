@@ -3,6 +3,7 @@ import { signaturePositions } from "./clef.ts";
 import { GLYPHS, type GlyphName } from "./glyphs.ts";
 import { type Box, boxAround, boxOf, type Ink } from "./ink.ts";
 import { DYNAMICS } from "./marks.ts";
+import { placeAccidentals } from "./placeAccidentals.ts";
 import type { Note, Stave } from "./stave.ts";
 
 /** Lengths in staff spaces, after the font's own recommendations. */
@@ -10,7 +11,7 @@ const LINE = 0.13;
 const LEDGER_LINE = 0.16;
 const LEDGER_OVERHANG = 0.4;
 const CLEF_INDENT = 0.7;
-const ACCIDENTAL_GAP = 0.28;
+const ACCIDENTAL_ROOM = 0.28;
 const LABEL_GAP = 0.5;
 const DYNAMICS_DROP = 2.3;
 
@@ -49,9 +50,11 @@ export function alignColumns(staves: readonly Stave[]): Columns {
     const count = signaturePositions(key, clef).length;
     return signature + (count && space * (count * signatureStep(key) + 0.6));
   });
-  const firstNote = furthest(({ space, notes: [first] }) => {
-    const accidental = first?.accidental ? widthOf(first.accidental) + ACCIDENTAL_GAP : 0;
-    return signatureEnd + space * (1.2 + accidental + widthOf("noteheadBlack") / 2);
+  const firstNote = furthest(({ space, notes }) => {
+    const room = notes.map(({ accidental, offset }) =>
+      accidental ? widthOf(accidental) + ACCIDENTAL_ROOM - offset / space : 0,
+    );
+    return signatureEnd + space * (1.2 + Math.max(0, ...room) + widthOf("noteheadBlack") / 2);
   });
   const end = furthest(({ space, notes, width = 0 }) =>
     Math.max(width, firstNote + Math.max(0, ...notes.map((note) => note.offset)) + space * 2.5),
@@ -66,7 +69,9 @@ function signatureStep(key: number): number {
 
 export function engraveStave(stave: Stave, columns: Columns): EngravedStave {
   const { space } = stave;
-  const notes = stave.notes.map((note) => placeNote(note, columns.firstNote + note.offset, space));
+  const placed = stave.notes.map((note) => placeNote(note, columns.firstNote + note.offset, space));
+  const lefts = placeAccidentals(stave.notes, placed, space);
+  const notes = placed.map((note, i): PlacedNote => ({ ...note, left: lefts[i]! }));
   const heads = notes.map(({ head }) => head);
   const marks = stave.notes.flatMap((note, i) => marksOf(note, notes[i]!, space));
   const lines = staffLines(space, columns.end);
@@ -105,17 +110,11 @@ function header({ space, clef, key }: Stave, signatureX: number): Ink[] {
   return [{ kind: "glyph", name: clef.glyph, x: CLEF_INDENT * space, y, space }, ...signature];
 }
 
-function placeNote({ position, head, accidental }: Note, x: number, space: number): PlacedNote {
+function placeNote({ position, head }: Note, x: number, space: number): Omit<PlacedNote, "left"> {
   const half = (widthOf(head) * space) / 2;
   const y = heightOf(position, space);
-  const left = x - half - (accidental ? (widthOf(accidental) + ACCIDENTAL_GAP) * space : 0);
-  return {
-    head: { kind: "glyph", name: head, x: x - half - GLYPHS[head].box[0] * space, y, space },
-    x,
-    y,
-    half,
-    left,
-  };
+  const origin = x - half - GLYPHS[head].box[0] * space;
+  return { head: { kind: "glyph", name: head, x: origin, y, space }, x, y, half };
 }
 
 /** All that belongs to a note but its head. */

@@ -27,7 +27,7 @@ export interface StaveOptions {
 export interface Note {
   /** Half spaces above the middle line. */
   readonly position: number;
-  /** Distance from the first note's regular place. */
+  /** Distance from the first note's regular place; none stands before that. */
   readonly offset: number;
   readonly head: GlyphName;
   readonly accidental?: GlyphName;
@@ -64,7 +64,7 @@ export function readStave(texts: readonly string[], options: StaveOptions): Stav
     const { glyph: accidental, cents } = accidentals[i] ?? {};
     return {
       position: pitch ? positionOf(pitch, clef) : 0,
-      offset: i * spacing + (Number(options.noteOffsets?.[i]) || 0),
+      offset: Math.max(0, i * spacing + (options.noteOffsets?.[i] ?? 0)),
       head: NOTEHEADS.get(options.noteheadStyles?.[i] ?? "") ?? "noteheadBlack",
       accidental,
       label: pitch ? cents : `${texts[i]}?`,

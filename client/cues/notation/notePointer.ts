@@ -1,0 +1,41 @@
+import { isNotationEditModeOn } from "./edit/editMode.ts";
+import { type ArmedNote, fireNote, noteAt } from "./notes.ts";
+
+/**
+ * A press plays a note at once: no click comes when the finger drifts, or when something above the score takes
+ * it. The click that follows a press plays nothing; one that comes alone does.
+ */
+const pressing = new Set<number>();
+const answeredClicks = new WeakSet<Event>();
+
+document.addEventListener(
+  "pointerdown",
+  (event) => {
+    if (event.button > 0 || isNotationEditModeOn()) return;
+    const note = noteAt(event.target);
+    if (!note?.answersClicks) return;
+    // Never stopped here: the score's own listeners keep the page from panning under the finger.
+    fireNote(note, "click");
+    pressing.add(event.pointerId);
+  },
+  { capture: true },
+);
+
+document.addEventListener(
+  "click",
+  (event) => {
+    if (pressing.size > 0) answeredClicks.add(event);
+    pressing.clear();
+  },
+  { capture: true },
+);
+
+document.addEventListener("pointercancel", (event) => pressing.delete(event.pointerId), { capture: true });
+
+export function listenForClicks(note: ArmedNote): void {
+  note.element.addEventListener("click", (event) => {
+    if (isNotationEditModeOn() || answeredClicks.has(event)) return;
+    event.stopPropagation();
+    fireNote(note, "click");
+  });
+}

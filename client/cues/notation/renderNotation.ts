@@ -1,0 +1,144 @@
+import { publish } from "../../core/pageGlobals.ts";
+import type { CueOf, CueParams } from "../../parser/ast.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+import {
+  createNotation,
+  createNotationSystem,
+  type NotationOptions,
+  type NotationSystemOptions,
+} from "./createNotation.ts";
+import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
+import { hostCorner, placeWithHost } from "./hostPlace.ts";
+import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
+import { listenForClicks } from "./notePointer.ts";
+import { type ArmedNote, armGliss, armNote, type NotePlace } from "./notes.ts";
+import { editsOf, type NotationSavedEntry, staveDrawing, staveEditsOf, systemDrawing } from "./savedEdits.ts";
+
+/** The staves of a system, how they are drawn, and where their notes send OSC. */
+export interface SystemSpec extends NotationSystemOptions {
+  readonly uid?: string;
+  readonly oscaddr?: string;
+  readonly osc?: unknown;
+  readonly click?: unknown;
+}
+
+/** Draws a notation cue at the element that carries it, in place of what was drawn there before. */
+export function renderNotationCue(host: Element, { params }: Pick<CueOf<"cueNotation">, "params">): void {
+  const pitches = readPitches(params);
+  if (pitches.length === 0) return;
+  keepDrawn(host, "renderNotationCue", `${pitches.length} pitches`, () => {
+    const uid = settleUid(host, params.uid, "notation", pitches.length);
+    const address = [params.oscaddr, params.osc].find((value) => typeof value === "string");
+    const playing = { address: address ?? defaultAddress(uid), answersClicks: areClicksOn(params) };
+    return (edits) => {
+      const saved = editsOf(uid);
+      const override = saved.dslOverride ? readOverride(uid, saved.dslOverride) : {};
+      const overriding = readPitches(override);
+      const written = overriding.length > 0 ? overriding : pitches;
+      const options = layer<NotationOptions>(
+        drawingOptions(params),
+        drawingOptions(override),
+        { ...staveDrawing(saved), glisses: saved.glisses },
+        { ...staveDrawing(edits), glisses: edits.glisses },
+      );
+      const group = createNotation(written, options);
+      const notes = armNotes(group, written, (index) => ({ uid, index }), playing);
+      for (const gliss of options.glisses ?? []) armGliss(gliss, notes);
+      return { uid, kind: "stave", group, notes };
+    };
+  });
+}
+
+/** Draws a system of staves at an element, in place of what was drawn there before. */
+export function renderNotationSystemCue(host: Element, spec: SystemSpec): void {
+  const count = spec.staves?.length;
+  if (!count) return;
+  keepDrawn(host, "renderNotationSystemCue", `${count} staves`, () => {
+    const uid = settleUid(host, spec.uid, "system", count);
+    host.setAttribute("data-notation-kind", "system");
+    const playing = { address: spec.oscaddr ?? defaultAddress(uid), answersClicks: areClicksOn(spec) };
+    return (edits) => {
+      const saved = editsOf(uid);
+      const group = createNotationSystem({
+        ...layer<NotationSystemOptions>(spec, systemDrawing(saved, count), systemDrawing(edits, count)),
+        staves: spec.staves.map((stave, i) =>
+          layer(
+            stave,
+            drawingOptions({ ...stave }),
+            staveDrawing(staveEditsOf(uid, i)),
+            staveDrawing(edits[`stave_${i}`] ?? {}),
+          ),
+        ),
+      });
+      const notes = [...group.querySelectorAll(".velmora-notation-stave")].flatMap((stave, staveIdx) =>
+        armNotes(stave, spec.staves[staveIdx]!.pitches, (index) => ({ uid, staveIdx, index }), playing),
+      );
+      return { uid, kind: "system", group, notes };
+    };
+  });
+}
+
+type Draw = (edits: NotationSavedEntry) => Omit<DrawnNotation, "render">;
+
+/** Draws now, and remembers how to draw again at the same place. */
+function keepDrawn(host: Element, operation: string, size: string, prepare: () => Draw): void {
+  try {
+    const draw = prepare();
+    const corner = hostCorner(host);
+    const render = (edits: NotationSavedEntry = {}): DrawnNotation => {
+      const notation = { ...draw(edits), render };
+      notationOf(host)?.group.remove();
+      notation.group.classList.add(RENDERED_CLASS);
+      notation.group.setAttribute("data-notation-uid", notation.uid);
+      notation.group.style.pointerEvents = "none";
+      placeWithHost(host, notation.group, corner);
+      rememberNotation(host, notation);
+      return notation;
+    };
+    console.log(`[${operation}] uid=${render().uid}, ${size}`);
+  } catch (error) {
+    console.error(`[${operation}] failed:`, error);
+  }
+}
+
+/** The name under which a notation's edits are saved and its notes send OSC. */
+function settleUid(host: Element, written: unknown, kind: string, count: number): string {
+  const known = written || host.getAttribute("data-notation-uid");
+  const uid = String(known || `${kind}_${host.id || "anon"}_${count}`);
+  host.setAttribute("data-notation-uid", uid);
+  return uid;
+}
+
+function defaultAddress(uid: string): string {
+  return `/velmora/notation/${uid}/note`;
+}
+
+function areClicksOn({ osc, click }: { readonly osc?: unknown; readonly click?: unknown }): boolean {
+  return [osc, click].every((value) => value !== 0 && value !== false);
+}
+
+/** What an edit says in place of the cue's own text; nothing when it cannot be read. */
+function readOverride(uid: string, text: string): CueParams {
+  try {
+    const cue = parseCueToAST(text);
+    if (cue?.type === "cueNotation") return cue.params;
+  } catch (error) {
+    console.warn(`[notation ${uid}] dslOverride parse failed:`, error);
+  }
+  return {};
+}
+
+function armNotes(
+  stave: Element,
+  pitches: readonly string[],
+  placeOf: (index: number) => NotePlace,
+  playing: Pick<ArmedNote, "address" | "answersClicks">,
+): ArmedNote[] {
+  const heads = [...stave.querySelectorAll<SVGGElement>(".notation-note")];
+  const notes = heads.map((head, i) => armNote(head, pitches[i]!, placeOf(i), playing));
+  const readable = notes.filter((note) => note !== undefined);
+  if (playing.answersClicks) readable.forEach(listenForClicks);
+  return readable;
+}
+
+publish({ renderNotationCue, renderNotationSystemCue });

@@ -1,0 +1,113 @@
+import * as v from "valibot";
+import { publishFields } from "../../core/pageGlobals.ts";
+import type { NotationOptions } from "./createNotation.ts";
+
+const number = v.pipe(v.number(), v.finite());
+const perNote = <T extends v.GenericSchema>(value: T) => v.optional(v.record(v.string(), value));
+
+/** A file's path, alone or with the way it is played. */
+const sample = v.union([
+  v.string(),
+  v.object({ src: v.optional(v.string()), gain: v.optional(number), speed: v.optional(number) }),
+]);
+const notePlace = v.object({ stave: v.optional(number), index: number });
+
+const staveEdits = v.object({
+  noteOffsets: perNote(number),
+  staffWidth: v.optional(number),
+  noteheadStyles: perNote(v.string()),
+  extentX: v.optional(number),
+  extentStyle: v.optional(v.string()),
+  articulations: perNote(v.union([v.string(), v.array(v.string())])),
+  dynamics: perNote(v.string()),
+  oscClickOverrides: perNote(v.boolean()),
+  oscPlayheadOverrides: perNote(v.boolean()),
+  oscClickDefault: v.optional(v.boolean()),
+  oscPlayheadDefault: v.optional(v.boolean()),
+  samples: perNote(sample),
+});
+
+const notationEdits = v.object({
+  ...staveEdits.entries,
+  /** Cue text that stands in for the score's own. */
+  dslOverride: v.optional(v.string()),
+  glisses: v.optional(
+    v.array(
+      v.object({
+        id: v.optional(v.union([v.string(), number])),
+        from: notePlace,
+        to: notePlace,
+        style: v.optional(v.string()),
+      }),
+    ),
+  ),
+  staveGap: v.optional(number),
+  systemExtentX: v.optional(number),
+  systemExtentStyle: v.optional(v.string()),
+  systemBoxed: v.optional(v.boolean()),
+});
+
+/** What performers have changed on one stave. */
+export type StaveEdits = v.InferOutput<typeof staveEdits>;
+
+export type NoteSample = v.InferOutput<typeof sample>;
+
+/** The edits of one notation; in a system each stave has its own besides. */
+export type NotationSavedEntry = v.InferOutput<typeof notationEdits> & {
+  readonly [stave: `stave_${number}`]: StaveEdits | undefined;
+};
+
+/** Takes edits from outside as far as they make sense; throws when they do not. */
+export function readEdits(value: unknown): NotationSavedEntry {
+  const staves = Object.entries(v.parse(v.record(v.string(), v.unknown()), value))
+    .filter(([key]) => /^stave_\d+$/.test(key))
+    .map(([key, edits]) => [key, v.parse(staveEdits, edits)]);
+  return { ...v.parse(notationEdits, value), ...Object.fromEntries(staves) };
+}
+
+export interface SavedEdits {
+  /** By the notation's uid; unset until somebody edits. */
+  _notationPositions: Record<string, NotationSavedEntry> | undefined;
+}
+
+export const savedEdits: SavedEdits = { _notationPositions: undefined };
+
+publishFields(savedEdits, "_notationPositions");
+
+export function editsOf(uid: string): NotationSavedEntry {
+  const all = savedEdits._notationPositions ?? {};
+  return (Object.hasOwn(all, uid) && all[uid]) || {};
+}
+
+/** The edits of one stave; those of a notation without a system are the notation's own. */
+export function staveEditsOf(uid: string, stave: number | undefined): StaveEdits {
+  const edits = editsOf(uid);
+  return stave === undefined ? edits : (edits[`stave_${stave}`] ?? {});
+}
+
+/** Changes what is saved for one stave, and leaves the rest of it. */
+export function changeStaveEdits(uid: string, stave: number | undefined, change: StaveEdits): void {
+  const edits = editsOf(uid);
+  const changed =
+    stave === undefined ? change : { [`stave_${stave}`]: { ...staveEditsOf(uid, stave), ...change } };
+  savedEdits._notationPositions = { ...savedEdits._notationPositions, [uid]: { ...edits, ...changed } };
+}
+
+/** Of the edits of a stave, what its drawing shows. */
+export function staveDrawing(edits: StaveEdits): Partial<NotationOptions> {
+  const { noteOffsets, staffWidth, noteheadStyles, extentX, extentStyle, articulations, dynamics } = edits;
+  return { noteOffsets, staffWidth, noteheadStyles, extentX, extentStyle, articulations, dynamics };
+}
+
+/** The same for a system as a whole. Where no extent is saved for it, the longest of its staves counts. */
+export function systemDrawing(edits: NotationSavedEntry, staveCount: number): Partial<NotationOptions> {
+  const { glisses, staveGap, systemExtentX, systemExtentStyle, systemBoxed } = edits;
+  const staveExtents = Array.from({ length: staveCount }, (_, i) => edits[`stave_${i}`]?.extentX ?? 0);
+  return {
+    glisses,
+    staveGap,
+    extentX: systemExtentX ?? (Math.max(...staveExtents) || undefined),
+    extentStyle: systemExtentStyle,
+    boxed: systemBoxed,
+  };
+}
