@@ -3,8 +3,11 @@ import type { NotationSavedEntry } from "./savedEdits.ts";
 
 /** A notation on the score, drawn at the place of the element that carries its cue. */
 export interface DrawnNotation {
+  readonly host: Element;
   readonly uid: string;
   readonly kind: "stave" | "system";
+  /** As they stand on the score, edits included; by stave in a system. */
+  readonly pitches: readonly (readonly string[])[];
   readonly group: SVGGElement;
   readonly notes: readonly ArmedNote[];
   /** Draws it again, with these edits laid over the saved ones. */
@@ -26,8 +29,8 @@ export function notationAround(element: Element): DrawnNotation | undefined {
   return group ? byGroup.get(group) : undefined;
 }
 
-export function rememberNotation(host: Element, notation: DrawnNotation): void {
-  byHost.set(host, notation);
+export function rememberNotation(notation: DrawnNotation): void {
+  byHost.set(notation.host, notation);
   byGroup.set(notation.group, notation);
 }
 

@@ -12,7 +12,7 @@ import {
   type OscEvent,
 } from "./noteMessage.ts";
 import { parsePitch } from "./pitch.ts";
-import { type NoteSample, staveEditsOf } from "./savedEdits.ts";
+import { editsOf, type NoteSample, staveEditsIn } from "./savedEdits.ts";
 
 /** A drawn notehead that can be played. */
 export interface ArmedNote {
@@ -75,7 +75,7 @@ export function armGliss({ id, style, from, to }: Gliss, notes: readonly ArmedNo
 
 export function fireNote({ element, payload, address }: ArmedNote, source: FireSource): void {
   const { uid, staveIdx, index, pitchName, midi, freq } = payload;
-  const edits = staveEditsOf(uid, staveIdx);
+  const edits = staveEditsIn(editsOf(uid), staveIdx);
   if (!answers(source, index, edits)) return;
   const message = noteMessage(payload, address, edits.noteheadStyles?.[index]);
   send(message, source === "click");

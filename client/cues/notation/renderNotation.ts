@@ -12,7 +12,7 @@ import { hostCorner, placeWithHost } from "./hostPlace.ts";
 import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
 import { listenForClicks } from "./notePointer.ts";
 import { type ArmedNote, armGliss, armNote, type NotePlace } from "./notes.ts";
-import { editsOf, type NotationSavedEntry, staveDrawing, staveEditsOf, systemDrawing } from "./savedEdits.ts";
+import { editsOf, type NotationSavedEntry, staveDrawing, staveEditsIn, systemDrawing } from "./savedEdits.ts";
 
 /** The staves of a system, how they are drawn, and where their notes send OSC. */
 export interface SystemSpec extends NotationSystemOptions {
@@ -44,7 +44,7 @@ export function renderNotationCue(host: Element, { params }: Pick<CueOf<"cueNota
       const group = createNotation(written, options);
       const notes = armNotes(group, written, (index) => ({ uid, index }), playing);
       for (const gliss of options.glisses ?? []) armGliss(gliss, notes);
-      return { uid, kind: "stave", group, notes };
+      return { uid, kind: "stave", pitches: [written], group, notes };
     };
   });
 }
@@ -65,20 +65,20 @@ export function renderNotationSystemCue(host: Element, spec: SystemSpec): void {
           layer(
             stave,
             drawingOptions({ ...stave }),
-            staveDrawing(staveEditsOf(uid, i)),
-            staveDrawing(edits[`stave_${i}`] ?? {}),
+            staveDrawing(staveEditsIn(saved, i)),
+            staveDrawing(staveEditsIn(edits, i)),
           ),
         ),
       });
       const notes = [...group.querySelectorAll(".velmora-notation-stave")].flatMap((stave, staveIdx) =>
         armNotes(stave, spec.staves[staveIdx]!.pitches, (index) => ({ uid, staveIdx, index }), playing),
       );
-      return { uid, kind: "system", group, notes };
+      return { uid, kind: "system", pitches: spec.staves.map((stave) => stave.pitches), group, notes };
     };
   });
 }
 
-type Draw = (edits: NotationSavedEntry) => Omit<DrawnNotation, "render">;
+type Draw = (edits: NotationSavedEntry) => Omit<DrawnNotation, "host" | "render">;
 
 /** Draws now, and remembers how to draw again at the same place. */
 function keepDrawn(host: Element, operation: string, size: string, prepare: () => Draw): void {
@@ -86,13 +86,13 @@ function keepDrawn(host: Element, operation: string, size: string, prepare: () =
     const draw = prepare();
     const corner = hostCorner(host);
     const render = (edits: NotationSavedEntry = {}): DrawnNotation => {
-      const notation = { ...draw(edits), render };
+      const notation = { host, ...draw(edits), render };
       notationOf(host)?.group.remove();
       notation.group.classList.add(RENDERED_CLASS);
       notation.group.setAttribute("data-notation-uid", notation.uid);
       notation.group.style.pointerEvents = "none";
       placeWithHost(host, notation.group, corner);
-      rememberNotation(host, notation);
+      rememberNotation(notation);
       return notation;
     };
     console.log(`[${operation}] uid=${render().uid}, ${size}`);

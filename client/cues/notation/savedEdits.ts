@@ -79,18 +79,23 @@ export function editsOf(uid: string): NotationSavedEntry {
   return (Object.hasOwn(all, uid) && all[uid]) || {};
 }
 
-/** The edits of one stave; those of a notation without a system are the notation's own. */
-export function staveEditsOf(uid: string, stave: number | undefined): StaveEdits {
-  const edits = editsOf(uid);
+export function saveEdits(uid: string, edits: NotationSavedEntry): void {
+  savedEdits._notationPositions = { ...savedEdits._notationPositions, [uid]: edits };
+}
+
+/** The part of one stave; a notation without a system keeps it at the top. */
+export function staveEditsIn(edits: NotationSavedEntry, stave: number | undefined): StaveEdits {
   return stave === undefined ? edits : (edits[`stave_${stave}`] ?? {});
 }
 
-/** Changes what is saved for one stave, and leaves the rest of it. */
-export function changeStaveEdits(uid: string, stave: number | undefined, change: StaveEdits): void {
-  const edits = editsOf(uid);
-  const changed =
-    stave === undefined ? change : { [`stave_${stave}`]: { ...staveEditsOf(uid, stave), ...change } };
-  savedEdits._notationPositions = { ...savedEdits._notationPositions, [uid]: { ...edits, ...changed } };
+export function withStaveEdits(
+  edits: NotationSavedEntry,
+  stave: number | undefined,
+  change: StaveEdits,
+): NotationSavedEntry {
+  return stave === undefined
+    ? { ...edits, ...change }
+    : { ...edits, [`stave_${stave}`]: { ...staveEditsIn(edits, stave), ...change } };
 }
 
 /** Of the edits of a stave, what its drawing shows. */

@@ -1,7 +1,7 @@
 import type { Scope } from "../../../core/scope.ts";
-import { type DrawnNotation, notationAround } from "../hosts.ts";
+import { type DrawnNotation, notationAround, notationOf } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
-import { changeStaveEdits, type StaveEdits, staveEditsOf } from "../savedEdits.ts";
+import { editsOf, type NotationSavedEntry, saveEdits, staveEditsIn, withStaveEdits } from "../savedEdits.ts";
 
 /** A notehead that the performer has taken hold of. */
 export interface GrabbedNote {
@@ -11,10 +11,10 @@ export interface GrabbedNote {
   readonly index: number;
 }
 
-/** How far along the notation a notehead is drawn. */
-function drawnX({ group }: DrawnNotation, { stave, index }: GrabbedNote): number {
+/** The notehead as it is drawn now. */
+export function headOf({ notation: { host }, stave, index }: GrabbedNote): Element | null | undefined {
   const within = stave === undefined ? "" : `[data-stave-index="${stave}"] `;
-  return Number(group.querySelector(`${within}[data-note-index="${index}"]`)?.getAttribute("data-cx"));
+  return notationOf(host)?.group.querySelector(`${within}[data-note-index="${index}"]`);
 }
 
 export function noteUnder(target: EventTarget | null): GrabbedNote | undefined {
@@ -70,11 +70,14 @@ function followHand(grabbed: GrabbedNote, start: PointerEvent, scope: Scope, ans
   const { notation, stave, index } = grabbed;
   const toNotation = notation.group.getScreenCTM()?.inverse();
   if (!toNotation) return;
-  const { noteOffsets = {} } = staveEditsOf(notation.uid, stave);
-  const from = drawnX(notation, grabbed);
+  const saved = editsOf(notation.uid);
+  const { noteOffsets = {} } = staveEditsIn(saved, stave);
+  const drawnX = () => Number(headOf(grabbed)?.getAttribute("data-cx"));
+  const from = drawnX();
   const home = from - (noteOffsets[index] ?? 0);
-  const noteAt = (x: number): StaveEdits => ({ noteOffsets: { ...noteOffsets, [index]: x - home } });
-  let moved: StaveEdits | undefined;
+  const withNoteAt = (x: number) =>
+    withStaveEdits(saved, stave, { noteOffsets: { ...noteOffsets, [index]: x - home } });
+  let moved: NotationSavedEntry | undefined;
 
   const on = (type: "pointermove" | "pointerup" | "pointercancel", listener: (event: PointerEvent) => void) =>
     window.addEventListener(type, (event) => event.pointerId === start.pointerId && listener(event), {
@@ -84,15 +87,14 @@ function followHand(grabbed: GrabbedNote, start: PointerEvent, scope: Scope, ans
   on("pointermove", ({ clientX, clientY }) => {
     const [dx, dy] = [clientX - start.clientX, clientY - start.clientY];
     if (!moved && Math.hypot(dx, dy) < DRIFT) return;
-    const wanted = noteAt(from + toNotation.a * dx + toNotation.c * dy);
-    const drawn = notation.render(stave === undefined ? wanted : { [`stave_${stave}`]: wanted });
+    notation.render(withNoteAt(from + toNotation.a * dx + toNotation.c * dy));
     // The drawing keeps notes off the clef, and what it did is what counts.
-    moved = noteAt(drawnX(drawn, grabbed));
+    moved = withNoteAt(drawnX());
   });
   on("pointerup", () => {
     scope.dispose();
     if (!moved) return answer.onTap(grabbed);
-    changeStaveEdits(notation.uid, stave, moved);
+    saveEdits(notation.uid, moved);
     settleNotes(notation.render());
     answer.onMoved();
   });

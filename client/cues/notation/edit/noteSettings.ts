@@ -1,0 +1,103 @@
+import { answers } from "../noteMessage.ts";
+import { type NotationSavedEntry, staveEditsIn, withStaveEdits } from "../savedEdits.ts";
+import type { PerNote } from "../stave.ts";
+
+/** Everything that can be said about one note, as its panel shows it; an empty text is nothing said. */
+export interface NoteSettings {
+  readonly notehead: string;
+  readonly articulations: readonly string[];
+  readonly dynamic: string;
+  /** Style of the gliss to the next note. */
+  readonly gliss: string;
+  /** File to play with the note. */
+  readonly sample: string;
+  readonly click: boolean;
+  readonly playhead: boolean;
+  /** Length and style of the line after the whole notation that shows how long it goes on. */
+  readonly extent: string;
+  readonly extentStyle: string;
+}
+
+interface Place {
+  readonly stave: number | undefined;
+  readonly index: number;
+}
+
+export function settingsOf(edits: NotationSavedEntry, { stave, index }: Place): NoteSettings {
+  const part = staveEditsIn(edits, stave);
+  const articulations = part.articulations?.[index] ?? [];
+  const sample = part.samples?.[index] ?? "";
+  return {
+    notehead: part.noteheadStyles?.[index] ?? "filled",
+    articulations: typeof articulations === "string" ? articulations.split(/[\s,]+/) : articulations,
+    dynamic: part.dynamics?.[index] ?? "",
+    gliss: edits.glisses?.find(startsAt({ stave, index }))?.style ?? "",
+    sample: typeof sample === "string" ? sample : (sample.src ?? ""),
+    click: answers("click", index, part),
+    playhead: answers("playhead", index, part),
+    extent: String((stave === undefined ? edits.extentX : edits.systemExtentX) ?? ""),
+    extentStyle: (stave === undefined ? edits.extentStyle : edits.systemExtentStyle) ?? "block",
+  };
+}
+
+export function withSettings(
+  edits: NotationSavedEntry,
+  place: Place,
+  settings: NoteSettings,
+): NotationSavedEntry {
+  const { stave, index } = place;
+  const part = staveEditsIn(edits, stave);
+  const { notehead, articulations, dynamic, gliss, sample, click, playhead } = settings;
+  const length = Math.max(0, Number(settings.extent) || 0);
+  const known = part.samples?.[index];
+  const others = (edits.glisses ?? []).filter((other) => !startsAt(place)(other));
+  const ends = { from: { stave, index }, to: { stave, index: index + 1 } };
+  return {
+    ...withStaveEdits(edits, stave, {
+      noteheadStyles: withNote(part.noteheadStyles, index, notehead === "filled" ? undefined : notehead),
+      articulations: withNote(
+        part.articulations,
+        index,
+        articulations.length > 0 ? [...articulations] : undefined,
+      ),
+      dynamics: withNote(part.dynamics, index, dynamic || undefined),
+      // A file keeps the way it was played.
+      samples: withNote(
+        part.samples,
+        index,
+        sample && typeof known === "object" ? { ...known, src: sample } : sample || undefined,
+      ),
+      oscClickOverrides: withNote(
+        part.oscClickOverrides,
+        index,
+        click === (part.oscClickDefault ?? true) ? undefined : click,
+      ),
+      oscPlayheadOverrides: withNote(
+        part.oscPlayheadOverrides,
+        index,
+        playhead === (part.oscPlayheadDefault ?? true) ? undefined : playhead,
+      ),
+    }),
+    ...(stave === undefined
+      ? { extentX: length, extentStyle: settings.extentStyle }
+      : { systemExtentX: length, systemExtentStyle: settings.extentStyle }),
+    glisses: gliss
+      ? [...others, { id: stave === undefined ? index : `${stave}.${index}`, ...ends, style: gliss }]
+      : others,
+  };
+}
+
+function startsAt({ stave = 0, index }: Place) {
+  return ({ from }: { readonly from: { readonly stave?: number; readonly index: number } }) =>
+    (from.stave ?? 0) === stave && from.index === index;
+}
+
+/** Gives one note a value of its own, or takes it away. */
+function withNote<T>(
+  values: PerNote<T> = {},
+  index: number,
+  value: NoInfer<T> | undefined,
+): Record<string, T> {
+  const others = Object.entries(values).filter(([key]) => key !== String(index));
+  return Object.fromEntries(value === undefined ? others : [...others, [index, value]]);
+}
