@@ -47,44 +47,46 @@ export function withSettings(
 ): NotationSavedEntry {
   const { stave, index } = place;
   const part = staveEditsIn(edits, stave);
-  const { notehead, articulations, dynamic, gliss, sample, click, playhead } = settings;
-  const length = Math.max(0, Number(settings.extent) || 0);
+  const { gliss, extent, articulations } = settings;
   const known = part.samples?.[index];
-  const others = (edits.glisses ?? []).filter((other) => !startsAt(place)(other));
+  // A file keeps the way it was played.
+  const sample = typeof known === "object" ? { ...known, src: settings.sample } : settings.sample;
+
   const ends = { from: { stave, index }, to: { stave, index: index + 1 } };
+  const glisses = (edits.glisses ?? []).filter((other) => !startsAt(place)(other));
+  if (gliss) glisses.push({ id: stave === undefined ? index : `${stave}.${index}`, ...ends, style: gliss });
+  const [length, style] = extent ? [Math.max(0, Number(extent) || 0), settings.extentStyle] : [];
   return {
     ...withStaveEdits(edits, stave, {
-      noteheadStyles: withNote(part.noteheadStyles, index, notehead === "filled" ? undefined : notehead),
+      noteheadStyles: withNote(part.noteheadStyles, index, unless("filled", settings.notehead)),
       articulations: withNote(
         part.articulations,
         index,
-        articulations.length > 0 ? [...articulations] : undefined,
+        articulations.length ? [...articulations] : undefined,
       ),
-      dynamics: withNote(part.dynamics, index, dynamic || undefined),
-      // A file keeps the way it was played.
-      samples: withNote(
-        part.samples,
-        index,
-        sample && typeof known === "object" ? { ...known, src: sample } : sample || undefined,
-      ),
+      dynamics: withNote(part.dynamics, index, unless("", settings.dynamic)),
+      samples: withNote(part.samples, index, settings.sample ? sample : undefined),
       oscClickOverrides: withNote(
         part.oscClickOverrides,
         index,
-        click === (part.oscClickDefault ?? true) ? undefined : click,
+        unless(part.oscClickDefault ?? true, settings.click),
       ),
       oscPlayheadOverrides: withNote(
         part.oscPlayheadOverrides,
         index,
-        playhead === (part.oscPlayheadDefault ?? true) ? undefined : playhead,
+        unless(part.oscPlayheadDefault ?? true, settings.playhead),
       ),
     }),
     ...(stave === undefined
-      ? { extentX: length, extentStyle: settings.extentStyle }
-      : { systemExtentX: length, systemExtentStyle: settings.extentStyle }),
-    glisses: gliss
-      ? [...others, { id: stave === undefined ? index : `${stave}.${index}`, ...ends, style: gliss }]
-      : others,
+      ? { extentX: length, extentStyle: style }
+      : { systemExtentX: length, systemExtentStyle: style }),
+    glisses: glisses.length > 0 ? glisses : undefined,
   };
+}
+
+/** Only what differs from the usual is kept. */
+function unless<T>(usual: T, value: T): T | undefined {
+  return value === usual ? undefined : value;
 }
 
 function startsAt({ stave = 0, index }: Place) {
@@ -92,12 +94,13 @@ function startsAt({ stave = 0, index }: Place) {
     (from.stave ?? 0) === stave && from.index === index;
 }
 
-/** Gives one note a value of its own, or takes it away. */
+/** Gives one note a value of its own, or takes it away. Without any, the cue's own text speaks. */
 function withNote<T>(
   values: PerNote<T> = {},
   index: number,
   value: NoInfer<T> | undefined,
-): Record<string, T> {
-  const others = Object.entries(values).filter(([key]) => key !== String(index));
-  return Object.fromEntries(value === undefined ? others : [...others, [index, value]]);
+): Record<string, T> | undefined {
+  const entries = Object.entries(values).filter(([key]) => key !== String(index));
+  if (value !== undefined) entries.push([String(index), value]);
+  return entries.length > 0 ? Object.fromEntries(entries) : undefined;
 }
