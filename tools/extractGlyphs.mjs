@@ -1,4 +1,4 @@
-// Writes client/cues/notation/glyphs.ts: the outlines of the music symbols that notation cues draw.
+// Writes client/cues/notation/engraving/glyphs.ts: the outlines of the music symbols that notation cues draw.
 // Only needed to add a symbol: name it below with its code point, then
 //   npm install --no-save opentype.js @vexflow-fonts/bravura && node tools/extractGlyphs.mjs
 import { readFileSync, writeFileSync } from "node:fs";
@@ -111,7 +111,7 @@ const entries = Object.entries(CODE_POINTS).map(([name, codePoint]) => {
 });
 
 writeFileSync(
-  fileURLToPath(new URL("../client/cues/notation/glyphs.ts", import.meta.url)),
+  fileURLToPath(new URL("../client/cues/notation/engraving/glyphs.ts", import.meta.url)),
   `/*!
 Outlines of music symbols, taken from the font Bravura under the licence below.
 Written by tools/extractGlyphs.mjs.

@@ -1,5 +1,5 @@
 import type { CueParams } from "../../parser/ast.ts";
-import type { NotationOptions } from "./createNotation.ts";
+import type { NotationOptions } from "./engraving/createNotation.ts";
 
 /** What cue text says about the drawing. An empty value, or 0, leaves the choice to the drawing. */
 export function drawingOptions(params: Readonly<Record<string, unknown>>): NotationOptions {

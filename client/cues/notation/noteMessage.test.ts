@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { parsePitch } from "./engraving/pitch.ts";
 import { answers, describePitch, glissMessage, type NotePayload, noteMessage } from "./noteMessage.ts";
-import { parsePitch } from "./pitch.ts";
 
 function note(pitch: string, index: number, staveIdx?: number): NotePayload {
   return { uid: "staffA", staveIdx, index, ...describePitch(parsePitch(pitch)!) };

@@ -1,7 +1,8 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import { dispatchCue } from "../handlers.ts";
+import type { Gliss } from "./engraving/gliss.ts";
+import { parsePitch } from "./engraving/pitch.ts";
 import { flashNote } from "./flash.ts";
-import type { Gliss } from "./gliss.ts";
 import {
   answers,
   describePitch,
@@ -11,7 +12,6 @@ import {
   noteMessage,
   type OscEvent,
 } from "./noteMessage.ts";
-import { parsePitch } from "./pitch.ts";
 import { editsOf, type NoteSample, staveEditsIn } from "./savedEdits.ts";
 
 /** A drawn notehead that can be played. */

@@ -1,13 +1,13 @@
 import { publish } from "../../core/pageGlobals.ts";
 import type { CueOf, CueParams } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
 import {
   createNotation,
   createNotationSystem,
   type NotationOptions,
   type NotationSystemOptions,
-} from "./createNotation.ts";
-import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
+} from "./engraving/createNotation.ts";
 import { hostCorner, placeWithHost } from "./hostPlace.ts";
 import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
 import { listenForClicks } from "./notePointer.ts";

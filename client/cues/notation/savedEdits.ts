@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { publishFields } from "../../core/pageGlobals.ts";
-import type { NotationOptions } from "./createNotation.ts";
+import type { NotationOptions } from "./engraving/createNotation.ts";
 
 const number = v.pipe(v.number(), v.finite());
 const perNote = <T extends v.GenericSchema>(value: T) => v.optional(v.record(v.string(), value));

@@ -1,5 +1,5 @@
-import { GLYPHS, type GlyphName, UNITS_PER_SPACE } from "../glyphs.ts";
-import { ARTICULATIONS, DYNAMICS, NOTEHEADS } from "../marks.ts";
+import { GLYPHS, type GlyphName, UNITS_PER_SPACE } from "../engraving/glyphs.ts";
+import { ARTICULATIONS, DYNAMICS, NOTEHEADS } from "../engraving/marks.ts";
 import type { NoteSettings } from "./noteSettings.ts";
 
 /** A form with the settings of one note. Every change counts at once. */

@@ -1,6 +1,6 @@
+import type { PerNote } from "../engraving/stave.ts";
 import { answers } from "../noteMessage.ts";
 import { type NotationSavedEntry, staveEditsIn, withStaveEdits } from "../savedEdits.ts";
-import type { PerNote } from "../stave.ts";
 
 /** Everything that can be said about one note, as its panel shows it; an empty text is nothing said. */
 export interface NoteSettings {
