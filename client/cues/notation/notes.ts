@@ -73,6 +73,18 @@ export function armGliss({ id, style, from, to }: Gliss, notes: readonly ArmedNo
   start.glisses.push(() => send(glissMessage(ends, start.address), false));
 }
 
+/** What passes over a note plays it, and each gliss that begins there, also where the note itself is silent. */
+export function playNote(note: ArmedNote, source: "playhead" | "probe"): void {
+  fireNote(note, source);
+  for (const fireGliss of note.glisses) {
+    try {
+      fireGliss();
+    } catch (error) {
+      console.warn("[notation gliss osc] fire failed:", error);
+    }
+  }
+}
+
 export function fireNote({ element, payload, address }: ArmedNote, source: FireSource): void {
   const { uid, staveIdx, index, pitchName, midi, freq } = payload;
   const edits = staveEditsIn(editsOf(uid), staveIdx);

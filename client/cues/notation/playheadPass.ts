@@ -3,14 +3,14 @@ import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isNotationEditModeOn } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
-import { type ArmedNote, fireNote } from "./notes.ts";
+import { type ArmedNote, playNote } from "./notes.ts";
 
 /**
  * Plays each note that the playhead has passed since the last look. Going back over a note arms it again.
  */
 export function checkNotationNoteTriggers(): void {
   for (const notation of drawnNotations()) {
-    for (const note of notesNewlyPassed(notation)) if (!isNotationEditModeOn()) play(note);
+    for (const note of notesNewlyPassed(notation)) if (!isNotationEditModeOn()) playNote(note, "playhead");
   }
 }
 
@@ -30,15 +30,4 @@ function notesNewlyPassed({ group, notes }: DrawnNotation): ArmedNote[] {
     note.passed = geometry.scrollReversed ? playheadX <= place : playheadX >= place;
     return note.passed && !wasPassed;
   });
-}
-
-function play(note: ArmedNote): void {
-  fireNote(note, "playhead");
-  for (const fireGliss of note.glisses) {
-    try {
-      fireGliss();
-    } catch (error) {
-      console.warn("[notation gliss osc] fire failed:", error);
-    }
-  }
 }
