@@ -7,6 +7,8 @@ import "../control/paramBinding.ts";
 import "../control/transportSignal.ts";
 import "../cues/cueDispatcher.ts";
 import "../cues/legacyCueText.ts";
+import "../cues/notation/edit/notationEdit.ts";
+import "../cues/notation/notationCue.ts";
 import "../cues/osc/oscCue.ts";
 import "../cues/signalTriggerCues.ts";
 import "../transport/advance.ts";
