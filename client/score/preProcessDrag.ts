@@ -67,6 +67,12 @@ export function addDragCompanion(host: Element, companion: Element): void {
   }
 }
 
+/** How far an element stands from where it is drawn, in the coordinates of its parent. */
+export function displacementOf(element: Element): DragPlace {
+  const entry = [...registry.values()].find(({ el }) => el === element);
+  return entry ? { x: entry.dx, y: entry.dy } : DRAWN_PLACE;
+}
+
 /** Moves an element as another performer has moved it. */
 export function handleDragSync(
   record: DragPlace & { elementId: string; project?: string | null | undefined },

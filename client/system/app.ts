@@ -14,8 +14,6 @@ import "../cues/signalTriggerCues.ts";
 import "../transport/advance.ts";
 import "../transport/followRoom.ts";
 import "../transport/teleportPlayhead.ts";
-import "../cues/notation/edit/notationEdit.ts";
-import "../cues/notation/renderNotation.ts";
 import { engine } from "animejs";
 import { initBackgroundClock } from "../core/backgroundClock.ts";
 import { startFrames } from "../core/frame.ts";

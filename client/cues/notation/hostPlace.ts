@@ -1,4 +1,4 @@
-import { type DraggableElement, drag, dragCompanions } from "../../state/drag.ts";
+import { displacementOf } from "../../score/preProcessDrag.ts";
 
 /**
  * Top left corner of the element that carries a notation, in its parent's coordinates, where it was drawn. Its own
@@ -10,9 +10,8 @@ export function hostCorner(host: Element): DOMPoint {
   const { x: left, y: top, width, height } = host.getBBox();
   // A rectangle without fill and stroke may report no box at all.
   const [x, y] = width || height ? [left, top] : written;
-  // The transform of a dragged element holds its displacement, which comes on top of its place.
-  if (dragOf(host)) return new DOMPoint(x, y);
-  const matrix = new DOMMatrix();
+  const moved = displacementOf(host);
+  const matrix = new DOMMatrix().translateSelf(-moved.x, -moved.y);
   for (const step of host.transform.baseVal) matrix.multiplySelf(DOMMatrix.fromMatrix(step.matrix));
   const corners = [x, x + width].flatMap((cornerX) =>
     [y, y + height].map((cornerY) => matrix.transformPoint({ x: cornerX, y: cornerY })),
@@ -28,20 +27,4 @@ function attributesOf(host: Element): [x: number, y: number] {
     Number.parseFloat(host.getAttribute("x") ?? "") || 0,
     Number.parseFloat(host.getAttribute("y") ?? "") || 0,
   ];
-}
-
-/** Puts the group behind its host, in place, and lets it follow when the host is dragged. */
-export function placeWithHost(host: Element, group: SVGGElement, { x, y }: DOMPoint): void {
-  const home = `translate(${x}, ${y})`;
-  const moved = dragOf(host);
-  group.setAttribute("transform", moved ? `translate(${moved.dx}, ${moved.dy}) ${home}` : home);
-  host.after(group);
-  const companions = dragCompanions.get(host) ?? new Map<SVGGElement, string>();
-  dragCompanions.set(host, companions);
-  for (const companion of companions.keys()) if (!companion.isConnected) companions.delete(companion);
-  companions.set(group, home);
-}
-
-function dragOf(host: Element): DraggableElement | undefined {
-  return [...(drag._dragRegistry?.values() ?? [])].find(({ el, dx, dy }) => el === host && (dx || dy));
 }

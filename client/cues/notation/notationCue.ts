@@ -1,5 +1,5 @@
 import { onCueCheck } from "../checkCueTriggers.ts";
-import { onCueFound } from "../scanCues.ts";
+import { onCueFound } from "../cueRules.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue } from "./renderNotation.ts";
 

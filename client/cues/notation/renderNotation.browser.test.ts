@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Message } from "../../../common/messages.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
+import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProcessDrag.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
-import { drag, dragCompanions } from "../../state/drag.ts";
 import { transport } from "../../state/transport.ts";
 import { setNotationEditMode } from "./edit/editMode.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
@@ -39,7 +39,6 @@ beforeEach(() => {
   heard();
   setNotationEditMode(false);
   savedEdits._notationPositions = undefined;
-  drag._dragRegistry = undefined;
 });
 
 test.each<[string, string, string]>([
@@ -60,13 +59,17 @@ test.each<[string, string, string]>([
   expect(groups[0]!.getAttribute("data-notation-uid")).toBe("notation_h1_3");
 });
 
-test("a notation moves with an element that was dragged before", async () => {
-  const host = await open(HOST);
-  drag._dragRegistry = new Map([["h1", { el: host, dx: 30, dy: 0 }]]);
+test("a notation moves with its element, which may have been dragged before", async () => {
+  const host = await open(
+    '<rect id="h1" data-velmora="drag()" x="120" y="40" width="9" height="9" transform="translate(5 6)"/>',
+  );
+  preProcessDrag(document.getElementById("score")!);
+  handleDragSync({ elementId: "h1", x: 30, y: 0 });
   draw(host, { pitches: "~C4" });
   const group = host.nextElementSibling!;
-  expect(group.getAttribute("transform")).toBe("translate(30, 0) translate(120, 40)");
-  expect([...dragCompanions.get(host)!]).toEqual([[group, "translate(120, 40)"]]);
+  expect(group.getAttribute("transform")).toBe("translate(30, 0) translate(125, 46)");
+  cleanupDrag();
+  expect(group.getAttribute("transform")).toBe("translate(125, 46)");
 });
 
 test.each([

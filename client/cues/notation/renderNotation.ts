@@ -1,6 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import type { CueOf, CueParams } from "../../parser/ast.ts";
-import { parseCueToAST } from "../../parser/parseCue.ts";
+import { addDragCompanion } from "../../score/preProcessDrag.ts";
+import { parseCueParams } from "../legacyCueText.ts";
 import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
 import {
   createNotation,
@@ -8,7 +9,7 @@ import {
   type NotationOptions,
   type NotationSystemOptions,
 } from "./engraving/createNotation.ts";
-import { hostCorner, placeWithHost } from "./hostPlace.ts";
+import { hostCorner } from "./hostPlace.ts";
 import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
 import { listenForClicks } from "./notePointer.ts";
 import { type ArmedNote, armGliss, armNote, type NotePlace } from "./notes.ts";
@@ -32,7 +33,7 @@ export function renderNotationCue(host: Element, { params }: Pick<CueOf<"cueNota
     const playing = { address: address ?? defaultAddress(uid), answersClicks: areClicksOn(params) };
     return (edits) => {
       const saved = editsOf(uid);
-      const override = saved.dslOverride ? readOverride(uid, saved.dslOverride) : {};
+      const override = saved.dslOverride ? readOverride(saved.dslOverride) : {};
       const overriding = readPitches(override);
       const written = overriding.length > 0 ? overriding : pitches;
       const options = layer<NotationOptions>(
@@ -91,7 +92,9 @@ function keepDrawn(host: Element, operation: string, size: string, prepare: () =
       notation.group.classList.add(RENDERED_CLASS);
       notation.group.setAttribute("data-notation-uid", notation.uid);
       notation.group.style.pointerEvents = "none";
-      placeWithHost(host, notation.group, corner);
+      notation.group.setAttribute("transform", `translate(${corner.x}, ${corner.y})`);
+      host.after(notation.group);
+      addDragCompanion(host, notation.group);
       rememberNotation(notation);
       return notation;
     };
@@ -117,15 +120,10 @@ function areClicksOn({ osc, click }: { readonly osc?: unknown; readonly click?: 
   return [osc, click].every((value) => value !== 0 && value !== false);
 }
 
-/** What an edit says in place of the cue's own text; nothing when it cannot be read. */
-function readOverride(uid: string, text: string): CueParams {
-  try {
-    const cue = parseCueToAST(text);
-    if (cue?.type === "cueNotation") return cue.params;
-  } catch (error) {
-    console.warn(`[notation ${uid}] dslOverride parse failed:`, error);
-  }
-  return {};
+/** What an edit says in place of the cue's own text; nothing when that is no notation. */
+function readOverride(text: string): CueParams {
+  const cue = parseCueParams(text);
+  return cue?.type === "cueNotation" ? cue.params : {};
 }
 
 function armNotes(
