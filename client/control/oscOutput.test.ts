@@ -52,6 +52,14 @@ test("events all go out at once, in their place among the stream", () => {
   ]);
 });
 
+test("a message that cannot be sent stops no cue", () => {
+  const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  const addr = 5 as unknown as string;
+  sendOSC({ type: "osc_value", addr, args: [1] });
+  expect([sent, error.mock.calls.length]).toEqual([[], 1]);
+  error.mockRestore();
+});
+
 test("muted, nothing is sent but the monitor still shows it; the room hears of each change", () => {
   const { velmoraOSCMonitor } = globalThis as unknown as { velmoraOSCMonitor: Map<string, unknown> };
   applyPreferences({ oscOutput: false });

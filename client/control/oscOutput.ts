@@ -47,21 +47,17 @@ export function sendOSC(
   what: OscMessage | string,
   details: { readonly immediate?: boolean } | Readonly<Record<string, unknown>> = {},
 ): void {
-  const isAddress = typeof what === "string";
-  const message: OscMessage = isAddress
-    ? { type: "osc_value", addr: what, args: Object.values(details), timestamp: Date.now() }
-    : what;
-  const packet = oscPacketOf(message);
-  if (!packet) return;
-  const { address, args } = packet;
-  monitor.set(address, { type: message.type, args, lastUpdated: Date.now() });
-
-  if (!isAddress && STREAMS.has(message.type) && !details.immediate) {
-    thin(address, message);
-    return;
+  try {
+    if (typeof what === "string") {
+      const args = Object.values(details);
+      sendMessage({ type: "osc_value", addr: what, args, timestamp: Date.now() }, true);
+    } else {
+      sendMessage(what, !STREAMS.has(what.type) || Boolean(details.immediate));
+    }
+  } catch (error) {
+    // A cue plays on whatever became of its message.
+    console.error("[osc] message not sent:", error);
   }
-  release(streams.get(address));
-  deliver(message);
 }
 
 export function toggleMuted(): void {
@@ -81,6 +77,19 @@ export function isHeardOutside(clients: readonly RoomClient[], name?: string, co
   return (
     own.length === 0 || own.some((client) => client.oscSource) || !clients.some((client) => client.oscSource)
   );
+}
+
+function sendMessage(message: OscMessage, isEvent: boolean): void {
+  const packet = oscPacketOf(message);
+  if (!packet) return;
+  const { address, args } = packet;
+  monitor.set(address, { type: message.type, args, lastUpdated: Date.now() });
+  if (!isEvent) {
+    thin(address, message);
+    return;
+  }
+  release(streams.get(address));
+  deliver(message);
 }
 
 function thin(address: string, message: OscMessage): void {
