@@ -4,6 +4,7 @@ import type { CueAst } from "../parser/ast.ts";
 export interface SoundState {
   /** The cue as it was last read; a click fires this one. */
   cue: CueAst | null;
+  answersClicks: boolean;
   /** Raised when the cue's sound ends: voices that still wait for their turn then never start. */
   spread: number;
   /** Uid of a synth that has neither a name nor an id to take one from. */
@@ -22,7 +23,7 @@ const states = new WeakMap<Element, SoundState>();
 export function soundStateOf(element: Element): SoundState {
   let state = states.get(element);
   if (!state) {
-    state = { cue: null, spread: 0, autoUid: null, color: null, extent: null };
+    state = { cue: null, answersClicks: false, spread: 0, autoUid: null, color: null, extent: null };
     states.set(element, state);
   }
   return state;

@@ -1,0 +1,123 @@
+import type { CueType } from "../parser/ast.ts";
+
+/**
+ * The line that shows how far a cue's region reaches: dashes from the element to the region's end, where a bar
+ * stands. All of it is drawn in the frame of the element's parent, beside the element.
+ */
+export interface ExtentLine {
+  readonly group: SVGGElement;
+  readonly line: SVGLineElement;
+  readonly bar: SVGLineElement;
+  /** What takes hold of the bar; it is no part of the drawing. */
+  readonly handle: SVGRectElement;
+}
+
+/** An element's edges and middle, in the frame of its parent. */
+export interface ParentPlace {
+  readonly parent: SVGGraphicsElement;
+  /** From the window to the parent's frame. */
+  readonly toParent: DOMMatrix;
+  readonly left: number;
+  readonly right: number;
+  readonly middle: number;
+}
+
+const CLASS = "dsl-extent-line";
+const DEFAULT_COLOR = "#8ac";
+const HALF_BAR = 10;
+const DASHES = new Map<CueType, string>([
+  ["cueAudio", "2 6"],
+  ["cueAudioPool", "4 4"],
+  ["cueSynth", "3 3"],
+]);
+
+/** Reads two things of layout; null for an element that is not rendered. */
+export function placeInParent(element: Element): ParentPlace | null {
+  const parent: Element | null = element.parentElement;
+  if (!(parent instanceof SVGGraphicsElement)) return null;
+  const frame = parent.getScreenCTM();
+  const box = element.getBoundingClientRect();
+  if (!frame?.a || !frame.d || (box.width === 0 && box.height === 0)) return null;
+  const toParent = DOMMatrix.fromMatrix(frame).inverse();
+  const y = box.top + box.height / 2;
+  const left = toParent.transformPoint({ x: box.left, y });
+  const right = toParent.transformPoint({ x: box.right, y });
+  return { parent, toParent, left: left.x, right: right.x, middle: right.y };
+}
+
+export interface Look {
+  readonly type: CueType;
+  readonly color: string | null;
+}
+
+/** Draws the line, or takes the one that the score file holds. */
+export function drawExtentLine(
+  element: Element,
+  { parent, right, middle }: ParentPlace,
+  look: Look,
+): ExtentLine {
+  const group = bakedLine(element, parent) ?? create("g", {});
+  const [line = create("line", {}), bar = create("line", {})] = group.querySelectorAll("line");
+  const stroke = { stroke: look.color ?? DEFAULT_COLOR, "stroke-opacity": "0.8", "stroke-width": "2.5" };
+  setAll(group, { class: CLASS, "pointer-events": "none" });
+  setAll(line, {
+    ...stroke,
+    x1: right,
+    y1: middle,
+    y2: middle,
+    "stroke-dasharray": DASHES.get(look.type) ?? "6 4",
+  });
+  setAll(bar, { ...stroke, y1: middle - HALF_BAR, y2: middle + HALF_BAR });
+  const handle = create("rect", {
+    class: "dsl-extent-hit",
+    ...{ y: middle - 16, width: 18, height: 32, fill: "transparent", "pointer-events": "all" },
+  });
+  handle.style.cursor = "ew-resize";
+  group.append(line, bar, handle);
+  if (group.parentNode !== parent) parent.append(group);
+  return { group, line, bar, handle };
+}
+
+export function moveEnd({ line, bar, handle }: ExtentLine, x: number): void {
+  setAll(line, { x2: Math.max(x, Number(line.getAttribute("x1"))) });
+  setAll(bar, { x1: x, x2: x });
+  setAll(handle, { x: x - 9 });
+}
+
+/** The line as the score file keeps it. */
+export function bakeExtentLine({ group }: ExtentLine, hostId: string): string {
+  const copy = group.cloneNode(true) as SVGGElement;
+  copy.querySelector("rect")?.remove();
+  for (const line of copy.querySelectorAll("line")) line.removeAttribute("stroke-dashoffset");
+  copy.removeAttribute("style");
+  setAll(copy, { id: `dsl-extent-${hostId}`, "data-extent-for": hostId });
+  return new XMLSerializer().serializeToString(copy).replace(' xmlns="http://www.w3.org/2000/svg"', "");
+}
+
+/** Only what `bakeExtentLine` writes counts: a group that holds anything else is the composer's own. */
+function bakedLine(element: Element, parent: Element): SVGGElement | undefined {
+  if (!element.id) return undefined;
+  const baked = [...parent.children].find(
+    (child): child is SVGGElement =>
+      child instanceof SVGGElement &&
+      child.classList.contains(CLASS) &&
+      child.getAttribute("data-extent-for") === element.id,
+  );
+  if (!baked || [...baked.children].some((child) => child.localName !== "line")) return undefined;
+  if (baked.childElementCount === 2) return baked;
+  baked.remove();
+  return undefined;
+}
+
+function create<Name extends keyof SVGElementTagNameMap>(
+  name: Name,
+  attributes: Readonly<Record<string, string | number>>,
+): SVGElementTagNameMap[Name] {
+  const element = document.createElementNS("http://www.w3.org/2000/svg", name);
+  setAll(element, attributes);
+  return element;
+}
+
+function setAll(element: Element, attributes: Readonly<Record<string, string | number>>): void {
+  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
+}
