@@ -1,9 +1,10 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { dropGraphFor } from "../control/connectionGraph.ts";
+import { setCueKeeper } from "../score/cueKeepers.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { announceRelease, announceScan, prime } from "./cueRules.ts";
 import { cueTextOf } from "./cueText.ts";
-import { makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
+import { assignCues, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
 
 /**
  * Cues that come, change and go after the scan: audio objects, the cues of a page, what the cue editor rewrites.
@@ -70,3 +71,8 @@ function freeKey(expression: string): string {
     if (!cueState.cues.some((entry) => entry.key === key)) return key;
   }
 }
+
+setCueKeeper("cues", {
+  release: unregisterSingleCue,
+  scan: async (root) => void (await assignCues(root, cueState.cues)),
+});

@@ -1,0 +1,8 @@
+import { registerCueHandler } from "./handlers.ts";
+
+/** `random(…)` is part of the cue language, and starts nothing. */
+export function handleRandomCue(): void {
+  console.log("[random] This cue does nothing.");
+}
+
+registerCueHandler("cueRandom", handleRandomCue);

@@ -1,0 +1,113 @@
+import { publish, publishState } from "../core/pageGlobals.ts";
+import { onMessage } from "../core/room.ts";
+import type { CueEntry } from "../state/cueState.ts";
+import { type RepeatState, repeats } from "../state/repeats.ts";
+import { transport } from "../state/transport.ts";
+import { pausePlayback, togglePlay } from "../transport/playback.ts";
+import { onRelocate } from "../transport/relocate.ts";
+import { onCueCheck } from "./checkCueTriggers.ts";
+import { type Edges, meetsRegion } from "./crossing.ts";
+import { edgesOf } from "./cuePlaces.ts";
+import { findCue, jumpToCueId } from "./jumpToCueId.ts";
+import { afterPass, isListening } from "./repeatRules.ts";
+
+type RepeatJump = (repeat: RepeatState, id: string) => unknown;
+
+/** A score's script provides the way back to the start of a section. */
+let executeRepeatJump: RepeatJump | undefined;
+
+/** Where the ends of sections lay at the last look. */
+let seenAt = new WeakMap<CueEntry, Edges>();
+
+/** Counts a pass for each repeat whose end the playhead has reached, and does what follows. */
+function checkRepeatEnds(): void {
+  for (const [id, repeat] of repeats.repeatStateMap) {
+    const end = findCue(repeat.endId === "self" ? repeat.cueId : repeat.endId);
+    if (end && isReached(end) && isListening(repeat, Date.now())) void endPass(repeat, id);
+  }
+}
+
+function isReached(end: CueEntry): boolean {
+  const now = edgesOf(end);
+  if (!now) return false;
+  const before = seenAt.get(end) ?? now;
+  seenAt.set(end, now);
+  return meetsRegion(before, now);
+}
+
+async function endPass(repeat: RepeatState, id: string): Promise<void> {
+  repeat.lastTriggerTime = Date.now();
+  repeat.currentCount += 1;
+  updateRepeatCountDisplay(repeat.currentCount);
+  const next = afterPass(repeat, repeat.currentCount);
+  if (next === "another pass") {
+    if (repeat.directionMode === "p") repeat.currentlyReversing = !repeat.currentlyReversing;
+    await jumpBack(repeat, id);
+    return;
+  }
+  repeat.active = false;
+  hideRepeatCountDisplay();
+  if (next === "stop") {
+    pausePlayback();
+    transport.isMusicalPause = true;
+  } else if (next === "resume elsewhere") {
+    jumpToCueId(repeat.resumeId!);
+    togglePlay();
+  }
+}
+
+async function jumpBack(repeat: RepeatState, id: string): Promise<void> {
+  repeat.busy = true;
+  try {
+    await executeRepeatJump?.(repeat, id);
+  } catch (error) {
+    console.error(`[repeat] ❌ Error during repeat jump (${id}):`, error);
+  } finally {
+    repeat.busy = false;
+  }
+}
+
+export function updateRepeatCountDisplay(count: number): void {
+  showCount(String(count));
+}
+
+export function hideRepeatCountDisplay(): void {
+  showCount("");
+}
+
+function showCount(text: string): void {
+  const box = document.getElementById("repeat-count-box");
+  if (box) box.textContent = text;
+  box?.classList.toggle("hidden", text === "");
+  document.getElementById("playhead")?.classList.toggle("repeating", text !== "");
+}
+
+const UNKNOWN: RepeatState = {
+  ...{ cueId: "", endId: "self", count: 1, currentCount: 0, active: false },
+  ...{ ready: true, busy: false, jumpCooldownUntil: 0, initialJumpDone: false, recovered: false },
+};
+
+/** Takes the server's word on a repeat, but for what belongs to this page. */
+export function handleRepeatStateUpdate(cueId: string, repeatData: Partial<RepeatState>): void {
+  const before = { ...UNKNOWN, cueId, ...repeats.repeatStateMap.get(cueId) };
+  const { ready, busy, jumpCooldownUntil, initialJumpDone, recovered } = before;
+  const own = { ready, busy, jumpCooldownUntil, initialJumpDone, recovered };
+  repeats.repeatStateMap.set(cueId, { ...before, ...repeatData, ...own });
+}
+
+onCueCheck(checkRepeatEnds);
+onRelocate(() => {
+  seenAt = new WeakMap();
+});
+onMessage("repeat_update", ({ cueId, repeatData }) => {
+  if (typeof repeatData === "object" && repeatData) handleRepeatStateUpdate(cueId, repeatData);
+});
+publish({ updateRepeatCountDisplay, hideRepeatCountDisplay });
+publishState<{ executeRepeatJump: RepeatJump | undefined }>({
+  executeRepeatJump: {
+    get: () => executeRepeatJump,
+    set: (jump) => {
+      executeRepeatJump = jump;
+    },
+  },
+});
