@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { localProjectFS } from "./localProjectFS.ts";
+
+const changes: unknown[] = [];
+const noteChange = (event: Event) => changes.push((event as CustomEvent).detail);
+
+beforeEach(async () => {
+  for (const level of ["log", "warn"] as const) vi.spyOn(console, level).mockImplementation(() => {});
+  const root = await navigator.storage.getDirectory();
+  await root.removeEntry("Quartet", { recursive: true }).catch(() => {});
+  const folder = await root.getDirectoryHandle("Quartet", { create: true });
+  window.showDirectoryPicker = async () => folder;
+  await localProjectFS.openLocalFolder();
+  addEventListener("localfs:change", noteChange);
+});
+afterEach(() => {
+  localProjectFS.close();
+  removeEventListener("localfs:change", noteChange);
+  changes.length = 0;
+  vi.restoreAllMocks();
+});
+
+test("files are found and made by their path, for the project of the folder's very name", async () => {
+  await localProjectFS.writeText("/pages//deep/home.json", `{"a":1}`);
+  await localProjectFS.writeText("pages/deep/home.json", `{"a":2}`);
+  expect(await localProjectFS.readJSON("pages/deep/home.json")).toEqual({ a: 2 });
+  expect([
+    await localProjectFS.hasFile("pages/deep/home.json"),
+    await localProjectFS.hasFile("none"),
+  ]).toEqual([true, false]);
+  expect(["Quartet", "quartet"].map(localProjectFS.isActiveForProject)).toEqual([true, false]);
+});
+
+test("a folder is found again on the next visit, until it is closed", async () => {
+  expect(await localProjectFS.tryRestoreFolder()).toBe(true);
+  localProjectFS.close();
+  expect(changes).toEqual([
+    { active: true, name: "Quartet" },
+    { active: false, name: null },
+  ]);
+  await expect(localProjectFS.readText("score.svg")).rejects.toThrow("No local folder open");
+  await vi.waitFor(async () => expect(await localProjectFS.tryRestoreFolder()).toBe(false));
+});
+
+test("a save by another program is announced, the file's first appearance is not", async () => {
+  const saved = vi.fn();
+  addEventListener("localfs:scorechanged", saved);
+  localProjectFS.startWatcher("score.svg", 10);
+  await localProjectFS.writeText("score.svg", "<svg/>");
+  await new Promise((resolve) => setTimeout(resolve, 60));
+  expect(saved).not.toHaveBeenCalled();
+  await localProjectFS.writeText("score.svg", "<svg><g/></svg>");
+  await vi.waitFor(() => expect(saved.mock.lastCall?.[0].detail).toEqual({ file: "score.svg" }));
+  removeEventListener("localfs:scorechanged", saved);
+});
+
+test("publishing updates the server's project and leaves out what lies about", async () => {
+  for (const path of ["score.svg", ".DS_Store", "score.svg~", ".cache/a.txt", "audio/full.wav"]) {
+    await localProjectFS.writeText(path, "x");
+  }
+  const sent: unknown[] = [];
+  vi.spyOn(window, "fetch").mockImplementation(async (address, init) => {
+    if (address === "/api/project/new")
+      return Response.json({ ok: false, error: "Project already exists" }, { status: 409 });
+    const path = init?.body instanceof FormData ? init.body.get("path") : null;
+    sent.push([address, path]);
+    return new Response("no room", { status: path === "audio/full.wav" ? 507 : 200 });
+  });
+  expect(await localProjectFS.publishToServer("my piece")).toEqual({ ok: true, uploaded: 2, skipped: 3 });
+  expect(sent.toSorted()).toEqual(
+    [".cache/a.txt", "audio/full.wav", "score.svg"].map((path) => ["/api/project/my%20piece/file", path]),
+  );
+});

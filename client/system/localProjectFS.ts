@@ -1,0 +1,245 @@
+import { publish, publishState } from "../core/pageGlobals.ts";
+import { announce } from "../core/windowEvents.ts";
+import { fileAt, filesIn, writeFileAt } from "./folderFiles.ts";
+import { forgetFolder, recallFolder, rememberFolder } from "./folderHandleStore.ts";
+
+/**
+ * A project may be read from and saved to a folder on the performer's own machine in place of the server. One
+ * folder is open at a time; whoever touches project files first asks `isActiveForProject`.
+ */
+declare global {
+  interface FileSystemHandle {
+    queryPermission?(wish: { mode: "readwrite" }): Promise<PermissionState>;
+    requestPermission?(wish: { mode: "readwrite" }): Promise<PermissionState>;
+  }
+  interface Window {
+    showDirectoryPicker?(wish: { mode: "readwrite" }): Promise<FileSystemDirectoryHandle>;
+  }
+}
+
+/** Reading alone would lose every note that a performer makes. */
+const TO_EDIT = { mode: "readwrite" } as const;
+
+const SEED_FILES = ["score.svg", "audio-objects.json", "annotations.json", "preferences.json"];
+const SEED_DIRS = ["audio", "pages", "texts", "video", "extensions"];
+/** The files that the server keeps whole, and where it takes them. */
+const SERVER_PUSH_MAP: readonly (readonly [file: string, route: string])[] = [
+  ["annotations.json", "/api/annotations/"],
+  ["audio-objects.json", "/api/audio-objects/"],
+  ["preferences.json", "/save-preferences/"],
+];
+
+let folder: FileSystemDirectoryHandle | null = null;
+/** A remembered folder that the browser opens only after a click. */
+let pending: FileSystemDirectoryHandle | null = null;
+let watcher: ReturnType<typeof setInterval> | undefined;
+
+const isActive = (): boolean => folder !== null;
+const getFolderName = (): string | null => folder?.name ?? null;
+const isActiveForProject = (project: string): boolean => folder?.name === project;
+
+const readText = async (path: string): Promise<string> => (await fileAt(opened(), path)).text();
+const readJSON = async (path: string): Promise<unknown> => JSON.parse(await readText(path));
+const readArrayBuffer = async (path: string): Promise<ArrayBuffer> =>
+  (await fileAt(opened(), path)).arrayBuffer();
+const writeText = async (path: string, text: string): Promise<void> => writeFileAt(opened(), path, text);
+
+async function hasFile(path: string): Promise<boolean> {
+  const from = opened();
+  try {
+    await fileAt(from, path);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function openLocalFolder(): Promise<boolean> {
+  if (!window.showDirectoryPicker) {
+    alert("Your browser does not support the File System Access API.\nPlease use Chrome or Edge.");
+    return false;
+  }
+  try {
+    const chosen = await window.showDirectoryPicker(TO_EDIT);
+    await rememberFolder(chosen).catch((error) =>
+      console.warn("[localFS] The folder will be forgotten:", error),
+    );
+    use(chosen);
+    return true;
+  } catch (error) {
+    const isCancelled = error instanceof DOMException && error.name === "AbortError";
+    if (!isCancelled) console.error("[localFS] openLocalFolder:", error);
+    return false;
+  }
+}
+
+/** Opens the folder of an earlier visit when the browser still allows it without asking. */
+async function tryRestoreFolder(): Promise<boolean> {
+  const remembered = await recallFolder();
+  const permission = await remembered?.queryPermission?.(TO_EDIT).catch(() => "denied" as const);
+  if (!remembered || permission === "denied" || !permission) return false;
+  if (permission === "granted") {
+    use(remembered);
+    return true;
+  }
+  pending = remembered;
+  announce("localfs:pendingpermission");
+  return false;
+}
+
+async function resumeAfterGesture(): Promise<boolean> {
+  const permission = await pending?.requestPermission?.(TO_EDIT).catch(() => "denied" as const);
+  if (!pending || permission !== "granted") return false;
+  use(pending);
+  pending = null;
+  return true;
+}
+
+function close(): void {
+  stopWatcher();
+  folder = null;
+  void forgetFolder();
+  announceChange();
+}
+
+/** Announces each save of the file by another program. */
+function startWatcher(path = "score.svg", interval = 1500): void {
+  stopWatcher();
+  let lastModified: number | undefined;
+  const look = async () => {
+    if (!folder) return stopWatcher();
+    try {
+      const file = await fileAt(folder, path);
+      const isSaved = lastModified !== undefined && lastModified !== file.lastModified;
+      lastModified = file.lastModified;
+      if (isSaved) announce("localfs:scorechanged", { file: path });
+    } catch {
+      // The editor is just writing it; the next look finds it.
+    }
+  };
+  watcher = setInterval(() => void look(), interval);
+}
+
+function stopWatcher(): void {
+  clearInterval(watcher);
+}
+
+/** Fills the open folder from a project of the server. */
+async function seedFromServer(project: string, extra: readonly string[] = []): Promise<void> {
+  const target = opened();
+  let count = 0;
+  for (const name of [...SEED_FILES, ...extra]) {
+    try {
+      const path = name.split("/").map(encodeURIComponent).join("/");
+      const response = await fetch(`scores/${encodeURIComponent(project)}/${path}`);
+      if (!response.ok) continue;
+      await writeFileAt(target, name, await response.text());
+      count += 1;
+    } catch (error) {
+      console.warn(`[localFS] Could not seed ${name}:`, error);
+    }
+  }
+  await Promise.allSettled(SEED_DIRS.map((name) => target.getDirectoryHandle(name, { create: true })));
+  console.log(
+    `[localFS] Seeded ${count} file(s) + ${SEED_DIRS.length} dirs from server project "${project}" into "${target.name}"`,
+  );
+}
+
+/** Uploads the whole folder as a project of the server, new or there already. */
+async function publishToServer(project: string): Promise<{ ok: true; uploaded: number; skipped: number }> {
+  const source = opened();
+  await createProject(project);
+  const address = `/api/project/${encodeURIComponent(project)}/file`;
+  let [uploaded, skipped] = [0, 0];
+  for await (const { path, handle } of filesIn(source)) {
+    // What systems and editors leave lying about is no part of the project.
+    const isLeftover = handle.name.startsWith(".") || handle.name.endsWith("~");
+    if (!isLeftover && (await upload(address, path, handle))) uploaded += 1;
+    else skipped += 1;
+  }
+  console.log(`[localFS] Published "${project}": ${uploaded} uploaded, ${skipped} skipped`);
+  return { ok: true, uploaded, skipped };
+}
+
+async function createProject(name: string): Promise<void> {
+  const response = await fetch("/api/project/new", {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ name }),
+  });
+  const answer: { ok?: boolean; error?: string } = await response.json().catch(() => ({}));
+  if (answer.ok || answer.error === "Project already exists") return;
+  throw new Error(answer.error || "Failed to create project on server");
+}
+
+async function upload(address: string, path: string, handle: FileSystemFileHandle): Promise<boolean> {
+  try {
+    const form = new FormData();
+    form.append("path", path);
+    form.append("file", await handle.getFile(), handle.name);
+    const response = await fetch(address, { method: "POST", body: form });
+    if (!response.ok) console.warn(`[localFS] publish skipped ${path}:`, await response.text());
+    return response.ok;
+  } catch (error) {
+    console.warn(`[localFS] publish error ${path}:`, error);
+    return false;
+  }
+}
+
+/** Sends what performers added to the server's project of that name. */
+async function pushToServer(project: string): Promise<void> {
+  if (!folder) return;
+  let count = 0;
+  for (const [file, route] of SERVER_PUSH_MAP) {
+    try {
+      const response = await fetch(route + encodeURIComponent(project), {
+        method: "POST",
+        headers: { "Content-Type": "application/json" },
+        body: await readText(file),
+      });
+      if (response.ok) count += 1;
+    } catch {
+      // A folder need not hold every file.
+    }
+  }
+  console.log(`[localFS] Pushed ${count} JSON file(s) to server project "${project}"`);
+}
+
+function opened(): FileSystemDirectoryHandle {
+  if (!folder) throw new Error("No local folder open");
+  return folder;
+}
+
+function use(next: FileSystemDirectoryHandle): void {
+  folder = next;
+  announceChange();
+}
+
+function announceChange(): void {
+  announce("localfs:change", { active: isActive(), name: getFolderName() });
+}
+
+export const localProjectFS = {
+  isActive,
+  getFolderName,
+  isActiveForProject,
+  readText,
+  readJSON,
+  readArrayBuffer,
+  hasFile,
+  writeText,
+  openLocalFolder,
+  seedFromServer,
+  tryRestoreFolder,
+  resumeAfterGesture,
+  close,
+  startWatcher,
+  stopWatcher,
+  publishToServer,
+  pushToServer,
+};
+
+publish({ localProjectFS });
+publishState<{ _localFSPendingHandle: FileSystemDirectoryHandle | null }>({
+  _localFSPendingHandle: { get: () => pending },
+});
