@@ -1,3 +1,4 @@
+import { element } from "../core/element.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
@@ -21,14 +22,15 @@ let hideTimer: ReturnType<typeof setTimeout> | undefined;
 export function initPlayheadOffset(): void {
   const line = document.getElementById("playhead");
   if (!line || handle) return;
-  handle = document.createElement("div");
-  handle.id = "playhead-handle";
-  handle.tabIndex = -1;
-  handle.title = "Drag to move the playhead on this screen";
-  handle.setAttribute("role", "slider");
-  handle.setAttribute("aria-label", "Place of the playhead in the window, in percent");
-  handle.setAttribute("aria-valuemin", String(LEAST * 100));
-  handle.setAttribute("aria-valuemax", String(MOST * 100));
+  handle = element("div", {
+    id: "playhead-handle",
+    role: "slider",
+    tabindex: "-1",
+    title: "Drag to move the playhead on this screen",
+    "aria-label": "Place of the playhead in the window, in percent",
+    "aria-valuemin": String(LEAST * 100),
+    "aria-valuemax": String(MOST * 100),
+  });
   handle.addEventListener("pointerdown", startDrag);
   handle.addEventListener("keydown", moveByKey);
   line.append(handle);

@@ -1,3 +1,4 @@
+import { element } from "../core/element.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
@@ -28,9 +29,13 @@ export function setZoom(
   { pan = getPan(), persist = true, quiet = false }: ZoomOptions = {},
 ): void {
   if (!Number.isFinite(factor) || !Number.isFinite(pan)) return;
-  show(Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, factor)), pan);
+  show(clampZoom(factor), pan);
   if (persist) store();
   if (!quiet) showReadout();
+}
+
+export function clampZoom(factor: number): number {
+  return Math.min(ZOOM_MAX, Math.max(ZOOM_MIN, factor));
 }
 
 export function nudgePan(px: number): void {
@@ -73,15 +78,11 @@ function store(): void {
 
 const storageKey = () => `velmora_zoom_${project.currentProject ?? ""}`;
 
+const readout = element("output", { id: "zoom-readout" });
 let readoutTimer: ReturnType<typeof setTimeout> | undefined;
 
 function showReadout(): void {
-  let readout = document.getElementById("zoom-readout");
-  if (!readout) {
-    readout = document.createElement("output");
-    readout.id = "zoom-readout";
-    document.body.append(readout);
-  }
+  if (!readout.isConnected) document.body.append(readout);
   readout.textContent = `${Math.round(getZoom() * 100)} %`;
   readout.classList.add("visible");
   clearTimeout(readoutTimer);

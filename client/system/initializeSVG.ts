@@ -1,14 +1,31 @@
+import { updateLoader } from "../core/loadOverlay.ts";
 import { publish } from "../core/pageGlobals.ts";
-import { settleDomForPropagate } from "../core/waitForFrames.ts";
+import { nextFrames, settleDomForPropagate } from "../core/waitForFrames.ts";
+import { unregisterSingleCue } from "../cues/registerCue.ts";
 import { assignCues } from "../cues/scanCues.ts";
+import { setCueKeeper } from "../score/cueKeepers.ts";
 import { expandDrawing } from "../score/expandDrawing.ts";
+import { PROPAGATE_SELECTOR } from "../score/propagateSource.ts";
 import { cueState } from "../state/cueState.ts";
 
 /** Turns a mounted drawing into a playable score. */
 export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await settleDomForPropagate();
+  const groups = svg.querySelectorAll(PROPAGATE_SELECTOR).length;
+  await showStage(`Expanding propagate groups (${groups})…`, 35);
   await expandDrawing(svg);
+  await showStage("Registering cues…", 62);
   await assignCues(svg, cueState.cues);
 }
 
+/** Without a frame between them, a long load would show one frozen message. */
+async function showStage(message: string, progress: number): Promise<void> {
+  updateLoader(message, progress);
+  await nextFrames(1);
+}
+
+setCueKeeper("cues", {
+  release: unregisterSingleCue,
+  scan: async (root) => void (await assignCues(root, cueState.cues)),
+});
 publish({ initializeSVG });

@@ -6,7 +6,9 @@ import { makeScope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
 import { resetUseFolders } from "../score/fragmentFolders.ts";
+import { applyIdentityPart, applyLayerFilter, scanLayers } from "../score/layerFilter.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../score/mountScore.ts";
+import { buildPageRegistryFromDirIndex, pageRegistry } from "../score/pageRegistry.ts";
 import { preloadReuseBlocksFromPages } from "../score/reuseBlocks.ts";
 import type { ScrollDirection } from "../score/scoreShape.ts";
 import { cueState } from "../state/cueState.ts";
@@ -31,6 +33,8 @@ import { initializeSVG } from "./initializeSVG.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
 import { loadPreferences } from "./loadPreferences.ts";
 import { registerProjectLoader } from "./openProject.ts";
+import { refreshAllPagesMenu } from "./pagesMenu.ts";
+import { loadProjectExtensions } from "./projectExtensions.ts";
 import { recordRecentProject } from "./recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
@@ -67,6 +71,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     hideLoader();
     project._projectLoaded = true;
     announce("velmora:project-loaded", { project: name });
+    void loadProjectExtensions(name);
   }
 }
 
@@ -100,8 +105,20 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   await shapeScore(svg, scrollWish(preferences));
   tellScoreMeta();
   await initializeSVG(svg);
+  scanLayers(svg);
+  applyIdentityPart(undefined, { fit: true });
+  applyLayerFilter();
   project.scrollModeAvailable = true;
+  await refreshProjectPages();
   takePlace(name, isSwitch);
+}
+
+/** Lists the project's pages anew, for the menu and for whoever turns them. */
+async function refreshProjectPages(name = project.currentProject): Promise<readonly string[]> {
+  await buildPageRegistryFromDirIndex(name);
+  project.projectPages = Object.keys(pageRegistry() ?? {});
+  refreshAllPagesMenu();
+  return project.projectPages;
 }
 
 async function readScore(file: string): Promise<string> {
@@ -163,5 +180,5 @@ function tellScoreMeta(): void {
 }
 
 onConnect(tellScoreMeta);
-registerProjectLoader({ load: loadProject, isLoading: () => loading });
-publish({ loadProject, applyWideScrollLayout });
+registerProjectLoader({ load: loadProject, isLoading: () => loading, refreshPages: refreshProjectPages });
+publish({ loadProject, refreshProjectPages, applyWideScrollLayout });

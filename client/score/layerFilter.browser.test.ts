@@ -1,0 +1,50 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { geometry } from "../state/geometry.ts";
+import { identity } from "../state/identity.ts";
+import {
+  applyIdentityPart,
+  applyLayerFilter,
+  buildLayerFilterSection,
+  saveLayerFilterFromForm,
+  scanLayers,
+} from "./layerFilter.ts";
+
+vi.mock("./placeScore.ts", () => ({ placeScore: () => {} }));
+
+beforeEach(() => {
+  localStorage.clear();
+  identity.localClientName = "cello";
+});
+
+function mount(...layers: string[]): void {
+  const groups = layers.map(
+    (id, index) => `<g id="${id}"><rect y="${index * 300}" width="900" height="300"/></g>`,
+  );
+  document.body.innerHTML = `<form></form><svg style="position:fixed;inset:0" width="900" height="600">${groups.join("")}</svg>`;
+  scanLayers(document.querySelector("svg")!);
+  applyIdentityPart(undefined, { fit: true });
+  applyLayerFilter();
+}
+
+const opacities = () =>
+  Array.from(document.querySelectorAll<SVGGElement>("svg > g"), ({ style }) => style.opacity);
+
+test("a performer's own part stands out and fills the screen, until they choose for themselves", () => {
+  mount("Violin", "Cello");
+  expect(opacities()).toEqual(["0.25", ""]);
+  expect(geometry.scoreZoom).toBeCloseTo((innerHeight * 0.9) / 300, 2);
+  expect(geometry.scoreZoomPan).toBeCloseTo(-150 * geometry.scoreZoom, 2);
+
+  const form = document.querySelector("form")!;
+  form.append(buildLayerFilterSection());
+  form.querySelector("select")!.value = "";
+  saveLayerFilterFromForm(form, "");
+  mount("Violin", "Cello");
+  expect(opacities()).toEqual(["", ""]);
+});
+
+test("a drawing of one layer has no parts", () => {
+  mount("Cello");
+  expect(opacities()).toEqual([""]);
+  expect(buildLayerFilterSection().textContent).toMatch(/has no parts/);
+});

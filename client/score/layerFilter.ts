@@ -1,0 +1,144 @@
+import { element } from "../core/element.ts";
+import { publish } from "../core/pageGlobals.ts";
+import { storage } from "../core/storage.ts";
+import { geometry } from "../state/geometry.ts";
+import { identity } from "../state/identity.ts";
+import { project } from "../state/project.ts";
+import { findPart, findPartFile } from "./partNames.ts";
+import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
+
+/**
+ * The parts of a score are the top layers of its drawing. A performer may choose one on their device, and the
+ * others then stand back.
+ */
+interface PartChoice {
+  readonly part: string | null;
+  /** How strongly the other parts show, from 0 to 1. */
+  readonly others: number;
+}
+
+const NO_CHOICE: PartChoice = { part: null, others: 0.25 };
+/** Share of the window that a fitted part fills across the scroll axis. */
+const FITTED = 0.9;
+
+interface Layer {
+  readonly group: SVGGElement;
+  /** As the layer was drawn. */
+  readonly opacity: string;
+}
+
+let layers = new Map<string, Layer>();
+let choice = NO_CHOICE;
+
+/** This performer's file among the project's score files, when one of them is drawn for their part. */
+export function resolveScoreFileFromIdentity(files: readonly string[]): string | undefined {
+  return findPartFile(files, wishedParts());
+}
+
+/** Learns the parts of a drawing that has just been mounted, and what this device chose before. */
+export function scanLayers(svg: SVGSVGElement): void {
+  const groups = [...svg.children].filter((child) => child instanceof SVGGElement);
+  const marked = groups.filter((group) => group.getAttribute("inkscape:groupmode") === "layer");
+  layers = new Map();
+  for (const group of marked.length > 0 ? marked : groups) {
+    const name = group.getAttribute("inkscape:label") ?? group.id;
+    // A bracket is the sign of a cue.
+    if (name && !name.includes("(")) layers.set(name, { group, opacity: group.style.opacity });
+  }
+  // A lone layer is the whole score.
+  if (layers.size < 2) layers.clear();
+  choice = storedChoice() ?? NO_CHOICE;
+}
+
+/** Takes the part that goes with this performer's name, unless one was chosen by hand. */
+export function applyIdentityPart(part?: string, { fit = false } = {}): void {
+  if (storedChoice()) return;
+  const found = findPart([...layers.keys()], part ? [part] : wishedParts());
+  choice = { ...NO_CHOICE, part: found ?? null };
+  // A performer who has zoomed the score before keeps that.
+  if (found !== undefined && fit && getZoom() === 1 && getPan() === 0) fitMyPart();
+}
+
+export function applyLayerFilter(): void {
+  const isFiltered = choice.part !== null && layers.has(choice.part);
+  for (const [name, { group, opacity }] of layers) {
+    const standsBack = isFiltered && name !== choice.part;
+    group.style.opacity = standsBack ? String(Number(opacity || 1) * choice.others) : opacity;
+  }
+}
+
+/** Zooms until this device's part fills the window across the scroll axis. */
+export function fitMyPart(): void {
+  const layer = layers.get(choice.part ?? "")?.group;
+  const drawing = layer?.ownerSVGElement?.getBoundingClientRect();
+  const part = layer?.getBoundingClientRect();
+  if (!drawing || !part) return;
+  const vertical = geometry.scrollMode === "vertical";
+  const [size, window] = vertical ? [part.width, innerWidth] : [part.height, innerHeight];
+  if (!(size > 0)) return;
+  const offCentre = vertical
+    ? part.left + part.width / 2 - (drawing.left + drawing.width / 2)
+    : part.top + part.height / 2 - (drawing.top + drawing.height / 2);
+  const zoom = clampZoom((getZoom() * window * FITTED) / size);
+  setZoom(zoom, { pan: (-offCentre * zoom) / getZoom() });
+}
+
+/** What a performer may choose among the preferences. */
+export function buildLayerFilterSection(): HTMLElement {
+  if (layers.size === 0) {
+    return element("p", {}, "This score has no parts. Parts are the layers of its drawing, one for each.");
+  }
+  const part = element("select", { name: "part" }, new Option("All parts", ""));
+  part.append(...Array.from(layers.keys(), (name) => new Option(name, name)));
+  part.value = choice.part ?? "";
+  const others = element("input", {
+    ...{ type: "range", name: "otherParts", min: "0", max: "100", step: "5" },
+    value: String(choice.others * 100),
+  });
+  return element(
+    "div",
+    {},
+    element("label", {}, "My part", part),
+    element("label", {}, "How strongly the others show", others),
+  );
+}
+
+/** Shows each choice at once in the score behind the dialog. */
+export function wireLayerFilterUI(form: HTMLFormElement): void {
+  form.addEventListener("input", (event) => {
+    const changed = event.target instanceof Element ? event.target.getAttribute("name") : null;
+    if (changed !== "part" && changed !== "otherParts") return;
+    choice = chosenIn(form) ?? choice;
+    applyLayerFilter();
+  });
+}
+
+export function saveLayerFilterFromForm(form: HTMLFormElement, projectName: string): void {
+  const chosen = chosenIn(form);
+  if (chosen) storage.set(storageKey(projectName), JSON.stringify(chosen));
+}
+
+function chosenIn(form: HTMLFormElement): PartChoice | null {
+  const fields = new FormData(form);
+  const part = fields.get("part");
+  return part === null
+    ? null
+    : { part: String(part) || null, others: Number(fields.get("otherParts")) / 100 };
+}
+
+/** Named in the page's address, by the project for this performer, or by the performer's own name. */
+function wishedParts(): (string | null | undefined)[] {
+  const { partsByClient } = project.velmoraPrefs;
+  const name = identity.localClientName;
+  const given = new Map(Object.entries(partsByClient ?? {})).get(name ?? "");
+  return [new URLSearchParams(location.search).get("part"), typeof given === "string" ? given : null, name];
+}
+
+const storageKey = (name: string) => `velmora_part_${name}`;
+
+function storedChoice(): PartChoice | null {
+  const stored = storage.get(storageKey(project.currentProject ?? ""));
+  return stored ? (JSON.parse(stored) as PartChoice) : null;
+}
+
+publish({ fitMyPart });
