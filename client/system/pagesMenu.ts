@@ -27,7 +27,9 @@ export function refreshAllPagesMenu(): void {
   }
   const pages = Object.keys(registry);
   if (pages.length === 0) {
-    menu.replaceChildren(menuItem("(No pages)", { class: "velmora-menu-item disabled", "aria-disabled": "true" }));
+    menu.replaceChildren(
+      menuItem("(No pages)", { class: "velmora-menu-item disabled", "aria-disabled": "true" }),
+    );
     return;
   }
   menu.replaceChildren(...pages.map((name) => linkTo(name, name, () => goTo(name))));
