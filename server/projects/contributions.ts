@@ -9,6 +9,8 @@ import {
   deletedAnnotationsFile,
   deletedAudioObjectsFile,
   dragPositionsFile,
+  inOrder,
+  notationCuesFile,
 } from "./contributionFiles.ts";
 import type { SaveTimes } from "./joinedSaves.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
@@ -20,6 +22,7 @@ export interface Contributions {
   readonly annotations: SharedList;
   readonly audioObjects: SharedList;
   readonly dragPositions: DragPositions;
+  readonly notationCues: NotationCues;
   /** Takes in one of the files kept here after something else wrote it, such as an upload. */
   fileReplaced(project: string, fileName: string): Promise<void>;
   /** Writes everything that waits, then lets go of all projects while `change` moves the projects folder. */
@@ -34,6 +37,11 @@ export interface DragPositions {
   reset(project: string): void;
   /** Element id → position. */
   positions(project: string): Promise<Readonly<Record<string, DragPosition>>>;
+}
+
+export interface NotationCues {
+  replace(project: string, cues: readonly unknown[]): void;
+  cues(project: string): Promise<unknown[]>;
 }
 
 export interface ContributionsOptions {
@@ -55,7 +63,15 @@ export function openContributions(options: ContributionsOptions): Contributions 
   const deletedAnnotations = new ProjectStore(deletedAnnotationsFile, around);
   const deletedAudioObjects = new ProjectStore(deletedAudioObjectsFile, around);
   const dragPositions = new ProjectStore(dragPositionsFile, around);
-  const stores = [annotations, audioObjects, deletedAnnotations, deletedAudioObjects, dragPositions];
+  const notationCues = new ProjectStore(notationCuesFile, around);
+  const stores = [
+    annotations,
+    audioObjects,
+    deletedAnnotations,
+    deletedAudioObjects,
+    dragPositions,
+    notationCues,
+  ];
   const shared = { paths, turns, broadcast };
 
   return {
@@ -72,6 +88,7 @@ export function openContributions(options: ContributionsOptions): Contributions 
       deleted: deletedAudioObjects,
     }),
     dragPositions: openDragPositions(dragPositions, paths, turns),
+    notationCues: openNotationCues(notationCues, paths, turns),
     async fileReplaced(project, fileName) {
       const store = stores.find((one) => one.fileName === fileName);
       if (store) await turns.take(project, () => store.reloadForAll(project));
@@ -94,24 +111,43 @@ function openDragPositions(
   paths: ProjectPaths,
   turns: Turns,
 ): DragPositions {
-  function change(project: string, work: () => void): void {
+  const change = changeInTurn(store, paths, turns);
+  return {
+    put: (project, elementId, position) => change(project, () => store.set(project, elementId, position)),
+    reset: (project) => change(project, () => store.replace(project, new Map())),
+    positions: async (project) => Object.fromEntries(await readInTurn(store, paths, turns, project)),
+  };
+}
+
+function openNotationCues(store: ProjectStore<unknown>, paths: ProjectPaths, turns: Turns): NotationCues {
+  const change = changeInTurn(store, paths, turns);
+  return {
+    replace: (project, cues) => change(project, () => store.replace(project, inOrder(cues))),
+    cues: async (project) => [...(await readInTurn(store, paths, turns, project)).values()],
+  };
+}
+
+function changeInTurn<Entry>(store: ProjectStore<Entry>, paths: ProjectPaths, turns: Turns) {
+  return (project: string, work: () => void): void => {
     if (!paths.findProject(project)) return;
     turns
       .take(project, async () => {
         await store.load(project);
         work();
       })
-      .catch((error) => console.error("[DRAG]", error));
-  }
-  return {
-    put: (project, elementId, position) => change(project, () => store.set(project, elementId, position)),
-    reset: (project) => change(project, () => store.replace(project, new Map())),
-    async positions(project) {
-      if (!paths.findProject(project)) return {};
-      return turns.take(project, async () => {
-        await store.load(project);
-        return Object.fromEntries(store.entries(project));
-      });
-    },
+      .catch((error) => console.error(`[${store.fileName}]`, error));
   };
+}
+
+async function readInTurn<Entry>(
+  store: ProjectStore<Entry>,
+  paths: ProjectPaths,
+  turns: Turns,
+  project: string,
+): Promise<ReadonlyMap<string, Entry>> {
+  if (!paths.findProject(project)) return new Map();
+  return turns.take(project, async () => {
+    await store.load(project);
+    return store.entries(project);
+  });
 }

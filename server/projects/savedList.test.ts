@@ -26,14 +26,14 @@ test("a list is written as it always was, indented for reading", async () => {
 test("indented, compact and hand-made files hold the same items", async () => {
   for (const space of [undefined, 2, "\t"]) {
     const list = await read(JSON.stringify({ items: awkward, removed: ["x"], version: 1 }, null, space));
-    expect([...(list?.items.values() ?? [])].map((item) => JSON.parse(item.text))).toEqual(awkward);
+    expect([...(list?.items.values() ?? [])].map((item) => JSON.parse(String(item.text)))).toEqual(awkward);
     expect(list?.rest.get("removed")).toEqual(["x"]);
   }
 });
 
 test("of two items with one id the later wins in the earlier one's place, and one without id is left out", async () => {
   const list = await read('{"items": [{"id":"a","n":1}, {"id":"b"}, {"n":3}, 4, {"id":"a","n":2}]}');
-  expect([...(list?.items.values() ?? [])].map((item) => item.text)).toEqual([
+  expect([...(list?.items.values() ?? [])].map((item) => String(item.text))).toEqual([
     '{"id":"a","n":2}',
     '{"id":"b"}',
   ]);

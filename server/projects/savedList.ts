@@ -9,8 +9,8 @@ export interface StoredItem {
   /** Milliseconds since the epoch; 0 when the item does not say. */
   readonly updatedAt: number;
   readonly isShared: boolean;
-  /** The whole item as JSON. */
-  readonly text: string;
+  /** The whole item as JSON. Kept as bytes: megabytes of ink in strings would stall the clock to be moved. */
+  readonly text: Buffer;
 }
 
 export interface SavedList {
@@ -22,7 +22,10 @@ export interface SavedList {
 }
 
 /** An item as it came in a message or a file; null without an id. */
-export function storeItem(value: unknown, text = JSON.stringify(value)): StoredItem | null {
+export function storeItem(
+  value: unknown,
+  text: Buffer = Buffer.from(JSON.stringify(value)),
+): StoredItem | null {
   if (!isRecord(value) || typeof value["id"] !== "string" || value["id"] === "") return null;
   const updatedAt = typeof value["updatedAt"] === "number" ? value["updatedAt"] : 0;
   return { id: value["id"], updatedAt, isShared: value["scope"] === "shared", text };
@@ -39,11 +42,13 @@ export async function readSavedList(text: Buffer): Promise<SavedList | null> {
   let count = 0;
   let from = start;
   for (const to of [...commas, end]) {
-    const piece = text.toString("utf8", from, to).trim();
+    const piece = text.toString("utf8", from, to);
+    const first = from + piece.length - piece.trimStart().length;
+    const last = to - piece.length + piece.trimEnd().length;
     from = to + 1;
-    if (piece === "" && commas.length === 0) break;
+    if (first >= last && commas.length === 0) break;
     const value: unknown = JSON.parse(piece);
-    const item = storeItem(value, piece.includes("\n") ? JSON.stringify(value) : piece);
+    const item = storeItem(value, piece.includes("\n") ? undefined : text.subarray(first, last));
     if (item) items.set(item.id, item);
     count++;
     await step();
@@ -81,7 +86,7 @@ export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: numb
 }
 
 function linesOf(item: StoredItem): Buffer {
-  const text = JSON.stringify(JSON.parse(item.text), null, 2);
+  const text = JSON.stringify(JSON.parse(String(item.text)), null, 2);
   return Buffer.from(`,\n${text}`.replaceAll("\n", "\n    "));
 }
 

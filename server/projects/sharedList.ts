@@ -86,7 +86,8 @@ export class SharedList {
     );
     for (const item of changed) {
       const wasShared = items.entries(project).get(item.id)?.isShared;
-      this.keep(project, item);
+      // Its bytes are a part of the whole posted list, which must not stay for its sake.
+      this.keep(project, { ...item, text: Buffer.from(item.text) });
       if (item.isShared) this.announce(project, "update", `"item":${item.text}`);
       else if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(item.id)}`);
     }

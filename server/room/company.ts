@@ -8,6 +8,8 @@ export interface Line {
   /** A page on the machine that runs the server. */
   readonly isHost: boolean;
   send(frame: Frame): void;
+  /** Sends at once what otherwise waits for the end of the event loop's turn. */
+  flush(): void;
   /** So much waits to be sent that another word on the present state would only make it later. */
   isBehind(): boolean;
 }

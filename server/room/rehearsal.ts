@@ -23,6 +23,10 @@ export function rehearse() {
         reset: (...change) => void stored.push(["drags", "reset", ...change]),
         positions: async () => ({ kick: { x: 1, y: 2 } }),
       },
+      notationCues: {
+        replace: (...change) => void stored.push(["notationCues", "replace", ...change]),
+        cues: async () => ["note(c4)"],
+      },
     },
   });
 
@@ -31,6 +35,7 @@ export function rehearse() {
     const visit = room.join({
       isHost: options.isHost ?? false,
       isBehind: () => false,
+      flush() {},
       send(frame) {
         const text = String(frame);
         heard.push({ type: JSON.parse(text).type, text });

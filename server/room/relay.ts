@@ -7,6 +7,7 @@ import type { OutsideVoice } from "./outside.ts";
 import type { Presence } from "./presence.ts";
 import type { SharedDrags } from "./sharedDrags.ts";
 import type { SharedItems } from "./sharedItems.ts";
+import type { SharedNotationCues } from "./sharedNotationCues.ts";
 import type { SharedTransport } from "./sharedTransport.ts";
 import type { Timers } from "./timers.ts";
 
@@ -37,12 +38,13 @@ export interface RoomParts {
   readonly annotations: SharedItems;
   readonly audioObjects: SharedItems;
   readonly drags: SharedDrags;
+  readonly notationCues: SharedNotationCues;
 }
 
 /** What the room does with each type of message. A new type is one line. */
 export function makeRelay(room: RoomParts): Relay {
   const { company, transport, score, presence, latecomers, timers, buffers, outside } = room;
-  const { annotations, audioObjects, drags } = room;
+  const { annotations, audioObjects, drags, notationCues } = room;
   const { sendOsc } = outside;
 
   /** What only the server says, and what nobody acts on. */
@@ -98,7 +100,10 @@ export function makeRelay(room: RoomParts): Relay {
   };
 
   return {
-    time_ping: answer("time_pong", ({ t0 }) => ({ t0, ...transport.clockReading() })),
+    time_ping({ message, from }) {
+      company.tell(from, "time_pong", { t0: message.t0, ...transport.clockReading() });
+      from.line.flush();
+    },
 
     play: transport.play,
     pause: transport.pause,
@@ -160,8 +165,8 @@ export function makeRelay(room: RoomParts): Relay {
     drag_position: drags.move,
     drag_positions_request: drags.answer,
     drag_positions_reset: drags.reset,
-    notation_cues_request: ignore,
-    notation_cues_store: ignore,
+    notation_cues_request: notationCues.answer,
+    notation_cues_store: notationCues.replace,
 
     livecode_buffer_update: buffers.update,
     livecode_buffer_request: answer("livecode_buffer_list", ({ project }) => buffers.list(project)),

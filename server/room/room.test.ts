@@ -55,4 +55,319 @@ describe("the shared transport", () => {
     ada.say("pause", {});
     expect(ada.hears("pause")).toMatchObject([{ playheadX: expect.closeTo(890) }]);
   });
+
+  test("a jump comes back to its sender, and thirty pages that say the same move the room once", () => {
+    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith(tide)];
+    ada.say("jump", { playheadX: 500, elapsedTime: 50_000 });
+    ben.say("jump", { playheadX: 505, elapsedTime: 50_500 });
+    expect([ada, ben, eva].map((page) => page.hears("jump").map(({ playheadX }) => playheadX))).toEqual([
+      [500],
+      [500, 505],
+      [500],
+    ]);
+    expect(state(eva)).toMatchObject({ playheadX: 500, isPlaying: false });
+  });
+
+  test("the clock's answer tells a page where the room will be", () => {
+    const ada = enterWith(tide);
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000, speed: -2 });
+    vi.advanceTimersByTime(1000);
+    ada.say("time_ping", { t0: 12.5 });
+    const [pong] = ada.hears("time_pong");
+    expect(pong).toMatchObject({ t0: 12.5, isPlaying: true, speedMultiplier: -2 });
+    expect(((pong?.serverNow ?? 0) - (pong?.startTimestamp ?? 0)) * -2).toBeCloseTo(8000);
+  });
+
+  test("a room that everybody left plays on to the end, and stops there", () => {
+    const ada = enterWith(tide);
+    ada.say("play", { playheadX: 980, elapsedTime: 98_000 });
+    ada.leave();
+    vi.advanceTimersByTime(1000);
+    const ben = room.enter();
+    expect(ben.hears("sync")[0]).toMatchObject({
+      isInitialSync: true,
+      state: { isPlaying: true, playheadX: 990 },
+    });
+    ben.leave();
+    vi.advanceTimersByTime(2000);
+    expect(room.enter().hears("sync")[0]?.state).toMatchObject({ isPlaying: false, playheadX: 1000 });
+  });
+});
+
+describe("a pause cue", () => {
+  const pauseCue = { id: "rest", duration: 3000, playheadX: 200, elapsedTime: 20_000, count: true };
+
+  test("stops everybody once, counts the seconds down and lets the room play on", () => {
+    const pages = [enterWith(tide), enterWith(tide), enterWith(tide)] as const;
+    const [ada, ben] = pages;
+    ada.say("play", { playheadX: 190, elapsedTime: 19_000 });
+    for (const page of pages) page.say("cue_pause", pauseCue);
+    expect(ben.hears("cue_pause")).toHaveLength(1);
+    // Whoever started it may vanish.
+    ada.leave();
+    vi.advanceTimersByTime(2900);
+    expect(ben.hears("pause_tick").map(({ secondsRemaining }) => secondsRemaining)).toEqual([2, 1]);
+    vi.advanceTimersByTime(100);
+    expect(state(ben)).toMatchObject({ isPlaying: true });
+    expect(ben.hears("resume_after_pause")).toMatchObject([{ playheadX: 200, elapsedTime: 20_000 }]);
+    vi.advanceTimersByTime(5000);
+    expect(ben.hears("pause_tick")).toEqual([]);
+  });
+
+  test("without a duration resumes at once", () => {
+    const ada = enterWith(tide);
+    ada.hearsTypes();
+    ada.say("cue_pause", { playheadX: -1, elapsedTime: undefined });
+    expect(ada.hearsTypes()).toEqual(["cue_pause", "resume_after_pause"]);
+    expect(state(ada)).toMatchObject({ isPlaying: true, playheadX: 2.5 });
+  });
+
+  test.each<[string, (ada: Page) => void, string[], string[], object]>([
+    [
+      "a click on the countdown",
+      (ada) => {
+        ada.say("dismiss_pause_countdown", {});
+        ada.say("play", { playheadX: 200, elapsedTime: 20_000 });
+        ada.say("resume_after_pause", { playheadX: 200, elapsedTime: 20_000 });
+      },
+      [],
+      ["dismiss_pause_countdown", "resume_after_pause"],
+      { isPlaying: true },
+    ],
+    [
+      "Play",
+      (ada) => ada.say("play", { playheadX: 200, elapsedTime: 20_000 }),
+      ["dismiss_pause_countdown"],
+      ["dismiss_pause_countdown", "resume_after_pause"],
+      { isPlaying: true },
+    ],
+    [
+      "Pause",
+      (ada) => ada.say("pause", { playheadX: 200, elapsedTime: 20_000 }),
+      ["dismiss_pause_countdown", "pause"],
+      ["dismiss_pause_countdown", "pause"],
+      { isPlaying: false, playheadX: 200 },
+    ],
+  ])("ends with %s, and nothing throws the room back later", (_, end, adaHears, benHears, seen) => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("cue_pause", pauseCue);
+    vi.advanceTimersByTime(1500);
+    ada.hearsTypes();
+    ben.hearsTypes();
+    end(ada);
+    expect([ada.hearsTypes(), ben.hearsTypes()]).toEqual([adaHears, benHears]);
+    vi.advanceTimersByTime(5000);
+    expect(ben.hearsTypes()).toEqual([]);
+    expect(state(ben)).toMatchObject(seen);
+  });
+
+  test("passes over a pause that was pressed before it showed, and resumes from where somebody jumped", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("cue_pause", pauseCue);
+    vi.advanceTimersByTime(900);
+    ben.say("pause", { playheadX: 199, elapsedTime: 19_900 });
+    ben.say("jump", { playheadX: 700, elapsedTime: 70_000 });
+    vi.advanceTimersByTime(2100);
+    expect(ada.hears("resume_after_pause")).toMatchObject([{ playheadX: 700 }]);
+  });
+});
+
+describe("a room in use", () => {
+  /** What a page says when it loads a project. */
+  function load(page: Page, score = tide) {
+    page.say("reset_project_state", { project: score.project });
+    page.say("set_speed_multiplier", { multiplier: 0.5, source: "preferences" });
+    page.say("score_meta", score);
+    page.say("jump", { playheadX: 42, elapsedTime: 4200, source: "restore" });
+  }
+
+  test("begins afresh for the first page, and is moved by nobody who joins or reloads", () => {
+    const ada = room.enter();
+    load(ada);
+    expect(state(ada)).toMatchObject({ playheadX: 42, speedMultiplier: 0.5 });
+    ada.say("jump", { playheadX: 300, elapsedTime: 30_000 });
+    ada.hearsTypes();
+
+    const ben = room.enter();
+    expect(ben.hearsTypes()).toEqual(["welcome", "set_speed_multiplier"]);
+    ben.say("set_speed_multiplier", { multiplier: 2 });
+    load(ben);
+    expect(ben.hears("set_speed_multiplier")).toMatchObject([{ multiplier: 2 }]);
+    expect(ben.hears("jump")).toHaveLength(1);
+    expect(ada.hears("jump")).toHaveLength(0);
+
+    ada.leave();
+    ben.leave();
+    const reloaded = room.enter();
+    load(reloaded);
+    expect(state(reloaded)).toMatchObject({ playheadX: 300, speedMultiplier: 2 });
+
+    reloaded.leave();
+    vi.advanceTimersByTime(10_000);
+    const next = room.enter();
+    load(next);
+    expect(state(next)).toMatchObject({ playheadX: 42, speedMultiplier: 0.5 });
+  });
+
+  test("follows most pages to another project, but only while it stands", () => {
+    const reef = { ...tide, project: "Reef", scoreWidth: 500 };
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    load(ada, reef);
+    load(ben, reef);
+    expect(state(ada)).toMatchObject({ project: "Tide", scoreWidth: 1000, isPlaying: true });
+    ben.say("pause", {});
+    expect(state(ada)).toMatchObject({ project: "Reef", scoreWidth: 500, playheadX: 0, speedMultiplier: 1 });
+  });
+
+  test("keeps its share of the score when most pages measure another length", () => {
+    const [ada, ben] = [enterWith(tide), enterWith({ ...tide, scoreWidth: 2000 })];
+    ada.say("jump", { playheadX: 250, elapsedTime: 25_000 });
+    expect(state(ada)).toMatchObject({ scoreWidth: 1000, playheadX: 250 });
+    ada.say("score_meta", { ...tide, scoreWidth: 2000 });
+    expect(state(ben)).toMatchObject({ scoreWidth: 2000, playheadX: 500, elapsedTime: 25_000 });
+  });
+});
+
+describe("who is here", () => {
+  test("everybody sees one list in order of arrival, also a newcomer who changes nothing", () => {
+    const [ada, ben] = [room.enter(), room.enter()];
+    ada.say("update_client_name", { name: "Ada", color: "#123456" });
+    ben.say("update_client_name", { name: "  " });
+    ben.say("osc_output_state", { enabled: false });
+    ada.say("leader_announce", {});
+    vi.advanceTimersByTime(50);
+    const lists = [ada.hears("client_list"), ben.hears("client_list")];
+    expect(lists[0]).toEqual(lists[1]);
+    expect(lists[0]).toMatchObject([
+      {
+        clients: [
+          { name: "Ada", color: "#123456", leader: true, oscSource: true, oscOutput: true },
+          { name: expect.stringMatching(/^guest-[0-9a-z]{4}$/), color: "#99c2ff", oscOutput: false },
+        ],
+      },
+    ]);
+    ada.say("update_client_name", { name: "Ada" });
+    vi.advanceTimersByTime(50);
+    expect(ben.hears("client_list")).toEqual([]);
+  });
+
+  test("one page leads; another's heartbeat steps back, and all hear when the leader is gone", () => {
+    const [ada, ben, eva] = [room.enter(), room.enter(), room.enter()];
+    ada.say("anim_pos_sync", { positions: {} });
+    expect(ben.hearsTypes()).toEqual(["welcome", "has_leader", "anim_pos_sync"]);
+    ben.say("anim_pos_sync", { positions: {} });
+    ben.say("leader_announce", {});
+    expect(ben.hearsTypes()).toEqual(["has_leader", "has_leader"]);
+    eva.hearsTypes();
+    expect(room.enter().hearsTypes()).toEqual(["welcome", "has_leader"]);
+    ada.leave();
+    expect(eva.hearsTypes()).toEqual(["leader_step_down"]);
+  });
+
+  test("one page's OSC and notes go out, and what another page alone has", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    const note = { ch: 1, note: 60, vel: 90, gate: 1 } as const;
+    const speak = (page: Page, name: string) => {
+      page.say("osc_value", { addr: `/${name}`, args: [] });
+      page.say("midi_note", note);
+    };
+    speak(ada, "ada");
+    speak(ben, "ben");
+    ada.say("osc_output_state", { enabled: false });
+    speak(ada, "ada muted");
+    speak(ben, "ben instead");
+    ada.say("osc_value", { addr: "/own", args: [], own: true });
+    ben.say("toggle_claim", { addr: "seat", state: 1 });
+    expect(room.packets.map(({ address }) => address)).toEqual([
+      "/ada",
+      "/ben_instead",
+      "/own",
+      "/velmora/seat",
+    ]);
+    expect(room.notes).toHaveLength(2);
+  });
+});
+
+describe("a latecomer", () => {
+  test("learns where animations, pads and the stopwatch stand", () => {
+    const ada = enterWith(tide);
+    ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });
+    ada.say("osc_toggle_sync", { uid: "wheel", oscEnabled: true, clientColor: "#abc" });
+    ada.say("anim_pos_sync", { positions: { wheel: { t: 0.5 }, unknown: { t: 0.1 } } });
+    ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "left", x: 0.1, y: 0.2 });
+    ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "right", x: 0.3, y: 0.4, p: 0 });
+    ada.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.9, oscEnabled: false });
+    ada.say("stopwatch_control", { action: "start", elapsed: 5000 });
+    enterWith({ ...tide, project: "Reef" }).say("pos_sync", { kind: "o2p", uid: "elsewhere", t: 1 });
+    vi.advanceTimersByTime(1000);
+
+    const ben = room.enter();
+    expect(ben.hears("anim_state_snapshot")[0]?.animStateMap).toEqual({
+      wheel: expect.objectContaining({
+        state: "running",
+        resumeT: 0.5,
+        dur: 10,
+        oscEnabled: true,
+        oscColor: "#abc",
+      }),
+    });
+    expect(ben.hears("pos_sync_snapshot")[0]?.posSyncMap).toEqual({
+      pad: { kind: "xy", handles: { left: { x: 0.1, y: 0.2 }, right: { x: 0.3, y: 0.4, p: 0 } } },
+      fader: { kind: "o2p", t: 0.9, oscEnabled: false },
+    });
+    expect(ben.hears("sw_panel_sync")).toMatchObject([
+      { running: true, elapsed: 6000, serverTime: Date.now() },
+    ]);
+
+    ada.say("reset_all_states", {});
+    expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
+  });
+
+  test("gets a project's list with the changes that came while it was read", async () => {
+    const [ada, ben] = [room.enter(), room.enter()];
+    ben.hearsTypes();
+    const answered = ben.say("annotation_list_request", { project: "Tide" });
+    ada.say("annotation_add", { project: "Tide", item: { id: "new" } });
+    await answered;
+    expect(ben.hearsTypes()).toEqual(["annotation_add", "annotation_list_response", "annotation_add"]);
+    expect(room.stored).toEqual([["annotations", "put", "Tide", { id: "new" }]]);
+  });
+});
+
+test("a console buffer lives as long as one window writes it", () => {
+  const [ada, twin, ben] = [room.enter(), room.enter(), room.enter()];
+  const buffer = { project: "unknown", content: "rotate()", clientName: "Ada" };
+  for (const page of [ada, twin]) {
+    page.say("update_client_name", { name: "Ada" });
+    page.say("livecode_buffer_update", buffer);
+  }
+  expect(ben.hears("livecode_buffer_update")[0]).not.toHaveProperty("project");
+  ada.leave();
+  ben.say("livecode_buffer_request", { project: "unknown" });
+  expect(ben.hears("livecode_buffer_list")[0]?.buffers).toMatchObject({ Ada: { content: "rotate()" } });
+  twin.say("update_client_name", { name: "Eva" });
+  expect(ben.hears("livecode_buffer_clear")).toMatchObject([{ clientName: "Ada" }]);
+});
+
+test("the countdown timer runs once for all, pauses, and fires its cue at the end", () => {
+  const [ada, ben] = [enterWith(tide), enterWith(tide)];
+  const start = { action: "start", cueName: "coda", duration: 2000, onComplete: "page(end)" } as const;
+  ada.say("countdown_control", start);
+  vi.advanceTimersByTime(500);
+  ben.say("countdown_control", start);
+  ada.say("countdown_control", { action: "pause" });
+  expect(state(ada)?.countdown).toEqual({ cueName: "coda", remaining: 1500, running: false });
+  ada.say("countdown_control", { action: "start", cueName: "coda" });
+  vi.advanceTimersByTime(1500);
+  expect(ben.hears("countdown_cue_complete")).toMatchObject([{ cueName: "coda", onComplete: "page(end)" }]);
+  expect(state(ada)?.countdown).toBeNull();
+});
+
+test("only the machine that runs the server speaks for everybody", () => {
+  const [guest, host] = [room.enter(), room.enter({ isHost: true })];
+  guest.say("kill_audio", {});
+  expect(host.hears("kill_audio")).toEqual([]);
+  host.say("kill_audio", { requestedBy: "the desk" });
+  expect(guest.hears("kill_audio")).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 import { type MessageFields, type MessageType, readMessage, writeMessage } from "../../common/messages.ts";
-import type { DragPositions } from "../projects/contributions.ts";
+import type { DragPositions, NotationCues } from "../projects/contributions.ts";
 import { type Frame, gatherCompany, type Line } from "./company.ts";
 import { keepConsoleBuffers } from "./consoleBuffers.ts";
 import { rememberForLatecomers } from "./latecomers.ts";
@@ -10,6 +10,7 @@ import { complainOnce } from "./refusedFrames.ts";
 import { type AnyArrival, makeRelay } from "./relay.ts";
 import { shareDrags } from "./sharedDrags.ts";
 import { type ItemList, shareItems } from "./sharedItems.ts";
+import { shareNotationCues } from "./sharedNotationCues.ts";
 import { shareTransport } from "./sharedTransport.ts";
 import { keepTimers } from "./timers.ts";
 import { playedFor, whereItStands } from "./transport.ts";
@@ -36,6 +37,7 @@ export interface RoomOptions extends Outside {
     readonly annotations: ItemList;
     readonly audioObjects: ItemList;
     readonly dragPositions: DragPositions;
+    readonly notationCues: NotationCues;
   };
 }
 
@@ -68,6 +70,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     annotations: shareItems(company, "annotation", contributions.annotations),
     audioObjects: shareItems(company, "audio_object", contributions.audioObjects),
     drags: shareDrags(company, contributions.dragPositions),
+    notationCues: shareNotationCues(company, contributions.notationCues),
   });
 
   const complain = complainOnce();

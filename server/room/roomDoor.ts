@@ -1,4 +1,5 @@
 import type { Server } from "node:http";
+import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isForeignPage, isHostMachine } from "../routes/callers.ts";
 import type { Room } from "./room.ts";
@@ -19,11 +20,15 @@ export function openRoomDoor(server: Server, room: Room): { close(): void } {
   const unanswered = new WeakMap<WebSocket, number>();
 
   door.on("connection", (socket, request) => {
+    const packets = gatherWrites(request.socket);
     const visit = room.join({
       isHost: isHostMachine(request),
       send(frame) {
-        if (socket.readyState === socket.OPEN) socket.send(frame, { binary: false });
+        if (socket.readyState !== socket.OPEN) return;
+        packets.hold();
+        socket.send(frame, { binary: false });
       },
+      flush: packets.release,
       isBehind: () => socket.bufferedAmount > MEGABYTE,
     });
     socket.on("pong", () => unanswered.delete(socket));
@@ -48,5 +53,29 @@ export function openRoomDoor(server: Server, room: Room): { close(): void } {
       for (const socket of door.clients) socket.terminate();
       door.close();
     },
+  };
+}
+
+/**
+ * What is written to one page in one turn of the event loop leaves together. The more the room has to say at
+ * once, the more this saves.
+ */
+function gatherWrites(tcp: Socket) {
+  let isHolding = false;
+
+  function release(): void {
+    if (!isHolding) return;
+    isHolding = false;
+    tcp.uncork();
+  }
+
+  return {
+    hold(): void {
+      if (isHolding) return;
+      isHolding = true;
+      tcp.cork();
+      setImmediate(release);
+    },
+    release,
   };
 }

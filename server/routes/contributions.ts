@@ -1,8 +1,10 @@
 /** The whole lists of annotations and audio objects, as score pages load and save them. */
-import type { FastifyInstance } from "fastify";
+import type { Readable } from "node:stream";
+import type { FastifyInstance, FastifyRequest } from "fastify";
 import type { Contributions } from "../projects/contributions.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
+import { readLargeBody } from "./largeBody.ts";
 import { MEGABYTE, Refusal } from "./makeHttp.ts";
 
 type OfProject = { Params: { project: string } };
@@ -11,10 +13,8 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
   http.register(async (scope) => {
     // Lists of ink are large: they are read in steps, off the path of the room's messages.
     scope.removeContentTypeParser("application/json");
-    scope.addContentTypeParser(
-      "application/json",
-      { parseAs: "buffer", bodyLimit: 100 * MEGABYTE },
-      (_request, body, done) => done(null, body),
+    scope.addContentTypeParser("application/json", (request: FastifyRequest, pieces: Readable) =>
+      readLargeBody(pieces, Number(request.headers["content-length"] ?? 0), 100 * MEGABYTE),
     );
 
     for (const [path, list] of [

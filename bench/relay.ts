@@ -1,0 +1,175 @@
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { isMainThread, parentPort, Worker, workerData } from "node:worker_threads";
+import { WebSocket, WebSocketServer } from "ws";
+import { writeMessage } from "../common/messages.ts";
+import { startServer } from "../server/startServer.ts";
+import { type Measure, type Measures, percentile } from "./measure.ts";
+import { type CountingPage, openCountingPage } from "./room/countingPage.ts";
+
+const PAGES = 30;
+const SECONDS = 5;
+
+/** What runs in a thread of its own, so that one side does not take the other's time. */
+type Part =
+  | { readonly part: "room"; readonly projectsDir: string }
+  | { readonly part: "bare sockets" }
+  /** Every page streams; one saves a list of ink over and over when there is one. */
+  | { readonly part: "crowd"; readonly port: number; readonly inkBytes: number };
+
+if (!isMainThread) parentPort?.postMessage(await play(workerData));
+
+export const measures: Measures = async () => {
+  const projectsDir = mkdtempSync(join(tmpdir(), "velmora-bench-"));
+  mkdirSync(join(projectsDir, "Tide"));
+  try {
+    return [await relayRate(projectsDir), ...(await clockAnswers(projectsDir))];
+  } finally {
+    rmSync(projectsDir, { recursive: true });
+  }
+};
+
+/** Answers the port of a server, and 0 for a crowd. */
+async function play(role: Part): Promise<number> {
+  switch (role.part) {
+    case "room":
+      return (await startServer({ port: 0, projectsDir: role.projectsDir })).port;
+    case "bare sockets":
+      return openBareSockets();
+    case "crowd":
+      return gatherCrowd(role.port, role.inkBytes);
+  }
+}
+
+async function openBareSockets(): Promise<number> {
+  const sockets = new WebSocketServer({ port: 0 });
+  sockets.on("connection", (from) => {
+    from.on("message", (data) => {
+      for (const to of sockets.clients) if (to !== from) to.send(data, { binary: false });
+    });
+  });
+  await once(sockets, "listening");
+  const address = sockets.address();
+  return typeof address === "object" ? (address?.port ?? 0) : 0;
+}
+
+async function gatherCrowd(port: number, inkBytes: number): Promise<number> {
+  const pages = await Promise.all(Array.from({ length: PAGES }, () => openCountingPage(port)));
+  for (const [at, page] of pages.entries()) {
+    const stream = () => setInterval(() => page.say(pointer(`Page ${at}`, Math.random())), 1000 / 30);
+    setTimeout(stream, at);
+  }
+  if (inkBytes > 0) void saveInkForever(port, inkBytes);
+  return 0;
+}
+
+async function saveInkForever(port: number, inkBytes: number): Promise<void> {
+  const stroke = { scope: "shared", updatedAt: 1, points: Array.from({ length: 500 }, () => Math.random()) };
+  const count = Math.ceil(inkBytes / JSON.stringify(stroke).length);
+  const items = Array.from({ length: count }, (_, at) => ({ id: `stroke-${at}`, ...stroke }));
+  for (let round = 0; ; round++) {
+    // The first save fills the list; from then on each brings one new stroke, as while somebody draws.
+    items.push({ id: `new-${round}`, ...stroke });
+    const removed = round === 0 ? undefined : [];
+    const body = JSON.stringify({ version: 1, savedAt: Date.now(), items, removed });
+    const headers = { "content-type": "application/json" };
+    const reply = await fetch(`http://127.0.0.1:${port}/api/annotations/Tide`, {
+      method: "POST",
+      headers,
+      body,
+    });
+    if (!reply.ok) throw new Error(`The ink was not saved: ${await reply.text()}`);
+  }
+}
+
+async function start(role: Part) {
+  const worker = new Worker(new URL(import.meta.url), { workerData: role });
+  const [port] = await once(worker, "message");
+  worker.on("error", (error) => {
+    throw error;
+  });
+  return { port: Number(port), end: () => worker.terminate() };
+}
+
+async function connect(port: number): Promise<WebSocket> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/`);
+  await once(socket, "open");
+  return socket;
+}
+
+function pointer(clientName: string, x = 0.5): string {
+  return writeMessage("pointer_position", { x, y: 567.89, clientName, clientColor: "#99c2ff" });
+}
+
+async function relayRate(projectsDir: string): Promise<Measure> {
+  const room = await start({ part: "room", projectsDir });
+  const bare = await start({ part: "bare sockets" });
+  const audience = (port: number) => Promise.all(Array.from({ length: PAGES }, () => openCountingPage(port)));
+  const [roomPages, barePages] = [await audience(room.port), await audience(bare.port)];
+  const rates = { room: [] as number[], bare: [] as number[] };
+  // In turns, so that whatever else the machine does meets both.
+  for (let round = 0; round < 9; round++) {
+    rates.room.push(await messagesPerSecond(room.port, roomPages, round));
+    rates.bare.push(await messagesPerSecond(bare.port, barePages, round));
+  }
+  for (const page of [...roomPages, ...barePages]) page.close();
+  await Promise.all([room.end(), bare.end()]);
+  const [seen, yardstick] = [percentile(rates.room, 0.5), percentile(rates.bare, 0.5)];
+  return {
+    what: `relaying one page's messages to ${PAGES} others`,
+    seen: `${Math.round(seen)} a second, ${(seen / yardstick).toFixed(2)} of the rate of bare sockets`,
+    limit: "0.8",
+    holds: seen >= 0.8 * yardstick,
+  };
+}
+
+async function messagesPerSecond(port: number, pages: CountingPage[], round: number): Promise<number> {
+  const count = 3000;
+  const sender = await connect(port);
+  const last = `last of round ${round}`;
+  const heard = Promise.all(pages.map((page) => page.hears(last)));
+  const began = performance.now();
+  for (let sent = 1; sent < count; sent++) sender.send(pointer("Ada"));
+  sender.send(pointer(last));
+  await heard;
+  const rate = count / ((performance.now() - began) / 1000);
+  sender.close();
+  return rate;
+}
+
+async function clockAnswers(projectsDir: string): Promise<Measure[]> {
+  const room = await start({ part: "room", projectsDir });
+  const idle = percentile(await answerTimes(room.port), 0.99);
+  const found: Measure[] = [];
+  for (const inkBytes of [0, 9_000_000]) {
+    const crowd = await start({ part: "crowd", port: room.port, inkBytes });
+    const slow = percentile(await answerTimes(room.port), 0.99);
+    await crowd.end();
+    found.push({
+      what: `clock answers while ${PAGES} pages stream${inkBytes > 0 ? " and 9 MB of ink are saved" : ""}`,
+      seen: `99 of 100 within ${slow.toFixed(1)} ms (${idle.toFixed(1)} ms when idle)`,
+      limit: "5 ms",
+      holds: slow < 5,
+    });
+  }
+  await room.end();
+  return found;
+}
+
+/** How long the answers to clock questions took, in ms, with a question every 10 ms. */
+async function answerTimes(port: number): Promise<number[]> {
+  const page = await connect(port);
+  const times: number[] = [];
+  page.on("message", (data) => {
+    const now = performance.now();
+    const text = String(data);
+    if (text.startsWith('{"type":"time_pong"')) times.push(now - JSON.parse(text).t0);
+  });
+  const asking = setInterval(() => page.send(writeMessage("time_ping", { t0: performance.now() })), 10);
+  await new Promise((done) => setTimeout(done, SECONDS * 1000));
+  clearInterval(asking);
+  page.close();
+  return times;
+}
