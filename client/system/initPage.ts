@@ -1,4 +1,6 @@
+import { initializeDarkModeToggle } from "./darkMode.ts";
 import { initDropdowns } from "./dropdowns.ts";
+import { initFullscreenButton } from "./fullscreen.ts";
 import { initHintDialog } from "./hintDialog.ts";
 import { initMainMenu } from "./mainMenu.ts";
 import { initProjectModal } from "./projectModal.ts";
@@ -7,6 +9,8 @@ import { initStartScreen } from "./startScreen.ts";
 /** Brings the page's own menus and dialogs to life: all that needs neither a score nor a room. */
 export function initPage(): void {
   initDropdowns();
+  initializeDarkModeToggle();
+  initFullscreenButton();
   initHintDialog();
   initMainMenu();
   initProjectModal();

@@ -36,6 +36,7 @@ import { registerProjectLoader } from "./openProject.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
 import { loadProjectExtensions } from "./projectExtensions.ts";
 import { recordRecentProject } from "./recentProjects.ts";
+import { warnOfReservedIds } from "./reservedIds.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
 const DEFAULT_MINUTES = 10;
@@ -100,6 +101,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   resetUseFolders();
   const [text] = await Promise.all([readScore("score.svg"), preloadReuseBlocksFromPages()]);
   const drawing = parseScore(text);
+  warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
   await shapeScore(svg, scrollWish(preferences));

@@ -1,0 +1,26 @@
+import { publish } from "../core/pageGlobals.ts";
+import { storage } from "../core/storage.ts";
+
+const DARK_FILTER = "invert(1) hue-rotate(180deg)";
+
+/** Turns the whole page light or dark, scores included: light and dark change places, colours stay. */
+export function applyDarkMode(on: boolean): void {
+  document.documentElement.style.filter = on ? DARK_FILTER : "";
+  document.documentElement.style.background = on ? "black" : "";
+  document.body.style.background = on ? "black" : "";
+  storage.set("velmora-dark-mode", String(on));
+}
+
+export function initializeDarkModeToggle(): void {
+  const button = document.getElementById("invert-button");
+  if (!button) {
+    console.warn("[DarkMode] No #invert-button found in DOM.");
+    return;
+  }
+  if (storage.get("velmora-dark-mode") === "true") applyDarkMode(true);
+  button.addEventListener("click", () =>
+    applyDarkMode(!document.documentElement.style.filter.includes("invert")),
+  );
+}
+
+publish({ applyDarkMode });
