@@ -71,7 +71,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     folders,
     paths,
     templateFile: join(publicDir, "svg/template.svg"),
-    fileReplaced: contributions.fileReplaced,
+    async replaceFile(project, path, place) {
+      await scores.replace(project, path, place);
+      await contributions.fileReplaced(project, path);
+    },
   });
   serveProjectObjects(http, paths);
   serveContributions(http, paths, contributions);

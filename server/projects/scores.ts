@@ -22,6 +22,8 @@ export interface Scores {
    * as it was, when `change` throws. False when there is no such file.
    */
   edit(project: string, file: string, change: (svg: string) => string | null): Promise<boolean>;
+  /** Lets `place` put a new file where a drawing may lie; a score that it replaces is saved as a version first. */
+  replace(project: string, file: string, place: () => Promise<void>): Promise<void>;
   /** Newest first. */
   versions(project: string): Promise<ScoreVersion[]>;
   /** Copies the score into "versions". False when there is none. */
@@ -76,6 +78,11 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
         if (file === "score.svg") await maybeSnapshotScore(project);
         await replaceFile(path, text);
         return true;
+      }),
+    replace: (project, file, place) =>
+      turns.take(project, async () => {
+        if (file === "score.svg") await maybeSnapshotScore(project);
+        await place();
       }),
     saveVersion: (project, label) =>
       turns.take(project, async () => {

@@ -78,6 +78,16 @@ test("an uploaded file gets its place, whichever part of the form comes first", 
   expect(readdirSync(inProjects("Tide")).filter((name) => name.startsWith("."))).toEqual([]);
 });
 
+test("a score that an upload replaces stays among the versions", async () => {
+  const publish = form(["path", "score.svg"], ["file", new File(["<svg>new</svg>"], "score.svg")]);
+  expect((await server.post("/api/project/demo-one/file", publish)).status).toBe(200);
+  expect((await server.get("/api/versions/demo-one")).body.versions).toEqual([]);
+  const again = form(["path", "score.svg"], ["file", new File(["<svg>newer</svg>"], "score.svg")]);
+  await server.post("/api/project/demo-one/file", again);
+  const [version] = (await server.get("/api/versions/demo-one")).body.versions;
+  expect((await server.get(`/scores/demo-one/versions/${version.file}`)).body).toBe("<svg>new</svg>");
+});
+
 test("an upload that breaks off leaves nothing and replaces nothing", async () => {
   const head = [
     "POST /api/project/Tide/file HTTP/1.1",

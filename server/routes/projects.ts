@@ -20,8 +20,8 @@ export interface ProjectRoutes {
   readonly paths: ProjectPaths;
   /** The drawing that a new project begins with. */
   readonly templateFile: string;
-  /** Called when an upload has replaced a file. */
-  fileReplaced(project: string, path: string): Promise<void>;
+  /** Lets `place` put an uploaded file at its place, and tells whoever holds the old one. */
+  replaceFile(project: string, path: string, place: () => Promise<void>): Promise<void>;
 }
 
 type OfProject = { Params: { project: string } };
@@ -58,8 +58,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
         const path = pathElements(fields.get("path") ?? "").join("/");
         const target = paths.resolveProjectFile(name, path);
         await mkdir(dirname(target), { recursive: true });
-        await placeAt(target);
-        await project.fileReplaced(name, path);
+        await project.replaceFile(name, path, () => placeAt(target));
         return { ok: true };
       });
     }),

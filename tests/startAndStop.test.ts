@@ -1,0 +1,81 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { build } from "esbuild";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+
+const root = join(import.meta.dirname, "..");
+const program = join(root, ".cache/started-server/main.js");
+const folder = mkdtempSync(join(tmpdir(), "velmora-start-"));
+const started: ChildProcess[] = [];
+let port: number;
+
+beforeAll(async () => {
+  mkdirSync(join(folder, "projects/Tide"), { recursive: true });
+  await build({
+    absWorkingDir: root,
+    entryPoints: ["server/main.ts"],
+    outfile: program,
+    bundle: true,
+    format: "esm",
+    platform: "node",
+    packages: "external",
+  });
+  const free = createServer().listen(0);
+  await vi.waitFor(() => expect(free.listening).toBe(true));
+  port = (free.address() as { port: number }).port;
+  free.close();
+});
+afterAll(() => {
+  for (const child of started) child.kill("SIGKILL");
+  rmSync(folder, { recursive: true });
+});
+
+function start() {
+  const child = spawn(process.execPath, [program, "--osc-in-port", String(port)], {
+    env: {
+      ...process.env,
+      VELMORA_PORT: String(port),
+      VELMORA_PROJECTS_DIR: join(folder, "projects"),
+      XDG_CONFIG_HOME: folder,
+    },
+  });
+  started.push(child);
+  const run = { child, said: "", code: new Promise<number | null>((resolve) => child.on("exit", resolve)) };
+  for (const stream of [child.stdout, child.stderr]) stream.on("data", (data) => (run.said += data));
+  return run;
+}
+
+const answers = () =>
+  vi.waitFor(() => fetch(`http://127.0.0.1:${port}/config`), { timeout: 20_000, interval: 50 });
+
+test("says where to open it, restarts on request, and Ctrl-C writes what waits", async () => {
+  const first = start();
+  await vi.waitFor(() => expect(first.said).toMatch(`http://localhost:${port}/`), 20_000);
+
+  const second = start();
+  expect(await second.code).toBe(1);
+  expect(second.said).toMatch(`Port ${port} is already in use`);
+  expect(second.said).not.toMatch(/^ +at /m);
+
+  const restarted = await fetch(`http://127.0.0.1:${port}/api/restart`, { method: "POST" });
+  expect(await restarted.json()).toEqual({ ok: true });
+  await vi.waitFor(() => expect(first.said.match(/Velmora is running/g)).toHaveLength(2), 20_000);
+  await answers();
+
+  const page = new WebSocket(`ws://127.0.0.1:${port}/`);
+  await new Promise((resolve) => page.on("open", resolve));
+  const item = { id: "a1", scope: "shared", text: "breathe" };
+  const back = new Promise<void>((resolve) =>
+    page.on("message", (data) => String(data).includes("annotation_add") && resolve()),
+  );
+  page.send(JSON.stringify({ type: "annotation_add", project: "Tide", item }));
+  await back;
+  first.child.kill("SIGINT");
+  expect(await first.code).toBe(0);
+  expect(readFileSync(join(folder, "projects/Tide/annotations.json"), "utf8")).toMatch("breathe");
+  await expect(fetch(`http://127.0.0.1:${port}/config`)).rejects.toThrow();
+});
