@@ -1,4 +1,6 @@
 import { createReadStream } from "node:fs";
+import { Readable } from "node:stream";
+import { setImmediate } from "node:timers/promises";
 import type { FastifyReply, FastifyRequest } from "fastify";
 import { readByteRange } from "./byteRange.ts";
 import { acceptsGzip } from "./compressReplies.ts";
@@ -38,7 +40,7 @@ export async function sendFile(
   if (content.text && file.size <= LARGEST_HELD && acceptsGzip(request)) {
     const bytes = await recent.compressed(file);
     reply.headers({ "content-encoding": "gzip", "content-length": bytes.length });
-    return reply.send(request.method === "HEAD" ? undefined : bytes);
+    return request.method === "HEAD" ? reply.send() : reply.send(inPieces(bytes));
   }
   return sendBytes(request, reply, file, 0, file.size);
 }
@@ -56,7 +58,23 @@ async function sendBytes(
   if (file.size > LARGEST_HELD) return reply.send(createReadStream(file.path, { start, end: end - 1 }));
   const bytes = (await recent.plain(file)).subarray(start, end);
   // An editor may have saved since the file was looked at.
-  return reply.header("content-length", bytes.length).send(bytes);
+  return reply.header("content-length", bytes.length).send(inPieces(bytes));
+}
+
+const PIECE = 2 ** 17;
+
+/** A large score goes to a whole room at once. Between pieces the room's clock has its turn. */
+function inPieces(bytes: Buffer): Buffer | Readable {
+  if (bytes.length <= PIECE) return bytes;
+  return Readable.from(
+    (async function* () {
+      for (let at = 0; at < bytes.length; at += PIECE) {
+        yield bytes.subarray(at, at + PIECE);
+        await setImmediate();
+      }
+    })(),
+    { highWaterMark: 1 },
+  );
 }
 
 function isUnchanged(request: FastifyRequest, etag: string, modified: number): boolean {
