@@ -5,11 +5,8 @@ import { displacementOf } from "../../score/preProcessDrag.ts";
  * transform moves that corner, but never turns or stretches the notation.
  */
 export function hostCorner(host: Element): DOMPoint {
-  const written = attributesOf(host);
-  if (!(host instanceof SVGGraphicsElement)) return new DOMPoint(...written);
-  const { x: left, y: top, width, height } = host.getBBox();
-  // A rectangle without fill and stroke may report no box at all.
-  const [x, y] = width || height ? [left, top] : written;
+  if (!(host instanceof SVGGraphicsElement)) return new DOMPoint(...attributesOf(host));
+  const { x, y, width, height } = boxOf(host);
   const moved = displacementOf(host);
   const matrix = new DOMMatrix().translateSelf(-moved.x, -moved.y);
   for (const step of host.transform.baseVal) matrix.multiplySelf(DOMMatrix.fromMatrix(step.matrix));
@@ -20,6 +17,16 @@ export function hostCorner(host: Element): DOMPoint {
     Math.min(...corners.map((corner) => corner.x)),
     Math.min(...corners.map((corner) => corner.y)),
   );
+}
+
+/** In its own coordinates. A rectangle says it without a layout, also where nothing of it is seen. */
+function boxOf(host: SVGGraphicsElement): DOMRectReadOnly {
+  if (host instanceof SVGRectElement) {
+    const { x, y, width, height } = host;
+    return new DOMRectReadOnly(...[x, y, width, height].map((length) => length.baseVal.value));
+  }
+  const box = host.getBBox();
+  return box.width || box.height ? DOMRectReadOnly.fromRect(box) : new DOMRectReadOnly(...attributesOf(host));
 }
 
 function attributesOf(host: Element): [x: number, y: number] {

@@ -1,5 +1,6 @@
 import { onCueCheck } from "../checkCueTriggers.ts";
-import { onCueFound } from "../cueRules.ts";
+import { onCueFound, onCuesReleased } from "../cueRules.ts";
+import { notationOf } from "./hosts.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue } from "./renderNotation.ts";
 
@@ -8,4 +9,5 @@ onCueFound("cueNotation", ({ element, cue }) => {
   renderNotationCue(element, cue);
   return "taken";
 });
+onCuesReleased((element) => notationOf(element)?.group.remove());
 onCueCheck(checkNotationNoteTriggers);

@@ -5,11 +5,21 @@ import { isNotationEditModeOn } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
 import { type ArmedNote, playNote } from "./notes.ts";
 
-/**
- * Plays each note that the playhead has passed since the last look. Going back over a note arms it again.
- */
+/** Notations measured again in one frame: one that something moves is found at its new place soon after. */
+const MEASURED_PER_FRAME = 8;
+
+/** Where the notes of a notation lie along the scroll axis, in world units; null where the playhead never comes. */
+const places = new WeakMap<DrawnNotation, readonly number[] | null>();
+let nextToMeasure = 0;
+
+/** Plays each note that the playhead has passed since the last look. Going back over a note arms it again. */
 export function checkNotationNoteTriggers(): void {
-  for (const notation of drawnNotations()) {
+  const notations = drawnNotations();
+  for (let step = 0; step < Math.min(MEASURED_PER_FRAME, notations.length); step++) {
+    nextToMeasure = (nextToMeasure + 1) % notations.length;
+    places.delete(notations[nextToMeasure]!);
+  }
+  for (const notation of notations) {
     for (const note of notesNewlyPassed(notation)) if (!isNotationEditModeOn()) playNote(note, "playhead");
   }
 }
@@ -19,15 +29,20 @@ export function settleNotes(notation: DrawnNotation): void {
   notesNewlyPassed(notation);
 }
 
-function notesNewlyPassed({ group, notes }: DrawnNotation): ArmedNote[] {
-  const toWorld = worldAxisOf(group);
-  // A page lies over the score and does not scroll, so the playhead passes nothing on it.
-  if (!toWorld || !group.closest("#scrollStage")) return [];
+function notesNewlyPassed(notation: DrawnNotation): ArmedNote[] {
+  if (!places.has(notation)) places.set(notation, measureNotes(notation));
+  const along = places.get(notation);
+  if (!along) return [];
   const { playheadX } = transport;
-  return notes.filter((note) => {
+  return notation.notes.filter((note, i) => {
     const wasPassed = note.passed;
-    const place = toWorld(note.x, note.y);
-    note.passed = geometry.scrollReversed ? playheadX <= place : playheadX >= place;
+    note.passed = geometry.scrollReversed ? playheadX <= along[i]! : playheadX >= along[i]!;
     return note.passed && !wasPassed;
   });
+}
+
+function measureNotes({ group, notes }: DrawnNotation): number[] | null {
+  // A page lies over the score and does not scroll, so the playhead passes nothing on it.
+  const toWorld = group.closest("#scrollStage") ? worldAxisOf(group) : null;
+  return toWorld && notes.map(({ x, y }) => toWorld(x, y));
 }

@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { handleSocketMessage } from "../../../core/room.ts";
+import { project } from "../../../state/project.ts";
+import { openScore } from "../../scoreForTests.ts";
+import { savedEdits } from "../savedEdits.ts";
+import "../notationCue.ts";
+import { isNotationEditModeOn } from "./editMode.ts";
+import { toggleNotationEditMode } from "./notationEdit.ts";
+
+const notes = () => [...document.querySelectorAll(".notation-note")];
+const places = () => notes().map((note) => Math.round(Number(note.getAttribute("data-cx"))));
+
+/** Presses a notehead, moves by some window pixels and lets go. */
+function drag(index: number, dx: number): void {
+  const act = (target: EventTarget, type: string, clientX: number) =>
+    target.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, pointerId: 1, clientX }));
+  act(notes()[index]!.lastElementChild!, "pointerdown", 100);
+  if (dx) act(window, "pointermove", 100 + dx);
+  act(window, "pointerup", 100 + dx);
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  savedEdits._notationPositions = undefined;
+  project.currentProject = "Staves";
+  // The score is shown at half its size.
+  await openScore(
+    `<rect x="10" y="10" width="5" height="5" data-velmora="notation(uid:a, pitches:'~C5 ~D5 ~E5')"/>`,
+  );
+  toggleNotationEditMode();
+});
+afterEach(() => isNotationEditModeOn() && toggleNotationEditMode());
+
+test("a note follows the hand along its stave, and never onto the clef", () => {
+  const [first, second, third] = places();
+  drag(1, 15);
+  expect(places()).toEqual([first, second! + 30, third]);
+  drag(1, -5);
+  expect(places()).toEqual([first, second! + 20, third]);
+  drag(2, -300);
+  expect(places()[2]).toBe(first);
+  drag(2, 10);
+  expect(places()[2]).toBe(first! + 20);
+});
+
+test("a tap opens the settings of a note, which are seen at once and go with the mode", () => {
+  drag(0, 0);
+  const panel = document.querySelector<HTMLFormElement>(".notation-panel")!;
+  panel.querySelector<HTMLInputElement>("[value=accent]")!.click();
+  expect(savedEdits._notationPositions?.a?.articulations).toEqual({ 0: ["accent"] });
+  toggleNotationEditMode();
+  expect(document.querySelector(".notation-panel")).toBeNull();
+});
+
+test("edits from the room are drawn, and what makes no sense is left out", () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const [, second] = places();
+  const tell = (name: string, cues: unknown[]) =>
+    handleSocketMessage(JSON.stringify({ type: "notation_cues_response", project: name, cues }));
+  const moved = { uid: "a", edits: { noteOffsets: { 1: 8 } } };
+  tell("Another", [moved]);
+  expect(places()[1]).toBe(second);
+  tell("Staves", [moved, { uid: "b", edits: { noteOffsets: "far" } }]);
+  expect(places()[1]).toBe(second! + 8);
+  expect(warn).toHaveBeenCalledOnce();
+  tell("Staves", []);
+  expect(places()[1]).toBe(second);
+});
