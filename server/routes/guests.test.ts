@@ -74,7 +74,7 @@ test("requests that no page of this server sends change nothing, and each is tol
     [415, await save("{}", { "content-type": "text/plain" })],
     [400, await save('{"a":')],
     [400, await save([])],
-    [413, await save({ long: "x".repeat(2 ** 20) })],
+    [413, await save({ long: "x".repeat(2 ** 24) })],
     [404, await server.post("/save-preferences/Nowhere", {})],
     [404, await server.post("/save-preferences/__proto__", {})],
     [400, await server.post("/save-preferences/..%2Fdemos", {})],

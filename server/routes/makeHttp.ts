@@ -65,7 +65,9 @@ function answerError(error: Error & { statusCode?: number; code?: string }, repl
   // A client that went away in the middle is no fault of the server's.
   if (status >= 500 && !reply.raw.destroyed)
     console.error(`[http] ${reply.request.method} ${reply.request.url} failed:`, error);
-  reply.removeHeader("content-length").type("application/json; charset=utf-8");
+  // Who still sends must be let finish, or the connection breaks before the reason arrives.
+  reply.request.raw.resume();
+  reply.removeHeader("connection").removeHeader("content-length").type("application/json; charset=utf-8");
   return reply.code(status).send({ ok: false, error: explain(error) });
 }
 

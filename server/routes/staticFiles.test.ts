@@ -19,6 +19,8 @@ beforeAll(async () => {
   write("secret.txt", "secret");
   write("public/index.html", "<title>Score</title>");
   write("public/client/app.js", "1");
+  write("public/host/index.html", "<title>Console</title>");
+  write("public/docs/site/cues/index.html", "<title>Cues</title>");
   write("projects/étude 50% & <one>/score.svg", score);
   write("projects/étude 50% & <one>/pages/b.svg", "<svg/>");
   write("projects/étude 50% & <one>/pages/A b.svg", "<svg/>");
@@ -86,6 +88,19 @@ test.each([
   expect(answer.status).toBe(status);
   expect(answer.headers.get("content-range")).toBe(contentRange);
   if (body) expect(await answer.text()).toBe(body);
+});
+
+test.each([
+  ["/", "/", "Score"],
+  ["/?project=a/b", "/?project=a/b", "Score"],
+  ["/host", "/host", "Console"],
+  ["/host.html", "/host.html", "Console"],
+  ["/velmora/docs/cues", "/velmora/docs/cues/", "Cues"],
+])("%s is the page at %s", async (path, end, title) => {
+  const page = await fetch(address + path);
+  expect(page.url).toBe(address + end);
+  expect(page.headers.get("content-type")).toMatch("text/html");
+  expect(await page.text()).toMatch(title);
 });
 
 test("the owner's links inside a project are followed", async () => {
