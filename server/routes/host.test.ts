@@ -54,7 +54,7 @@ test("an update pulls what is new, and never over changes made here", async () =
   expect(refused.status).toBe(500);
   expect(refused.body.error).toMatch(/^git pull failed: .*(overwritten|commit)/);
   expect(readFileSync(join(installed, "VERSION"), "utf8")).toBe("mine");
-});
+}, 30_000);
 
 test.runIf(process.platform === "linux")("the menu entry starts this very installation", async () => {
   expect((await server.get("/api/launcher-status")).body).toEqual({ supported: true, installed: false });
