@@ -19,6 +19,9 @@ test.each([
   "a < b",
   "Fish & chips",
   "&nbsp;",
+  "&#0;",
+  "&#xD800;",
+  "&#x110000;",
   "<g id=a/>",
   `<g id="a" id="b"/>`,
   `<g id="a<b"/>`,
@@ -26,6 +29,7 @@ test.each([
   "<!-- a -- b -->",
   `<?xml version="1.0"?>`,
   `<g inkscape:label="a"/>`,
+  `<g xmlns:my=""/>`,
   `<g><a xmlns:my="urn:my"/><my:b/></g>`,
   "<g>\u0001</g>",
 ])("would make the drawing unreadable: %s", (markup) => expect(() => checkMarkup(markup, drawing)).toThrow());
@@ -44,6 +48,8 @@ test.each([
   [{ href: "JavaScript:alert(1)" }],
   [{ "inkscape:label": "a" }],
   [{ xmlns: "" }],
+  [{ "xlink:": "a" }],
+  [{ fill: "\u0001" }],
 ])("the attributes %j are refused", (attrs) => expect(() => checkAttributes(attrs, drawing)).toThrow());
 
 test("ordinary attributes are taken, and a bad one may be removed", () => {

@@ -3,9 +3,10 @@
  * a script in it would run on every device that shows it.
  */
 import { decodeValue, readAttributes, readTags } from "./markup.ts";
-import { RefusedEdit } from "./spliceScore.ts";
+import { isAttributeName, RefusedEdit } from "./spliceScore.ts";
 
 const NAME = String.raw`[\p{L}_][\p{L}\p{N}_.-]*(?::[\p{L}_][\p{L}\p{N}_.-]*)?`;
+const QUALIFIED_NAME = new RegExp(`^${NAME}$`, "u");
 const ENTITY = String.raw`&(?:amp|lt|gt|quot|apos|#\d+|#x[\dA-Fa-f]+);`;
 const VALUE = `"[^"<&]*(?:${ENTITY}[^"<&]*)*"|'[^'<&]*(?:${ENTITY}[^'<&]*)*'`;
 
@@ -23,7 +24,7 @@ const PIECE = new RegExp(
 
 /** Throws unless the markup can stand in the drawing, directly below its root. */
 export function checkMarkup(markup: string, svg: string): void {
-  checkCharacters(markup);
+  checkCharacters(decodeValue(markup));
   const open = [{ name: "", prefixes: declaredPrefixes(svg) }];
   for (let at = 0; at < markup.length; at = PIECE.lastIndex) {
     PIECE.lastIndex = at;
@@ -33,9 +34,13 @@ export function checkMarkup(markup: string, svg: string): void {
     const { closed, opened, empty } = piece.groups ?? {};
     if (closed && (open.length === 1 || open.pop()?.name !== closed)) throw notWellFormed(markup, at);
     if (!opened) continue;
+    if (opened.startsWith("xml")) throw notWellFormed(markup, at);
     const attributes = readAttributes(piece[0]);
     const names = attributes.map((attribute) => attribute.name);
-    if (new Set(names).size < names.length) throw notWellFormed(markup, at);
+    const isDeclaredWrongly = attributes.some(
+      ({ name, value }) => name === "xmlns:xml" || (name.startsWith("xmlns:") && value === ""),
+    );
+    if (new Set(names).size < names.length || isDeclaredWrongly) throw notWellFormed(markup, at);
     const prefixes = [...parent.prefixes, ...names.flatMap(declaredPrefix)];
     for (const name of [opened, ...names]) checkPrefix(name, prefixes);
     if (/^(.*:)?script$/i.test(opened)) throw new RefusedEdit("A score may hold no scripts.");
@@ -50,8 +55,10 @@ export function checkAttributes(attrs: Readonly<Record<string, unknown>>, svg: s
   const prefixes = declaredPrefixes(svg);
   for (const [name, value] of Object.entries(attrs)) {
     if (/^xmlns(:|$)/.test(name)) throw new RefusedEdit(`"${name}" belongs to the whole drawing.`);
-    if (value === null || value === "") continue;
+    if (!isAttributeName(name) || value === null || value === "") continue;
+    if (!QUALIFIED_NAME.test(name)) throw new RefusedEdit(`"${name}" is no name for an attribute.`);
     checkPrefix(name, prefixes);
+    checkCharacters(String(value));
     checkAttribute(name, String(value));
   }
 }
@@ -59,7 +66,7 @@ export function checkAttributes(attrs: Readonly<Record<string, unknown>>, svg: s
 /** Throws when a text holds characters that no drawing can hold, however they are written. */
 export function checkCharacters(text: string): void {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it looks for
-  if (/[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff]/.test(text)) {
+  if (/[\0-\x08\x0b\x0c\x0e-\x1f\ufffe\uffff\p{Cs}]/u.test(text)) {
     throw new RefusedEdit("The text holds characters that a drawing cannot hold.");
   }
 }

@@ -2,7 +2,7 @@ import { mergeLists } from "./mergeLists.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import type { ProjectStore, SaveOutcome } from "./projectStore.ts";
 import { readSavedList, type StoredItem, storeItem } from "./savedList.ts";
-import type { Turns } from "./takingTurns.ts";
+import { makeTurns, type Turns } from "./takingTurns.ts";
 
 export interface SharedListParts {
   /** Begins the messages about its items, as in "annotation_update". */
@@ -21,6 +21,8 @@ export interface SharedListParts {
  */
 export class SharedList {
   private readonly parts: SharedListParts;
+  /** Long lists take longer to read: they must not be overtaken by later ones. */
+  private readonly posts = makeTurns();
   /** The last answer for each project: a whole room asks for it when a score is opened. */
   private readonly answers = new Map<string, { items: readonly StoredItem[]; text: string }>();
 
@@ -63,13 +65,18 @@ export class SharedList {
    * Rejects when it could not be written; memory keeps it then.
    */
   async post(project: string, text: Buffer): Promise<SaveOutcome | null> {
+    const isList = await this.posts.take(project, () => this.takeIn(project, text));
+    return isList ? this.parts.items.saved(project) : null;
+  }
+
+  private async takeIn(project: string, text: Buffer): Promise<boolean> {
     const list = await readSavedList(text);
-    if (!Array.isArray(list?.rest.get("items"))) return null;
+    if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
     await this.inTurn(project, () =>
       Array.isArray(removed) ? this.merge(project, list.items, removed) : this.replace(project, list.items),
     );
-    return this.parts.items.saved(project);
+    return true;
   }
 
   private merge(

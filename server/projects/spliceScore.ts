@@ -46,7 +46,7 @@ export function setSvgElementAttrs(
   if (!tag) return null;
   let tagText = svg.slice(tag.start, tag.end);
   for (const [name, value] of Object.entries(attrs)) {
-    if (!/^[a-z_][\w:.-]*$/i.test(name) || name === "id") continue;
+    if (!isAttributeName(name) || name === "id") continue;
     tagText = setAttribute(tagText, name, String(value ?? ""));
   }
   const hasText = textContent !== undefined && textContent !== null && tag.kind === "open";
@@ -54,6 +54,10 @@ export function setSvgElementAttrs(
   const isPlainText = hasText && svg.startsWith(`</${tag.name}>`, textEnd);
   const rest = isPlainText ? escapeText(String(textContent)) + svg.slice(textEnd) : svg.slice(tag.end);
   return svg.slice(0, tag.start) + tagText + rest;
+}
+
+export function isAttributeName(name: string): boolean {
+  return /^[a-z_][\w:.-]*$/i.test(name);
 }
 
 /** Encloses the element in a new group that carries a cue. */
