@@ -12,6 +12,9 @@ beforeAll(async () => {
     "projects/Tide/score.svg": "<svg/>",
     "projects/Tide/score-b.svg": "<svg/>",
     "projects/Tide/score10.svg": "<svg/>",
+    "projects/Tide/blocks/soft/low notes/b.svg": "",
+    "projects/Tide/blocks/soft/low notes/a.SVG": "",
+    "projects/Tide/blocks/soft/low notes/a.txt": "",
     "projects/Tide/extensions/b.js": "",
     "projects/Tide/extensions/a.js": "",
     "projects/shared/audio/hall.wav": "",
@@ -38,6 +41,9 @@ test("lists the user's projects, then the demos, and describes them", async () =
   ]);
   expect((await server.get("/api/extensions/Tide")).body).toEqual(["a.js", "b.js"]);
   expect((await server.get("/api/extensions/demo-one")).status).toBe(404);
+  const blocks = await server.get("/api/block-list/Tide/soft/low%20notes");
+  expect(blocks.body).toEqual({ files: ["a.SVG", "b.svg"] });
+  expect((await server.get("/api/block-list/Tide/hard")).status).toBe(404);
 });
 
 test("a new project opens with a score, and never replaces one", async () => {

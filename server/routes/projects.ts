@@ -14,6 +14,7 @@ import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
 import { Refusal } from "./makeHttp.ts";
 import { isObject } from "./objectFile.ts";
 import { receiveForm, withForms } from "./receiveForm.ts";
+import { pathNames } from "./staticFiles.ts";
 
 export interface ProjectRoutes {
   readonly folders: ProjectFolders;
@@ -69,6 +70,14 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     const listing = await listFolder(paths.resolveProjectFile(name, "extensions"));
     if (!listing) throw new Refusal(404, `The project "${name}" has no extensions.`);
     return listing.files;
+  });
+
+  http.get("/api/block-list/*", async ({ url }) => {
+    const [, , project, ...folder] = pathNames(url);
+    const name = existingProject(paths, project);
+    const listing = await listFolder(paths.resolveProjectFile(name, "blocks", ...folder));
+    if (!listing) throw new Refusal(404, `There is no folder "blocks/${folder.join("/")}".`);
+    return { files: listing.files.filter((file) => /\.svg$/i.test(file)) };
   });
 
   http.get<OfProject>("/api/score-files/:project", async ({ params }) => {
