@@ -4,7 +4,8 @@ import { handleUse } from "./reuseBlocks.ts";
 
 /** Replaces every "use(…)" placeholder under the root by the block or the file that it names. */
 export function autoInjectUseBlocks(root: Element | null | undefined): void {
-  for (const placeholder of root?.querySelectorAll<SVGGraphicsElement>('[id^="use("]') ?? []) {
+  for (const placeholder of root?.querySelectorAll('[id^="use("]') ?? []) {
+    if (!(placeholder instanceof SVGGraphicsElement)) continue;
     // The folder's parameters may hold brackets of their own, which a block's name cannot.
     const folder = parseUsePlaceholder(placeholder.id);
     const block = /^use\(\s*([^)]+)\s*\)(?:@(\w+))?$/.exec(placeholder.id);

@@ -30,6 +30,7 @@ import { isScoreView } from "../state/view.ts";
 import { togglePlayButton } from "../transport/playState.ts";
 import { initPage } from "./initPage.ts";
 import { initView } from "./initView.ts";
+import { localProjectFS } from "./localProjectFS.ts";
 import { checkProjectMigration } from "./migrationNotice.ts";
 import { initProjectFromURL } from "./pageAddress.ts";
 import { populateProjectMenu } from "./projectMenus.ts";
@@ -49,6 +50,8 @@ if (isScoreView()) {
   togglePlayButton();
   initBackgroundClock(() => engine.update());
   announce("velmora:background-clock-ready");
+  // A folder of an earlier visit would ask for access again.
+  localProjectFS.close();
   initPlayheadOffset();
   initScoreZoom();
   void populateProjectMenu();

@@ -1,5 +1,6 @@
 import { identity } from "../state/identity.ts";
 import { type ProjectPreferences, project } from "../state/project.ts";
+import { readProjectFile } from "./projectFiles.ts";
 
 /** What a project without a readable `preferences.json` plays with. */
 const DEFAULTS: ProjectPreferences = {
@@ -14,13 +15,11 @@ const DEFAULTS: ProjectPreferences = {
   wheelSeekSensitivity: 1,
 };
 
-/** Reads the preferences of the project whose folder is served at `base`; never fails. */
-export async function loadPreferences(base: string): Promise<ProjectPreferences> {
+/** Reads the open project's preferences; never fails. */
+export async function loadPreferences(): Promise<ProjectPreferences> {
   let preferences = DEFAULTS;
   try {
-    const response = await fetch(`${base}preferences.json`);
-    if (!response.ok) throw new Error(`the server answered ${response.status}`);
-    const read: unknown = await response.json();
+    const read: unknown = JSON.parse(await readProjectFile("preferences.json"));
     if (typeof read !== "object" || read === null || Array.isArray(read))
       throw new Error("no settings in it");
     preferences = read as ProjectPreferences;

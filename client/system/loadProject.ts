@@ -13,13 +13,7 @@ import { preloadReuseBlocksFromPages } from "../score/reuseBlocks.ts";
 import type { ScrollDirection } from "../score/scoreShape.ts";
 import { cueState } from "../state/cueState.ts";
 import { geometry } from "../state/geometry.ts";
-import {
-  applyPreferences,
-  type ProjectPreferences,
-  project,
-  projectPath,
-  replaceDrawingScope,
-} from "../state/project.ts";
+import { applyPreferences, type ProjectPreferences, project, replaceDrawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { hasRoomBegun } from "../transport/followRoom.ts";
 import { forgetScoreSize, scrollToPlayheadVisual } from "../transport/placement.ts";
@@ -35,6 +29,7 @@ import { loadPreferences } from "./loadPreferences.ts";
 import { registerProjectLoader } from "./openProject.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
 import { loadProjectExtensions } from "./projectExtensions.ts";
+import { preferServedCopy, readProjectFile } from "./projectFiles.ts";
 import { recordRecentProject } from "./recentProjects.ts";
 import { warnOfReservedIds } from "./reservedIds.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
@@ -77,6 +72,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
 }
 
 async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
+  await preferServedCopy(name);
   const before = project.currentProject;
   const isSwitch = resetOnLoad || (before !== undefined && before !== name);
   project.currentProject = name;
@@ -90,7 +86,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   send("reset_project_state", { project: name });
 
   updateLoader("Loading preferences...", 15);
-  const preferences = await loadPreferences(projectPath(""));
+  const preferences = await loadPreferences();
   applyPreferences(preferences);
   takeTimes(preferences);
   history.replaceState({ project: name }, "", addressOf(name));
@@ -99,7 +95,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
   updateLoader("Loading score...", 30);
   resetUseFolders();
-  const [text] = await Promise.all([readScore("score.svg"), preloadReuseBlocksFromPages()]);
+  const [text] = await Promise.all([readProjectFile("score.svg"), preloadReuseBlocksFromPages()]);
   const drawing = parseScore(text);
   warnOfReservedIds(drawing);
   forgetScoreSize();
@@ -121,13 +117,6 @@ async function refreshProjectPages(name = project.currentProject): Promise<reado
   project.projectPages = Object.keys(pageRegistry() ?? {});
   refreshAllPagesMenu();
   return project.projectPages;
-}
-
-async function readScore(file: string): Promise<string> {
-  const path = projectPath("") + file;
-  const response = await fetch(path);
-  if (!response.ok) throw new Error(`Failed to load ${path}`);
-  return response.text();
 }
 
 function takeTimes(preferences: ProjectPreferences): void {

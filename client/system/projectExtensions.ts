@@ -14,7 +14,7 @@ const registry: Record<string, Extensions> = Object.create(null);
 const loads = new Map<string, Promise<Extensions>>();
 
 /** Loads a project's extensions, once for the page; what fails is logged and left out. */
-export function loadProjectExtensions(name: string): Promise<Extensions> {
+export function loadProjectExtensions(name: string, importModule = importScript): Promise<Extensions> {
   const known = loads.get(name);
   if (known) {
     console.log(`[Extensions] Already loaded for "${name}"`);
@@ -22,7 +22,7 @@ export function loadProjectExtensions(name: string): Promise<Extensions> {
   }
   const extensions: Extensions = Object.create(null);
   registry[name] = extensions;
-  const load = readExtensions(name, extensions).catch((error) => {
+  const load = readExtensions(name, extensions, importModule).catch((error) => {
     console.error(`[Extensions] Error loading extensions for "${name}":`, error);
     return extensions;
   });
@@ -64,7 +64,13 @@ export function callExtension(path: string, context: object = {}): unknown {
   }
 }
 
-async function readExtensions(name: string, extensions: Extensions): Promise<Extensions> {
+const importScript = (address: string): Promise<Extension> => import(/* @vite-ignore */ address);
+
+async function readExtensions(
+  name: string,
+  extensions: Extensions,
+  importModule: typeof importScript,
+): Promise<Extensions> {
   const encoded = encodeURIComponent(name);
   const response = await fetch(`/api/extensions/${encoded}`);
   if (response.status === 404) {
@@ -85,7 +91,7 @@ async function readExtensions(name: string, extensions: Extensions): Promise<Ext
     const module = file.replace(SCRIPT, "");
     try {
       const address = `/scores/${encoded}/extensions/${encodeURIComponent(file)}`;
-      extensions[module] = (await import(/* @vite-ignore */ address)) as Extension;
+      extensions[module] = await importModule(address);
       console.log(`[Extensions] Loaded: ${module}`, Object.keys(extensions[module]));
     } catch (error) {
       console.error(`[Extensions] Failed to load ${module}:`, error);
