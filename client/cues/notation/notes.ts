@@ -30,7 +30,7 @@ export interface ArmedNote {
   passed: boolean;
 }
 
-export type NotePlace = Pick<NotePayload, "uid" | "staveIdx" | "index">;
+export type NoteIdentity = Pick<NotePayload, "uid" | "staveIdx" | "index">;
 
 const armedNotes = new WeakMap<Element, ArmedNote>();
 
@@ -44,7 +44,7 @@ export function noteAt(target: EventTarget | null): ArmedNote | undefined {
 export function armNote(
   element: SVGGElement,
   pitchText: string,
-  place: NotePlace,
+  place: NoteIdentity,
   { address, answersClicks }: Pick<ArmedNote, "address" | "answersClicks">,
 ): ArmedNote | undefined {
   const pitch = parsePitch(pitchText);

@@ -12,7 +12,7 @@ import {
 import { hostCorner } from "./hostPlace.ts";
 import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
 import { listenForClicks } from "./notePointer.ts";
-import { type ArmedNote, armGliss, armNote, type NotePlace } from "./notes.ts";
+import { type ArmedNote, armGliss, armNote, type NoteIdentity } from "./notes.ts";
 import { editsOf, type NotationSavedEntry, staveDrawing, staveEditsIn, systemDrawing } from "./savedEdits.ts";
 
 /** The staves of a system, how they are drawn, and where their notes send OSC. */
@@ -30,7 +30,7 @@ export function renderNotationCue(host: Element, { params }: Pick<CueOf<"cueNota
   keepDrawn(host, "renderNotationCue", `${pitches.length} pitches`, () => {
     const uid = settleUid(host, params.uid, "notation", pitches.length);
     const address = [params.oscaddr, params.osc].find((value) => typeof value === "string");
-    const playing = { address: address ?? defaultAddress(uid), answersClicks: areClicksOn(params) };
+    const playing = { address: address || defaultAddress(uid), answersClicks: areClicksOn(params) };
     return (edits) => {
       const saved = editsOf(uid);
       const override = saved.dslOverride ? readOverride(saved.dslOverride) : {};
@@ -57,7 +57,7 @@ export function renderNotationSystemCue(host: Element, spec: SystemSpec): void {
   keepDrawn(host, "renderNotationSystemCue", `${count} staves`, () => {
     const uid = settleUid(host, spec.uid, "system", count);
     host.setAttribute("data-notation-kind", "system");
-    const playing = { address: spec.oscaddr ?? defaultAddress(uid), answersClicks: areClicksOn(spec) };
+    const playing = { address: spec.oscaddr || defaultAddress(uid), answersClicks: areClicksOn(spec) };
     return (edits) => {
       const saved = editsOf(uid);
       const group = createNotationSystem({
@@ -129,11 +129,11 @@ function readOverride(text: string): CueParams {
 function armNotes(
   stave: Element,
   pitches: readonly string[],
-  placeOf: (index: number) => NotePlace,
+  identify: (index: number) => NoteIdentity,
   playing: Pick<ArmedNote, "address" | "answersClicks">,
 ): ArmedNote[] {
   const heads = [...stave.querySelectorAll<SVGGElement>(".notation-note")];
-  const notes = heads.map((head, i) => armNote(head, pitches[i]!, placeOf(i), playing));
+  const notes = heads.map((head, i) => armNote(head, pitches[i]!, identify(i), playing));
   const readable = notes.filter((note) => note !== undefined);
   if (playing.answersClicks) readable.forEach(listenForClicks);
   return readable;
