@@ -12,13 +12,13 @@ declare global {
 }
 
 const log = recordConsole();
-// In a concert a server that lost one message is better than none.
-process.on("uncaughtException", (error) => console.error("[server] Unexpected:", error));
 
 const settingsFile = settingsFilePath();
 const settings = readSettingsOrEnd();
 const server = await startServer({ ...settings, settingsFile, log, restart }).catch(endWithoutServer);
 welcome(server);
+// In a concert a server that lost one message is better than none.
+process.on("uncaughtException", (error) => console.error("[server] Unexpected:", error));
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
 
 let ending: Promise<void> | undefined;

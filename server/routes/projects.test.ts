@@ -80,6 +80,9 @@ test("an uploaded file gets its place, whichever part of the form comes first", 
     expect(answer.body.error).toMatch(/\.$/);
   }
   expect((await upload(["path", "x.txt"])).body.error).toBe("The form holds no file.");
+  expect((await upload(["path", "texts"], ["file", file("bad")])).body.error).toMatch(
+    "A folder of that name",
+  );
   expect(readFileSync(inProjects("notes/readme.txt"), "utf8")).toBe("no project");
   expect(readdirSync(inProjects("Tide")).filter((name) => name.startsWith("."))).toEqual([]);
 });
