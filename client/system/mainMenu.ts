@@ -1,10 +1,11 @@
+import { project } from "../state/project.ts";
 import { projectNew } from "./createProject.ts";
 import { projectImport } from "./importProject.ts";
 import { newPage } from "./newPage.ts";
 import { openProjectsDialog } from "./projectModal.ts";
 import { openScoreVersionsDialog } from "./scoreVersions.ts";
 import { openServerSettingsDialog } from "./serverSettings.ts";
-import { openHelp, toggleSplashScreen } from "./startScreen.ts";
+import { openHelp, showSplashScreen, toggleSplashScreen } from "./startScreen.ts";
 
 /** What each entry of the main menu does, by its `data-value`. Projects and pages bring their own clicks. */
 const ACTIONS: Readonly<Record<string, () => unknown>> = {
@@ -14,7 +15,8 @@ const ACTIONS: Readonly<Record<string, () => unknown>> = {
   "page-new": newPage,
   "score-versions": openScoreVersionsDialog,
   "app-settings": openServerSettingsDialog,
-  splash: toggleSplashScreen,
+  // Without a project there is nothing behind the start screen.
+  splash: () => (project.currentProject ? toggleSplashScreen() : showSplashScreen()),
   help: openHelp,
 };
 

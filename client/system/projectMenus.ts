@@ -62,7 +62,9 @@ function emptyItem(text: string): HTMLElement {
 function fill(id: string, items: readonly HTMLElement[]): void {
   const submenu = document.getElementById(id);
   if (!submenu) return;
-  submenu.replaceChildren(...items);
+  // The listing comes anew with every load; an open submenu closes only when something in it has changed.
+  const words = (elements: Iterable<Element>) => [...elements].map((item) => item.textContent).join("\n");
+  if (words(items) !== words(submenu.children)) submenu.replaceChildren(...items);
   if (submenu.dataset.wired) return;
   submenu.dataset.wired = "true";
   // Scripts choose a project by sending the menu's own event to one of its items.

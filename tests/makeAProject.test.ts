@@ -1,0 +1,59 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, openStage, type Stage } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const projectOf = (page: Page) => new URL(page.url()).searchParams.get("project");
+const ready = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+
+async function chooseInFileMenu(page: Page, entry: string): Promise<void> {
+  await page.click("#hamburger-dropdown > button");
+  await page.hover("text=File");
+  await page.click(`text=${entry}`);
+}
+
+test("a first visit plays a piece with one click", async () => {
+  const page = await stage.enter("", { width: 390, height: 844 });
+  await page.click(".splash-project");
+  await ready(page);
+  expect(projectOf(page)).toBe("demo-first-steps");
+  expect(await page.isVisible("#toggle-button")).toBe(true);
+});
+
+test("an address that leads nowhere says so and offers other pieces", async () => {
+  const page = await stage.enter("?project=gone");
+  await page.waitForSelector("text=“gone” has no score that can be read");
+  await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
+  await page.click(".splash-project");
+  await page.waitForSelector("#splash", { state: "hidden" });
+});
+
+test("a composer makes a project, keeps a version and goes back to it", async () => {
+  const name = "Nächte & <Tage>";
+  const page = await stage.enter("");
+  await page.click("#new-project-btn");
+  await page.keyboard.type(name);
+  await page.keyboard.press("Enter");
+  await page.click("#inkscape-hint-ok");
+  expect(projectOf(page)).toBe(name);
+
+  await chooseInFileMenu(page, "Score Versions…");
+  await page.fill("#ver-label", "first");
+  await page.click("#ver-save");
+  await page.waitForSelector(".version-row");
+  const file = join(stage.projectsDir, name, "score.svg");
+  const first = await readFile(file, "utf8");
+  await writeFile(file, first.replace("New score", "Spoilt score"));
+
+  page.on("dialog", (question) => void question.accept());
+  await Promise.all([page.waitForEvent("load"), page.click(".version-row button")]);
+  expect(await readFile(file, "utf8")).toBe(first);
+});
