@@ -21,6 +21,7 @@ type Primer<Type extends CueType = CueType> = (found: FoundCue<Type>) => Promise
 const rules = new Map<CueType | "any", ScanRule[]>();
 const primers = new Map<CueType, Primer[]>();
 const releaseListeners = new Set<(element: Element) => void>();
+const readers = new Set<(found: readonly FoundCue[]) => void>();
 const scanListeners = new Set<(root: Element) => void>();
 
 /** What a kind of cue does as soon as its score is there: a binding, a gesture, a drawing. */
@@ -37,6 +38,14 @@ export function onAnyCueFound(rule: ScanRule): void {
 /** Shows what is seen of a cue before it fires, such as a waveform. A scan waits for the promises. */
 export function onCuePriming<Type extends CueType>(type: Type, primer: Primer<Type>): void {
   primers.set(type, [...(primers.get(type) ?? []), primer as unknown as Primer]);
+}
+
+/**
+ * Called at the start of each scan with all that it has found. Whoever needs boxes reads them here, while nothing
+ * is drawn yet: one layout then serves the whole scan.
+ */
+export function onMeasuring(reader: (found: readonly FoundCue[]) => void): void {
+  readers.add(reader);
 }
 
 /** Called after each scan, with the drawing, the part of it or the single element whose cues were read. */
@@ -61,6 +70,10 @@ export function prime(found: FoundCue): Promise<void>[] {
   return (primers.get(found.cue.type) ?? []).flatMap(
     (primer) => guard(found, primer)?.catch((error) => complain(found, error)) ?? [],
   );
+}
+
+export function announceMeasuring(found: readonly FoundCue[]): void {
+  for (const reader of readers) reader(found);
 }
 
 export function announceScan(root: Element): void {

@@ -1,11 +1,11 @@
 import { watchFrame } from "../core/frame.ts";
 import { announce } from "../core/windowEvents.ts";
-import type { CueAst } from "../parser/ast.ts";
+import type { CueAst, CueType } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { geometry } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { forgetPlace } from "./cuePlaces.ts";
-import { onCuesReleased, onScanned } from "./cueRules.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "./cueRules.ts";
 import { cueUid } from "./cueUid.ts";
 import { watchExtentDrag } from "./extentDrag.ts";
 import {
@@ -27,18 +27,48 @@ interface ShownExtent extends ExtentLine {
   readonly sounding: Set<string>;
 }
 
-interface CueOfElement {
-  readonly element: Element;
-  readonly cue: CueAst;
-}
-
 const shown = new Map<Element, ShownExtent>();
-let found: CueOfElement[] = [];
 
-/** Takes the extent that a cue names. It shows when the scan is over, since all lines are measured together. */
-export function applyDslExtent(element: Element, cue: CueAst): void {
-  found.push({ element, cue });
+/** The kinds of cue that can have an extent. */
+const EXTENT_TYPES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueAudio",
+  "cueAudioPool",
+  "cueAudioImpulse",
+  "cueSynth",
+  "cueVideo",
+  "cueImage",
+]);
+
+interface FoundExtent {
+  readonly cue: CueAst;
+  readonly extent: number;
+  /** Null when there is nothing to show, or nowhere. */
+  readonly place: ParentPlace | null;
 }
+
+/** By element, between the start of a scan and its end. */
+let found = new Map<Element, FoundExtent>();
+
+onMeasuring((cues) => {
+  found = new Map();
+  for (const { element, cue } of cues) {
+    // Of several cues on an element, the one that names an extent counts.
+    if (!EXTENT_TYPES.has(cue.type) || found.get(element)?.extent) continue;
+    // On a vertical score the element alone is the region.
+    const extent = geometry.scrollMode === "vertical" ? 0 : writtenExtent(cue);
+    found.set(element, { cue, extent, place: extent > 0 ? placeInParent(element) : null });
+  }
+});
+
+onScanned(() => {
+  for (const element of shown.keys()) if (!element.isConnected) removeLine(element);
+  for (const [element, { cue, extent, place }] of found) {
+    if (extent === 0) removeDslExtent(element);
+    else setExtent(element, extent);
+    if (place) showLine(element, cue, place);
+  }
+  found = new Map();
+});
 
 export function removeDslExtent(element: Element): void {
   setExtent(element, 0);
@@ -49,22 +79,6 @@ export function removeDslExtent(element: Element): void {
 export function getDslExtentMarkup(element: Element): string | null {
   const line = shown.get(element);
   return line && element.id ? bakeExtentLine(line, element.id) : null;
-}
-
-function applyAll(cues: readonly CueOfElement[]): void {
-  for (const element of shown.keys()) if (!element.isConnected) removeLine(element);
-  const widened = cues.filter(({ element, cue }) => {
-    // On a vertical score the element alone is the region.
-    const extent = geometry.scrollMode === "vertical" ? 0 : writtenExtent(cue);
-    if (extent > 0) setExtent(element, extent);
-    else removeDslExtent(element);
-    return extent > 0;
-  });
-  const places = widened.map(({ element }) => placeInParent(element));
-  for (const [index, { element, cue }] of widened.entries()) {
-    const place = places[index];
-    if (place) showLine(element, cue, place);
-  }
 }
 
 function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
@@ -144,11 +158,6 @@ addEventListener("velmora:audio", (event) => {
   }
 });
 
-onScanned(() => {
-  const cues = found;
-  found = [];
-  applyAll(cues);
-});
 onCuesReleased((element) => {
   removeDslExtent(element);
   soundStateOf(element).extent = null;

@@ -9,7 +9,7 @@ import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { measurePlace, notePlace } from "./cuePlaces.ts";
 import { registerCueUid } from "./cueRegistry.ts";
-import { announceScan, applyRules, type FoundCue, prime } from "./cueRules.ts";
+import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./cueRules.ts";
 import { cueTextOf } from "./cueText.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 
@@ -19,7 +19,6 @@ import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
  */
 export async function assignCues(root: Element, list: CueEntry[] = []): Promise<CueEntry[]> {
   const found = findCues(root);
-  // All boxes are read before anything is drawn: one layout serves the whole scan.
   const placed = measureCues(found);
   console.groupCollapsed("[assignCues]");
   beginGraphScan(root);
@@ -71,6 +70,7 @@ export interface PlacedCue extends FoundCue {
 }
 
 export function measureCues(found: readonly FoundCue[]): PlacedCue[] {
+  announceMeasuring(found);
   const ruler = found.length > 0 ? readScoreRuler() : null;
   return found.map((cue) => ({ ...cue, place: ruler && measurePlace(cue.element, cue.cue, ruler) }));
 }

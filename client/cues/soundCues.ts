@@ -5,7 +5,7 @@ import { onRelocate } from "../transport/relocate.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import { onRegionEnd } from "./checkCueTriggers.ts";
 import { onCueFound, onCuesReleased } from "./cueRules.ts";
-import { applyDslExtent } from "./extents.ts";
+import "./extents.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";
 
@@ -28,7 +28,6 @@ for (const type of [...REGION_FADES.keys(), "cueVideo", "cueImage"] as const) {
     const answersClicks = click !== 0 && click !== "0" && click !== false;
     Object.assign(soundStateOf(element), { cue, answersClicks });
     if (answersClicks) bindAudioCueGestures(element);
-    applyDslExtent(element, cue);
     return undefined;
   });
 }

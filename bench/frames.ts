@@ -1,0 +1,155 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { closeBrowser, openStage } from "../tests/stage.ts";
+import { type Measure, type Measures, percentile } from "./measure.ts";
+
+const ELEMENTS = 5000;
+const CUES = 500;
+const SECONDS = 8;
+const HALF_LIMIT_MS = 4;
+const SLOWEST_LIMIT_MS = 10;
+const BOX_LIMIT = 40;
+
+const KINDS = [
+  "osc(addr:note, pitch:y)",
+  "text(value:'slowly')",
+  "rotate(dur:2)",
+  "synth(freq:440, uid:s#)",
+  "audio(src:'hit.wav', uid:a#, extent:80)",
+];
+
+/** A dense score in a real page, which plays through it at one cue every eighth of a second. */
+export const measures: Measures = async () => {
+  const stage = await openStage();
+  try {
+    const found: Measure[] = [];
+    for (const axis of ["horizontal", "vertical"] as const) {
+      await writeScore(join(stage.projectsDir, axis), axis);
+      const page = await stage.enter(`?project=${axis}`);
+      await page.waitForFunction("_projectLoaded && cues.length > 0");
+      if (axis === "horizontal") found.push(await measureScan(page));
+      found.push(...(await measureFrames(page, axis)));
+      await page.close();
+    }
+    return found;
+  } finally {
+    await stage.close();
+    await closeBrowser();
+  }
+};
+
+async function writeScore(folder: string, axis: "horizontal" | "vertical"): Promise<void> {
+  const length = 40_000;
+  const step = length / ELEMENTS;
+  const shapes = Array.from({ length: ELEMENTS }, (_, index) => {
+    const [along, across] = [Math.round(index * step), 100 + ((index * 37) % 800)];
+    const [x, y] = axis === "vertical" ? [across, along] : [along, across];
+    const kind = KINDS[(index / (ELEMENTS / CUES)) % KINDS.length];
+    const cue = kind ? ` data-velmora="${kind.replace("#", String(index))}"` : "";
+    return `<rect x="${x}" y="${y}" width="12" height="9"${cue}/>`;
+  });
+  const size = axis === "vertical" ? `1000 ${length}` : `${length} 1000`;
+  await mkdir(folder, { recursive: true });
+  await writeFile(
+    join(folder, "score.svg"),
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size}">${shapes.join("\n")}</svg>`,
+  );
+  await writeFile(join(folder, "preferences.json"), JSON.stringify({ duration_minutes: 1 }));
+}
+
+/** How often a scan has the browser lay the drawing out before it is done. */
+async function measureScan(page: Page): Promise<Measure> {
+  const trace = await traceWhile(page, ["devtools.timeline", "blink.user_timing"], () =>
+    page.evaluate(async (engine) => {
+      const { assignCues } = await import(engine);
+      const svg = document.querySelector<SVGSVGElement>("#score")!;
+      svg.style.height = "99vh";
+      performance.mark("scan begins");
+      await assignCues(svg, []);
+      performance.mark("scan ends");
+    }, "/client/cueDispatcher.js"),
+  );
+  const [begins = Number.NaN, ends = Number.NaN] = ["scan begins", "scan ends"].map(
+    (mark) => trace.find(({ name }) => name === mark)?.ts,
+  );
+  const passes = trace.filter(({ name, ts }) => name === "Layout" && ts > begins && ts < ends).length;
+  return {
+    what: `layouts in a scan of ${CUES} cues`,
+    seen: String(passes),
+    limit: "1",
+    holds: passes === 1,
+  };
+}
+
+async function measureFrames(page: Page, axis: string): Promise<Measure[]> {
+  await page.evaluate(countBoxes);
+  const trace = await traceWhile(page, ["devtools.timeline"], async () => {
+    await page.evaluate("startPlayback()");
+    await page.waitForTimeout(SECONDS * 1000);
+  });
+  // The time that the page's own thread has worked: a busy machine does not count.
+  const times = trace.flatMap(({ name, tdur }) =>
+    name === "FireAnimationFrame" && tdur ? [tdur / 1000] : [],
+  );
+  const [most, fired] = (await page.evaluate("[mostBoxes, triggeredCues.size]")) as [number, number];
+  const [half, slowest] = [percentile(times, 0.5), percentile(times, 0.99)];
+  return [
+    {
+      what: `a frame of a ${axis} score with ${ELEMENTS} elements and ${CUES} cues`,
+      seen: `half under ${half.toFixed(1)} ms, 99 of 100 under ${slowest.toFixed(1)} ms`,
+      limit: `${HALF_LIMIT_MS} and ${SLOWEST_LIMIT_MS} ms`,
+      holds: half < HALF_LIMIT_MS && slowest < SLOWEST_LIMIT_MS,
+    },
+    {
+      what: "boxes read in such a frame",
+      seen: `${most} at most, in ${times.length} frames that met ${fired} cues`,
+      limit: String(BOX_LIMIT),
+      holds: fired > 0 && most <= BOX_LIMIT,
+    },
+  ];
+}
+
+/** Runs in the page: counts what each frame reads of the layout, and has it lay out what it has changed. */
+function countBoxes(): void {
+  const counts = { frame: 0, most: 0 };
+  Object.defineProperty(globalThis, "mostBoxes", { get: () => counts.most });
+  for (const [owner, names] of [
+    [Element.prototype, ["getBoundingClientRect"]],
+    [SVGGraphicsElement.prototype, ["getBBox", "getScreenCTM", "getCTM"]],
+  ] as const) {
+    for (const name of names) {
+      const read = Reflect.get(owner, name) as () => unknown;
+      Reflect.set(owner, name, function (this: unknown) {
+        counts.frame += 1;
+        return read.call(this);
+      });
+    }
+  }
+  const ask = requestAnimationFrame;
+  globalThis.requestAnimationFrame = (work) =>
+    ask((now) => {
+      counts.frame = 0;
+      work(now);
+      counts.most = Math.max(counts.most, counts.frame);
+      document.body.getClientRects();
+    });
+}
+
+interface TraceEvent {
+  readonly name: string;
+  /** Microseconds. */
+  readonly ts: number;
+  readonly tdur?: number;
+}
+
+async function traceWhile(
+  page: Page,
+  categories: string[],
+  work: () => Promise<void>,
+): Promise<TraceEvent[]> {
+  const browser = page.context().browser()!;
+  await browser.startTracing(page, { categories });
+  await work();
+  return JSON.parse((await browser.stopTracing()).toString()).traceEvents;
+}
