@@ -1,5 +1,4 @@
 import { preloadUseFolders } from "./fragmentFolders.ts";
-import { storePathVariants } from "./paths.ts";
 import { preProcessDrag } from "./preProcessDrag.ts";
 import { propagate } from "./preProcessPropagate.ts";
 import { autoInjectUseBlocks } from "./preProcessReuse.ts";
@@ -17,5 +16,4 @@ export async function expandDrawing(root: Element): Promise<void> {
   // Blocks of other pages and fragments bring templates of their own.
   propagate(root);
   preProcessDrag(root);
-  storePathVariants(root);
 }

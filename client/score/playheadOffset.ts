@@ -46,6 +46,17 @@ export function setPlayheadOffset(ratio: number): void {
   placeScore();
 }
 
+/**
+ * Where the line stands along the scroll axis, in px from the container's edge; null without either. Elements
+ * are compared with it by their boxes, measured from the same edge.
+ */
+export function getPlayheadX(): number | null {
+  const line = document.getElementById("playhead")?.getBoundingClientRect();
+  const container = geometry.scoreContainer?.getBoundingClientRect();
+  if (!line || !container) return null;
+  return geometry.scrollMode === "vertical" ? line.top - container.top : line.left - container.left;
+}
+
 /** The style sheet puts the playzone there, along whichever axis the score scrolls. */
 export function applyPlayzonePosition(): void {
   document.documentElement.style.setProperty("--playhead-place", `${geometry.playheadOffsetRatio * 100}%`);
@@ -114,4 +125,4 @@ function takePreference({ playheadOffset }: ProjectPreferences): void {
 }
 
 onPreferences(takePreference);
-publish({ setPlayheadOffset });
+publish({ setPlayheadOffset, getPlayheadX });

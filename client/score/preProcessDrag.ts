@@ -20,6 +20,9 @@ export interface DragEntry {
   dy: number;
   /** What moves along, the element included, each with the transform it was drawn with. */
   readonly moved: Map<Element, string>;
+  /** Ends with the drawing, or when the element has left it. */
+  readonly scope: Scope;
+  settling?: ReturnType<typeof setTimeout>;
 }
 
 export type DragPlace = { readonly x: number; readonly y: number };
@@ -31,30 +34,26 @@ const SEND_MS = 40;
 const SETTLE_MS = 20;
 
 const registry = new Map<string, DragEntry>();
-let mounted: Scope | null = null;
 /** The element under this performer's hand, which the room does not move meanwhile. */
 let held: DragEntry | null = null;
 
-/** Makes the drawing's `drag()` elements draggable; what is so already stays as it is. */
+/** Makes the drawing's `drag()` elements draggable for as long as it is mounted; what is so already stays as it is. */
 export function preProcessDrag(root: Element): void {
+  for (const { el, scope } of [...registry.values()]) if (!el.isConnected) scope.dispose();
   takeDragTokens(root);
-  const elements = [...root.querySelectorAll(`[${DRAGGABLE}]`)].filter(
-    (element) => element instanceof SVGGraphicsElement,
-  );
-  const known = new Set(Array.from(registry.values(), ({ el }) => el));
-  const added = elements.filter((element) => !known.has(element));
+  const known = new Set<Element>(Array.from(registry.values(), ({ el }) => el));
+  const added = [...root.querySelectorAll(`[${DRAGGABLE}]`)].filter((element) => !known.has(element));
   if (added.length === 0) return;
-  const scope = mountedScope();
-  for (const element of added) register(element, scope);
+  for (const element of added) if (element instanceof SVGGraphicsElement) register(element);
   placeAll(storedPlaces());
   // Whoever follows a named element has a value from the start.
   for (const entry of registry.values()) if (entry.uid) publishSignal("drag", entry.uid, signalPlace(entry));
   askRoom();
 }
 
-/** Ends all dragging and puts every element back where it is drawn; the end of its drawing does the same. */
+/** Puts every element back where it is drawn, and leaves it there. */
 export function cleanupDrag(): void {
-  mounted?.dispose();
+  for (const { scope } of [...registry.values()]) scope.dispose();
 }
 
 /** Lets a group that belongs to a draggable element, such as its notation, move along with it. */
@@ -98,17 +97,20 @@ export function handleDragPositionsReset(message: { project: string }): void {
   handleDragPositionsResponse({ ...message, positions: {} });
 }
 
-function register(el: SVGGraphicsElement, scope: Scope): void {
+function register(el: SVGGraphicsElement): void {
   if (!el.id || registry.has(el.id)) el.id = freeId(el.id || "drag-object", new Set(registry.keys()));
+  const { id } = el;
   const uid = el.getAttribute(DRAGGABLE) ?? "";
-  const entry: DragEntry = {
-    el,
-    uid,
-    dx: 0,
-    dy: 0,
-    moved: new Map([[el, el.getAttribute("transform") ?? ""]]),
-  };
-  registry.set(el.id, entry);
+  const scope = drawingScope()?.child() ?? makeScope();
+  const moved = new Map([[el, el.getAttribute("transform") ?? ""]]);
+  const entry: DragEntry = { el, uid, dx: 0, dy: 0, moved, scope };
+  registry.set(id, entry);
+  scope.add(() => {
+    place(entry, 0, 0);
+    clearTimeout(entry.settling);
+    registry.delete(id);
+    if (held === entry) held = null;
+  });
   if (uid) el.setAttribute("data-velmora-uid", uid);
   // The score itself must not be scrubbed by the same press, nor the browser scroll.
   el.setAttribute("data-cue-clickable", "drag");
@@ -167,23 +169,13 @@ function placeAll(places: ReadonlyMap<string, DragPlace>): void {
   }
 }
 
-const settling = new Map<DragEntry, ReturnType<typeof setTimeout>>();
-
 function tellSignals(entry: DragEntry): void {
-  if (!entry.uid) return;
+  const { uid, dx, dy } = entry;
+  if (!uid) return;
   const channels = signalPlace(entry);
-  publishSignal("drag", entry.uid, {
-    ...channels,
-    ...velocityChannels("drag", entry.uid, entry, entry.dx, entry.dy),
-  });
-  clearTimeout(settling.get(entry));
-  settling.set(
-    entry,
-    setTimeout(() => {
-      settling.delete(entry);
-      publishSignal("drag", entry.uid, channels);
-    }, SETTLE_MS),
-  );
+  publishSignal("drag", uid, { ...channels, ...velocityChannels("drag", uid, entry, dx, dy) });
+  clearTimeout(entry.settling);
+  entry.settling = setTimeout(() => publishSignal("drag", uid, channels), SETTLE_MS);
 }
 
 /** 0.5 where the element is drawn; 0 and 1 lie a whole drawing's size away on either side. */
@@ -227,22 +219,6 @@ function storedPlaces(): ReadonlyMap<string, DragPlace> {
 
 function isOpen(name: string | null | undefined): boolean {
   return name === project.currentProject || name === null || name === undefined;
-}
-
-function mountedScope(): Scope {
-  if (mounted) return mounted;
-  mounted = drawingScope()?.child() ?? makeScope();
-  mounted.add(() => {
-    for (const entry of registry.values()) {
-      place(entry, 0, 0);
-      clearTimeout(settling.get(entry));
-    }
-    settling.clear();
-    registry.clear();
-    mounted = null;
-    held = null;
-  });
-  return mounted;
 }
 
 onMessage("drag_position", handleDragSync);
