@@ -18,6 +18,7 @@ import "../cues/signalTriggerCues.ts";
 import "../cues/soundCues.ts";
 import "../transport/advance.ts";
 import "../transport/followRoom.ts";
+import "../transport/playheadLook.ts";
 import "../transport/teleportPlayhead.ts";
 import { engine } from "animejs";
 import { initBackgroundClock } from "../core/backgroundClock.ts";

@@ -13,7 +13,13 @@ import { preloadReuseBlocksFromPages } from "../score/reuseBlocks.ts";
 import type { ScrollDirection } from "../score/scoreShape.ts";
 import { cueState } from "../state/cueState.ts";
 import { geometry } from "../state/geometry.ts";
-import { applyPreferences, type ProjectPreferences, project, replaceDrawingScope } from "../state/project.ts";
+import {
+  applyPreferences,
+  type ProjectPreferences,
+  project,
+  projectPath,
+  replaceDrawingScope,
+} from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { hasRoomBegun } from "../transport/followRoom.ts";
 import { forgetScoreSize, scrollToPlayheadVisual } from "../transport/placement.ts";
@@ -21,17 +27,21 @@ import { announceJump } from "../transport/playback.ts";
 import { setPlaying } from "../transport/playState.ts";
 import { relocate } from "../transport/relocate.ts";
 import { adoptSpeed } from "../transport/speed.ts";
+import { chooseScoreFile } from "./chooseScoreFile.ts";
 import { cleanupProjectOverlays } from "./clearScreen.ts";
 import { checkDslIdNormalization } from "./dslIdNotice.ts";
 import { initializeSVG } from "./initializeSVG.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
 import { loadPreferences } from "./loadPreferences.ts";
+import { localProjectFS } from "./localProjectFS.ts";
 import { registerProjectLoader } from "./openProject.ts";
+import { showOwnPage } from "./ownPageView.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
 import { loadProjectExtensions } from "./projectExtensions.ts";
 import { preferServedCopy, readProjectFile } from "./projectFiles.ts";
 import { recordRecentProject } from "./recentProjects.ts";
 import { warnOfReservedIds } from "./reservedIds.ts";
+import { startServerWatcher } from "./scoreWatcher.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
 const DEFAULT_MINUTES = 10;
@@ -95,20 +105,46 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
   updateLoader("Loading score...", 30);
   resetUseFolders();
-  const [text] = await Promise.all([readProjectFile("score.svg"), preloadReuseBlocksFromPages()]);
-  const drawing = parseScore(text);
+  const viewMode = preferences.defaultViewMode || "hybrid";
+  const needsScore = viewMode === "scroll" || viewMode === "hybrid";
+  project.scrollModeAvailable = false;
+  const [file] = await Promise.all([chooseScoreFile(name), preloadReuseBlocksFromPages()]);
+  try {
+    await openScore(container, file, scrollWish(preferences));
+    project.scrollModeAvailable = true;
+  } catch (error) {
+    if (needsScore) throw error;
+    console.log("[loadProject] No score.svg found — pure page mode, scroll unavailable.");
+  }
+  watchForSaves(name, project.scrollModeAvailable ? file : null);
+  await refreshProjectPages();
+  updateLoader("Initializing playback...", 85);
+  takePlace(name, isSwitch);
+  if (viewMode === "page") showOwnPage(startPageOf(preferences));
+}
+
+async function openScore(container: HTMLElement, file: string, wish: ScrollDirection): Promise<void> {
+  const drawing = parseScore(await readProjectFile(file));
   warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
-  await shapeScore(svg, scrollWish(preferences));
+  await shapeScore(svg, wish);
   tellScoreMeta();
   await initializeSVG(svg);
   scanLayers(svg);
   applyIdentityPart(undefined, { fit: true });
   applyLayerFilter();
-  project.scrollModeAvailable = true;
-  await refreshProjectPages();
-  takePlace(name, isSwitch);
+}
+
+function watchForSaves(name: string, file: string | null): void {
+  if (file && localProjectFS.isActiveForProject(name)) localProjectFS.startWatcher(file);
+  else startServerWatcher(file && projectPath("") + encodeURIComponent(file));
+}
+
+/** The page that a project without a scrolling score begins with. */
+function startPageOf({ defaultPage, startPage }: ProjectPreferences): string {
+  const asked = new URLSearchParams(location.search).get("page");
+  return asked || String(defaultPage || startPage || "home");
 }
 
 /** Lists the project's pages anew, for the menu and for whoever turns them. */

@@ -26,8 +26,8 @@ export interface ArmedNote {
   readonly answersClicks: boolean;
   /** Fires of the glisses that begin here. */
   readonly glisses: (() => void)[];
-  /** The playhead was beyond it at the last look. */
-  passed: boolean;
+  /** The playhead was beyond it at the last look; undefined until the first one after drawing or a jump. */
+  passed: boolean | undefined;
 }
 
 export type NoteIdentity = Pick<NotePayload, "uid" | "staveIdx" | "index">;
@@ -59,7 +59,7 @@ export function armNote(
     address,
     answersClicks,
     glisses: [],
-    passed: false,
+    passed: undefined,
   };
   armedNotes.set(element, note);
   if (answersClicks) element.style.cursor = "pointer";

@@ -1,6 +1,7 @@
 import { worldAxisOf } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
+import { onRelocate } from "../../transport/relocate.ts";
 import { isNotationEditModeOn } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
 import { type ArmedNote, playNote } from "./notes.ts";
@@ -29,13 +30,18 @@ export function settleNotes(notation: DrawnNotation): void {
   notesNewlyPassed(notation);
 }
 
+onRelocate(() => {
+  for (const { notes } of drawnNotations()) for (const note of notes) note.passed = undefined;
+});
+
 function notesNewlyPassed(notation: DrawnNotation): ArmedNote[] {
   if (!places.has(notation)) places.set(notation, measureNotes(notation));
   const along = places.get(notation);
   if (!along) return [];
   const { playheadX } = transport;
   return notation.notes.filter((note, i) => {
-    const wasPassed = note.passed;
+    // What a jump skips stays silent, and so does what was behind the playhead when the score opened.
+    const wasPassed = note.passed ?? true;
     note.passed = geometry.scrollReversed ? playheadX <= along[i]! : playheadX >= along[i]!;
     return note.passed && !wasPassed;
   });

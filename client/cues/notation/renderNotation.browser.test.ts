@@ -5,6 +5,7 @@ import { mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProcessDrag.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { transport } from "../../state/transport.ts";
+import { relocate } from "../../transport/relocate.ts";
 import { setNotationEditMode } from "./edit/editMode.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue, renderNotationSystemCue } from "./renderNotation.ts";
@@ -28,6 +29,7 @@ async function open(drawing: string, direction: ScrollDirection = "ltr"): Promis
 
 function draw(host: Element, params: CueParams): SVGGElement[] {
   renderNotationCue(host, { params });
+  checkNotationNoteTriggers();
   return [...document.querySelectorAll<SVGGElement>(".notation-note")];
 }
 
@@ -37,6 +39,7 @@ const heard = () => sent.splice(0).map(({ args }) => args[0]);
 beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
   heard();
+  transport.playheadX = 0;
   setNotationEditMode(false);
   savedEdits._notationPositions = undefined;
 });
@@ -114,6 +117,18 @@ test.each<[ScrollDirection, number, number, number]>([
   },
 );
 
+test("a jump over notes plays none of them, and those ahead play when they are reached", async () => {
+  draw(await open('<rect id="h1" x="300" y="200" width="10" height="10"/>'), { pitches: "~C4 ~D4" });
+  relocate({ x: 1500, cause: "mark" });
+  checkNotationNoteTriggers();
+  expect(heard()).toEqual([]);
+  relocate({ x: 100, cause: "mark" });
+  checkNotationNoteTriggers();
+  transport.playheadX = 1500;
+  checkNotationNoteTriggers();
+  expect(heard()).toEqual([0, 1]);
+});
+
 test("a press plays a note once, its click not again; a click alone plays it too", async () => {
   const [note] = draw(await open(HOST), { pitches: "~C4" });
   const head = note!.lastElementChild!;
@@ -160,6 +175,7 @@ test("a system keeps edits and addresses for each of its staves", async () => {
     oscaddr: "/sys/{s}/{i}",
     staves: [{ pitches: ["~C5"] }, { pitches: ["~C3"] }],
   });
+  checkNotationNoteTriggers();
   const [upper, lower] = [...document.querySelectorAll(".notation-note")].map((note) =>
     Number(note.getAttribute("data-cx")),
   );
