@@ -2,6 +2,7 @@ import { initializeDarkModeToggle } from "./darkMode.ts";
 import { initDropdowns } from "./dropdowns.ts";
 import { initFullscreenButton } from "./fullscreen.ts";
 import { initHintDialog } from "./hintDialog.ts";
+import { initLocalFolderButton } from "./localFolderButton.ts";
 import { initMainMenu } from "./mainMenu.ts";
 import { initProjectModal } from "./projectModal.ts";
 import { initStartScreen } from "./startScreen.ts";
@@ -12,6 +13,7 @@ export function initPage(): void {
   initializeDarkModeToggle();
   initFullscreenButton();
   initHintDialog();
+  initLocalFolderButton();
   initMainMenu();
   initProjectModal();
   initStartScreen();
