@@ -6,6 +6,7 @@ import { assignCues } from "../cues/scanCues.ts";
 import { setCueKeeper } from "../score/cueKeepers.ts";
 import { expandDrawing } from "../score/expandDrawing.ts";
 import { PROPAGATE_SELECTOR } from "../score/propagateSource.ts";
+import { initializeObserver } from "../score/velmoraObserver.ts";
 import { cueState } from "../state/cueState.ts";
 
 /** Turns a mounted drawing into a playable score. */
@@ -16,6 +17,7 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await expandDrawing(svg);
   await showStage("Registering cues…", 62);
   await assignCues(svg, cueState.cues);
+  initializeObserver();
 }
 
 /** Without a frame between them, a long load would show one frozen message. */
