@@ -7,7 +7,7 @@ import { echoGuard } from "./echoGuard.ts";
 import { forgetScoreSize } from "./placement.ts";
 import { setPlaying } from "./playState.ts";
 import { adoptRoomPosition, relocate } from "./relocate.ts";
-import { hearRoom, roomPosition } from "./roomClock.ts";
+import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
@@ -101,7 +101,9 @@ function seedRoom(): void {
   else send("jump", { playheadX, elapsedTime, source: "restore" });
 }
 
-function followJump({ playheadX, elapsedTime }: Message<"jump">): void {
+function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
+  // A page that went back to its old place comes alone, unless the room's next word says otherwise.
+  if (source !== "restore") hearRoomMove(playheadX);
   if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
   const distance = Math.abs(playheadX - transport.playheadX);
   if (distance <= SHORT_JUMP) adoptRoomPosition(playheadX, "room jump");

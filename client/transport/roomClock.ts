@@ -1,4 +1,4 @@
-import { positionAt } from "../../common/scoreTime.ts";
+import { positionAt, scoreTimeAt } from "../../common/scoreTime.ts";
 import { transport } from "../state/transport.ts";
 import { scoreSpan } from "./relocate.ts";
 import { serverClock } from "./serverClock.ts";
@@ -8,6 +8,8 @@ interface RoomWord {
   readonly elapsedTime: number;
   readonly speedMultiplier: number;
   readonly heardAt: number;
+  /** Somebody has moved the room since the shared clock was last set. */
+  readonly moved?: boolean;
 }
 
 let lastWord: RoomWord | null = null;
@@ -17,6 +19,13 @@ export function hearRoom(word: RoomWord | null): void {
   lastWord = word;
 }
 
+/** Somebody has taken the room to `x`: a playing room goes on from there. */
+export function hearRoomMove(x: number): void {
+  const elapsedTime = scoreTimeAt(x, scoreSpan());
+  if (!lastWord || elapsedTime === undefined) return;
+  lastWord = { ...lastWord, elapsedTime, heardAt: performance.now(), moved: true };
+}
+
 /**
  * Where the room is at this instant, in world units: by the shared clock, or while that is not known by the
  * room's last word and the time since. Null while the room does not lead this page.
@@ -24,7 +33,7 @@ export function hearRoom(word: RoomWord | null): void {
 export function roomPosition(now: number): number | null {
   if (!lastWord) return null;
   const scoreMs =
-    serverClock.transportScoreMs(now) ??
+    (lastWord.moved ? null : serverClock.transportScoreMs(now)) ??
     lastWord.elapsedTime + (now - lastWord.heardAt) * lastWord.speedMultiplier;
   return positionAt(Math.min(Math.max(scoreMs, 0), transport.duration), scoreSpan()) ?? null;
 }
