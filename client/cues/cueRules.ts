@@ -73,15 +73,25 @@ export function prime(found: FoundCue): Promise<void>[] {
 }
 
 export function announceMeasuring(found: readonly FoundCue[]): void {
-  for (const reader of readers) reader(found);
+  tell(readers, found);
 }
 
 export function announceScan(root: Element): void {
-  for (const listener of scanListeners) listener(root);
+  tell(scanListeners, root);
 }
 
 export function announceRelease(element: Element): void {
-  for (const listener of releaseListeners) listener(element);
+  tell(releaseListeners, element);
+}
+
+function tell<Subject>(listeners: ReadonlySet<(subject: Subject) => void>, subject: Subject): void {
+  for (const listener of listeners) {
+    try {
+      listener(subject);
+    } catch (error) {
+      console.error("[cue] what follows a scan failed:", error);
+    }
+  }
 }
 
 function guard<Answer>(found: FoundCue, task: (found: FoundCue) => Answer): Answer | undefined {

@@ -5,7 +5,7 @@ import { readWord } from "./cueParam.ts";
 
 /** Whether the playhead fires a cue. Otherwise its `trig:` names another way, or it marks a speed. */
 export function isFiredByPlayhead(cue: CueAst, expression: string): boolean {
-  if (isSpeedMarker(cue, expression)) return false;
+  if (cue.type === "cueButton" || isSpeedMarker(cue, expression)) return false;
   const trig = readWord(cue, "trig");
   switch (trig) {
     case undefined:

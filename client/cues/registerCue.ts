@@ -19,7 +19,7 @@ export function registerSingleCue(element: Element | null): CueEntry | null {
     console.warn("[registerSingleCue] No valid cue expression:", element.id);
     return null;
   }
-  const found = readCues(element, text);
+  const found = readCues(element, text, "registerSingleCue");
   const placed = measureCues(found);
   dropGraphFor(element);
   for (const cue of found) prime(cue);
@@ -60,7 +60,7 @@ export function updateCueElement(element: Element | null, text: string): CueEntr
 
 /** Shows what is seen of a sound that the playhead does not fire. Answers whether there was a cue to show. */
 export function primeCueVisuals(element: Element): boolean {
-  const found = readCues(element, cueTextOf(element) ?? "");
+  const found = readCues(element, cueTextOf(element) ?? "", "primeCueVisuals");
   for (const cue of found) prime(cue);
   return found.length > 0;
 }

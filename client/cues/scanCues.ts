@@ -46,20 +46,20 @@ function findCues(root: Element): FoundCue[] {
   });
 }
 
-/** Reads all expressions of an element. One that does not parse is logged, and the others count. */
-export function readCues(element: Element, text: string): FoundCue[] {
+/** Reads all expressions of an element. One that does not parse is logged for the reader, and the others count. */
+export function readCues(element: Element, text: string, reader = "assignCues"): FoundCue[] {
   return [...new Set(splitCueId(text))].flatMap((expression) => {
-    const cue = CUE_PREFIX_RE.test(expression) ? readCue(element, expression) : null;
+    const cue = CUE_PREFIX_RE.test(expression) ? readCue(element, expression, reader) : null;
     return cue ? [{ element, expression, cue }] : [];
   });
 }
 
-function readCue(element: Element, expression: string): CueAst | null {
+function readCue(element: Element, expression: string, reader: string): CueAst | null {
   try {
     return parseCueToAST(expression);
   } catch (error) {
     const problem = error instanceof CueParseError ? error.explanation : error;
-    console.warn(`[cue] <${element.localName} id="${element.id}"> does not parse: ${problem}`);
+    console.warn(`[${reader}] Parse failed: <${element.localName} id="${element.id}"> ${problem}`);
     return null;
   }
 }
@@ -78,7 +78,6 @@ export function measureCues(found: readonly FoundCue[]): PlacedCue[] {
 /** Registers what a cue needs other than its place in the list; answers whether the playhead fires it. */
 export function takeUp(found: FoundCue): boolean {
   const { element, expression, cue } = found;
-  if (cue.type === "cueButton") return false;
   collectGraphEdges(element, expression, cue);
   const isTaken = applyRules(found) === "taken";
   if (!isSpeedMarker(cue, expression)) registerCueUid(expression);

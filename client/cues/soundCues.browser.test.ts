@@ -5,6 +5,7 @@ import { registerCueHandler } from "./handlers.ts";
 import { unregisterSingleCue, updateCueElement } from "./registerCue.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";
 import { registerSounds } from "./sounds.ts";
+import "./midiClicks.ts";
 import "./soundCues.ts";
 
 /** A stand-in for the engines of sound: it keeps keys, and writes down what it is asked. */
@@ -18,7 +19,14 @@ registerSounds({
   },
   togglePause: (key) => log.push(`pause ${key}`),
 });
-for (const type of ["cueAudio", "cueAudioPool", "cueAudioImpulse", "cueSynth", "cueVideo"] as const) {
+for (const type of [
+  "cueAudio",
+  "cueAudioPool",
+  "cueAudioImpulse",
+  "cueSynth",
+  "cueVideo",
+  "cueMidi",
+] as const) {
   registerCueHandler(type, (_cue, { byClick }) => {
     log.push(byClick ? "click" : "playhead");
   });
@@ -100,6 +108,15 @@ test("drags, the cue editor and cues with click:0 play nothing; films always ope
   cueEditor.dslInspectorActive = false;
   updateCueElement(film, "synth(freq:440, click:0)");
   expect(hand(film, "click", 400)).toEqual([]);
+});
+
+test("a note for a MIDI instrument is played by clicks if it says so, and by the playhead", async () => {
+  const element = await draw("midi(note:60, trig:click)");
+  expect(hand(element, "click", "press", "drag", "release", "click")).toEqual(["click", "click"]);
+  play(90, 110);
+  expect(log.slice(2)).toEqual(["playhead"]);
+  updateCueElement(element, "midi(note:60)");
+  expect(hand(element, "click")).toEqual([]);
 });
 
 test("a waveform that covers its cue takes clicks for it", async () => {
