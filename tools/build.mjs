@@ -20,7 +20,11 @@ export async function build() {
   for (const page of readdirSync(join(root, "client/pages"))) copyPage(page);
   copyIcons();
 
-  const entryPoints = { app: "client/system/app.ts", ...SCRIPT_MODULES };
+  const entryPoints = {
+    app: "client/system/app.ts",
+    host: "client/pages/host/hostConsole.ts",
+    ...SCRIPT_MODULES,
+  };
   const existing = Object.entries(entryPoints).filter(([, file]) => existsSync(join(root, file)));
   await Promise.all([
     bundle({

@@ -1,0 +1,63 @@
+import { element } from "../../core/element.ts";
+import { lookUp } from "./askRoute.ts";
+import { drawQrCode } from "./qrCode.ts";
+
+interface ServerInfo {
+  readonly version: string;
+  /** The addresses at which performers reach the server. */
+  readonly urls: readonly string[];
+}
+
+/** The addresses of the server, each with a code that a tablet's camera reads. */
+export function showAddresses(): Promise<void> {
+  return lookUp<ServerInfo>("/api/server-info", ({ version, urls = [] }) => {
+    if (version) document.getElementById("version")!.textContent = `Version ${version}`;
+    const none = element(
+      "p",
+      { class: "hint" },
+      "no external network detected — clients can use this machine only",
+    );
+    document.getElementById("urls")!.replaceChildren(...(urls.length ? urls.map(addressRow) : [none]));
+  });
+}
+
+function addressRow(url: string): HTMLElement {
+  const link = element("a", { href: url, target: "_blank", rel: "noopener" }, url);
+  const row = element("div", { class: "address" }, link);
+  try {
+    const small = element(
+      "button",
+      {
+        type: "button",
+        class: "code",
+        title: "Click to enlarge",
+        "aria-label": `Enlarge the QR code of ${url}`,
+      },
+      drawQrCode(url, { cell: 2, margin: 2 }),
+    );
+    small.addEventListener("click", () => showBigCode(url));
+    row.prepend(small);
+  } catch (error) {
+    console.warn(`[console] no QR code can hold ${url}:`, error);
+  }
+  return row;
+}
+
+/** Over the whole window, to be scanned from across the hall. */
+function showBigCode(url: string): void {
+  const view = element(
+    "div",
+    { class: "big-code", role: "dialog", "aria-label": `QR code of ${url}` },
+    drawQrCode(url, { cell: 12, margin: 4 }),
+    element("div", { class: "big-code-address" }, url),
+    element("div", { class: "big-code-hint" }, "click anywhere or press Esc to close"),
+  );
+  const closing = new AbortController();
+  const close = () => {
+    view.remove();
+    closing.abort();
+  };
+  view.addEventListener("click", close);
+  document.addEventListener("keydown", ({ key }) => key === "Escape" && close(), { signal: closing.signal });
+  document.body.append(view);
+}
