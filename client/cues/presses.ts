@@ -1,7 +1,6 @@
+import { hasTravelled } from "../score/dragGesture.ts";
 import { cueEditor } from "../state/cueEditor.ts";
 
-/** Screen pixels beyond which a press is a drag. */
-const DRAG_PX = 6;
 const LONG_PRESS_MS = 500;
 
 export interface PressAnswers {
@@ -41,17 +40,7 @@ function followPress(area: Element, start: PointerEvent, { click, hold }: PressA
   };
   document.addEventListener("pointerup", end, { signal });
   document.addEventListener("pointercancel", end, { signal });
-  document.addEventListener(
-    "pointermove",
-    (event) => {
-      const distance = Math.max(
-        Math.abs(event.clientX - start.clientX),
-        Math.abs(event.clientY - start.clientY),
-      );
-      if (distance > DRAG_PX) end(event);
-    },
-    { signal },
-  );
+  document.addEventListener("pointermove", (event) => hasTravelled(start, event) && end(event), { signal });
   area.addEventListener(
     "pointerup",
     (event) => {

@@ -1,7 +1,7 @@
 import type { Scope } from "../core/scope.ts";
 
 /** Shorter travel, in px, is a click, and the cue on the same element gets it. */
-const CLICK_TRAVEL = 4;
+const CLICK_TRAVEL = 6;
 
 /** Where a pointer is in the window, in px. */
 export interface PointerPlace {
@@ -16,8 +16,15 @@ export interface DragGesture {
 
 type Begin = (press: PointerPlace) => DragGesture;
 
+/** Whether a press that has come this far is a drag, and no longer a click. */
+export function hasTravelled(press: PointerPlace, now: PointerPlace): boolean {
+  return (
+    Math.max(Math.abs(now.clientX - press.clientX), Math.abs(now.clientY - press.clientY)) >= CLICK_TRAVEL
+  );
+}
+
 /** Lets one pointer at a time drag an element; `begin` is called once a press has become a drag. */
-export function watchDrag(element: SVGElement, scope: Scope, begin: Begin): void {
+export function watchDrag(element: GlobalEventHandlers, scope: Scope, begin: Begin): void {
   let pressed = false;
   element.addEventListener(
     "pointerdown",
@@ -39,8 +46,7 @@ function followPress(press: PointerEvent, scope: Scope, begin: Begin, release: (
 
   const move = (event: PointerEvent) => {
     if (event.pointerId !== press.pointerId) return;
-    const travel = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY);
-    if (!gesture && travel < CLICK_TRAVEL) return;
+    if (!gesture && !hasTravelled(press, event)) return;
     gesture ??= begin(press);
     gesture.move(event);
   };

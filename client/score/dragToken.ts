@@ -3,7 +3,11 @@ import { splitCueId } from "../parser/cueId.ts";
 /** Marks an element that can be dragged; its value is the uid that the drag was given, or empty. */
 export const DRAGGABLE = "data-velmora-drag";
 
+/** Marks one that is dragged by an area laid over it, such as a panel whose inside has gaps. */
+export const DRAG_AREA = "data-velmora-drag-area";
+
 const DRAG = /^(?:cue:)?drag\s*\(/i;
+const WITH_AREA = /\bdrag-(?:html|click)\s*:\s*(?:1|true)\b/i;
 
 /**
  * Takes `drag(…)` out of the cue texts under the root and marks their elements instead, so that the scans meet
@@ -13,6 +17,11 @@ export function takeDragTokens(root: Element): void {
   const taken = new Set(Array.from(root.querySelectorAll("[id]"), ({ id }) => id));
   for (const element of root.querySelectorAll('[data-velmora*="drag" i], [id*="drag" i]')) {
     const written = element.getAttribute("data-velmora");
+    if (WITH_AREA.test(written || element.id)) {
+      element.setAttribute(DRAG_AREA, "");
+      // Such a cue stays: it is draggable without a `drag()`.
+      element.setAttribute(DRAGGABLE, "");
+    }
     const cues = splitCueId(written || element.id).map((cue) => cue.replace(/^[,\s]+/, ""));
     const drag = cues.find((cue) => DRAG.test(cue));
     if (!drag) continue;

@@ -65,6 +65,10 @@ export function applyWideScrollLayout(): void {
   svg.style.cssText = vertical
     ? "display: block; width: calc(100vw * var(--score-zoom, 1)); height: auto;"
     : "display: inline-block; height: calc(100vh * var(--score-zoom, 1)); width: auto; vertical-align: top;";
+  // What lies over the drawing and counts in its units keeps its look at every zoom.
+  const { width, height } = svg.viewBox.baseVal;
+  const unit = vertical ? `100vw / ${width}` : `100vh / ${height}`;
+  svg.parentElement?.style.setProperty("--drawing-unit", `calc(var(--score-zoom, 1) * ${unit})`);
   document.body.classList.toggle("vertical-scroll", vertical);
   document.body.classList.toggle("horizontal-scroll", !vertical);
   document.body.classList.toggle("scroll-reversed", geometry.scrollReversed);

@@ -66,6 +66,12 @@ export function addDragCompanion(host: Element, companion: Element): void {
   }
 }
 
+/** Lets an area that covers a draggable element move it, too. */
+export function addDragHandle(host: Element, area: HTMLElement): void {
+  const entry = [...registry.values()].find(({ el }) => el === host);
+  if (entry) makeHandle(entry, area);
+}
+
 /** How far an element stands from where it is drawn, in the coordinates of its parent. */
 export function displacementOf(element: Element): DragPlace {
   const entry = [...registry.values()].find(({ el }) => el === element);
@@ -112,11 +118,15 @@ function register(el: SVGGraphicsElement): void {
     if (held === entry) held = null;
   });
   if (uid) el.setAttribute("data-velmora-uid", uid);
+  makeHandle(entry, el);
+}
+
+function makeHandle(entry: DragEntry, area: SVGElement | HTMLElement): void {
   // The score itself must not be scrubbed by the same press, nor the browser scroll.
-  el.setAttribute("data-cue-clickable", "drag");
-  el.style.touchAction = "none";
-  el.style.cursor = "grab";
-  watchDrag(el, scope, (press) => beginDrag(entry, press));
+  area.setAttribute("data-cue-clickable", "drag");
+  area.style.touchAction = "none";
+  area.style.cursor = "grab";
+  watchDrag(area, entry.scope, (press) => beginDrag(entry, press));
 }
 
 function beginDrag(entry: DragEntry, press: PointerPlace): DragGesture {

@@ -116,7 +116,7 @@ function unitsPerDrawingUnit(drawing: SVGSVGElement | null): number {
 }
 
 /** The outermost drawing around the element. */
-function drawingOf(element: Element): SVGSVGElement | null {
+export function drawingOf(element: Element): SVGSVGElement | null {
   let drawing: SVGSVGElement | null = null;
   for (let svg = element.closest("svg"); svg; svg = svg.parentElement?.closest("svg") ?? null) drawing = svg;
   return drawing;

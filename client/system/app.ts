@@ -5,6 +5,7 @@ import "../control/controlRouter.ts";
 import "../control/oscOutput.ts";
 import "../control/paramBinding.ts";
 import "../control/transportSignal.ts";
+import "../cues/buttons/handOverlays.ts";
 import "../cues/cueDispatcher.ts";
 import "../cues/legacyCueText.ts";
 import "../cues/notation/edit/notationEdit.ts";

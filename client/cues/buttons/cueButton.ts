@@ -1,0 +1,70 @@
+import { element } from "../../core/element.ts";
+import type { CueOf, CueValue } from "../../parser/ast.ts";
+import { fireCue } from "../fireCue.ts";
+import { watchPresses } from "../presses.ts";
+import { markToggle } from "./toggleIndicators.ts";
+
+/** What `style(…)` may set. Plain numbers are in units of the drawing, so that zoom keeps the look. */
+const STYLES: Readonly<Record<string, string>> = {
+  background: "background-color",
+  bg: "background-color",
+  border: "border-color",
+  color: "color",
+  font: "font-family",
+  opacity: "opacity",
+  radius: "border-radius",
+  size: "font-size",
+  weight: "font-weight",
+};
+const LENGTHS: ReadonlySet<string> = new Set(["border-radius", "font-size"]);
+
+/** The shape that a button with a label takes the place of. */
+const PLACEHOLDER = "velmora-button-placeholder";
+
+/**
+ * Builds the button of a `button(…)` cue. One without a label, or with `mode:overlay`, leaves the drawn shape in
+ * sight.
+ */
+export function makeCueButton(shape: Element, { label, triggerAst, opt }: CueOf<"cueButton">): HTMLElement {
+  const showsShape = label === "" || opt.mode === "overlay";
+  const tooltip = typeof opt.tooltip === "string" ? opt.tooltip : undefined;
+  const button = element(
+    "button",
+    {
+      type: "button",
+      class: showsShape ? "velmora-cue-button velmora-cue-button--clear" : "velmora-cue-button",
+      title: tooltip,
+      "aria-label": label ? undefined : (tooltip ?? triggerAst.type.replace("cue", "")),
+    },
+    label,
+  );
+  button.style.setProperty("--letters", String(label.length || 1));
+  applyStyle(button, opt.style);
+  markToggle(button, triggerAst);
+  shape.classList.toggle(PLACEHOLDER, !showsShape);
+
+  const fire = () => void fireCue(triggerAst, { element: shape, byClick: true, force: true });
+  watchPresses(button, { click: fire });
+  // From the keyboard comes a click without a pointer.
+  button.addEventListener("click", ({ detail }) => detail === 0 && fire());
+  // Pressed by hand, a button leaves the keys to the score.
+  button.addEventListener("mousedown", (event) => event.preventDefault());
+  return button;
+}
+
+export function showPlaceholder(shape: Element): void {
+  shape.classList.remove(PLACEHOLDER);
+}
+
+function applyStyle(button: HTMLElement, written: CueValue | undefined): void {
+  if (typeof written !== "object" || written === null) return;
+  for (const [key, value] of Object.entries(written)) {
+    const property = STYLES[key];
+    if (!property) continue;
+    const isLength = typeof value === "number" && LENGTHS.has(property);
+    button.style.setProperty(
+      property,
+      isLength ? `calc(${value} * var(--drawing-unit, 1px))` : String(value),
+    );
+  }
+}

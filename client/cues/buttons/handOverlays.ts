@@ -1,0 +1,72 @@
+import { element as makeElement } from "../../core/element.ts";
+import type { CueAst, CueOf } from "../../parser/ast.ts";
+import { DRAG_AREA } from "../../score/dragToken.ts";
+import { addDragHandle } from "../../score/preProcessDrag.ts";
+import { bindAudioCueGestures } from "../audioCueGestures.ts";
+import { isSwitchedOn } from "../cueParam.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "../cueRules.ts";
+import { fireCue } from "../fireCue.ts";
+import { watchPresses } from "../presses.ts";
+import { soundStateOf } from "../soundState.ts";
+import { makeCueButton, showPlaceholder } from "./cueButton.ts";
+import { layOver, removeOverlaysOf } from "./overlays.ts";
+
+/** What performers press in a score: buttons, cues with `click:1` or `drag-click:1`, and panels that they move. */
+
+/** By element, in the order of the drawing, what the scan under way has found. */
+let found = new Map<Element, CueAst[]>();
+
+onMeasuring((cues) => {
+  found = new Map(cues.map(({ element }) => [element, []]));
+  for (const { element, cue } of cues) found.get(element)?.push(cue);
+});
+
+onScanned((root) => {
+  for (const element of root.querySelectorAll(`[${DRAG_AREA}]`))
+    if (!found.has(element)) found.set(element, []);
+  for (const [element, cues] of found) rebuildOverlaysFor(element, cues);
+  found.clear();
+});
+
+onCuesReleased(destroyOverlaysFor);
+
+function rebuildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
+  destroyOverlaysFor(element);
+  const button = cues.find((cue): cue is CueOf<"cueButton"> => cue.type === "cueButton");
+  if (button) layOver(element, makeCueButton(element, button));
+  const area = makeArea(element, cues);
+  if (area) layOver(element, area);
+}
+
+function destroyOverlaysFor(element: Element): void {
+  removeOverlaysOf(element);
+  showPlaceholder(element);
+}
+
+/** One area for all that a hand can do with an element: what does not move is a click. */
+function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null {
+  const withDrag = cues.filter((cue) => isSwitchedOn(cue, "drag-click"));
+  const clicked = [...new Set([...cues.filter((cue) => isSwitchedOn(cue, "click")), ...withDrag])];
+  const isDragged = element.hasAttribute(DRAG_AREA);
+  const kinds = [
+    clicked.length > withDrag.length && "velmora-click-overlay",
+    withDrag.length > 0 && "velmora-drag-click-overlay",
+    isDragged && withDrag.length === 0 && "velmora-drag-overlay",
+  ].filter((kind) => kind !== false);
+  if (kinds.length === 0) return null;
+
+  const area = makeElement("div", { class: kinds.join(" ") });
+  // A sound is paused and stopped by hand, too.
+  const sound = clicked.find((cue) => cue === soundStateOf(element).cue);
+  if (sound) bindAudioCueGestures(element, area);
+  const fired = clicked.filter((cue) => cue !== sound);
+  if (fired.length > 0) {
+    watchPresses(area, {
+      click() {
+        for (const cue of fired) fireCue(cue, { element, byClick: true, force: true });
+      },
+    });
+  }
+  if (isDragged) addDragHandle(element, area);
+  return area;
+}
