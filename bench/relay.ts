@@ -2,9 +2,12 @@ import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { isMainThread, parentPort, Worker, workerData } from "node:worker_threads";
 import { WebSocket, WebSocketServer } from "ws";
 import { writeMessage } from "../common/messages.ts";
+import { openRoom } from "../server/room/room.ts";
 import { startServer } from "../server/startServer.ts";
 import { type Measure, type Measures, percentile } from "./measure.ts";
 import { type CountingPage, openCountingPage } from "./room/countingPage.ts";
@@ -16,7 +19,7 @@ const SECONDS = 5;
 type Part =
   | { readonly part: "room"; readonly projectsDir: string }
   | { readonly part: "bare sockets" }
-  /** Every page streams; one saves a list of ink over and over when there is one. */
+  /** Every page streams; one saves a list of ink each second when there is one. */
   | { readonly part: "crowd"; readonly port: number; readonly inkBytes: number };
 
 if (!isMainThread) parentPort?.postMessage(await play(workerData));
@@ -25,7 +28,7 @@ export const measures: Measures = async () => {
   const projectsDir = mkdtempSync(join(tmpdir(), "velmora-bench-"));
   mkdirSync(join(projectsDir, "Tide"));
   try {
-    return [await relayRate(projectsDir), ...(await clockAnswers(projectsDir))];
+    return [await relayRate(projectsDir), ...(await clockAnswers(projectsDir)), await memoryGrowth()];
   } finally {
     rmSync(projectsDir, { recursive: true });
   }
@@ -61,15 +64,16 @@ async function gatherCrowd(port: number, inkBytes: number): Promise<number> {
     const stream = () => setInterval(() => page.say(pointer(`Page ${at}`, Math.random())), 1000 / 30);
     setTimeout(stream, at);
   }
-  if (inkBytes > 0) void saveInkForever(port, inkBytes);
+  if (inkBytes > 0) void drawInk(port, inkBytes);
   return 0;
 }
 
-async function saveInkForever(port: number, inkBytes: number): Promise<void> {
+async function drawInk(port: number, inkBytes: number): Promise<void> {
   const stroke = { scope: "shared", updatedAt: 1, points: Array.from({ length: 500 }, () => Math.random()) };
   const count = Math.ceil(inkBytes / JSON.stringify(stroke).length);
   const items = Array.from({ length: count }, (_, at) => ({ id: `stroke-${at}`, ...stroke }));
   for (let round = 0; ; round++) {
+    const began = performance.now();
     // The first save fills the list; from then on each brings one new stroke, as while somebody draws.
     items.push({ id: `new-${round}`, ...stroke });
     const removed = round === 0 ? undefined : [];
@@ -81,6 +85,7 @@ async function saveInkForever(port: number, inkBytes: number): Promise<void> {
       body,
     });
     if (!reply.ok) throw new Error(`The ink was not saved: ${await reply.text()}`);
+    await new Promise((done) => setTimeout(done, began + 1000 - performance.now()));
   }
 }
 
@@ -156,6 +161,69 @@ async function clockAnswers(projectsDir: string): Promise<Measure[]> {
   }
   await room.end();
   return found;
+}
+
+/** Ten minutes of thirty streaming pages, said to a room without sockets. */
+async function memoryGrowth(): Promise<Measure> {
+  const room = openRoom({
+    osc: { send() {} },
+    midi: { play() {} },
+    contributions: {
+      annotations: { put() {}, remove() {}, itemsText: async () => "[]" },
+      audioObjects: { put() {}, remove() {}, itemsText: async () => "[]" },
+      dragPositions: { put() {}, reset() {}, positions: async () => ({}) },
+      notationCues: { replace() {}, cues: async () => [] },
+    },
+  });
+  const line = { isHost: false, send() {}, flush() {}, isBehind: () => false };
+  const pages = Array.from({ length: PAGES }, () => room.join(line));
+  const count = PAGES * 30 * 600;
+  const sayUpTo = async (from: number, to: number) => {
+    for (let said = from; said < to; said++) {
+      await pages[said % PAGES]?.receive(Buffer.from(anyMessage(Math.floor(said / PAGES))));
+    }
+  };
+  await sayUpTo(0, count / 10);
+  const before = usedMemory();
+  await sayUpTo(count / 10, count);
+  const growth = (usedMemory() - before) / (count * 0.9);
+  room.close();
+  return {
+    what: `memory kept after ten minutes of ${PAGES} pages that stream`,
+    seen: `${growth.toFixed(2)} bytes a message`,
+    limit: "1 byte",
+    holds: growth < 1,
+  };
+}
+
+/** What pages say most while they play, with the names that one score has. */
+function anyMessage(turn: number): string {
+  const uid = `part-${turn % 200}`;
+  const t = (turn % 1000) / 1000;
+  switch (turn % 8) {
+    case 0:
+      return writeMessage("pos_sync", { kind: "xy", uid, handleId: "a", x: t, y: t });
+    case 1:
+      return writeMessage("anim_pos_sync", { positions: { [uid]: { t, timestamp: turn } } });
+    case 2:
+      return writeMessage("arm_sync", { uid, state: turn % 16 > 8 ? "running" : "paused" });
+    case 3:
+      return writeMessage("cueText", { uid, cueId: uid, selectedIndex: turn % 5 });
+    case 4:
+      return writeMessage("jump", { playheadX: turn % 5000, elapsedTime: turn });
+    case 5:
+      return writeMessage("osc_value", { addr: uid, args: [t] });
+    case 6:
+      return writeMessage("livecode_buffer_update", { content: `fade(${t})`, clientName: uid });
+    default:
+      return pointer("Ada", t);
+  }
+}
+
+function usedMemory(): number {
+  setFlagsFromString("--expose-gc");
+  runInNewContext("gc")();
+  return process.memoryUsage().heapUsed;
 }
 
 /** How long the answers to clock questions took, in ms, with a question every 10 ms. */

@@ -121,7 +121,7 @@ const fields = {
 
   // The transport. `playheadX` is in world units, `elapsedTime` in ms of score time.
   sync: { state: v.optional(roomState), isInitialSync: v.optional(flag) },
-  play: { playheadX: number, elapsedTime: v.optional(number), speed: v.nullish(number) },
+  play: { playheadX: number, elapsedTime: v.optional(number), speed: held },
   pause: { playheadX: reported, elapsedTime: reported },
   jump: { playheadX: number, elapsedTime: v.optional(number), source: v.optional(text) },
   set_speed_multiplier: {

@@ -106,13 +106,14 @@ function synthArguments(message: Message<"osc_synth">): readonly unknown[] {
 function readable(values: readonly unknown[]): (number | string)[] {
   const sent = values.slice(0, values.findLastIndex((value) => value !== undefined) + 1);
   return sent.map((value) => {
-    if (typeof value === "string") return value;
+    // A zero character would end the text.
+    if (typeof value === "string") return value.replaceAll("\0", "");
     const number = typeof value === "boolean" ? Number(value) : value;
-    return typeof number === "number" && Number.isFinite(number) ? number : 0;
+    return typeof number === "number" && Number.isFinite(Math.fround(number)) ? number : 0;
   });
 }
 
 function legalAddress(address: string): string {
   const full = address.startsWith("/") ? address : `/velmora/${address}`;
-  return full.replace(/[\s#*,?[\]{}]/g, "_");
+  return full.replace(/[\s\0#*,?[\]{}]/g, "_");
 }

@@ -78,3 +78,43 @@ test("two pages follow one transport, and outside software hears each cue once",
   ada.socket.close();
   ben.socket.close();
 });
+
+test("an unfriendly guest loses its own words at most", async () => {
+  const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+  const ada = await connect();
+  ada.say("score_meta", { project: "Tide", scoreWidth: 1000, duration: 100_000 });
+  const guest = await connect();
+  for (const frame of [
+    '{"type":"play","playheadX"',
+    "[]",
+    '{"type":"jump","playheadX":1e999}',
+    '{"type":"arm_sync","uid":"__proto__","state":"running"}',
+    '{"type":"anim_pos_sync","positions":{"__proto__":{"t":0.5}}}',
+    '{"type":"score_meta","project":"../../etc","scoreWidth":5,"duration":5}',
+    '{"type":"annotation_add","project":"..","item":{"id":"x"}}',
+    '{"type":"osc_value","addr":"\\u0000","args":["\\u0000",{"toString":1}],"own":true}',
+    '{"type":"midi_note","ch":99,"note":1,"vel":1,"gate":1}',
+    '{"type":"client_list","clients":[]}',
+    '{"type":"no such type"}',
+    '{"type":"no such type"}',
+  ]) {
+    guest.socket.send(frame);
+  }
+  guest.socket.send(Buffer.from([0xff, 0xfe, 0x00]));
+  guest.say("time_ping", { t0: 1 });
+  await guest.hears({ type: "time_pong", t0: 1 });
+  expect(warnings.mock.calls.filter(([line]) => String(line).includes("no such type"))).toHaveLength(1);
+  expect(errors).not.toHaveBeenCalled();
+
+  const closed = once(guest.socket, "close");
+  guest.socket.send(`{"type":"livecode_chat","text":"${"x".repeat(17 * 2 ** 20)}"}`);
+  await closed;
+  await expect(connect({ origin: "http://elsewhere.example" })).rejects.toThrow("403");
+  ada.say("time_ping", { t0: 2 });
+  await ada.hears({ type: "time_pong", t0: 2 });
+  const { state } = ada.heard.findLast((message) => message.type === "sync") ?? {};
+  expect(state).toMatchObject({ project: "Tide", scoreWidth: 1000, playheadX: expect.any(Number) });
+  ada.socket.close();
+  vi.restoreAllMocks();
+});

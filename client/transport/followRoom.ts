@@ -98,7 +98,7 @@ function hasForgottenUs(state: RoomState): boolean {
 function seedRoom(): void {
   const { playheadX, elapsedTime, speedMultiplier } = transport;
   if (transport.isPlaying) send("play", { playheadX, elapsedTime, speed: speedMultiplier });
-  else send("jump", { playheadX, elapsedTime, source: "restore" });
+  else send("jump", { playheadX, elapsedTime });
 }
 
 function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {

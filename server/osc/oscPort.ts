@@ -67,7 +67,10 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
     async listen(port) {
       const next = createSocket("udp4");
       next.bind(port);
-      await once(next, "listening");
+      await once(next, "listening").catch((error) => {
+        next.close();
+        throw error;
+      });
       next.on("error", (error) => console.warn("[OSC] Listening failed:", error.message));
       next.on("message", (packet) => {
         for (const message of readPacket(packet)) hear(message);

@@ -31,6 +31,16 @@ test("indented, compact and hand-made files hold the same items", async () => {
   }
 });
 
+test("what is held already is taken as it is; changed, new and missing items are found among it", async () => {
+  const item = (id: string, n = 0) => ({ id, n });
+  const held = await read(JSON.stringify({ items: ["a", "b", "c", "d", "e"].map((id) => item(id)) }));
+  const posted = [item("a"), item("c", 1), item("new"), item("d"), item("e")];
+  const list = await readSavedList(Buffer.from(JSON.stringify({ items: posted })), held?.items);
+  const found = [...(list?.items.values() ?? [])];
+  expect(found.map(({ text }) => JSON.parse(String(text)))).toEqual(posted);
+  expect(found.filter((one) => one === held?.items.get(one.id)).map(({ id }) => id)).toEqual(["a", "d", "e"]);
+});
+
 test("of two items with one id the later wins in the earlier one's place, and one without id is left out", async () => {
   const list = await read('{"items": [{"id":"a","n":1}, {"id":"b"}, {"n":3}, 4, {"id":"a","n":2}]}');
   expect([...(list?.items.values() ?? [])].map((item) => String(item.text))).toEqual([

@@ -31,29 +31,54 @@ export function storeItem(
   return { id: value["id"], updatedAt, isShared: value["scope"] === "shared", text };
 }
 
-/** Without "items" the list is empty. Null when the text holds something else; throws when it is no JSON. */
-export async function readSavedList(text: Buffer): Promise<SavedList | null> {
+/**
+ * Without "items" the list is empty. Null when the text holds something else; throws when it is no JSON. Most
+ * of a list that a client sends is what is `held` already, byte for byte: only the rest is read.
+ */
+export async function readSavedList(
+  text: Buffer,
+  held: ReadonlyMap<string, StoredItem> = new Map(),
+): Promise<SavedList | null> {
   const step = makeSteps();
   const { start, end, commas } = await findItems(text, step);
   const around: unknown = JSON.parse(text.toString("utf8", 0, start) + text.toString("utf8", end));
   if (!isRecord(around) || !Array.isArray(around["items"] ?? [])) return null;
 
   const items = new Map<string, StoredItem>();
+  const known = [...held.values()];
+  const places = new Map(known.map((item, at) => [item.id, at]));
+  let next = 0;
   let count = 0;
   let from = start;
   for (const to of [...commas, end]) {
-    const piece = text.toString("utf8", from, to);
-    const first = from + piece.length - piece.trimStart().length;
-    const last = to - piece.length + piece.trimEnd().length;
+    const piece = trim(text.subarray(from, to));
     from = to + 1;
-    if (first >= last && commas.length === 0) break;
-    const value: unknown = JSON.parse(piece);
-    const item = storeItem(value, piece.includes("\n") ? undefined : text.subarray(first, last));
-    if (item) items.set(item.id, item);
+    if (piece.length === 0 && commas.length === 0) break;
+    const expected = known[next];
+    const item = expected?.text.equals(piece) ? expected : readItem(piece);
+    if (item) {
+      items.set(item.id, item);
+      next = (places.get(item.id) ?? next - 1) + 1;
+    }
     count++;
     await step();
   }
   return { items, count, rest: new Map(Object.entries(around)) };
+}
+
+/** The item keeps bytes of its own, not the whole list's. */
+function readItem(piece: Buffer): StoredItem | null {
+  const text = piece.toString("utf8");
+  return storeItem(JSON.parse(text), text.includes("\n") ? undefined : Buffer.from(piece));
+}
+
+function trim(piece: Buffer): Buffer {
+  const isBlank = (at: number) => [0x20, 0x0a, 0x0d, 0x09].includes(piece[at] ?? 0);
+  let first = 0;
+  let end = piece.length;
+  while (first < end && isBlank(first)) first++;
+  while (end > first && isBlank(end - 1)) end--;
+  return piece.subarray(first, end);
 }
 
 /** Each item as it stands in the file, from the comma before it on. */

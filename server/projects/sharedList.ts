@@ -70,7 +70,7 @@ export class SharedList {
   }
 
   private async takeIn(project: string, text: Buffer): Promise<boolean> {
-    const list = await readSavedList(text);
+    const list = await readSavedList(text, this.parts.items.entries(project));
     if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
     await this.inTurn(project, () =>
@@ -93,8 +93,7 @@ export class SharedList {
     );
     for (const item of changed) {
       const wasShared = items.entries(project).get(item.id)?.isShared;
-      // Its bytes are a part of the whole posted list, which must not stay for its sake.
-      this.keep(project, { ...item, text: Buffer.from(item.text) });
+      this.keep(project, item);
       if (item.isShared) this.announce(project, "update", `"item":${item.text}`);
       else if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(item.id)}`);
     }

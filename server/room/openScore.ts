@@ -1,3 +1,4 @@
+import type { Message } from "../../common/messages.ts";
 import type { ScoreSpan } from "../../common/scoreTime.ts";
 import type { Company, Member } from "./company.ts";
 import { majority } from "./majority.ts";
@@ -20,6 +21,8 @@ const unmeasured: ScoreShape = {
 };
 
 export interface RoomInUse {
+  /** A page changed its project. */
+  onOpened(): void;
   /** The room plays or counts down: its project stays. */
   isBusy(): boolean;
   measure(span: Required<ScoreSpan>): void;
@@ -39,8 +42,11 @@ export function followOpenScores(company: Company, room: RoomInUse) {
   let lastLeft = Number.NEGATIVE_INFINITY;
 
   function settle(): void {
-    const open = [...company.members].flatMap((member) => member.project ?? []);
-    const wanted = majority(project, open);
+    const members = [...company.members];
+    const wanted = majority(
+      project,
+      members.flatMap((member) => member.project ?? []),
+    );
     if (project === null) {
       project = wanted;
     } else if (wanted !== project && !room.isBusy()) {
@@ -48,29 +54,19 @@ export function followOpenScores(company: Company, room: RoomInUse) {
       shape = unmeasured;
       room.startAfresh(shape);
     }
-    const reports = [...company.members].flatMap(({ project: opened, score }) =>
-      score && opened === project && score.project === project ? [score] : [],
+    const isOpen = (member: Member) => member.project === project && member.score?.project === project;
+    shape = agreedShape(
+      shape,
+      members.filter(isOpen).flatMap((member) => member.score ?? []),
     );
-    const positive = (value: number | null | undefined) => (value && value > 0 ? [value] : []);
-    shape = {
-      scoreWidth: majority(
-        shape.scoreWidth,
-        reports.flatMap((report) => positive(report.scoreWidth)),
-      ),
-      duration: majority(
-        shape.duration,
-        reports.flatMap((report) => positive(report.duration)),
-      ),
-      reversed: majority(
-        shape.reversed,
-        reports.map((report) => report.reversed ?? false),
-      ),
-      renderedWidth: majority(
-        shape.renderedWidth,
-        reports.flatMap((report) => positive(report.renderedWidth)),
-      ),
-    };
     room.measure(shape);
+  }
+
+  /** A page names the project it has open. */
+  function open(from: Member, opened: string): void {
+    if (from.project === opened) return;
+    from.project = opened;
+    room.onOpened();
   }
 
   function isAlone(member: Member): boolean {
@@ -84,20 +80,19 @@ export function followOpenScores(company: Company, room: RoomInUse) {
     project: () => project,
     renderedWidth: () => shape.renderedWidth,
 
-    /** A page names the project it has open. */
-    open(from: Member, opened: string): void {
-      from.project = opened;
+    ask(from: Member, opened: string): void {
+      open(from, opened);
       settle();
     },
 
     reset({ message, from }: Arrival<"reset_project_state">): void {
-      from.project = message.project;
+      open(from, message.project);
       if (isAlone(from)) room.startAfresh(shape);
       settle();
     },
 
     report({ message, from }: Arrival<"score_meta">): void {
-      from.project = message.project;
+      open(from, message.project);
       from.score = message;
       settle();
     },
@@ -106,5 +101,32 @@ export function followOpenScores(company: Company, room: RoomInUse) {
       if (member.project !== null) lastLeft = performance.now();
       settle();
     },
+  };
+}
+
+/** Each measure as most pages report it. A length of 0 comes from a score that is not drawn yet. */
+function agreedShape(present: ScoreShape, reports: readonly Message<"score_meta">[]): ScoreShape {
+  const agree = <T extends number | null>(now: T, measures: readonly (number | null | undefined)[]) =>
+    majority<number | T>(
+      now,
+      measures.flatMap((measure) => (measure && measure > 0 ? [measure] : [])),
+    );
+  return {
+    scoreWidth: agree(
+      present.scoreWidth,
+      reports.map((report) => report.scoreWidth),
+    ),
+    duration: agree(
+      present.duration,
+      reports.map((report) => report.duration),
+    ),
+    renderedWidth: agree(
+      present.renderedWidth,
+      reports.map((report) => report.renderedWidth),
+    ),
+    reversed: majority(
+      present.reversed,
+      reports.map((report) => report.reversed ?? false),
+    ),
   };
 }

@@ -91,7 +91,7 @@ export function makeRelay(room: RoomParts): Relay {
   const opens =
     (role: (project: string, from: Member) => Promise<void>) =>
     ({ message, from }: Arrival<"annotation_list_request" | "audio_object_list_request">) => {
-      score.open(from, message.project);
+      score.ask(from, message.project);
       return role(message.project, from);
     };
 

@@ -50,6 +50,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const buffers = keepConsoleBuffers(company);
   const transport = shareTransport(company, (member) => score.isAlone(member));
   const score = followOpenScores(company, {
+    onOpened: presence.announceSoon,
     isBusy: transport.isBusy,
     measure: transport.measure,
     startAfresh(span) {

@@ -10,7 +10,7 @@ const PING_MS = 5000;
 const MOST_UNANSWERED = 2;
 
 /** Lets pages into the room by WebSocket, on the port and address of the HTTP server. */
-export function openRoomDoor(server: Server, room: Room): { close(): void } {
+export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(): void } {
   const door = new WebSocketServer({
     server,
     path: "/",

@@ -1,4 +1,5 @@
 import type { Readable } from "node:stream";
+import { makeSteps } from "../projects/steps.ts";
 import { Refusal } from "./makeHttp.ts";
 
 /**
@@ -7,11 +8,13 @@ import { Refusal } from "./makeHttp.ts";
  */
 export async function readLargeBody(pieces: Readable, expected: number, limit: number): Promise<Buffer> {
   let body = Buffer.allocUnsafeSlow(Math.min(expected, limit));
+  const step = makeSteps();
   let size = 0;
   for await (const piece of pieces as AsyncIterable<Buffer>) {
     if (size + piece.length > limit) throw new Refusal(413, "That is too large for the server.");
     if (size + piece.length > body.length) body = Buffer.concat([body], 2 * (size + piece.length));
     size += piece.copy(body, size);
+    await step();
   }
   return body.subarray(0, size);
 }

@@ -1,0 +1,41 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { expect, test, vi } from "vitest";
+import { WebSocket } from "ws";
+import { openRoomDoor } from "./roomDoor.ts";
+
+test("a page that vanished without a word is out after three pings; the others stay", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const left: string[] = [];
+  const receive = vi.fn(async () => {});
+  const names = ["vanished", "here"];
+  const door = openRoomDoor(server, {
+    join() {
+      const name = names.shift() ?? "";
+      return { receive, leave: () => void left.push(name) };
+    },
+  });
+  const { port } = server.address() as AddressInfo;
+  const connect = async (options: { autoPong?: boolean }) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/`, options);
+    await once(socket, "open");
+    return socket;
+  };
+  await connect({ autoPong: false });
+  const here = await connect({});
+
+  for (let pings = 1; pings <= 3; pings++) {
+    vi.advanceTimersByTime(5000);
+    // What a page says after its answer to a ping arrives after that answer.
+    if (pings < 3) await once(here, "ping");
+    here.send("still here");
+    await vi.waitFor(() => expect(receive).toHaveBeenCalledTimes(pings));
+  }
+  await vi.waitFor(() => expect(left).toEqual(["vanished"]));
+  door.close();
+  server.close();
+  vi.useRealTimers();
+});
