@@ -3,6 +3,8 @@
  * in this order, so that a cue is checked against a score that stands where the playhead says.
  */
 export const FRAME_SLOTS = [
+  /** What moves the score by hand: it runs on while the frames are held for it. */
+  "hand",
   "advance",
   "place",
   "pins",
@@ -44,7 +46,7 @@ export function watchFrame(slot: FrameSlot, watcher: FrameWatcher): () => void {
   return () => watchers.delete(watcher);
 }
 
-/** While the test answers true, frames come and do nothing (a seek is under the performer's finger). */
+/** While the test answers true, only the slot of the hand runs (a seek is under the performer's finger). */
 export function holdFramesWhile(test: () => boolean): void {
   isHeld = test;
 }
@@ -98,9 +100,9 @@ async function runSlots(now: number): Promise<void> {
   // A frame's timestamp may lie a little before the moment that restarted the loop.
   const dt = previous === null ? 0 : Math.max(0, now - previous) / 1000;
   previous = now;
-  if (isHeld()) return;
   const time: FrameTime = { now, dt };
   for (const [slot, watchers] of slots) {
+    if (slot === "advance" && isHeld()) return;
     for (const watcher of watchers) {
       try {
         const work = watcher(time);

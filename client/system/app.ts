@@ -30,6 +30,9 @@ import { initPlayheadOffset } from "../score/playheadOffset.ts";
 import { initScoreZoom } from "../score/scoreZoom.ts";
 import { isScoreView } from "../state/view.ts";
 import { togglePlayButton } from "../transport/playState.ts";
+import { initSeekBarListeners } from "../transport/seekBar.ts";
+import { watchTransportKeys } from "../transport/transportKeys.ts";
+import { initTransportTouch } from "../transport/transportTouch.ts";
 import { initPage } from "./initPage.ts";
 import { initView } from "./initView.ts";
 import { localProjectFS } from "./localProjectFS.ts";
@@ -50,6 +53,9 @@ initTopbarOverflow();
 if (isScoreView()) {
   wireTransportButtons();
   togglePlayButton();
+  initSeekBarListeners();
+  watchTransportKeys();
+  initTransportTouch();
   initBackgroundClock(() => engine.update());
   announce("velmora:background-clock-ready");
   // A folder of an earlier visit would ask for access again.

@@ -1,14 +1,24 @@
+import { showPagePart } from "../core/pageParts.ts";
 import { forward, rewind, rewindToStart, togglePlay } from "../transport/playback.ts";
+import { adjustSpeed, setSpeed } from "../transport/speedControls.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
 
 const BUTTONS: Readonly<Record<string, () => void>> = {
   "toggle-button": togglePlay,
   "rewind-to-zero-button": rewindToStart,
   "rewind-button": rewind,
   "forward-button": forward,
+  "fast-rewind-button": jumpToPreviousRehearsalMark,
+  "fast-forward-button": jumpToNextRehearsalMark,
+  decreaseSpeed: () => adjustSpeed(-0.1),
+  increaseSpeed: () => adjustSpeed(0.1),
+  resetSpeed: () => setSpeed(1),
 };
 
 export function wireTransportButtons(): void {
   for (const [id, press] of Object.entries(BUTTONS)) {
     document.getElementById(id)?.addEventListener("click", press);
   }
+  showPagePart("marks");
+  showPagePart("speed");
 }

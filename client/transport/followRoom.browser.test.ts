@@ -5,6 +5,7 @@ import { geometry } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import "./advance.ts";
 import "./followRoom.ts";
+import { jumpTo } from "./playback.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
 
@@ -22,6 +23,15 @@ test("a jump in a playing room holds, though the room's clock was last heard bef
   expect(transport.playheadX).toBeCloseTo(700, 0);
 
   hear({ type: "jump", playheadX: 200, elapsedTime: 20_000 });
+  restartFrameTime();
+  for (const frame of [0, 16, 32]) await runFrame(performance.now() + frame);
+  expect(transport.playheadX).toBeCloseTo(200, 0);
+});
+
+test("a page without a connection stays where its performer puts it", async () => {
+  const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, project: "tide" };
+  hear({ type: "sync", state: { ...state, scoreWidth: 1000, duration: 100_000 } });
+  jumpTo(200, "mark");
   restartFrameTime();
   for (const frame of [0, 16, 32]) await runFrame(performance.now() + frame);
   expect(transport.playheadX).toBeCloseTo(200, 0);

@@ -7,6 +7,7 @@ import { transport } from "../state/transport.ts";
 import { echoGuard } from "./echoGuard.ts";
 import { setPlaying } from "./playState.ts";
 import { type RelocateCause, relocate } from "./relocate.ts";
+import { hearRoom } from "./roomClock.ts";
 import { adoptSpeed, speedAt } from "./speed.ts";
 
 /** One press of a step button, in ms of score time. */
@@ -21,6 +22,7 @@ export function startPlayback(): void {
   setPlaying(true, "performer");
   const { playheadX, elapsedTime, speedMultiplier } = transport;
   if (send("play", { playheadX, elapsedTime, speed: speedMultiplier })) echoGuard.expectPlaying(true);
+  else hearRoom(null);
 }
 
 export function pausePlayback(): void {
@@ -64,6 +66,7 @@ export function jumpTo(x: number, cause: RelocateCause): void {
 export function announceJump(fields: { elapsedTime?: number; source?: string }): void {
   const { playheadX, elapsedTime } = transport;
   if (send("jump", { playheadX, elapsedTime, ...fields })) echoGuard.expectJump(playheadX);
+  else hearRoom(null);
 }
 
 function step(ms: number): void {

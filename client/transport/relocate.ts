@@ -8,6 +8,8 @@ export type RelocateCause =
   | "rewind"
   | "step"
   | "mark"
+  /** A navigation cue's own jump: it goes on counting its passes. */
+  | "cue"
   | "seek"
   | "scrub"
   | "restore"

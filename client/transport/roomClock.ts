@@ -12,6 +12,9 @@ interface RoomWord {
   readonly moved?: boolean;
 }
 
+/** The room speaks four times a second: one that is silent for longer leads nobody. */
+const LONGEST_SILENCE_MS = 1000;
+
 let lastWord: RoomWord | null = null;
 
 /** What the room plays, as of now; null when it stands or speaks of another score. */
@@ -31,7 +34,7 @@ export function hearRoomMove(x: number): void {
  * room's last word and the time since. Null while the room does not lead this page.
  */
 export function roomPosition(now: number): number | null {
-  if (!lastWord) return null;
+  if (!lastWord || now - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
   const scoreMs =
     (lastWord.moved ? null : serverClock.transportScoreMs(now)) ??
     lastWord.elapsedTime + (now - lastWord.heardAt) * lastWord.speedMultiplier;

@@ -1,0 +1,42 @@
+import { watchFrame } from "../core/frame.ts";
+import { publish } from "../core/pageGlobals.ts";
+import { transport } from "../state/transport.ts";
+import { announceJump } from "./playback.ts";
+import { relocate } from "./relocate.ts";
+import { holdPlayhead, letGo } from "./seek.ts";
+import { adoptSpeed, speedAt } from "./speed.ts";
+
+/** The room follows a moving hand, but is not flooded by it. */
+const TELL_EVERY_MS = 100;
+
+let toldAt = Number.NEGATIVE_INFINITY;
+let hasNews = false;
+
+/** Puts the playhead where the hand that holds it has moved it. */
+export function scrubTo(x: number): void {
+  if (!transport.isSeeking) return;
+  relocate({ x: Number(x) || 0, cause: "scrub" });
+  hasNews = true;
+  tellOnTheWay();
+}
+
+/** The hand has brought the playhead to its place, and the room goes there. */
+export function endScrub(): void {
+  if (!transport.isSeeking) return;
+  hasNews = false;
+  adoptSpeed(speedAt(transport.playheadX));
+  announceJump({ source: "touch-drag-end" });
+  letGo();
+}
+
+function tellOnTheWay(): void {
+  const now = performance.now();
+  if (!hasNews || now - toldAt <= TELL_EVERY_MS) return;
+  toldAt = now;
+  hasNews = false;
+  announceJump({ source: "touch-drag" });
+}
+
+// A hand that rests has still something to tell: where it has come to since the last word.
+watchFrame("hand", tellOnTheWay);
+publish({ velmoraSeek: { begin: holdPlayhead, move: scrubTo, end: endScrub } });

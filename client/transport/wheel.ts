@@ -1,0 +1,50 @@
+import { nudgePan } from "../score/scoreZoom.ts";
+import { geometry } from "../state/geometry.ts";
+import { isEditingScore, modes } from "../state/modes.ts";
+import { transport } from "../state/transport.ts";
+import { stopGlide } from "./glide.ts";
+import { handling } from "./handling.ts";
+import { endScrub, scrubTo } from "./scrub.ts";
+import { holdPlayhead } from "./seek.ts";
+import { wheelIntent } from "./wheelIntent.ts";
+import { zoomAt } from "./zoomAndPan.ts";
+
+/** A wheel that has not turned for this long, in ms, has been let go. */
+const IDLE_MS = 140;
+
+/** These scroll or count by themselves. */
+const TAKEN = "#controls, #top-bar, button, input, textarea, .vlm-anno-editor, [data-audio-object-id]";
+
+let letGoTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** Lets wheels and touchpads over the score move, pan and zoom it. */
+export function watchWheel(container: HTMLElement): void {
+  container.addEventListener("wheel", turn, { passive: false });
+}
+
+function turn(event: WheelEvent): void {
+  const { clientX, clientY, target } = event;
+  const vertical = geometry.scrollMode === "vertical";
+  const { clientWidth = 0, clientHeight = 0 } = geometry.scoreContainer ?? {};
+  const intent = wheelIntent(event, {
+    isTaken: target instanceof Element && target.closest(TAKEN) !== null,
+    isEditing: isEditingScore(),
+    isLocked: modes.transportControlsDisabled,
+    along: vertical ? clientHeight : clientWidth,
+    across: vertical ? clientWidth : clientHeight,
+  });
+  if (intent.type === "none") return;
+  event.preventDefault();
+  if (intent.type === "zoom") zoomAt(intent.factor, vertical ? clientX : clientY);
+  else if (intent.type === "pan") nudgePan(intent.px);
+  else seekBy(intent.px);
+}
+
+function seekBy(px: number): void {
+  // A gliding score is taken over as it is.
+  stopGlide();
+  holdPlayhead();
+  scrubTo(transport.playheadX + (px / (geometry.localScale || 1)) * handling.wheelSeekSensitivity);
+  clearTimeout(letGoTimer);
+  letGoTimer = setTimeout(endScrub, IDLE_MS);
+}
