@@ -108,6 +108,9 @@ const itemRemoval = { project, id: name };
 const own = v.optional(flag);
 const osc = { addr: v.nullish(text), timestamp: v.optional(instant), own };
 
+/** A cue that works a limited number of times, and which of them this was. */
+const countedPass = { cue: v.nullish(text), pass: v.nullish(number) };
+
 const fields = {
   // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
   time_ping: { t0: number },
@@ -132,6 +135,7 @@ const fields = {
     baseMultiplier: v.nullish(number),
     playheadX: v.nullish(number),
     t: v.nullish(number),
+    ...countedPass,
   },
 
   // Pauses that a cue starts. Durations in ms.

@@ -47,6 +47,12 @@ export function worldLeftX(element: Element): number {
   return drawnSpan(element).start;
 }
 
+/** Where the playhead, playing forwards, comes to the element and where it leaves it. */
+export function passageOf(element: Element): { readonly from: number; readonly to: number } {
+  const { start, end } = drawnSpan(element);
+  return geometry.scrollReversed ? { from: end, to: start } : { from: start, to: end };
+}
+
 export interface WorldCentre {
   readonly centerX: number;
   readonly halfW: number;

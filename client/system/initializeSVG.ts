@@ -8,6 +8,7 @@ import { expandDrawing } from "../score/expandDrawing.ts";
 import { PROPAGATE_SELECTOR } from "../score/propagateSource.ts";
 import { initializeObserver } from "../score/velmoraObserver.ts";
 import { cueState } from "../state/cueState.ts";
+import { setupScore } from "./setupScore.ts";
 
 /** Turns a mounted drawing into a playable score. */
 export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
@@ -18,6 +19,8 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await showStage("Registering cues…", 62);
   await assignCues(svg, cueState.cues);
   initializeObserver();
+  await showStage("Setting up the score…", 75);
+  setupScore(svg);
 }
 
 /** Without a frame between them, a long load would show one frozen message. */

@@ -8,7 +8,7 @@ import { echoGuard } from "./echoGuard.ts";
 import { setPlaying } from "./playState.ts";
 import { type RelocateCause, relocate } from "./relocate.ts";
 import { hearRoom } from "./roomClock.ts";
-import { adoptSpeed, speedAt } from "./speed.ts";
+import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed.ts";
 
 /** One press of a step button, in ms of score time. */
 const STEP_MS = 250;
@@ -40,7 +40,7 @@ export function togglePlay(): void {
 /** Back to the beginning, with the score's first edge flush with the window's. */
 export function rewindToStart(): void {
   relocate({ x: startPosition(), cause: "rewind" });
-  adoptSpeed(speedAt(transport.playheadX));
+  updateSpeedFromPosition();
   announceJump({ elapsedTime: 0 });
 }
 
@@ -55,7 +55,7 @@ export function forward(): void {
 /** Moves this page and tells the room. */
 export function jumpTo(x: number, cause: RelocateCause): void {
   relocate({ x, cause });
-  adoptSpeed(speedAt(transport.playheadX));
+  updateSpeedFromPosition();
   announceJump({});
 }
 

@@ -1,18 +1,26 @@
 import { publish } from "../core/pageGlobals.ts";
-import { onMessage } from "../core/room.ts";
+import { onMessage, send } from "../core/room.ts";
 import { transport } from "../state/transport.ts";
 
-/** Factor of the speed cue in force at a position; 1 until speed cues are there to tell. */
-let cueFactorAt: (x: number) => number = () => 1;
+/** Factor of the speed cue in force at a position; null for a score that has none. */
+let cueFactorAt: (x: number) => number | null = () => null;
 
 /** Lets the score's speed cues say how fast each of its places is played. */
-export function setSpeedRule(rule: (x: number) => number): void {
+export function setSpeedRule(rule: (x: number) => number | null): void {
   cueFactorAt = rule;
 }
 
 /** The rate that belongs to a position: its speed cue times the project's own rate. */
 export function speedAt(x: number): number {
-  return cueFactorAt(x) * (transport.baseSpeedMultiplier || 1);
+  return (cueFactorAt(x) ?? 1) * (transport.baseSpeedMultiplier || 1);
+}
+
+/** Takes up the speed of the place to which this page has moved the room. */
+export function updateSpeedFromPosition(): void {
+  // Without speed cues, a jump leaves the rate that a performer has chosen.
+  if (cueFactorAt(transport.playheadX) === null) return;
+  adoptSpeed(speedAt(transport.playheadX));
+  send("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "seek_update" });
 }
 
 /** Takes a rate for this page alone. */
@@ -32,5 +40,6 @@ export function roundSpeed(multiplier: number): number {
   return Math.round(multiplier * 10) / 10 || Math.sign(multiplier) / 10;
 }
 
-onMessage("set_speed_multiplier", ({ multiplier }) => adoptSpeed(roundSpeed(multiplier)));
+// Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
+onMessage("set_speed_multiplier", ({ multiplier }) => adoptSpeed(multiplier));
 publish({ updateSpeedDisplay });

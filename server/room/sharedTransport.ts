@@ -115,7 +115,7 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
     },
 
     setSpeed({ message, from, frame }: Arrival<"set_speed_multiplier">): void {
-      const { multiplier, source } = message;
+      const { multiplier, source, cue, pass } = message;
       if (multiplier === 0) return;
       if (source === "preferences" && !isAlone(from)) {
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
@@ -123,7 +123,7 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       }
       if (!isNews(message, from, frame)) return;
       transport = atRate(transport, multiplier, performance.now());
-      company.tellOthers(from, "set_speed_multiplier", { multiplier });
+      company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
     },
 
     pauseForCue({ message, from, frame }: Arrival<"cue_pause">): void {

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../core/frame.ts";
+import { transport } from "../state/transport.ts";
+import { movePlayhead, relocate } from "../transport/relocate.ts";
+import { updateSpeedFromPosition } from "../transport/speed.ts";
+import { getSpeedForPosition, resetSpeedWatcher, setSpeedCueMap } from "../transport/speedMarkers.ts";
+import { openScore } from "./scoreForTests.ts";
+import { extractSpeedCues } from "./speedCue.ts";
+
+const at = (x: number, text: string, width = 4) =>
+  `<rect data-velmora="${text}" x="${x}" y="0" width="${width}" height="10"/>`;
+
+/** Plays to each place in turn, a frame each, and answers the speed there. */
+async function speedsAt(...places: number[]): Promise<number[]> {
+  const speeds: number[] = [];
+  for (const x of places) {
+    movePlayhead(x);
+    await runFrame(performance.now());
+    speeds.push(Math.round(transport.speedMultiplier * 1000) / 1000);
+  }
+  return speeds;
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  vi.spyOn(console, "groupCollapsed").mockImplementation(() => {});
+  transport.baseSpeedMultiplier = 0.3;
+  const drawing = await openScore(
+    [
+      at(100, "speed(1)"),
+      `<g transform="translate(200 0)">${at(100, "speed(value:3, uid:fast)")}</g>`,
+      at(500, "speed(1, dur:edge, ease:out)", 100),
+      at(800, "osc(addr:a) speed(2)"),
+    ].join(""),
+  );
+  setSpeedCueMap(extractSpeedCues(drawing));
+  resetSpeedWatcher();
+});
+
+test("speeds are multiples of the project's own, and a jump takes up that of its place", async () => {
+  expect(await speedsAt(50, 102, 305)).toEqual([1, 0.3, 0.9]);
+  expect([0, 200, 400, 700, 900].map(getSpeedForPosition)).toEqual([1, 1, 3, 1, 2]);
+  relocate({ x: 850, cause: "mark" });
+  updateSpeedFromPosition();
+  expect(transport.speedMultiplier).toBe(0.6);
+});
+
+test("a ramp follows the playhead over its element, and a jump out of it ends it", async () => {
+  const ramp = [499, 499, 499, 499, 500, 550, 525, 610];
+  relocate({ x: 400, cause: "mark" });
+  updateSpeedFromPosition();
+  expect(await speedsAt(...ramp)).toEqual([0.9, 0.9, 0.9, 0.9, 0.9, 0.45, 0.638, 0.3]);
+
+  relocate({ x: 400, cause: "mark" });
+  updateSpeedFromPosition();
+  await speedsAt(499, 499, 499, 499, 550);
+  relocate({ x: 10, cause: "mark" });
+  updateSpeedFromPosition();
+  expect(await speedsAt(20)).toEqual([0.3]);
+});

@@ -1,0 +1,58 @@
+import { send } from "../core/room.ts";
+import type { CueOf } from "../parser/ast.ts";
+import { passageOf } from "../score/worldCoords.ts";
+import { transport } from "../state/transport.ts";
+import { adoptSpeed } from "../transport/speed.ts";
+import type { SpeedMarker, SpeedRampPlace } from "../transport/speedMap.ts";
+import { setSpeedRampMap } from "../transport/speedMarkers.ts";
+import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speedRamp.ts";
+import { cueTextOf } from "./cueText.ts";
+import { registerCueHandler } from "./handlers.ts";
+import { readCues } from "./scanCues.ts";
+
+/** `speed(2)` and `speed(value:2)` hold from their place on; a value further back only counts when the cue fires. */
+const NUMBER_FIRST = /^(?:cue:)?speed\s*\(\s*(?:value\s*:\s*)?-?[\d.]/i;
+
+/** Reads where a drawing changes its speed. Its ramps are taken up at once, its markers are the answer. */
+export function extractSpeedCues(drawing: Element | null): SpeedMarker[] {
+  const markers: SpeedMarker[] = [];
+  const ramps: SpeedRampPlace[] = [];
+  for (const element of drawing?.querySelectorAll("[data-velmora*='speed' i], [id^='speed(' i]") ?? []) {
+    for (const { cue, expression } of readCues(element, cueTextOf(element) ?? "")) {
+      if (cue.type !== "cueSpeed" || !cue.value || !NUMBER_FIRST.test(expression)) continue;
+      const place = { position: passageOf(element).from, multiplier: cue.value, rawId: expression };
+      if (cue.dur === null) markers.push({ ...place, uid: uidOf(cue), loop: cue.loop, applied: 0 });
+      else ramps.push(place);
+    }
+  }
+  setSpeedRampMap(ramps.sort(byPosition));
+  console.log(`[cueSpeed] ${markers.length} speed markers`);
+  return markers.sort(byPosition);
+}
+
+function byPosition(a: SpeedRampPlace, b: SpeedRampPlace): number {
+  return a.position - b.position;
+}
+
+function uidOf({ uid }: CueOf<"cueSpeed">): string | null {
+  return uid === null ? null : String(uid);
+}
+
+registerCueHandler("cueSpeed", ({ value, dur, ease }, { element }) => {
+  const start = transport.speedMultiplier;
+  const end = value === null ? start : value * (transport.baseSpeedMultiplier || 1);
+  if (dur === "edge" && element) handleSpeedRampOverElement(start, end, element, ease);
+  else if (typeof dur === "number" && dur > 0) handleSpeedRamp(start, end, dur, ease);
+  else if (value !== null) handleSpeedCue(value);
+});
+
+/** Changes the speed at once, here and in the room. */
+export function handleSpeedCue(cueSpeed: number): void {
+  const baseMultiplier = transport.baseSpeedMultiplier || 1;
+  const multiplier = cueSpeed * baseMultiplier;
+  if (!Number.isFinite(multiplier) || multiplier === 0) return;
+  if (Math.abs(multiplier - transport.speedMultiplier) < 0.001) return;
+  adoptSpeed(multiplier);
+  const { playheadX } = transport;
+  send("set_speed_multiplier", { multiplier, cueSpeed, baseMultiplier, playheadX, t: Date.now() });
+}

@@ -1,0 +1,10 @@
+import { extractSpeedCues } from "../cues/speedCue.ts";
+import { readRehearsalMarks } from "../transport/readRehearsalMarks.ts";
+import { resetSpeedWatcher, setSpeedCueMap } from "../transport/speedMarkers.ts";
+
+/** Reads what a mounted score says of itself as a whole: its marks and its speeds. */
+export function setupScore(drawing: Element): void {
+  readRehearsalMarks(drawing);
+  setSpeedCueMap(extractSpeedCues(drawing));
+  resetSpeedWatcher();
+}

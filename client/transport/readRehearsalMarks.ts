@@ -1,0 +1,27 @@
+import { element } from "../core/element.ts";
+import { passageOf } from "../score/worldCoords.ts";
+import { marks, type RehearsalMark } from "../state/rehearsalMarks.ts";
+import { jumpTo } from "./playback.ts";
+
+/** A mark is any drawn element with an id such as `rehearsal_B` or `rehearsal(B)`. */
+const MARK_ID = /^rehearsal(?:_(.+)|\((.+?)\).*)$/;
+
+/** Finds the marks of a freshly mounted score, and gives each a button in the list of marks. */
+export function readRehearsalMarks(drawing: Element): void {
+  const found = new Map<string, RehearsalMark>();
+  for (const drawn of drawing.querySelectorAll("[id^='rehearsal_'], [id^='rehearsal(']")) {
+    const [, plain, bracketed] = MARK_ID.exec(drawn.id) ?? [];
+    const name = (plain ?? bracketed)?.trim();
+    if (name && !found.has(name)) found.set(name, { x: passageOf(drawn).from });
+  }
+  const sorted = [...found].sort(([, a], [, b]) => a.x - b.x);
+  marks.rehearsalMarks = Object.assign(Object.create(null), Object.fromEntries(found));
+  marks.sortedMarks = sorted.map(([name]) => name);
+  document.getElementById("rehearsal-mark-container")?.replaceChildren(...sorted.map(buttonFor));
+}
+
+function buttonFor([name, { x }]: readonly [string, RehearsalMark]): HTMLElement {
+  const button = element("button", { type: "button", class: "rehearsal-popup-btn" }, name);
+  button.addEventListener("click", () => jumpTo(x, "mark"));
+  return button;
+}
