@@ -146,7 +146,8 @@ const fields = {
     elapsedTime: held,
     count: v.optional(flag),
   },
-  pause_tick: { secondsRemaining: v.optional(number) },
+  /** `count` is false for a pause whose seconds are not shown. */
+  pause_tick: { secondsRemaining: v.optional(number), count: v.optional(flag) },
   dismiss_pause_countdown: {},
   resume_after_pause: { playheadX: held, elapsedTime: held },
   cuePause: { duration: v.nullish(number), playheadX: held, elapsedTime: held, next: v.nullish(text) },

@@ -2,7 +2,7 @@ import { createSocket, type Socket } from "node:dgram";
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { type AddressInfo, connect, createServer, type Socket as TcpSocket } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { fromBuffer } from "osc-min";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { type RunningServer, startServer } from "../server/startServer.ts";
@@ -35,22 +35,38 @@ export interface HeardOsc {
   readonly at: number;
 }
 
+/** A project with these drawings, by their paths in its folder. */
+export async function writeProject(
+  projectsDir: string,
+  name: string,
+  drawings: Readonly<Record<string, string>>,
+  preferences: object = {},
+): Promise<void> {
+  const files = { ...drawings, "preferences.json": JSON.stringify(preferences) };
+  for (const [path, text] of Object.entries(files)) {
+    const file = join(projectsDir, name, path);
+    await mkdir(dirname(file), { recursive: true });
+    await writeFile(file, text);
+  }
+}
+
+/** A drawing of this size, in px. */
+export function drawing(width: number, height: number, content: string): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} ${height}">${content}</svg>`;
+}
+
 /** One note every half second, each with a pitch of its own; `notes` is their count. */
 export async function writeTicking(projectsDir: string, notes: number): Promise<void> {
-  const folder = join(projectsDir, "ticking");
-  const width = notes * 100 + 100;
   const drawn = Array.from({ length: notes }, (_, index) => {
     const x = (index + 1) * 100;
     return `<circle data-velmora="osc(addr:tick, pitch:midi(${index + 1}))" cx="${x + 5}" cy="100" r="5"/>`;
   });
-  await mkdir(folder, { recursive: true });
-  await writeFile(
-    join(folder, "score.svg"),
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} 200">${drawn.join("")}</svg>`,
-  );
-  await writeFile(
-    join(folder, "preferences.json"),
-    JSON.stringify({ duration_minutes: (notes + 1) / 2 / 60 }),
+  const score = drawing(notes * 100 + 100, 200, drawn.join(""));
+  await writeProject(
+    projectsDir,
+    "ticking",
+    { "score.svg": score },
+    { duration_minutes: (notes + 1) / 2 / 60 },
   );
 }
 

@@ -137,7 +137,7 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       }
       countdown = countDown(
         duration,
-        (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining }),
+        (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining, count: message.count }),
         resumeByItself,
       );
     },

@@ -1,0 +1,55 @@
+import type { Message } from "../../../common/messages.ts";
+import { onMessage, send } from "../../core/room.ts";
+import { transport } from "../../state/transport.ts";
+import { echoGuard } from "../../transport/echoGuard.ts";
+import { setPlaying } from "../../transport/playState.ts";
+import { adoptRoomPosition } from "../../transport/relocate.ts";
+import { checkCueTriggers } from "../checkCueTriggers.ts";
+import { fireCue } from "../fireCue.ts";
+import { showCountdown, writeSeconds } from "./countdownBox.ts";
+import { endPause, handlePauseCue } from "./pauseCue.ts";
+
+function followPause({ duration, playheadX, count = true }: Message<"cue_pause">): void {
+  echoGuard.onRoomPlaying(false);
+  if (transport.isMusicalPause) return;
+  handlePauseCue({ dur: (duration ?? 0) / 1000, count }, { receivedFromServer: true });
+  stand(playheadX);
+}
+
+/** Stands where the room does. What lies on the way there is met now, the pause's own cue among it. */
+function stand(playheadX: number | undefined): void {
+  if (playheadX === undefined || playheadX < 0 || transport.isSeeking) return;
+  adoptRoomPosition(playheadX, "room pause");
+  checkCueTriggers();
+}
+
+function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): void {
+  if (secondsRemaining === undefined || transport.isPlaying) return;
+  if (transport.isMusicalPause) {
+    writeSeconds(String(secondsRemaining));
+    return;
+  }
+  // This page has joined the room in the middle of a pause.
+  transport.isMusicalPause = true;
+  if (count) showCountdown(secondsRemaining);
+}
+
+function followResume({ playheadX }: Message<"resume_after_pause">): void {
+  if (playheadX !== undefined && playheadX >= 0 && !transport.isSeeking) {
+    adoptRoomPosition(playheadX, "room pause");
+  }
+  const next = endPause();
+  // The room plays; where the next cue leads elsewhere, or stops it again, it does so for everybody.
+  setPlaying(true, "room");
+  if (next) fireCue(next, { force: true });
+}
+
+onMessage("cue_pause", followPause);
+onMessage("pause_tick", followTick);
+onMessage("resume_after_pause", followResume);
+onMessage("dismiss_pause_countdown", () => void endPause());
+onMessage("cuePause", ({ duration, playheadX, next = null }) => {
+  handlePauseCue({ dur: (duration ?? 0) / 1000, next }, { receivedFromServer: true });
+  stand(playheadX);
+  send("cuePause_ack", { playheadX: transport.playheadX, elapsedTime: transport.elapsedTime });
+});

@@ -1,0 +1,82 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { send } from "../../core/room.ts";
+import type { CuePause } from "../../parser/ast.ts";
+import { drawingScope } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { echoGuard } from "../../transport/echoGuard.ts";
+import { startPlayback } from "../../transport/playback.ts";
+import { onPlayState, setPlaying } from "../../transport/playState.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { registerCueHandler } from "../handlers.ts";
+import { hideCountdown, onCountdownClick, showCountdown } from "./countdownBox.ts";
+
+/**
+ * A pause that the score asks for. The server holds the room, counts the seconds and lets everybody play on; a
+ * page only stops, shows the seconds and starts again when it is told, or when its performer skips the rest.
+ */
+
+/** Nobody needs to be told how long a shorter pause lasts, in ms. */
+const SHORT_MS = 2000;
+
+export interface PauseOptions {
+  /** The room already knows. */
+  readonly receivedFromServer?: boolean;
+  readonly cueElement?: Element | null;
+}
+
+type AskedPause = Pick<CuePause, "dur"> & Partial<Pick<CuePause, "count" | "next">>;
+
+/** The cue that follows when the pause runs to its end. */
+let pendingResumeTarget: string | null = null;
+
+export function handlePauseCue(
+  { dur, count = true, next = null }: AskedPause,
+  { receivedFromServer = false, cueElement = null }: PauseOptions = {},
+): void {
+  if (!receivedFromServer) pendingResumeTarget = next;
+  // Another page has met this cue a moment earlier, and the room stands already.
+  if (transport.isMusicalPause) return;
+  const duration = (dur ?? 0) * 1000;
+  transport.isMusicalPause = true;
+  setPlaying(false, "pause cue");
+  drawingScope()?.add(endPause);
+  if (!receivedFromServer) {
+    const { playheadX, elapsedTime } = transport;
+    const told = send("cue_pause", { id: cueElement?.id || null, duration, playheadX, elapsedTime, count });
+    if (told) echoGuard.expectPlaying(false);
+  }
+  if (count && duration > SHORT_MS) showCountdown(Math.ceil(duration / 1000));
+}
+
+/** Ends the pause on this page. Answers the cue that was to follow it. */
+export function endPause(): string | null {
+  const next = pendingResumeTarget;
+  pendingResumeTarget = null;
+  transport.isMusicalPause = false;
+  hideCountdown();
+  return next;
+}
+
+/** Skips the rest of the pause, for everybody, and with it the cue that was to follow. */
+export function dismissPauseCountdown(): void {
+  send("dismiss_pause_countdown", {});
+  endPause();
+  startPlayback();
+  const { playheadX, elapsedTime } = transport;
+  send("resume_after_pause", { playheadX, elapsedTime });
+}
+
+/** Once, at the start of the page. */
+export function pauseDismissClickHandler(): void {
+  onCountdownClick(dismissPauseCountdown);
+}
+
+registerCueHandler("cuePause", (cue, { element }) => handlePauseCue(cue, { cueElement: element }));
+onPlayState((playing) => {
+  if (playing) endPause();
+});
+onRelocate(({ cause }) => {
+  // Whoever goes elsewhere during a pause has chosen where the room plays on.
+  if (cause !== "room pause" && cause !== "room clock") pendingResumeTarget = null;
+});
+publish({ handlePauseCue, dismissPauseCountdown });

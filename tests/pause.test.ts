@@ -1,0 +1,74 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+let pages: Page[];
+
+/** 100 units a second, and a rest after the first one. */
+async function openRest(seconds: number): Promise<void> {
+  stage = await openStage();
+  const rest = `<rect data-velmora="pause(dur:${seconds}, count:true)" x="100" y="0" width="4" height="50"/>`;
+  const score = drawing(6000, 100, rest);
+  await writeProject(stage.projectsDir, "rest", { "score.svg": score }, { duration_minutes: 1 });
+  pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=rest")));
+  await everyone((page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded")));
+}
+
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const everyone = <T>(ask: (page: Page) => Promise<T>): Promise<T[]> => Promise.all(pages.map(ask));
+const get = (name: string) => everyone((page) => page.evaluate((key) => Reflect.get(globalThis, key), name));
+const seconds = () => everyone((page) => page.innerText("#pause-time"));
+
+/** Plays from the start until all stand in the rest. */
+async function playToTheRest(): Promise<void> {
+  await pages[0]!.click("#toggle-button");
+  await vi.waitFor(async () => expect(await get("isMusicalPause")).toEqual([true, true, true]), 10_000);
+}
+
+test("a pause counts down on every screen, and any performer can skip the rest of it, even a latecomer", async () => {
+  await openRest(40);
+  await playToTheRest();
+  pages[2] = await stage.enter("?project=rest");
+  await vi.waitFor(
+    async () => {
+      const shown = await seconds();
+      expect(shown).toEqual([shown[0], shown[0], shown[0]]);
+      expect(Number(shown[0])).toBeGreaterThan(0);
+    },
+    { timeout: 30_000, interval: 50 },
+  );
+  expect(await get("isPlaying")).toEqual([false, false, false]);
+
+  await pages[2].click("#pause-countdown");
+  await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true, true]), 5000);
+  expect(await seconds()).toEqual(["", "", ""]);
+});
+
+test("nobody is thrown back by a pause that has been skipped", async () => {
+  await openRest(5);
+  await playToTheRest();
+  await pages[1]!.click("#pause-countdown");
+  await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true, true]), 5000);
+  const furthest = [0, 0, 0];
+  const end = Date.now() + 6000;
+  while (Date.now() < end) {
+    const places = (await get("playheadX")) as number[];
+    for (const [index, x] of places.entries()) {
+      expect(x).toBeGreaterThan(furthest[index]! - 5);
+      furthest[index] = Math.max(furthest[index]!, x);
+    }
+  }
+  expect(await get("isPlaying")).toEqual([true, true, true]);
+  expect(Math.min(...furthest)).toBeGreaterThan(500);
+});
+
+test("a pause runs out, and the room plays on from where somebody went meanwhile", async () => {
+  await openRest(8);
+  await playToTheRest();
+  for (const _ of [1, 2]) await pages[2]!.click("#forward-button");
+  await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true, true]), 12_000);
+  for (const x of (await get("playheadX")) as number[]) expect(x).toBeGreaterThan(145);
+});
