@@ -1,13 +1,9 @@
 import { createSocket, type Socket } from "node:dgram";
-import { lookup } from "node:dns/promises";
 import { once } from "node:events";
-import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput, toBuffer } from "osc-min";
+import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput } from "osc-min";
 import type { OscPacket } from "../../common/oscPacket.ts";
-
-export interface OscDestination {
-  readonly host: string;
-  readonly port: number;
-}
+import type { OscDestination } from "../settings/settings.ts";
+import { openOscOutput } from "./oscOutput.ts";
 
 export interface IncomingOsc {
   readonly address: string;
@@ -27,42 +23,12 @@ export interface OscPort {
 
 /** The UDP side of the room: what cues say to outside software, and what that says to the room. */
 export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
-  const output = createSocket("udp4");
-  output.on("error", (error) => console.warn("[OSC] Sending failed:", error.message));
-  output.unref();
+  const output = openOscOutput();
   let input: Socket | null = null;
-  let places: readonly { address: string; port: number }[] = [];
 
   return {
-    send({ address, args }) {
-      const packet = toBuffer({
-        address,
-        args: args.map((value) =>
-          typeof value === "string" ? { type: "string", value } : { type: "float", value },
-        ),
-      });
-      for (const place of places) {
-        output.send(packet, place.port, place.address, (error) => {
-          if (error)
-            console.warn(`[OSC] ${address} did not reach ${place.address}:${place.port}:`, error.message);
-        });
-      }
-    },
-
-    // Names are looked up once: a look-up for each packet would let packets overtake each other.
-    async sendTo(destinations) {
-      const found = await Promise.all(
-        destinations.map(async ({ host, port }) => {
-          try {
-            return [{ address: (await lookup(host, 4)).address, port }];
-          } catch {
-            console.warn(`[OSC] Nothing is sent to ${host}:${port}: no such machine.`);
-            return [];
-          }
-        }),
-      );
-      places = found.flat();
-    },
+    send: output.send,
+    sendTo: output.sendTo,
 
     async listen(port) {
       const next = createSocket("udp4");
