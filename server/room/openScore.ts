@@ -77,6 +77,7 @@ export function followOpenScores(company: Company, room: RoomInUse) {
   return {
     settle,
     isAlone,
+    isElsewhere: (member: Member) => member.project !== null && member.project !== project,
     project: () => project,
     renderedWidth: () => shape.renderedWidth,
 

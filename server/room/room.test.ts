@@ -220,6 +220,20 @@ describe("a room in use", () => {
     expect(state(ada)).toMatchObject({ project: "Reef", scoreWidth: 500, playheadX: 0, speedMultiplier: 1 });
   });
 
+  test("is not moved by somebody who looks into another score, but stops and starts with it", () => {
+    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith({ ...tide, project: "Reef" })];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    eva.hearsTypes();
+    eva.say("jump", { playheadX: 900, elapsedTime: 90_000 });
+    eva.say("set_speed_multiplier", { multiplier: 3, source: "position_watch" });
+    eva.say("cue_pause", { duration: 5000, playheadX: 900, elapsedTime: 90_000 });
+    expect(eva.hearsTypes()).toEqual(["jump", "set_speed_multiplier"]);
+    eva.say("pause", { playheadX: 900, elapsedTime: 90_000 });
+    eva.say("play", { playheadX: 900, elapsedTime: 90_000, speed: 3 });
+    expect(ben.hearsTypes()).toEqual(["welcome", "pause"]);
+    expect(state(ben)).toMatchObject({ isPlaying: true, playheadX: 102.5, speedMultiplier: 1 });
+  });
+
   test("keeps its share of the score when most pages measure another length", () => {
     const [ada, ben] = [enterWith(tide), enterWith({ ...tide, scoreWidth: 2000 })];
     ada.say("jump", { playheadX: 250, elapsedTime: 25_000 });

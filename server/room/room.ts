@@ -48,7 +48,10 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const latecomers = rememberForLatecomers(company);
   const timers = keepTimers(company);
   const buffers = keepConsoleBuffers(company);
-  const transport = shareTransport(company, (member) => score.isAlone(member));
+  const transport = shareTransport(company, {
+    isAlone: (member) => score.isAlone(member),
+    isElsewhere: (member) => score.isElsewhere(member),
+  });
   const score = followOpenScores(company, {
     onOpened: presence.announceSoon,
     isBusy: transport.isBusy,

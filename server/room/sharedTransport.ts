@@ -1,4 +1,3 @@
-import type { Message, MessageFields } from "../../common/messages.ts";
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../common/scoreTime.ts";
 import type { Company, Member } from "./company.ts";
 import { listenForCopies } from "./copies.ts";
@@ -23,8 +22,19 @@ const STRAGGLER_MS = 1000;
 
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
-/** Holds the room's transport and its pause countdown, obeys what members ask of them and tells the others. */
-export function shareTransport(company: Company, isAlone: (member: Member) => boolean) {
+export interface Places {
+  /** Nobody else has a project open. */
+  isAlone(member: Member): boolean;
+  /** It has another project open than the room plays. */
+  isElsewhere(member: Member): boolean;
+}
+
+/**
+ * Holds the room's transport and its pause countdown, obeys what members ask of them and tells the others. A
+ * page that looks into another project shares play and pause; its positions, speeds and pause cues belong to
+ * another drawing.
+ */
+export function shareTransport(company: Company, { isAlone, isElsewhere }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
   const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
@@ -44,13 +54,17 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
     company.tellAll("resume_after_pause", { playheadX, elapsedTime });
   }
 
-  function reported({ playheadX, elapsedTime }: Message<"play"> | Message<"jump">): Position {
+  function reported({ message, from }: Arrival<"play"> | Arrival<"jump">): Position {
+    if (isElsewhere(from)) return whereItStands(transport, performance.now());
+    const { playheadX, elapsedTime } = message;
     return { playheadX, elapsedTime: elapsedTime ?? scoreTimeAt(playheadX, transport) ?? 0 };
   }
 
   /** The position that a pause holds: what the page says, and where the room stood for what it leaves out. */
-  function held({ playheadX = -1, elapsedTime = -1 }: MessageFields<"resume_after_pause">): Position {
+  function held({ message, from }: Arrival<"cue_pause"> | Arrival<"resume_after_pause">): Position {
     const stood = whereItStands(transport, performance.now());
+    if (isElsewhere(from)) return stood;
+    const { playheadX = -1, elapsedTime = -1 } = message;
     return {
       playheadX: playheadX < 0 ? stood.playheadX : playheadX,
       elapsedTime: elapsedTime < 0 ? stood.elapsedTime : elapsedTime,
@@ -69,12 +83,13 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       return { serverNow: performance.now(), startTimestamp, speedMultiplier, isPlaying };
     },
 
-    play({ message, from, frame }: Arrival<"play">): void {
+    play(arrival: Arrival<"play">): void {
+      const { message, from, frame } = arrival;
       const now = performance.now();
-      const rate = message.speed || transport.speedMultiplier;
+      const rate = (!isElsewhere(from) && message.speed) || transport.speedMultiplier;
       const isNewRate = rate !== transport.speedMultiplier;
       if (isNews(message, from, frame)) {
-        const position = reported(message);
+        const position = reported(arrival);
         transport = playFrom({ ...transport, speedMultiplier: rate }, position, now);
         if (endCountdown()) {
           company.tellAll("dismiss_pause_countdown", {});
@@ -91,7 +106,7 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
       if (!isNews(message, from, frame)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
-      let position = resolvePausedPosition(transport, message, now);
+      let position = resolvePausedPosition(transport, isElsewhere(from) ? {} : message, now);
       if (transport.isPlaying) {
         // The rule above reads every score forward.
         position = {
@@ -103,21 +118,22 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       company.tellAll("pause", position);
     },
 
-    jump({ message, from, frame }: Arrival<"jump">): void {
-      const isOwnRestore = message.source === "restore" && !isAlone(from);
-      if (isOwnRestore || !isNews(message, from, frame)) {
+    jump(arrival: Arrival<"jump">): void {
+      const { message, from, frame } = arrival;
+      const isOwnAffair = isElsewhere(from) || (message.source === "restore" && !isAlone(from));
+      if (isOwnAffair || !isNews(message, from, frame)) {
         // Its sender waits for the echo.
         from.line.send(frame);
         return;
       }
-      transport = moveTo(transport, reported(message), performance.now());
+      transport = moveTo(transport, reported(arrival), performance.now());
       company.pass(frame);
     },
 
     setSpeed({ message, from, frame }: Arrival<"set_speed_multiplier">): void {
       const { multiplier, source, cue, pass } = message;
       if (multiplier === 0) return;
-      if (source === "preferences" && !isAlone(from)) {
+      if (isElsewhere(from) || (source === "preferences" && !isAlone(from))) {
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
@@ -126,9 +142,10 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
     },
 
-    pauseForCue({ message, from, frame }: Arrival<"cue_pause">): void {
-      if (!isNews(message, from, frame)) return;
-      transport = standAt(transport, held(message), performance.now());
+    pauseForCue(arrival: Arrival<"cue_pause">): void {
+      const { message, from, frame } = arrival;
+      if (isElsewhere(from) || !isNews(message, from, frame)) return;
+      transport = standAt(transport, held(arrival), performance.now());
       company.pass(frame);
       const duration = message.duration ?? 0;
       if (duration <= 0) {
@@ -148,11 +165,12 @@ export function shareTransport(company: Company, isAlone: (member: Member) => bo
       company.pass(frame, (member) => member !== from);
     },
 
-    resume({ message, from, frame }: Arrival<"resume_after_pause">): void {
-      if (!isNews(message, from, frame)) return;
+    resume(arrival: Arrival<"resume_after_pause">): void {
+      if (!isNews(arrival.message, arrival.from, arrival.frame)) return;
       endCountdown();
-      transport = playFrom(transport, held(message), performance.now());
-      company.pass(frame, (member) => member !== from);
+      const position = held(arrival);
+      transport = playFrom(transport, position, performance.now());
+      company.tellOthers(arrival.from, "resume_after_pause", position);
     },
 
     measure(span: Required<ScoreSpan>): void {
