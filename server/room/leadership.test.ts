@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Member } from "./company.ts";
-import { chooseOscSource, mayLead } from "./leadership.ts";
+import { chooseSpeaker, mayLead } from "./leadership.ts";
 
 const line = { isHost: false, send() {}, isBehind: () => false, flush() {} };
 const member = (name: string, project: string | null, oscOutput = true): Member => ({
@@ -16,14 +16,19 @@ const muted = member("muted", "Tide", false);
 const ada = member("ada", "Tide");
 const ben = member("ben", "Tide");
 
+const away = member("away", "Reef");
+
 test.each<[string, Member[], Member | null, Member | null]>([
   ["the leader", [ada, ben], ben, ben],
-  ["the longest connected with a score, while nobody leads", [console_, muted, ada, ben], null, ada],
-  ["another one when the leader is muted", [muted, console_, ben], muted, ben],
-  ["a page without a score when there is no other", [muted, console_], null, console_],
-  ["nobody when all are muted", [muted], muted, null],
-])("outside software hears %s", (_, members, leader, source) => {
-  expect(chooseOscSource(members, leader)).toBe(source);
+  ["a leader without a score", [ada, console_], console_, console_],
+  ["the longest connected with the room's score, while nobody leads", [console_, away, ada, ben], null, ada],
+  ["another one when the leader is muted", [console_, ben], muted, ben],
+  ["another one when the leader looks into another score", [away, ben], away, ben],
+  ["that leader when there is no other", [away, console_], away, away],
+  ["a page without a score when there is no other", [console_], muted, console_],
+  ["nobody when all are muted", [], muted, null],
+])("outside software hears %s", (_, able, leader, speaker) => {
+  expect(chooseSpeaker(able, leader, "Tide")).toBe(speaker);
 });
 
 test("of two volunteers at once the first leads; later ones take over", () => {

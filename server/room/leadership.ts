@@ -14,11 +14,16 @@ export function mayLead(volunteer: Member, leader: Leader | null, now: number): 
 }
 
 /**
- * The one member whose OSC reaches outside software. Every page fires every cue; one of them speaks for all.
- * `members` are in order of connection.
+ * The one member that speaks to outside software. Every page fires every cue; one of them speaks for all: the
+ * leader, unless it looks into another score than the room plays. `able` are in order of connection.
  */
-export function chooseOscSource(members: Iterable<Member>, leader: Member | null): Member | null {
-  if (leader?.oscOutput) return leader;
-  const speaking = [...members].filter((member) => member.oscOutput);
-  return speaking.find((member) => member.project !== null) ?? speaking[0] ?? null;
+export function chooseSpeaker(
+  able: readonly Member[],
+  leader: Member | null,
+  project: string | null,
+): Member | null {
+  const playing = able.find((member) => member.project !== null && member.project === project);
+  const isAway = leader?.project != null && leader.project !== project;
+  if (leader && able.includes(leader) && !(isAway && playing)) return leader;
+  return playing ?? able.find((member) => member.project !== null) ?? able[0] ?? null;
 }

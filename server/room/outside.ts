@@ -28,7 +28,7 @@ export function speakOutside(presence: Presence, { osc, midi }: Outside) {
     },
 
     playNote({ message, from }: Arrival<"midi_note">): void {
-      if (message.own || from === presence.speaker()) midi.play(message);
+      if (message.own || from === presence.noteSource()) midi.play(message);
     },
   };
 }

@@ -1,7 +1,7 @@
 import { randomInt } from "node:crypto";
 import type { MessageFields } from "../../common/messages.ts";
 import type { Company, Line, Member } from "./company.ts";
-import { chooseOscSource, type Leader, mayLead } from "./leadership.ts";
+import { chooseSpeaker, type Leader, mayLead } from "./leadership.ts";
 import type { Arrival } from "./relay.ts";
 
 /** Changes this close together go out as one list. */
@@ -12,12 +12,13 @@ const guestColors = ["#ff9999", "#99c2ff", "#99e699", "#ffeb99", "#d9b3ff", "#ff
 export type Presence = ReturnType<typeof keepPresence>;
 
 /** Who is here, who leads the animations and whose OSC goes out; everybody is told when it changes. */
-export function keepPresence(company: Company) {
+export function keepPresence(company: Company, project: () => string | null) {
   let leader: Leader | null = null;
   let timer: NodeJS.Timeout | null = null;
   let lastList = "";
 
-  const oscSource = () => chooseOscSource(company.members, leader?.member ?? null);
+  const speaker = (able: readonly Member[]) => chooseSpeaker(able, leader?.member ?? null, project());
+  const oscSource = () => speaker([...company.members].filter((member) => member.oscOutput));
 
   function announceSoon(): void {
     timer ??= setTimeout(announce, JOIN_MS);
@@ -54,8 +55,8 @@ export function keepPresence(company: Company) {
     oscSource,
     announceSoon,
     hasLeader: () => leader !== null,
-    /** Whose notes sound: a muted OSC output does not matter here. */
-    speaker: () => leader?.member ?? [...company.members][0] ?? null,
+    /** Whose MIDI notes sound. A muted OSC output does not matter to them. */
+    noteSource: () => speaker([...company.members]),
 
     enter(line: Line): Member {
       const taken = new Set([...company.members].map((member) => member.color.toLowerCase()));

@@ -44,7 +44,7 @@ export interface RoomOptions extends Outside {
 /** The one room of a server: everybody connected, and the transport they share. */
 export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const company = gatherCompany();
-  const presence = keepPresence(company);
+  const presence = keepPresence(company, () => score.project());
   const latecomers = rememberForLatecomers(company);
   const timers = keepTimers(company);
   const buffers = keepConsoleBuffers(company);
