@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import type { Input, Output } from "@julusian/midi";
 import type { MessageFields } from "../../common/messages.ts";
 import { readMidi } from "../../common/midiEvent.ts";
@@ -16,11 +17,11 @@ export async function openMidi(
   ports: MidiPorts,
   hear: (event: MessageFields<"midi_in">) => void,
 ): Promise<MidiDevices> {
-  const native = await import("@julusian/midi").catch(() => null);
-  if (!native) {
-    console.warn("[MIDI] No notes go out: the package @julusian/midi is not installed.");
-    return { play() {}, close() {} };
-  }
+  const native = await loadDriver().catch((error: Error) => {
+    console.warn(`[MIDI] No notes go out: ${error.message}`);
+    return null;
+  });
+  if (!native) return { play() {}, close() {} };
   const output = attempt("No notes go out", () => openOutput(new native.Output(), ports.out));
   const input = ports.in
     ? attempt("No device is heard", () => openInput(new native.Input(), ports.in ?? "", hear))
@@ -36,6 +37,15 @@ export async function openMidi(
       input?.destroy();
     },
   };
+}
+
+async function loadDriver() {
+  // The driver would fill the terminal with complaints of its own.
+  if (process.platform === "linux" && !existsSync("/dev/snd/seq"))
+    throw new Error("this machine has no MIDI.");
+  return import("@julusian/midi").catch(() => {
+    throw new Error("the package @julusian/midi is not installed.");
+  });
 }
 
 function openOutput(output: Output, name: string | undefined): Output {
