@@ -1,4 +1,4 @@
-import type { CueArg, CueAst, CueParams, CueValue, OscValue } from "./ast.ts";
+import type { CueArg, CueAst, CueOsc, CueParams, CueValue, OscValue } from "./ast.ts";
 
 interface Places {
   readonly params?: CueParams;
@@ -10,6 +10,8 @@ interface Places {
  * A parameter of any cue. A tree keeps it in one of three places: beside its type, in `params`, or in `args`,
  * where the first of the name counts. Undefined when it is not written and has no default.
  */
+export function cueParameter(ast: Exclude<CueAst, CueOsc>, key: string): CueValue | undefined;
+export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | undefined;
 export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | undefined {
   // Every field of a tree besides these two lists is a parameter.
   const places = ast as Places;

@@ -15,7 +15,12 @@ export async function fetchFresh(address: string): Promise<Response> {
 
 /** The names of the ".svg" files that a directory listing links to, in its order. */
 export function svgNamesIn(listing: string): string[] {
-  return [...listing.matchAll(/href="([^"]*\.svg)"/gi)].map(([, address]) => {
+  return fileNamesIn(listing).filter((name) => /\.svg$/i.test(name));
+}
+
+/** The names of the files that a directory listing links to, in its order. */
+export function fileNamesIn(listing: string): string[] {
+  return [...listing.matchAll(/href="([^"]*[^"/])"/gi)].map(([, address]) => {
     const name = address!.slice(address!.lastIndexOf("/") + 1);
     try {
       return decodeURIComponent(name);

@@ -78,6 +78,12 @@ export function displacementOf(element: Element): DragPlace {
   return entry ? { x: entry.dx, y: entry.dy } : DRAWN_PLACE;
 }
 
+/** The transform with which an element is drawn, without what a drag has added. */
+export function drawnTransformOf(element: Element): string {
+  const entry = [...registry.values()].find(({ el }) => el === element);
+  return entry?.moved.get(entry.el) ?? element.getAttribute("transform") ?? "";
+}
+
 /** Moves an element as another performer has moved it. */
 export function handleDragSync(
   record: DragPlace & { elementId: string; project?: string | null | undefined },

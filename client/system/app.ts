@@ -7,6 +7,7 @@ import "../control/paramBinding.ts";
 import "../control/transportSignal.ts";
 import "../cues/buttons/handOverlays.ts";
 import "../cues/cueDispatcher.ts";
+import "../cues/image.ts";
 import "../cues/legacyCueText.ts";
 import "../cues/notation/edit/notationEdit.ts";
 import "../cues/notation/notationCue.ts";

@@ -1,0 +1,200 @@
+import { clearWithDrawing } from "../control/drawingCleanup.ts";
+import { bindParam, isOscRef, isSignalRef, publish, releaseBinding } from "../control/paramBinding.ts";
+import type { CueOf } from "../parser/ast.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
+import { evalMaybeRandom } from "../parser/randomValues.ts";
+import { fetchFresh, fileNamesIn } from "../score/pageFiles.ts";
+import { projectPath } from "../state/project.ts";
+import { onUnwind } from "./checkCueTriggers.ts";
+import { onCuePriming, onCuesReleased, onMeasuring } from "./cueRules.ts";
+import { cueUid } from "./cueUid.ts";
+import { registerCueHandler } from "./handlers.ts";
+import { hangPictures, type ImageFrame, makeFrame, placeFrame, showPicture } from "./imageFrame.ts";
+import { onStopCue } from "./stopCue.ts";
+
+/**
+ * `image(src:moon.png)` puts a picture in the place of its element, and `image(path:plates)` those of a folder:
+ * `index:` picks one of them, or follows a signal; without it the cue shows one after the other when it fires.
+ */
+type ImageCue = CueOf<"cueImage">;
+
+interface ShownImage extends ImageFrame {
+  /** Tells its bindings from those of every other image. */
+  readonly owner: string;
+  cue: ImageCue | null;
+  /** Its pictures are there. */
+  ready: Promise<void>;
+  /** Place of the picture in sight. */
+  index: number;
+  slideshow: ReturnType<typeof setInterval> | undefined;
+}
+
+/** Seconds for each picture of a slideshow. */
+const SLIDE_SECONDS = 3;
+const PICTURES = /\.(?:avif|gif|jpe?g|png|svg|webp)$/i;
+
+const images = new Map<Element, ShownImage>();
+const joinDrawing = clearWithDrawing(() => {
+  images.forEach(endSlideshow);
+  images.clear();
+});
+/** What the scan under way has measured, in the elements' own coordinates. */
+let boxes = new WeakMap<Element, DOMRect>();
+let made = 0;
+
+/** Shows the first picture before the cue fires. What follows a signal does so from now on. */
+export async function primeImage(cue: ImageCue, element: Element): Promise<void> {
+  if (!(element instanceof SVGGraphicsElement)) return;
+  const box = boxes.get(element) ?? element.getBBox();
+  boxes.delete(element);
+  const image = images.get(element) ?? makeImage(element);
+  if (image.cue !== cue) {
+    image.cue = cue;
+    image.ready = hang(image, cue).catch((error) => {
+      // The next firing tries again.
+      image.cue = null;
+      throw error;
+    });
+  }
+  await image.ready;
+  placeFrame(image, element, box);
+}
+
+/** Starts the slideshow, or picks the picture that the cue names. */
+export async function handleImageCue(cue: ImageCue, element: Element | null): Promise<void> {
+  if (!element) return;
+  await primeImage(cue, element);
+  const image = images.get(element);
+  if (!image || isFollowing(cueParameter(cue, "index"))) return;
+  endSlideshow(image);
+  show(image, firstIndex(cue));
+  if (cueParameter(cue, "index") === undefined && image.pictures.length > 1) beginSlideshow(image, cue);
+}
+
+/** Ends the slideshow and shows the first picture again. Answers whether anything has changed. */
+export function resetImage(element: Element, cue: ImageCue): boolean {
+  const image = images.get(element);
+  if (!image || isFollowing(cueParameter(cue, "index"))) return false;
+  const before = image.index;
+  const wasRunning = endSlideshow(image);
+  if (cueParameter(cue, "index") === undefined) show(image, 0);
+  return wasRunning || image.index !== before;
+}
+
+function makeImage(element: Element): ShownImage {
+  joinDrawing();
+  made += 1;
+  const image: ShownImage = {
+    ...makeFrame(element),
+    owner: `image:${made}`,
+    cue: null,
+    ready: Promise.resolve(),
+    index: 0,
+    slideshow: undefined,
+  };
+  images.set(element, image);
+  return image;
+}
+
+async function hang(image: ShownImage, cue: ImageCue): Promise<void> {
+  const addresses = await findPictures(cue);
+  // The cue may have been edited meanwhile.
+  if (image.cue !== cue) return;
+  hangPictures(image, addresses, String(cueParameter(cue, "fit") ?? ""));
+  endSlideshow(image);
+  const opacity = bindParam(
+    cueParameter(cue, "opacity") ?? 1,
+    (value) => {
+      image.node.style.opacity = String(value);
+    },
+    { min: 0, max: 1, owner: `${image.owner}:opacity` },
+  );
+  image.node.style.opacity = String(opacity.value);
+  const index = bindParam(cueParameter(cue, "index"), (value) => show(image, value), {
+    min: 0,
+    max: addresses.length - 1,
+    owner: `${image.owner}:index`,
+  });
+  show(image, index.isBinding ? index.value : firstIndex(cue));
+}
+
+/** Addresses of the pictures that the cue names, those of a folder in the order of their names. */
+async function findPictures(cue: ImageCue): Promise<string[]> {
+  const addressOf = (path: string) =>
+    projectPath("images") + path.split("/").map(encodeURIComponent).join("/");
+  const path = cueParameter(cue, "path");
+  if (path === undefined) return [addressOf(String(cueParameter(cue, "src") ?? ""))];
+  const folder = `${String(path).replace(/^\/+|\/+$/g, "")}/`;
+  const listing = await fetchFresh(addressOf(folder));
+  const names = listing.ok ? fileNamesIn(await listing.text()).filter((name) => PICTURES.test(name)) : [];
+  if (names.length === 0) console.warn(`[image] No pictures in ${addressOf(folder)}`);
+  return names
+    .sort((one, other) => one.localeCompare(other, undefined, { numeric: true }))
+    .map((name) => addressOf(folder + name));
+}
+
+/** `index: rand(0, 5)` picks anew each time. */
+function firstIndex(cue: ImageCue): number {
+  return Number(evalMaybeRandom(cueParameter(cue, "index"))) || 0;
+}
+
+function show(image: ShownImage, wanted: number): void {
+  const last = image.pictures.length - 1;
+  const index = Math.min(Math.max(Math.round(wanted), 0), last);
+  image.index = index;
+  showPicture(image, index);
+  const uid = image.cue && cueUid(image.cue, null);
+  if (uid) publish("image", uid, { index, t: last > 0 ? index / last : 0 });
+}
+
+function beginSlideshow(image: ShownImage, cue: ImageCue): void {
+  const seconds = Number(cueParameter(cue, "dur")) || SLIDE_SECONDS;
+  const rounds = Number(cueParameter(cue, "loop") ?? 1);
+  let slide = 0;
+  image.slideshow = setInterval(() => {
+    slide += 1;
+    const isOver = rounds > 0 && slide >= rounds * image.pictures.length;
+    if (isOver || !image.node.isConnected) endSlideshow(image);
+    else show(image, slide % image.pictures.length);
+  }, seconds * 1000);
+}
+
+function endSlideshow(image: ShownImage): boolean {
+  const wasRunning = image.slideshow !== undefined;
+  clearInterval(image.slideshow);
+  image.slideshow = undefined;
+  return wasRunning;
+}
+
+function isFollowing(value: unknown): boolean {
+  return isSignalRef(value) || isOscRef(value);
+}
+
+registerCueHandler("cueImage", (cue, { element }) => handleImageCue(cue, element));
+onMeasuring((found) => {
+  boxes = new WeakMap();
+  for (const { element, cue } of found) {
+    if (cue.type === "cueImage" && element instanceof SVGGraphicsElement)
+      boxes.set(element, element.getBBox());
+  }
+});
+onCuePriming("cueImage", ({ cue, element }) => {
+  // A score opens without waiting for its pictures.
+  primeImage(cue, element).catch((error) => console.warn("[image] cannot be shown:", error));
+  return undefined;
+});
+onCuesReleased((element) => {
+  const image = images.get(element);
+  if (!image) return;
+  endSlideshow(image);
+  for (const parameter of ["opacity", "index"]) releaseBinding(`${image.owner}:${parameter}`);
+  image.node.remove();
+  images.delete(element);
+});
+onStopCue((uid) => {
+  for (const [element, image] of images)
+    if (!uid || (image.cue && cueUid(image.cue, element) === uid)) endSlideshow(image);
+});
+onUnwind(({ ast, element }) =>
+  ast.type === "cueImage" && resetImage(element, ast) ? "image reset" : undefined,
+);
