@@ -32,11 +32,8 @@ import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { initPlayheadOffset } from "../score/playheadOffset.ts";
 import { initScoreZoom } from "../score/scoreZoom.ts";
 import { isScoreView } from "../state/view.ts";
-import { togglePlayButton } from "../transport/playState.ts";
-import { initSeekBarListeners } from "../transport/seekBar.ts";
-import { watchTransportKeys } from "../transport/transportKeys.ts";
-import { initTransportTouch } from "../transport/transportTouch.ts";
 import { initPage } from "./initPage.ts";
+import { initTransport } from "./initTransport.ts";
 import { initView } from "./initView.ts";
 import { localProjectFS } from "./localProjectFS.ts";
 import { checkProjectMigration } from "./migrationNotice.ts";
@@ -44,7 +41,6 @@ import { initProjectFromURL } from "./pageAddress.ts";
 import { populateProjectMenu } from "./projectMenus.ts";
 import { addTabletStyles } from "./tabletStyles.ts";
 import { initTopbarOverflow } from "./topbarOverflow.ts";
-import { wireTransportButtons } from "./transportButtons.ts";
 
 /** A notice comes when the page has settled. */
 const MIGRATION_DELAY_MS = 1500;
@@ -60,6 +56,7 @@ if (isScoreView()) {
   initSeekBarListeners();
   watchTransportKeys();
   initTransportTouch();
+  initTransport();
   initBackgroundClock(() => engine.update());
   announce("velmora:background-clock-ready");
   // A folder of an earlier visit would ask for access again.

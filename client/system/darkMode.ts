@@ -1,5 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
+import { onPreferences } from "../state/project.ts";
 
 const DARK_FILTER = "invert(1) hue-rotate(180deg)";
 
@@ -23,4 +24,5 @@ export function initializeDarkModeToggle(): void {
   );
 }
 
+onPreferences(({ darkMode }) => applyDarkMode(darkMode === true));
 publish({ applyDarkMode });

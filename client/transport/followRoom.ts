@@ -9,6 +9,7 @@ import { setPlaying } from "./playState.ts";
 import { adoptRoomPosition, relocate } from "./relocate.ts";
 import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
+import { slide } from "./slide.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
 
@@ -18,6 +19,9 @@ const JUMP_SHARE = 0.05;
 const BEGUN = 10;
 /** Jumps of the room that are shorter move the playhead without any reset. */
 const SHORT_JUMP = 10;
+/** A hand on the score tells of itself this often, and has come to rest when it is silent for longer. */
+const BETWEEN_MOVES_MS = 100;
+const HAND_RESTS_MS = 300;
 
 let roomHasBegun = false;
 
@@ -105,9 +109,26 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
   if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
+  if (isHandMoving(source)) {
+    slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
+    return;
+  }
   const distance = Math.abs(playheadX - transport.playheadX);
   if (distance <= SHORT_JUMP) adoptRoomPosition(playheadX, "room jump");
   else relocate({ x: playheadX, cause: elapsedTime === 0 ? "rewind" : "room jump" });
+}
+
+let handRests: ReturnType<typeof setTimeout> | undefined;
+
+/** While another performer's hand moves the score, no cue fires between one of its places and the next. */
+function isHandMoving(source: string | undefined): boolean {
+  clearTimeout(handRests);
+  transport._isTeleporting = source === "touch-drag";
+  if (!transport._isTeleporting) return false;
+  handRests = setTimeout(() => {
+    transport._isTeleporting = false;
+  }, HAND_RESTS_MS);
+  return true;
 }
 
 function followPause({ playheadX }: Message<"pause">): void {

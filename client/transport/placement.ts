@@ -1,3 +1,4 @@
+import { watchFrame } from "../core/frame.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { setScorePlacer } from "../score/placeScore.ts";
 import { geometry } from "../state/geometry.ts";
@@ -17,12 +18,19 @@ let observed: SVGSVGElement | null = null;
 let rendered: RenderedSize | null = null;
 let container: RenderedSize | null = null;
 const sizeObserver = new ResizeObserver(forgetScoreSize);
+/** How far the stage is moved along the scroll axis, in px. */
+let along = 0;
 const placeListeners = new Set<() => void>();
 
 /** Runs each time the score has been placed, in the same step, for what is held against its movement. */
 export function onPlaced(listener: () => void): () => void {
   placeListeners.add(listener);
   return () => placeListeners.delete(listener);
+}
+
+/** Where the score was put last, in px along the scroll axis. */
+export function placedAlong(): number {
+  return along;
 }
 
 /** The drawing, or what surrounds it, has another size: it is measured again before the next placement. */
@@ -49,7 +57,7 @@ export function scrollToPlayheadVisual(): void {
     return;
   }
   geometry.localScale = length / geometry.scoreWidth;
-  const offset = alongAxisOffset({
+  along = alongAxisOffset({
     playheadX: transport.playheadX,
     scale: geometry.localScale,
     rendered: length,
@@ -59,7 +67,7 @@ export function scrollToPlayheadVisual(): void {
   });
   const cross = crossAxisOffset(breadth, across, geometry.scoreZoomPan);
   geometry.scoreZoomPan = cross.pan;
-  const [x, y] = vertical ? [cross.across, offset] : [offset, cross.across];
+  const [x, y] = vertical ? [cross.across, along] : [along, cross.across];
   stage.style.transform = `translate3d(${x}px, ${y}px, 0)`;
   placePlayheadLine(vertical);
   for (const listener of placeListeners) listener();
@@ -88,5 +96,9 @@ function observeScoreSize(svg: SVGSVGElement): void {
 }
 
 addEventListener("resize", forgetScoreSize, { passive: true });
+watchFrame("place", () => {
+  // A score at rest has a place in the new window as well.
+  if (!rendered) scrollToPlayheadVisual();
+});
 setScorePlacer({ place: scrollToPlayheadVisual, forgetSize: forgetScoreSize });
 publish({ scrollToPlayheadVisual });

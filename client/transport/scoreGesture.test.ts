@@ -55,43 +55,35 @@ test.each([
   [
     "the score follows from the press on",
     "finger 1 at 300,400; 1 to 290,400; 1 to 289,400; 1 to 200,400",
-    "grab, scrub -11, scrub -100",
+    "grab -11, scrub -100",
   ],
   [
     "it is thrown as fast as the finger moved",
     "finger 1 at 300,0; 1 to 280,0; 1 to 260,0; 1 to 240,0; 1 up",
-    "grab, scrub -20, scrub -40, scrub -60, throw -2000",
+    "grab -20, scrub -40, scrub -60, throw -2000",
   ],
   [
     "a finger that came to rest throws nothing",
     "pen 1 at 300,0; 1 to 200,0; wait 100; 1 up",
-    "grab, scrub -100, throw 0",
+    "grab -100, throw 0",
   ],
   ["a mouse that strays across has let go", "mouse 1 at 0,0; 1 to 5,11; 1 to 90,11; 1 up", ""],
-  [
-    "a finger that strays may turn",
-    "finger 1 at 0,0; 1 to 5,11; 1 to 40,11; 1 up",
-    "grab, scrub 40, throw 2000",
-  ],
+  ["a finger that strays may turn", "finger 1 at 0,0; 1 to 5,11; 1 to 40,11; 1 up", "grab 40, throw 2000"],
   [
     "what has its own use for a finger keeps it",
     "finger-on-marker 1 at 0,0; 1 to 90,0; 1 up; finger 2 at 0,0; 2 to 20,0",
-    "grab, scrub 20",
+    "grab 20",
   ],
-  [
-    "the right button does nothing",
-    "right 1 at 0,0; 1 to 90,0; 1 up; mouse 1 at 0,0; 1 to 20,0",
-    "grab, scrub 20",
-  ],
+  ["the right button does nothing", "right 1 at 0,0; 1 to 90,0; 1 up; mouse 1 at 0,0; 1 to 20,0", "grab 20"],
   [
     "a lost finger drops the score",
     "finger 1 at 0,0; 1 to 20,0; 1 lost; finger 2 at 0,0; 2 to 20,0",
-    "grab, scrub 20, drop, grab, scrub 20",
+    "grab 20, drop, grab 20",
   ],
   [
     "a lock takes the score out of the hand",
     "mouse 1 at 0,0; 1 to 20,0; lock; 1 to 30,0; 1 up",
-    "grab, scrub 20, drop",
+    "grab 20, drop",
   ],
 ])("dragging: %s", (_, recording, intents) => {
   expect(play(recording)).toBe(intents);
@@ -101,12 +93,12 @@ test.each([
   [
     "a second finger ends the scrub and pinches",
     "finger 1 at 0,100; 1 to 50,100; finger 2 at 0,300; 2 to 0,400; 1 to 0,50",
-    "grab, scrub 50, throw 0, pinch start 100-300, pinch 100-400, pinch 50-400",
+    "grab 50, throw 0, pinch start 100-300, pinch 100-400, pinch 50-400",
   ],
   [
     "the finger that is left over moves nothing",
     "finger 1 at 0,1; finger 2 at 0,9; 1 up; 2 to 90,9; 2 up; finger 3 at 0,0; 3 to 20,0",
-    "pinch start 1-9, pinch end, grab, scrub 20",
+    "pinch start 1-9, pinch end, grab 20",
   ],
   [
     "three fingers rest, and the two that stay go on",
@@ -134,7 +126,7 @@ test("a locked transport leaves the middle button alone", () => {
 test("one finger pans across where that is wanted, from where it was understood", () => {
   const allowed = { ...ALL, fingerPan: true };
   expect(play("finger 1 at 0,0; 1 to 5,11; 1 to 80,31; 1 up; finger 2 at 0,0; 2 to 30,5", allowed)).toBe(
-    "pan start, pan 20, grab, scrub 30",
+    "pan start, pan 20, grab 30",
   );
 });
 

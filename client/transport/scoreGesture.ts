@@ -32,10 +32,11 @@ export interface Press extends PointerPlace {
 export type Fingers = readonly [PointerPlace, PointerPlace];
 
 export type ScoreIntent =
-  /** The score follows the pointer from now on. */
-  | { readonly type: "grab" }
-  /** The pointer has come this far along the scroll axis since its press. */
-  | { readonly type: "scrub"; readonly travel: number }
+  /**
+   * The score follows the pointer, first and then on. The pointer has come this far along the scroll axis since
+   * its press.
+   */
+  | { readonly type: "grab" | "scrub"; readonly travel: number }
   /** The score was let go at this speed, in px per second. */
   | { readonly type: "throw"; readonly speed: number }
   /** The gesture was broken off. */
@@ -117,7 +118,7 @@ export function makeScoreGesture(allowed: () => Allowed) {
     if (across > Math.abs(along) && across > DRAG_THRESHOLD) return drift(press, place);
     if (Math.abs(along) <= DRAG_THRESHOLD) return [];
     phase = { is: "scrubbing", press, samples: [press, place] };
-    return [{ type: "grab" }, { type: "scrub", travel: along }];
+    return [{ type: "grab", travel: along }];
   }
 
   /** A press has gone across the scroll axis. A finger may still turn and take the score along. */

@@ -11,6 +11,8 @@ import { handling } from "./handling.ts";
 import { makeScoreGesture, type PointerPlace, type Press, type ScoreIntent } from "./scoreGesture.ts";
 import { scrubTo } from "./scrub.ts";
 import { dropPlayhead, holdPlayhead } from "./seek.ts";
+import { slide } from "./slide.ts";
+import { isTaken } from "./takenTargets.ts";
 import { watchWheel } from "./wheel.ts";
 import { endPinch, movePan, movePinch, startPan, startPinch } from "./zoomAndPan.ts";
 
@@ -19,13 +21,7 @@ import { endPinch, movePan, movePinch, startPan, startPinch } from "./zoomAndPan
  * as a pointer and once more as a touch: only the pointer counts.
  */
 
-/** These have their own use for a pointer. */
-const TAKEN = [
-  ...["#controls", "#top-bar", "button", "input", ".vlm-anno-editor", ".vlm-marker"],
-  ...[".controlxy-handle", ".controlxy-rotation-handle", ".waveform-cursor-draggable"],
-  ...["[data-audio-object-id]", "[data-cue-clickable]"],
-].join();
-
+const CATCH_UP_MS = 80;
 /** Further travel of the middle button, in px, is no click. */
 const CLICK_TRAVEL = 2;
 
@@ -91,7 +87,7 @@ function pressOf(event: PointerEvent): Press {
     ...placeOf(event),
     kind: pointerType === "touch" || pointerType === "pen" ? pointerType : "mouse",
     button: button === 0 ? "primary" : button === 1 ? "middle" : "other",
-    isTaken: target instanceof Element && target.closest(TAKEN) !== null,
+    isTaken: isTaken(target),
     isBrake: stopScoreMomentum(),
   };
 }
@@ -108,6 +104,8 @@ function act(intent: ScoreIntent, event: PointerEvent): void {
       taps.forget();
       holdPlayhead();
       grabbedAt = transport.playheadX;
+      // The travel that made the press a drag is made good at once, but not seen as a jerk.
+      slide(() => scrubTo(grabbedAt - intent.travel / scale), CATCH_UP_MS);
       break;
     case "scrub":
       scrubTo(grabbedAt - intent.travel / scale);

@@ -6,11 +6,16 @@ import { stopGlide } from "./glide.ts";
 import { handling } from "./handling.ts";
 import { endScrub, scrubTo } from "./scrub.ts";
 import { holdPlayhead } from "./seek.ts";
+import { slide } from "./slide.ts";
 import { wheelIntent } from "./wheelIntent.ts";
 import { zoomAt } from "./zoomAndPan.ts";
 
 /** A wheel that has not turned for this long, in ms, has been let go. */
 const IDLE_MS = 140;
+
+/** A wheel that turns in notches takes the score so far at once that the eye needs help. */
+const NOTCH_PX = 40;
+const NOTCH_MS = 80;
 
 /** These scroll or count by themselves. */
 const TAKEN = "#controls, #top-bar, button, input, textarea, .vlm-anno-editor, [data-audio-object-id]";
@@ -44,7 +49,9 @@ function seekBy(px: number): void {
   // A gliding score is taken over as it is.
   stopGlide();
   holdPlayhead();
-  scrubTo(transport.playheadX + (px / (geometry.localScale || 1)) * handling.wheelSeekSensitivity);
+  const x = transport.playheadX + (px / (geometry.localScale || 1)) * handling.wheelSeekSensitivity;
+  if (Math.abs(px) < NOTCH_PX) scrubTo(x);
+  else slide(() => scrubTo(x), NOTCH_MS);
   clearTimeout(letGoTimer);
   letGoTimer = setTimeout(endScrub, IDLE_MS);
 }

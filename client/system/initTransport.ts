@@ -1,0 +1,22 @@
+import { initGestureZonesOverlay } from "../transport/gestureZonesOverlay.ts";
+import { initPlayheadToggle } from "../transport/playheadVisibility.ts";
+import { togglePlayButton } from "../transport/playState.ts";
+import { watchForBars } from "../transport/revealBars.ts";
+import { initSeekBarListeners } from "../transport/seekBar.ts";
+import { watchTransportKeys } from "../transport/transportKeys.ts";
+import { initTransportTouch } from "../transport/transportTouch.ts";
+import { initBars } from "../transport/transportUI.ts";
+import { wireTransportButtons } from "./transportButtons.ts";
+
+/** Puts the score into the performer's hands: every way to play it, move it and look at it. */
+export function initTransport(): void {
+  wireTransportButtons();
+  togglePlayButton();
+  initSeekBarListeners();
+  watchTransportKeys();
+  initTransportTouch();
+  initBars();
+  watchForBars();
+  initPlayheadToggle();
+  initGestureZonesOverlay();
+}

@@ -1,0 +1,58 @@
+import { menuState } from "../state/menuState.ts";
+import { modes } from "../state/modes.ts";
+import { nextMark, previousMark } from "./doubleTap.ts";
+import { isBottomZone, isLeftZone, isRightZone, isTopZone, makeTapPair } from "./gestureZones.ts";
+import { isMusic, isTaken } from "./takenTargets.ts";
+import { showControlsOnly, showTopBarOnly } from "./transportUI.ts";
+
+/** A finger that went further, in px, has scrolled. */
+const MOVE_TOLERANCE = 20;
+
+const taps = makeTapPair();
+const fingers = new Map<number, PointerEvent>();
+let wereSeveral = false;
+/** The last press came from a mouse: fingers and pens have their double taps. */
+let isMouse = true;
+
+/** Brings a bar back for a double tap, or a double click, at its edge of the window. */
+export function watchForBars(): void {
+  addEventListener("pointerdown", press, { capture: true });
+  addEventListener("pointerup", lift, { capture: true });
+  addEventListener("pointercancel", ({ pointerId }) => fingers.delete(pointerId), { capture: true });
+  addEventListener("dblclick", doubleClick);
+}
+
+function press(event: PointerEvent): void {
+  isMouse = event.pointerType === "mouse";
+  if (isMouse) return;
+  wereSeveral = fingers.size > 0;
+  fingers.set(event.pointerId, event);
+}
+
+function lift(event: PointerEvent): void {
+  const start = fingers.get(event.pointerId);
+  fingers.delete(event.pointerId);
+  if (!start || wereSeveral || menuState.__velmoraMenuActive || isBusy() || !isMusic(start.target)) return;
+  const { clientX, clientY } = event;
+  const travel = Math.max(Math.abs(clientX - start.clientX), Math.abs(clientY - start.clientY));
+  if (travel <= MOVE_TOLERANCE && taps.isSecond(event.timeStamp)) reveal(clientY);
+}
+
+function doubleClick({ clientX, clientY, target }: MouseEvent): void {
+  if (!isMouse || isBusy() || !isMusic(target) || isTaken(target)) return;
+  if (reveal(clientY)) return;
+  if (isLeftZone(clientX)) previousMark();
+  else if (isRightZone(clientX)) nextMark();
+}
+
+/** Answers whether the place is at one of the edges. */
+function reveal(y: number): boolean {
+  if (isTopZone(y)) showTopBarOnly();
+  else if (isBottomZone(y)) showControlsOnly();
+  return isTopZone(y) || isBottomZone(y);
+}
+
+/** Taps and clicks are for what is being edited. */
+function isBusy(): boolean {
+  return modes.annotationEditMode || modes.audioObjectEditMode || modes.velmoraTextInputActive;
+}

@@ -1,0 +1,120 @@
+import { publish, publishFields } from "../core/pageGlobals.ts";
+import { showPagePart } from "../core/pageParts.ts";
+import { menuState } from "../state/menuState.ts";
+import { modes } from "../state/modes.ts";
+import { onPreferences } from "../state/project.ts";
+import { onPlayState } from "./playState.ts";
+
+/**
+ * The bars over the score. A pinned bar stays; the other one goes when the music begins, and comes back for a
+ * double tap at its edge of the window.
+ */
+
+export const barPins = { controlsPinned: true, topbarPinned: true };
+
+interface Bar {
+  readonly id: string;
+  readonly pinId: string;
+  readonly pin: keyof typeof barPins;
+}
+
+const CONTROLS: Bar = { id: "controls", pinId: "pin-controls", pin: "controlsPinned" };
+const TOP_BAR: Bar = { id: "top-bar", pinId: "pin-topbar", pin: "topbarPinned" };
+const BARS = [CONTROLS, TOP_BAR];
+
+/** How long a bar stays after the performer last touched something else, and after the mouse has left it. */
+const LATER_MS = 8000;
+const LEFT_MS = 1000;
+
+let hiding: ReturnType<typeof setTimeout> | undefined;
+
+export function shouldAutoHideControls(): boolean {
+  return !barPins.controlsPinned && !menuState.__velmoraMenuActive;
+}
+
+export function shouldAutoHideTopbar(): boolean {
+  return !barPins.topbarPinned && !menuState.__velmoraMenuActive && !modes.audioObjectEditMode;
+}
+
+/** Hides each bar that may go. */
+export function hideControls(): void {
+  if (shouldAutoHideControls()) dismiss(CONTROLS, true);
+  if (shouldAutoHideTopbar()) dismiss(TOP_BAR, true);
+}
+
+export function hideControlsLater(delay = LATER_MS): void {
+  keepBars();
+  hiding = setTimeout(hideControls, delay);
+}
+
+export function showControls(): void {
+  for (const bar of BARS) dismiss(bar, false);
+}
+
+export function showTopBarOnly(): void {
+  dismiss(TOP_BAR, false);
+}
+
+export function showControlsOnly(): void {
+  dismiss(CONTROLS, false);
+}
+
+/** Wires the pins and lets the bars go by themselves; once, at the start of the page. */
+export function initBars(): void {
+  for (const bar of BARS) {
+    const button = document.getElementById(bar.pinId);
+    if (!button) console.warn(`[UI] No #${bar.pinId} button found.`);
+    button?.addEventListener("click", () => {
+      setPinned(bar, !barPins[bar.pin]);
+      dismiss(bar, !barPins[bar.pin]);
+    });
+    setPinned(bar, barPins[bar.pin]);
+    document.getElementById(bar.id)?.addEventListener("pointerenter", keepBars);
+    document.getElementById(bar.id)?.addEventListener("pointerleave", ({ pointerType }) => {
+      if (pointerType === "mouse" && !barPins[bar.pin]) hideControlsLater(LEFT_MS);
+    });
+  }
+  addEventListener("pointerdown", ({ pointerType, target }) => {
+    if (pointerType === "mouse") return;
+    if (isInBar(target)) keepBars();
+    else hideControlsLater();
+  });
+  document.addEventListener("fullscreenchange", () => {
+    if (document.fullscreenElement) hideControls();
+    else {
+      keepBars();
+      showControls();
+    }
+  });
+  showPagePart("pins");
+}
+
+/** Cancels the hide that was to come. */
+function keepBars(): void {
+  clearTimeout(hiding);
+}
+
+function setPinned(bar: Bar, isPinned: boolean): void {
+  barPins[bar.pin] = isPinned;
+  document.getElementById(bar.pinId)?.classList.toggle("active", isPinned);
+}
+
+function dismiss({ id }: Bar, isGone: boolean): void {
+  document.getElementById(id)?.classList.toggle("dismissed", isGone);
+}
+
+function isInBar(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest("#controls, #top-bar") !== null;
+}
+
+onPlayState((playing) => {
+  if (playing) hideControls();
+});
+onPreferences(({ pinControls, pinTopbar }) => {
+  if (typeof pinControls === "boolean") setPinned(CONTROLS, pinControls);
+  if (typeof pinTopbar === "boolean") setPinned(TOP_BAR, pinTopbar);
+  for (const bar of BARS) if (barPins[bar.pin]) dismiss(bar, false);
+  hideControls();
+});
+publish({ hideControls, showControls, showTopBarOnly, showControlsOnly, hideControlsLater });
+publishFields(barPins, "controlsPinned", "topbarPinned");
