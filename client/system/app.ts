@@ -50,13 +50,8 @@ addTabletStyles();
 initPage();
 initTopbarOverflow();
 if (isScoreView()) {
-  wireTransportButtons();
-  pauseDismissClickHandler();
-  togglePlayButton();
-  initSeekBarListeners();
-  watchTransportKeys();
-  initTransportTouch();
   initTransport();
+  pauseDismissClickHandler();
   initBackgroundClock(() => engine.update());
   announce("velmora:background-clock-ready");
   // A folder of an earlier visit would ask for access again.

@@ -4,7 +4,7 @@ import { transport } from "../state/transport.ts";
 import { announceJump } from "./playback.ts";
 import { relocate } from "./relocate.ts";
 import { holdPlayhead, letGo } from "./seek.ts";
-import { adoptSpeed, speedAt } from "./speed.ts";
+import { updateSpeedFromPosition } from "./speed.ts";
 
 /** The room follows a moving hand, but is not flooded by it. */
 const TELL_EVERY_MS = 100;
@@ -24,7 +24,7 @@ export function scrubTo(x: number): void {
 export function endScrub(): void {
   if (!transport.isSeeking) return;
   hasNews = false;
-  adoptSpeed(speedAt(transport.playheadX));
+  updateSpeedFromPosition();
   announceJump({ source: "touch-drag-end" });
   letGo();
 }
