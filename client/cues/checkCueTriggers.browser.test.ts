@@ -48,6 +48,17 @@ test("a jump fires nothing on its way, and what lies ahead of it fires again", a
   expect(heardSince(() => play(120, 310))).toEqual(["a", "b"]);
 });
 
+test("a jump to the very edge of a cue passes it over, whatever the window's size", async () => {
+  const x = 123.4567;
+  const svg = await openScore(cue("a", x, 50, "text(value:hi)") + cue("b", x, 50, "synth(freq:440)"));
+  for (const width of [313, 500, 777.7, 1001]) {
+    Object.assign(svg.style, { width: `${width}px`, height: `${width / 10}px` });
+    play(300);
+    expect(heardSince(() => jump(x))).toEqual([]);
+    expect(heardSince(() => play(x, x, x + 1))).toEqual([]);
+  }
+});
+
 test("a small correction backwards fires nothing twice", async () => {
   await openScore(cue("nav", 100, 50, "nav(scroll@A, repeats:2)") + cue("osc", 100, 5, "osc(addr:a)"));
   expect(heardSince(() => play(90, 108, 95, 101, 107))).toEqual(["nav", "osc"]);

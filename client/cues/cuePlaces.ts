@@ -1,13 +1,13 @@
 import type { CueAst } from "../parser/ast.ts";
 import { readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import type { CueEntry } from "../state/cueState.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import type { Edges } from "./crossing.ts";
 import { measureRegion } from "./soundRegion.ts";
 
 /** Cues measured again in one frame: an element that was moved by hand is found at its new place soon after. */
-const MEASURED_PER_FRAME = 16;
+const MEASURED_PER_FRAME = 12;
 
 /** In world units, so that they hold for as long as nothing moves the element itself; null while it is hidden. */
 const places = new WeakMap<CueEntry, WorldSpan | null>();
@@ -51,10 +51,18 @@ export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): 
 export function edgesOf(entry: CueEntry): Edges | null {
   const place = places.get(entry);
   if (!place) return null;
-  const { playheadX } = transport;
-  return geometry.scrollReversed
-    ? { leading: playheadX - place.end, trailing: playheadX - place.start }
-    : { leading: place.start - playheadX, trailing: place.end - playheadX };
+  const start = distance(place.start);
+  const end = distance(place.end);
+  return geometry.scrollReversed ? { leading: -end, trailing: -start } : { leading: start, trailing: end };
+}
+
+/** Browsers keep the coordinates of a drawing to seven digits. */
+const PRECISION = 2e-7;
+
+/** A playhead that was sent to an edge stands on it, on every screen alike. */
+function distance(x: number): number {
+  const exact = x - transport.playheadX;
+  return Math.abs(exact) < referenceWidth() * PRECISION ? 0 : exact;
 }
 
 /** Its box tells where it is just now, not where it lives. */

@@ -37,16 +37,16 @@ test.each([
   const width = (60 / 1000) * scoreWidth;
   expect(worldLeftX(cue)).toBeCloseTo(left);
   expect(worldCenterX(cue)).toMatchObject({ centerX: left + width / 2, halfW: width / 2 });
-  const span = measureSpan(cue, readScoreRuler()!);
-  expect(span.start).toBeCloseTo(left, 2);
-  expect(span.end).toBeCloseTo(left + width, 2);
+  const span = measureSpan(cue, readScoreRuler()!)!;
+  expect(span.start).toBeCloseTo(left, 9);
+  expect(span.end).toBeCloseTo(left + width, 9);
 });
 
 test("a vertical score is measured downwards", () => {
   const cue = draw("0 0 200 1000", "width: 100px");
   Object.assign(geometry, { scoreWidth: 1000, scrollMode: "vertical" });
   expect(worldLeftX(cue)).toBeCloseTo(20);
-  expect(measureSpan(cue, readScoreRuler()!).end).toBeCloseTo(60, 2);
+  expect(measureSpan(cue, readScoreRuler()!)?.end).toBeCloseTo(60);
 });
 
 test("what is no drawing has no place", () => {

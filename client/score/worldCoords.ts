@@ -11,35 +11,40 @@ export interface WorldSpan {
   readonly end: number;
 }
 
-/** How window pixels become world units at this moment. */
+/** How the window maps to world units at this moment. */
 export interface ScoreRuler {
   readonly vertical: boolean;
-  /** Window position of the score's near edge, in px. */
-  readonly origin: number;
-  readonly pixelsPerUnit: number;
+  readonly toWorld: DOMMatrixReadOnly;
 }
 
-/** Reads one layout box; null while no score is laid out. */
+/** Reads one thing of layout; null while no score is laid out. */
 export function readScoreRuler(): ScoreRuler | null {
-  const svg = geometry.scoreContainer?.querySelector("svg");
-  if (!svg || !geometry.scoreWidth) return null;
-  const box = svg.getBoundingClientRect();
-  const vertical = geometry.scrollMode === "vertical";
-  const pixelsPerUnit = (vertical ? box.height : box.width) / geometry.scoreWidth;
-  return pixelsPerUnit > 0 ? { vertical, origin: vertical ? box.top : box.left, pixelsPerUnit } : null;
+  const drawing = geometry.scoreContainer?.querySelector("svg");
+  const toScreen = drawing?.getScreenCTM();
+  if (!drawing || !toScreen?.a || !geometry.scoreWidth) return null;
+  const { x = 0, y = 0 } = drawing.viewBox.baseVal ?? {};
+  const toWorld = new DOMMatrix()
+    .scale(unitsPerDrawingUnit(drawing))
+    .translate(-x, -y)
+    .multiply(DOMMatrix.fromMatrix(toScreen).inverse());
+  return { vertical: geometry.scrollMode === "vertical", toWorld };
 }
 
-/** Reads one layout box: where the element is now, its animations included. */
-export function measureSpan(element: Element, ruler: ScoreRuler): WorldSpan {
-  return spanOfBox(element.getBoundingClientRect(), ruler);
-}
-
-export function spanOfBox(box: DOMRectReadOnly, ruler: ScoreRuler): WorldSpan {
-  const [start, end] = ruler.vertical ? [box.top, box.bottom] : [box.left, box.right];
-  return {
-    start: (start - ruler.origin) / ruler.pixelsPerUnit,
-    end: (end - ruler.origin) / ruler.pixelsPerUnit,
-  };
+/**
+ * Where the element is now, its animations included; null while it is not rendered. Worked out from the drawing
+ * and not from screen boxes, whose rounding differs from window to window. Reads two things of layout.
+ */
+export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler): WorldSpan | null {
+  const isDrawn = element instanceof SVGGraphicsElement;
+  const { x, y, width, height } = isDrawn ? element.getBBox() : element.getBoundingClientRect();
+  if (!x && !y && !width && !height) return null;
+  const toScreen = isDrawn ? element.getScreenCTM() : null;
+  const { a, b, c, d, e, f } = toScreen ? toWorld.multiply(DOMMatrix.fromMatrix(toScreen)) : toWorld;
+  const [perX, perY, origin] = vertical ? [b, d, f] : [a, c, e];
+  const along = [x, x + width].flatMap((left) =>
+    [y, y + height].map((top) => perX * left + perY * top + origin),
+  );
+  return { start: Math.min(...along), end: Math.max(...along) };
 }
 
 /** The world position of the element's near edge along the scroll axis. */
