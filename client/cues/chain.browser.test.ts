@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../core/room.ts";
 import { cueState } from "../state/cueState.ts";
+import { registerSounds } from "./audio/sounds.ts";
 import { emitCueComplete, waitForCueComplete } from "./cueCompletion.ts";
 import { runNext } from "./cueNext.ts";
 import { registerCueHandler } from "./handlers.ts";
 import { parseCueParams } from "./legacyCueText.ts";
-import { registerSounds } from "./sounds.ts";
 import { onStopCue } from "./stopCue.ts";
 import "./relayedCues.ts";
 

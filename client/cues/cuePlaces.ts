@@ -3,8 +3,8 @@ import { readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldC
 import type { CueEntry } from "../state/cueState.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
+import { measureRegion } from "./audio/soundRegion.ts";
 import type { Edges } from "./crossing.ts";
-import { measureRegion } from "./soundRegion.ts";
 
 /** Cues measured again in one frame: an element that was moved by hand is found at its new place soon after. */
 const MEASURED_PER_FRAME = 12;

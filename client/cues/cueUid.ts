@@ -1,6 +1,6 @@
 import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
-import { soundStateOf } from "./soundState.ts";
+import { soundStateOf } from "./audio/soundState.ts";
 
 /**
  * The name under which a cue runs and sounds: its `uid`, else what its kind takes instead. Empty for a cue that

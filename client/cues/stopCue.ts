@@ -1,8 +1,8 @@
 import type { CueOf } from "../parser/ast.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
+import { stopAllSounds, stopSounds } from "./audio/sounds.ts";
 import { cueUid } from "./cueUid.ts";
 import { registerCueHandler } from "./handlers.ts";
-import { stopAllSounds, stopSounds } from "./sounds.ts";
 
 const listeners = new Set<(uid: string | null) => void>();
 

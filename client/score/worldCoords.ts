@@ -36,7 +36,7 @@ export function readScoreRuler(): ScoreRuler | null {
  */
 export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler): WorldSpan | null {
   const isDrawn = element instanceof SVGGraphicsElement;
-  const { x, y, width, height } = isDrawn ? element.getBBox() : element.getBoundingClientRect();
+  const { x, y, width, height } = isDrawn ? drawnBox(element) : element.getBoundingClientRect();
   if (!x && !y && !width && !height) return null;
   const toScreen = isDrawn ? element.getScreenCTM() : null;
   const { a, b, c, d, e, f } = toScreen ? toWorld.multiply(DOMMatrix.fromMatrix(toScreen)) : toWorld;
@@ -45,6 +45,15 @@ export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler)
     [y, y + height].map((top) => perX * left + perY * top + origin),
   );
   return { start: Math.min(...along), end: Math.max(...along) };
+}
+
+function drawnBox(element: SVGGraphicsElement): DOMRectReadOnly {
+  try {
+    return element.getBBox();
+  } catch {
+    // So some browsers say that it is not rendered.
+    return new DOMRect();
+  }
 }
 
 /** The world position of the element's near edge along the scroll axis. */

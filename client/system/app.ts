@@ -18,7 +18,7 @@ import "../cues/randomCue.ts";
 import "../cues/relayedCues.ts";
 import "../cues/repeats.ts";
 import "../cues/signalTriggerCues.ts";
-import "../cues/soundCues.ts";
+import "../cues/audio/soundCues.ts";
 import "../transport/advance.ts";
 import "../transport/followRoom.ts";
 import "../transport/playheadLook.ts";

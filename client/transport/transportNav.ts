@@ -74,10 +74,9 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
     return;
   }
   const ruler = readScoreRuler();
-  const { width, height } = element.getBoundingClientRect();
-  if (ruler && (width > 0 || height > 0)) {
-    const { start, end } = measureSpan(element, ruler);
-    jumpTo((start + end) / 2, causeOf(options));
+  const span = ruler && measureSpan(element, ruler);
+  if (span) {
+    jumpTo((span.start + span.end) / 2, causeOf(options));
   } else if (mayRetry) {
     console.warn(`[JUMP] "${id}" is not on screen yet (0×0) — retrying next frame.`);
     afterFrames(LAYOUT_FRAMES, () => jumpToElement(id, options, false));

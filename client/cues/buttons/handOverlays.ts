@@ -2,12 +2,12 @@ import { element as makeElement } from "../../core/element.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
-import { bindAudioCueGestures } from "../audioCueGestures.ts";
+import { bindAudioCueGestures } from "../audio/audioCueGestures.ts";
+import { soundStateOf } from "../audio/soundState.ts";
 import { isSwitchedOn } from "../cueParam.ts";
 import { onCuesReleased, onMeasuring, onScanned } from "../cueRules.ts";
 import { fireCue } from "../fireCue.ts";
 import { watchPresses } from "../presses.ts";
-import { soundStateOf } from "../soundState.ts";
 import { makeCueButton, showPlaceholder } from "./cueButton.ts";
 import { layOver, removeOverlaysOf } from "./overlays.ts";
 

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { cueEditor } from "../state/cueEditor.ts";
+import { cueEditor } from "../../state/cueEditor.ts";
+import { registerCueHandler } from "../handlers.ts";
+import { unregisterSingleCue, updateCueElement } from "../registerCue.ts";
+import { jump, openScore, play } from "../scoreForTests.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
-import { registerCueHandler } from "./handlers.ts";
-import { unregisterSingleCue, updateCueElement } from "./registerCue.ts";
-import { jump, openScore, play } from "./scoreForTests.ts";
 import { registerSounds } from "./sounds.ts";
-import "./midiClicks.ts";
+import "../midiClicks.ts";
 import "./soundCues.ts";
 
 /** A stand-in for the engines of sound: it keeps keys, and writes down what it is asked. */

@@ -1,4 +1,4 @@
-import { cueEditor } from "../state/cueEditor.ts";
+import { cueEditor } from "../../state/cueEditor.ts";
 import { placeInParent } from "./extentLine.ts";
 
 /** Dragged no shorter than this, in units of the element's parent. */

@@ -1,10 +1,10 @@
-import type { CueType } from "../parser/ast.ts";
-import { cueParameter } from "../parser/cueParameter.ts";
-import { cueState } from "../state/cueState.ts";
-import { onRelocate } from "../transport/relocate.ts";
+import type { CueType } from "../../parser/ast.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
+import { cueState } from "../../state/cueState.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { onRegionEnd } from "../checkCueTriggers.ts";
+import { onCueFound, onCuesReleased } from "../cueRules.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
-import { onRegionEnd } from "./checkCueTriggers.ts";
-import { onCueFound, onCuesReleased } from "./cueRules.ts";
 import "./extents.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { runFrame } from "../core/frame.ts";
-import { announce } from "../core/windowEvents.ts";
-import { cueEditor } from "../state/cueEditor.ts";
-import { transport } from "../state/transport.ts";
-import { onRegionEnd } from "./checkCueTriggers.ts";
+import { runFrame } from "../../core/frame.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { cueEditor } from "../../state/cueEditor.ts";
+import { transport } from "../../state/transport.ts";
+import { onRegionEnd } from "../checkCueTriggers.ts";
+import { registerCueHandler } from "../handlers.ts";
+import { updateCueElement } from "../registerCue.ts";
+import { jump, openScore, play } from "../scoreForTests.ts";
 import { getDslExtentMarkup } from "./extents.ts";
-import { registerCueHandler } from "./handlers.ts";
-import { updateCueElement } from "./registerCue.ts";
-import { jump, openScore, play } from "./scoreForTests.ts";
 import "./soundCues.ts";
 
 const heard: string[] = [];

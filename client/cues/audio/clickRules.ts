@@ -1,5 +1,5 @@
-import type { CueAst } from "../parser/ast.ts";
-import { cueParameter } from "../parser/cueParameter.ts";
+import type { CueAst } from "../../parser/ast.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
 
 /** How a cue answers to clicks. */
 export type ClickKind =

@@ -1,7 +1,7 @@
+import { cueUid } from "../cueUid.ts";
+import { fireCue } from "../fireCue.ts";
+import { watchPresses } from "../presses.ts";
 import { answerTo, clickKindOf } from "./clickRules.ts";
-import { cueUid } from "./cueUid.ts";
-import { fireCue } from "./fireCue.ts";
-import { watchPresses } from "./presses.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";
 import { isSounding, stopOldestSound, togglePause } from "./sounds.ts";

@@ -1,7 +1,7 @@
-import type { CueAst, CueType } from "../parser/ast.ts";
-import { isAuthoredExtentGroup } from "../parser/authoredExtent.ts";
-import { cueParameter } from "../parser/cueParameter.ts";
-import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
+import type { CueAst, CueType } from "../../parser/ast.ts";
+import { isAuthoredExtentGroup } from "../../parser/authoredExtent.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
+import { measureSpan, type ScoreRuler, type WorldSpan } from "../../score/worldCoords.ts";
 import { soundStateOf } from "./soundState.ts";
 
 const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([

@@ -1,4 +1,4 @@
-import type { CueType } from "../parser/ast.ts";
+import type { CueType } from "../../parser/ast.ts";
 
 /**
  * The line that shows how far a cue's region reaches: dashes from the element to the region's end, where a bar

@@ -1,4 +1,4 @@
-import type { CueValue } from "../parser/ast.ts";
+import type { CueValue } from "../../parser/ast.ts";
 
 /**
  * What sounds under a cue's uid. Each engine of sound keeps its own voices and answers here for them, so that

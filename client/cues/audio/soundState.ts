@@ -1,4 +1,4 @@
-import type { CueAst } from "../parser/ast.ts";
+import type { CueAst } from "../../parser/ast.ts";
 
 /** What the cue engine and the sounds keep of an element whose cue sounds. */
 export interface SoundState {

@@ -1,12 +1,12 @@
-import { watchFrame } from "../core/frame.ts";
-import { announce } from "../core/windowEvents.ts";
-import type { CueAst, CueType } from "../parser/ast.ts";
-import { cueState } from "../state/cueState.ts";
-import { geometry } from "../state/geometry.ts";
-import { transport } from "../state/transport.ts";
-import { forgetPlace } from "./cuePlaces.ts";
-import { onCuesReleased, onMeasuring, onScanned } from "./cueRules.ts";
-import { cueUid } from "./cueUid.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { announce } from "../../core/windowEvents.ts";
+import type { CueAst, CueType } from "../../parser/ast.ts";
+import { cueState } from "../../state/cueState.ts";
+import { geometry } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { forgetPlace } from "../cuePlaces.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "../cueRules.ts";
+import { cueUid } from "../cueUid.ts";
 import { watchExtentDrag } from "./extentDrag.ts";
 import {
   bakeExtentLine,

@@ -1,5 +1,5 @@
-import type { CueAst, CueValue } from "../parser/ast.ts";
-import { cueUid } from "./cueUid.ts";
+import type { CueAst, CueValue } from "../../parser/ast.ts";
+import { cueUid } from "../cueUid.ts";
 import { soundStateOf } from "./soundState.ts";
 import { stopSounds } from "./sounds.ts";
 
