@@ -37,7 +37,10 @@ export function resolveScoreFileFromIdentity(files: readonly string[]): string |
 
 /** Learns the parts of a drawing that has just been mounted, and what this device chose before. */
 export function scanLayers(svg: SVGSVGElement): void {
-  const groups = [...svg.children].filter((child) => child instanceof SVGGElement);
+  // A layer that is pinned stands in a group of its own.
+  const groups = [
+    ...svg.querySelectorAll<SVGGElement>(":scope > g:not(.pin-wrapper), :scope > .pin-wrapper > g"),
+  ];
   const marked = groups.filter((group) => group.getAttribute("inkscape:groupmode") === "layer");
   layers = new Map();
   for (const group of marked.length > 0 ? marked : groups) {

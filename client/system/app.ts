@@ -14,6 +14,7 @@ import "../cues/notation/notationCue.ts";
 import "../cues/midiClicks.ts";
 import "../cues/osc/oscCue.ts";
 import "../cues/pause/followPause.ts";
+import "../cues/pinCues.ts";
 import "../cues/randomCue.ts";
 import "../cues/relayedCues.ts";
 import "../cues/repeats.ts";

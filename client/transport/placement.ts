@@ -14,12 +14,23 @@ interface RenderedSize {
   readonly height: number;
 }
 
+/** Where the drawing stands in its window, in px. */
+export interface PlacedScore {
+  readonly left: number;
+  readonly top: number;
+  /** `left`, or `top` of a vertical score. */
+  readonly along: number;
+  readonly width: number;
+  readonly windowWidth: number;
+  readonly windowHeight: number;
+}
+
+let placed: PlacedScore | null = null;
+let placedX = Number.NaN;
 let observed: SVGSVGElement | null = null;
 let rendered: RenderedSize | null = null;
 let container: RenderedSize | null = null;
 const sizeObserver = new ResizeObserver(forgetScoreSize);
-/** How far the stage is moved along the scroll axis, in px. */
-let along = 0;
 const placeListeners = new Set<() => void>();
 
 /** Runs each time the score has been placed, in the same step, for what is held against its movement. */
@@ -28,9 +39,14 @@ export function onPlaced(listener: () => void): () => void {
   return () => placeListeners.delete(listener);
 }
 
+/** How the score was placed last; null before the first time. */
+export function placedScore(): PlacedScore | null {
+  return placed;
+}
+
 /** Where the score was put last, in px along the scroll axis. */
 export function placedAlong(): number {
-  return along;
+  return placed?.along ?? 0;
 }
 
 /** The drawing, or what surrounds it, has another size: it is measured again before the next placement. */
@@ -57,7 +73,7 @@ export function scrollToPlayheadVisual(): void {
     return;
   }
   geometry.localScale = length / geometry.scoreWidth;
-  along = alongAxisOffset({
+  const along = alongAxisOffset({
     playheadX: transport.playheadX,
     scale: geometry.localScale,
     rendered: length,
@@ -69,6 +85,9 @@ export function scrollToPlayheadVisual(): void {
   geometry.scoreZoomPan = cross.pan;
   const [x, y] = vertical ? [cross.across, along] : [along, cross.across];
   stage.style.transform = `translate3d(${x}px, ${y}px, 0)`;
+  const { width: windowWidth, height: windowHeight } = container;
+  placed = { left: x, top: y, along, width: rendered.width, windowWidth, windowHeight };
+  placedX = transport.playheadX;
   placePlayheadLine(vertical);
   for (const listener of placeListeners) listener();
 }
@@ -97,8 +116,8 @@ function observeScoreSize(svg: SVGSVGElement): void {
 
 addEventListener("resize", forgetScoreSize, { passive: true });
 watchFrame("place", () => {
-  // A score at rest has a place in the new window as well.
-  if (!rendered) scrollToPlayheadVisual();
+  // A score at rest has a place in a new window as well, and where a script has set the playhead.
+  if (!rendered || transport.playheadX !== placedX) scrollToPlayheadVisual();
 });
 setScorePlacer({ place: scrollToPlayheadVisual, forgetSize: forgetScoreSize });
 publish({ scrollToPlayheadVisual });

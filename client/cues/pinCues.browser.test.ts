@@ -1,0 +1,96 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { runFrame } from "../core/frame.ts";
+import { makeScope } from "../core/scope.ts";
+import { geometry } from "../state/geometry.ts";
+import { replaceDrawingScope } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
+import { releasePin } from "../transport/pins/cuePin.ts";
+import { screenPinCount } from "../transport/pins/screenPins.ts";
+import { forgetScoreSize } from "../transport/placement.ts";
+import { relocate } from "../transport/relocate.ts";
+import "./pinCues.ts";
+import { updateCueElement } from "./registerCue.ts";
+import { openScore, play } from "./scoreForTests.ts";
+
+beforeEach(() => {
+  replaceDrawingScope(makeScope());
+  transport.isPlaying = true;
+});
+afterEach(() => {
+  transport.isPlaying = false;
+});
+
+/** Left, top and width in the score's window, in px. */
+function onScreen(element: Element): number[] {
+  const { left, top, width } = element.getBoundingClientRect();
+  const window = geometry.scoreContainer!.getBoundingClientRect();
+  return [left - window.left, top - window.top, width].map((px) => Math.round(px * 10) / 10);
+}
+
+test.each([
+  ["rightwards", false, (x: number) => x],
+  ["leftwards", true, (x: number) => 1000 - x],
+])("a score read %s holds an element at its edge until the release comes", async (_, reversed, along) => {
+  const svg = await openScore(
+    `<g transform="scale(2)">
+      <rect id="box" data-velmora="pin(edge:start, glide:0, until:'go&quot;]')" x="${along(300) / 2 - 10}" width="20" height="10"/>
+    </g>
+    <rect id='go"]' x="${along(500) - 5}" width="10" height="10"/>`,
+    { scrollReversed: reversed },
+  );
+  const box = svg.querySelector("#box")!;
+  const [atEdge, step] = reversed ? [256, 10] : [24, -10];
+  play(along(290), along(310), along(400));
+  expect(onScreen(box)).toEqual([atEdge, expect.any(Number), 20]);
+  play(along(499));
+  expect(onScreen(box)[0]).toBe(atEdge);
+  expect(box.closest("[data-pin-held]")).not.toBeNull();
+
+  play(along(499), along(501));
+  const before = onScreen(box)[0]!;
+  play(along(521));
+  expect(onScreen(box)[0]).toBeCloseTo(before + step);
+  play(along(700));
+  expect(box.closest("[transform^=translate]")).toBeNull();
+});
+
+test("an element on the screen keeps its place and size, whatever the score does", async () => {
+  const svg = await openScore(
+    `<g transform="translate(30 10) rotate(90)">
+      <rect id="title" data-velmora="pin(viewport:topright, size:20, opacity:0.5)" x="500" width="20" height="40"/>
+    </g>`,
+  );
+  const title = svg.querySelector("#title")!;
+  await runFrame(0);
+  const place = [216, 24, 60];
+  expect(onScreen(title)).toEqual(place);
+  svg.style.width = "1500px";
+  svg.style.height = "150px";
+  geometry.scoreZoomPan = 40;
+  forgetScoreSize();
+  play(300, 310);
+  expect(onScreen(title)).toEqual(place);
+  relocate({ x: 150, cause: "rewind" });
+  await runFrame(0);
+  expect(onScreen(title)).toEqual(place);
+});
+
+test("another cue's pin lets go by the cue's uid, and follows the cue when it is edited", async () => {
+  const svg = await openScore(
+    `<rect id="r1" data-velmora="text(value:a, uid:words, pin:30)" x="100" width="20" height="20"/>`,
+  );
+  const element = svg.querySelector("#r1")!;
+  play(90, 115);
+  expect(releasePin("words")).toBe(1);
+  updateCueElement(element, "text(value:a)");
+  expect(element.parentElement).toBe(svg);
+  expect(releasePin("words")).toBe(0);
+});
+
+test("the next score begins without pins", async () => {
+  await openScore(`<rect data-velmora="pin(uid:a)" width="9" height="9"/>
+    <rect data-velmora="pin(viewport:middle)" width="9" height="9"/>`);
+  expect([screenPinCount(), releasePin("a")]).toEqual([1, 1]);
+  replaceDrawingScope(makeScope());
+  expect([screenPinCount(), releasePin("a")]).toEqual([0, 0]);
+});

@@ -1,0 +1,198 @@
+import { clearWithDrawing } from "../../control/drawingCleanup.ts";
+import { geometry } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { onPlaced, placedScore } from "../placement.ts";
+import { onRelocate } from "../relocate.ts";
+import { forgetPinHome, type PinHome, pinHomeOf } from "./pinHome.ts";
+import { findReleasePoint, type PinOptions, pinUidFor, readManner } from "./pinOptions.ts";
+import {
+  isPassed,
+  movePin,
+  type PinRule,
+  type PinState,
+  type PinView,
+  releasedState,
+  WAITING,
+} from "./pinRules.ts";
+import { unwrapPinned, wrapPinned } from "./pinWrapper.ts";
+import { forgetScreenPin, placeScreenPins, registerScreenPin, resetScreenPins } from "./screenPins.ts";
+
+/**
+ * Holds elements of the score in view while the rest scrolls on: at the playhead or at an edge of the window, for
+ * some seconds or until a release point is passed. The score carries them along, and they are moved back by as much
+ * in the same step.
+ */
+interface Pin {
+  readonly wrapper: SVGGElement;
+  readonly unit: PinHome["unit"];
+  readonly rule: PinRule;
+  readonly uid: string | null;
+  state: PinState;
+}
+
+interface ReleasePoint {
+  /** World position of its middle. */
+  readonly x: number;
+  /** The pin that it lets go. */
+  readonly uid: string;
+  /** The element whose cue asked for it. */
+  readonly askedBy: Element;
+  isPassed: boolean;
+}
+
+const EDGE_MARGIN_PX = 24;
+/** A page that stalled has held its pins for no longer than this. */
+const LONGEST_STEP_MS = 100;
+
+const pins = new Map<Element, Pin>();
+const releases = new Map<Element, ReleasePoint>();
+const joinDrawing = clearWithDrawing(() => {
+  pins.clear();
+  releases.clear();
+});
+/** When the pins were last looked at; null unless the score was playing then. */
+let lastLook: number | null = null;
+
+/** Pins an element, once. Without a time above 0 it is held until something lets it go. */
+export function registerPin(
+  element: Element | null,
+  seconds?: number | null,
+  options: PinOptions = {},
+): void {
+  if (!element || pins.has(element)) return;
+  if (options.viewport !== undefined) {
+    registerScreenPin(element, options);
+    return;
+  }
+  const home = pinHomeOf(element);
+  if (!home) return;
+  const durationMs = seconds && seconds > 0 ? seconds * 1000 : Number.POSITIVE_INFINITY;
+  const rule = { home: home.span, durationMs, ...readManner(options) };
+  const uid = pinUidFor(element, options);
+  joinDrawing();
+  pins.set(element, { wrapper: wrapPinned(element), unit: home.unit, rule, uid, state: WAITING });
+  console.log(`[cuePin] registered uid=${uid ?? "(none)"} edge=${rule.edge} ms=${durationMs}`);
+  if (options.until && uid) releaseAt(options.until, uid, element, rule);
+}
+
+function releaseAt(name: string, uid: string, element: Element, { durationMs }: PinRule): void {
+  const point = findReleasePoint(element, name);
+  if (point) {
+    registerPinRelease(point, uid, element);
+    return;
+  }
+  const end = Number.isFinite(durationMs) ? "rewind or dur" : "rewind";
+  console.warn(`[cuePin] until:${name} — no element with that id or uid; pin will only release on ${end}`);
+}
+
+/** The element lets go of a pin as its middle meets the playhead. It does so for one uid only, the first. */
+export function registerPinRelease(
+  element: Element | null,
+  uid: string | undefined,
+  askedBy = element,
+): void {
+  if (!element || !askedBy || !uid) return;
+  const known = releases.get(element);
+  if (known && known.uid !== uid)
+    console.warn(`[cuePin] uid=${uid}: its release point releases uid=${known.uid} already`);
+  if (known) return;
+  const home = pinHomeOf(element);
+  if (!home) {
+    console.warn(`[cuePin] uid=${uid}: its release point is not shown, so nothing releases it there`);
+    return;
+  }
+  joinDrawing();
+  const x = (home.span.start + home.span.end) / 2;
+  releases.set(element, { x, uid, askedBy, isPassed: false });
+}
+
+/** Lets go of every pin of this uid now. Answers how many were held or waiting to be. */
+export function releasePin(uid: string): number {
+  const view = readView(0);
+  const called = [...pins.values()].filter(
+    ({ uid: own, state }) => own === uid && (state.phase === "pinned" || state.phase === "waiting"),
+  );
+  if (!view) return 0;
+  for (const pin of called) show(pin, releasedState(pin.rule, pin.state, view));
+  const skipped = called.filter(({ state }) => state.phase === "skipped").length;
+  if (called.length > skipped) console.log(`[cuePin] uid=${uid}: ${called.length - skipped} let go`);
+  if (skipped > 0) {
+    console.warn(
+      `[cuePin] uid=${uid}: ${skipped} not held yet at the release point - skipped the hold. Move it earlier, or the release later, to give it room.`,
+    );
+  }
+  return called.length;
+}
+
+/** Follows the score. It may run as often as the score moves: only playing time counts. */
+export function updatePins(): void {
+  placeScreenPins();
+  if (pins.size === 0 && releases.size === 0) return;
+  const view = readView(playingTime());
+  if (!view) return;
+  for (const point of releases.values()) {
+    const isNowPassed = isPassed(point.x, view);
+    if (isNowPassed && !point.isPassed) releasePin(point.uid);
+    point.isPassed = isNowPassed;
+  }
+  for (const pin of pins.values()) show(pin, movePin(pin.rule, pin.state, view));
+}
+
+/** Puts everything back where it was drawn, ready for the next time through. */
+export function clearAllPins(): void {
+  for (const pin of pins.values()) show(pin, WAITING);
+  for (const point of releases.values()) point.isPassed = false;
+  resetScreenPins();
+}
+
+/** Takes back what the element's own cues have asked for. */
+export function unregisterPin(element: Element): void {
+  const pin = pins.get(element);
+  if (pin) unwrapPinned(pin.wrapper);
+  pins.delete(element);
+  for (const [at, { askedBy }] of releases) if (askedBy === element) releases.delete(at);
+  forgetPinHome(element);
+  forgetScreenPin(element);
+}
+
+function playingTime(): number {
+  const now = performance.now();
+  const before = lastLook;
+  lastLook = transport.isPlaying && !transport.isSeeking ? now : null;
+  return lastLook === null || before === null ? 0 : Math.min(now - before, LONGEST_STEP_MS);
+}
+
+function readView(stepMs: number): PinView | null {
+  const score = placedScore();
+  const { scrollMode, scrollReversed, localScale } = geometry;
+  if (!score || !localScale) return null;
+  const length = scrollMode === "vertical" ? score.windowHeight : score.windowWidth;
+  return {
+    playheadX: transport.playheadX,
+    reversed: scrollReversed,
+    isPlaying: transport.isPlaying && !transport.isSeeking,
+    stepMs,
+    window: { start: -score.along / localScale, end: (length - score.along) / localScale },
+    margin: EDGE_MARGIN_PX / localScale,
+  };
+}
+
+function show(pin: Pin, next: PinState): void {
+  const { wrapper, unit, state } = pin;
+  pin.state = next;
+  if (next === state) return;
+  if (next.phase === "pinned") wrapper.setAttribute("data-pin-held", "1");
+  else wrapper.removeAttribute("data-pin-held");
+  if (next.phase === "pinned" || next.phase === "drifting") {
+    wrapper.setAttribute("transform", `translate(${next.shift * unit.x} ${next.shift * unit.y})`);
+  } else {
+    wrapper.removeAttribute("transform");
+  }
+}
+
+onPlaced(updatePins);
+onRelocate(({ cause }) => {
+  if (cause !== "rewind") return;
+  clearAllPins();
+  updatePins();
+});

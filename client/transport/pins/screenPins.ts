@@ -1,0 +1,146 @@
+import { clearWithDrawing } from "../../control/drawingCleanup.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
+import { placedScore } from "../placement.ts";
+import type { PinOptions } from "./pinOptions.ts";
+import { unwrapPinned, wrapPinned } from "./pinWrapper.ts";
+import {
+  type AffineMatrix,
+  type Box,
+  composeMatrix,
+  fitMatrix,
+  invertMatrix,
+  placeRect,
+  readPinSize,
+  SCREEN_ANCHORS,
+  type ScreenPlace,
+} from "./screenRules.ts";
+
+/**
+ * Holds an element at its place and size on the screen, whatever the score under it does. It stays in the drawing:
+ * its group undoes what zoom, pan and playhead do to everything else.
+ */
+interface ScreenPin {
+  readonly element: Element;
+  readonly wrapper: SVGGElement;
+  readonly place: ScreenPlace;
+  /** A page lies still over the score. */
+  readonly isOnScore: boolean;
+  /** The element as drawn, in the coordinates of the wrapper's parent; null until it can be measured. */
+  natural: Box | null;
+  /** From there to the score, whose width is 1; on a page, to the screen. */
+  frame: AffineMatrix | null;
+  written: string;
+}
+
+const DEFAULT_SCREEN_MARGIN = 24;
+
+const screenPins = new Map<Element, ScreenPin>();
+const joinDrawing = clearWithDrawing(() => screenPins.clear());
+/** Not looked at since they were registered or reset. */
+const unseen = new Set<ScreenPin>();
+let nextToSee = 0;
+
+export const screenPinCount = (): number => screenPins.size;
+
+export function registerScreenPin(element: Element, options: PinOptions): void {
+  if (screenPins.has(element)) return;
+  joinDrawing();
+  const wrapper = wrapPinned(element);
+  wrapper.classList.add("pin-viewport");
+  // It never leaves the screen, so its animations go on.
+  wrapper.setAttribute("data-pin-held", "1");
+  const opacity = Number.parseFloat(options.opacity ?? "");
+  if (Number.isFinite(opacity)) wrapper.style.opacity = String(Math.min(1, Math.max(0, opacity)));
+  const place = readPlace(options);
+  const isOnScore = element.closest("#scrollStage") !== null;
+  const pin = { element, wrapper, place, isOnScore, natural: null, frame: null, written: "" };
+  screenPins.set(element, pin);
+  unseen.add(pin);
+  console.log(`[cuePin] viewport pin anchor=${place.anchor} ${element.id || "(unnamed)"}`);
+}
+
+/** Puts each back to its place on the screen, without reading the layout. */
+export function placeScreenPins(): void {
+  for (const pin of screenPins.values()) place(pin);
+}
+
+/** Has them measured again. */
+export function resetScreenPins(): void {
+  for (const pin of screenPins.values()) {
+    pin.natural = null;
+    unseen.add(pin);
+  }
+}
+
+export function forgetScreenPin(element: Element): void {
+  const pin = screenPins.get(element);
+  if (pin) unwrapPinned(pin.wrapper);
+  screenPins.delete(element);
+}
+
+function readPlace({ viewport, size, margin }: PinOptions): ScreenPlace {
+  const name = viewport?.toLowerCase() || "center";
+  const isKnown = SCREEN_ANCHORS.includes(name);
+  if (!isKnown) {
+    const known = SCREEN_ANCHORS.join(", ");
+    console.warn(`[cuePin] viewport:${name} is not an anchor — using center. One of: ${known}`);
+  }
+  return {
+    anchor: isKnown ? name : "center",
+    size: readPinSize(size),
+    margin: margin !== undefined && Number.isFinite(margin) ? margin : DEFAULT_SCREEN_MARGIN,
+  };
+}
+
+/** The new ones, and one of the others: what surrounds a pin may have moved, or been hidden until now. */
+function lookAtSome(): void {
+  const all = [...screenPins.values()];
+  nextToSee = (nextToSee + 1) % (all.length || 1);
+  const due = new Set([...unseen, ...all.slice(nextToSee, nextToSee + 1)]);
+  unseen.clear();
+  for (const pin of due) {
+    if (pin.element.isConnected) measure(pin);
+    else screenPins.delete(pin.element);
+  }
+  for (const pin of due) place(pin);
+}
+
+function measure(pin: ScreenPin): void {
+  const drawing = drawingOf(pin.element);
+  const { parentNode } = pin.wrapper;
+  if (!drawing || !(parentNode instanceof SVGGraphicsElement)) return;
+  if (!pin.natural) {
+    const box = pin.wrapper.getBBox();
+    pin.natural = box.width > 0 && box.height > 0 ? box : null;
+  }
+  pin.frame = pin.isOnScore ? inScoreWidths(drawing, svgLocalMatrix(parentNode)) : parentNode.getScreenCTM();
+}
+
+function inScoreWidths({ viewBox }: SVGSVGElement, matrix: AffineMatrix | null): AffineMatrix | null {
+  const { x, y, width } = viewBox.baseVal;
+  const unit = 1 / width;
+  return matrix && composeMatrix({ a: unit, b: 0, c: 0, d: unit, e: -x * unit, f: -y * unit }, matrix);
+}
+
+function place(pin: ScreenPin): void {
+  const score = placedScore();
+  if (!pin.natural || !pin.frame || (pin.isOnScore && !score)) return;
+  const [width, height] = score ? [score.windowWidth, score.windowHeight] : [innerWidth, innerHeight];
+  const target = placeRect(pin.natural, { x: 0, y: 0, width, height }, pin.place);
+  const toScreen =
+    pin.isOnScore && score
+      ? composeMatrix({ a: score.width, b: 0, c: 0, d: score.width, e: score.left, f: score.top }, pin.frame)
+      : pin.frame;
+  const fromScreen = invertMatrix(toScreen);
+  if (!fromScreen) return;
+  const { a, b, c, d, e, f } = composeMatrix(fromScreen, fitMatrix(pin.natural, target));
+  const text = `matrix(${a} ${b} ${c} ${d} ${e} ${f})`;
+  if (!Number.isFinite(a + e) || text === pin.written) return;
+  pin.wrapper.setAttribute("transform", text);
+  pin.written = text;
+}
+
+watchFrame("labels", lookAtSome);
+publish({ screenPinCount });
