@@ -13,7 +13,6 @@ import { type Measure, type Measures, percentile } from "./measure.ts";
 import { type CountingPage, openCountingPage } from "./room/countingPage.ts";
 
 const PAGES = 30;
-const SECONDS = 5;
 
 /** What runs in a thread of its own, so that one side does not take the other's time. */
 type Part =
@@ -64,29 +63,30 @@ async function gatherCrowd(port: number, inkBytes: number): Promise<number> {
     const stream = () => setInterval(() => page.say(pointer(`Page ${at}`, Math.random())), 1000 / 30);
     setTimeout(stream, at);
   }
-  if (inkBytes > 0) void drawInk(port, inkBytes);
+  if (inkBytes > 0) await drawInk(port, inkBytes);
   return 0;
 }
 
+/** The list is there from earlier; each save brings one new stroke, as while somebody draws. */
 async function drawInk(port: number, inkBytes: number): Promise<void> {
   const stroke = { scope: "shared", updatedAt: 1, points: Array.from({ length: 500 }, () => Math.random()) };
   const count = Math.ceil(inkBytes / JSON.stringify(stroke).length);
   const items = Array.from({ length: count }, (_, at) => ({ id: `stroke-${at}`, ...stroke }));
-  for (let round = 0; ; round++) {
-    const began = performance.now();
-    // The first save fills the list; from then on each brings one new stroke, as while somebody draws.
-    items.push({ id: `new-${round}`, ...stroke });
-    const removed = round === 0 ? undefined : [];
-    const body = JSON.stringify({ version: 1, savedAt: Date.now(), items, removed });
-    const headers = { "content-type": "application/json" };
+
+  async function save(removed?: string[]): Promise<void> {
     const reply = await fetch(`http://127.0.0.1:${port}/api/annotations/Tide`, {
       method: "POST",
-      headers,
-      body,
+      headers: { "content-type": "application/json" },
+      body: JSON.stringify({ version: 1, savedAt: Date.now(), items, removed }),
     });
     if (!reply.ok) throw new Error(`The ink was not saved: ${await reply.text()}`);
-    await new Promise((done) => setTimeout(done, began + 1000 - performance.now()));
   }
+
+  await save();
+  setInterval(() => {
+    items.push({ id: `new-${items.length}`, ...stroke });
+    void save([]);
+  }, 1000);
 }
 
 async function start(role: Part) {
@@ -146,11 +146,11 @@ async function messagesPerSecond(port: number, pages: CountingPage[], round: num
 
 async function clockAnswers(projectsDir: string): Promise<Measure[]> {
   const room = await start({ part: "room", projectsDir });
-  const idle = percentile(await answerTimes(room.port), 0.99);
+  const idle = await slowestAnswers(room.port);
   const found: Measure[] = [];
   for (const inkBytes of [0, 9_000_000]) {
     const crowd = await start({ part: "crowd", port: room.port, inkBytes });
-    const slow = percentile(await answerTimes(room.port), 0.99);
+    const slow = await slowestAnswers(room.port);
     await crowd.end();
     found.push({
       what: `clock answers while ${PAGES} pages stream${inkBytes > 0 ? " and 9 MB of ink are saved" : ""}`,
@@ -226,18 +226,26 @@ function usedMemory(): number {
   return process.memoryUsage().heapUsed;
 }
 
-/** How long the answers to clock questions took, in ms, with a question every 10 ms. */
-async function answerTimes(port: number): Promise<number[]> {
+/**
+ * Within how many ms 99 of 100 answers to clock questions come, with a question every 10 ms. The middle of five
+ * spells counts: what else the machine does falls into some of them.
+ */
+async function slowestAnswers(port: number): Promise<number> {
   const page = await connect(port);
-  const times: number[] = [];
+  let times: number[] = [];
   page.on("message", (data) => {
     const now = performance.now();
     const text = String(data);
     if (text.startsWith('{"type":"time_pong"')) times.push(now - JSON.parse(text).t0);
   });
   const asking = setInterval(() => page.send(writeMessage("time_ping", { t0: performance.now() })), 10);
-  await new Promise((done) => setTimeout(done, SECONDS * 1000));
+  const spells: number[] = [];
+  for (let spell = 0; spell < 5; spell++) {
+    times = [];
+    await new Promise((done) => setTimeout(done, 2000));
+    spells.push(percentile(times, 0.99));
+  }
   clearInterval(asking);
   page.close();
-  return times;
+  return percentile(spells, 0.5);
 }
