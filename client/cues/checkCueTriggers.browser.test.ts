@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
+import { relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
 import { checkCueTriggers, onRegionEnd, onUnwind } from "./checkCueTriggers.ts";
 import { registerCueHandler } from "./handlers.ts";
@@ -72,6 +73,20 @@ test("a sound begins with its region and ends with it, however fast the playhead
   // Landed upon, it waits until the playhead comes in from outside.
   expect(heardSince(() => jump(150))).toEqual([]);
   expect(heardSince(() => play(250))).toEqual(["wide ends"]);
+});
+
+test("a slow page meets cues in the order of the score, and none behind a jump", async () => {
+  registerCueHandler("cueStopwatch", () => {
+    heard.push("jump");
+    relocate({ x: 20, cause: "cue" });
+  });
+  await openScore(
+    cue("behind", 131, 5, "text(value:hi)") +
+      cue("second", 120, 5, "osc(addr:a)") +
+      cue("jump", 130, 5, "stopwatch()") +
+      cue("first", 110, 5, "text(value:hi)"),
+  );
+  expect(heardSince(() => play(100, 180))).toEqual(["first", "second", "jump"]);
 });
 
 test("an animation returns to its start when the playhead comes back before it", async () => {

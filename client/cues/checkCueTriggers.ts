@@ -5,13 +5,12 @@ import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { isOnCoveredGround, onRelocate } from "../transport/relocate.ts";
 import {
-  type CrossingRule,
-  crossesBack,
-  crossesForward,
   crossingRuleOf,
   type Edges,
   isInside,
-  meetsRegion,
+  type Meeting,
+  type MeetingRule,
+  meetingOf,
   reverseEdgeOf,
   unwindsWithPlayhead,
 } from "./crossing.ts";
@@ -22,13 +21,16 @@ import { fireCue } from "./fireCue.ts";
 const COOLDOWN_MS = 80;
 
 /** What the detector remembers of a cue between frames; forgotten at every jump. */
-interface Watched {
-  readonly rule: CrossingRule;
-  readonly reverseEdge: keyof Edges | undefined;
+interface Watched extends MeetingRule {
   readonly unwinds: boolean;
   edges: Edges;
   inside: boolean;
   firedAt: number;
+}
+
+interface MetCue extends Meeting {
+  readonly entry: CueEntry;
+  readonly known: Watched;
 }
 
 /** Says what it has taken back, such as "reset 2 animations"; undefined when there was nothing. */
@@ -62,11 +64,14 @@ export function checkCueTriggers(): void {
   for (const check of checks) check();
   const { cues } = cueState;
   refreshPlaces(cues);
+  const met: MetCue[] = [];
   for (const entry of cues) {
-    const now = edgesOf(entry);
-    if (now) checkEntry(entry, now);
-    else watched.delete(entry);
+    const cue = look(entry);
+    if (cue) met.push(cue);
   }
+  // In the order of the score, so that a slow page does as a fast one; whatever lies behind a jump is not met.
+  const beforeJump = watched;
+  for (const cue of met.sort((a, b) => b.ago - a.ago)) if (watched === beforeJump) answer(cue);
 }
 
 /** Forgets where every cue was: those passed stay silent, those ahead fire when they are reached. */
@@ -80,37 +85,60 @@ export function resetTriggeredCues(): void {
   cueState.triggeredCues.clear();
 }
 
-function checkEntry(entry: CueEntry, now: Edges): void {
+function look(entry: CueEntry): MetCue | null {
+  const now = edgesOf(entry);
   const known = watched.get(entry);
+  if (!now) {
+    if (known?.inside) endRegion(entry);
+    watched.delete(entry);
+    return null;
+  }
   if (!known) {
     watched.set(entry, firstSightOf(entry, now));
-    return;
+    return null;
   }
   const before = known.edges;
   known.edges = now;
-  if (known.rule === "region") checkRegion(entry, known, meetsRegion(before, now));
-  else if (known.rule === "edge") checkEdges(entry, known, before, now);
   if (known.unwinds && now.leading > 0 && before.leading <= 0) unwind(entry);
+  const meeting = meetingOf(known, before, now);
+  return meeting && { ...meeting, entry, known };
 }
 
 /** Nothing fires yet. But a jump may have landed before a cue that is still at work. */
 function firstSightOf(entry: CueEntry, edges: Edges): Watched {
   const rule = crossingRuleOf(entry.ast);
-  const inside = isInside(edges);
+  const inside = rule === "region" && isInside(edges);
   const unwinds = unwindsWithPlayhead(entry.ast);
   if (unwinds && edges.leading > 0) unwind(entry);
-  if (rule === "region" && inside) cueState.triggeredCues.add(entry.key);
+  if (inside) cueState.triggeredCues.add(entry.key);
   return { rule, reverseEdge: reverseEdgeOf(entry.ast), unwinds, edges, inside, firedAt: -COOLDOWN_MS };
 }
 
-function checkRegion(entry: CueEntry, known: Watched, inside: boolean): void {
-  if (inside === known.inside) return;
-  known.inside = inside;
-  if (!inside) {
-    cueState.triggeredCues.delete(entry.key);
-    for (const end of regionEnds) end(entry);
-    return;
+function answer({ kind, entry, known }: MetCue): void {
+  const { triggeredCues } = cueState;
+  switch (kind) {
+    case "enter":
+      known.inside = true;
+      enterRegion(entry, known);
+      break;
+    case "leave":
+      known.inside = false;
+      endRegion(entry);
+      break;
+    case "reach":
+      if (isRepeatingNavigation(entry)) fire(entry);
+      else if (!triggeredCues.has(entry.key)) {
+        triggeredCues.add(entry.key);
+        fire(entry);
+      }
+      break;
+    case "come back":
+      fire(entry);
+      triggeredCues.delete(entry.key);
   }
+}
+
+function enterRegion(entry: CueEntry, known: Watched): void {
   const time = performance.now();
   const isMessage = entry.ast.type === "cueOsc" || entry.ast.type === "cueMidi";
   if (isMessage && time - known.firedAt < COOLDOWN_MS) return;
@@ -119,18 +147,9 @@ function checkRegion(entry: CueEntry, known: Watched, inside: boolean): void {
   fire(entry);
 }
 
-function checkEdges(entry: CueEntry, known: Watched, before: Edges, now: Edges): void {
-  if (crossesForward(before, now)) {
-    if (isRepeatingNavigation(entry)) fire(entry);
-    else if (!cueState.triggeredCues.has(entry.key)) {
-      cueState.triggeredCues.add(entry.key);
-      fire(entry);
-    }
-  }
-  if (known.reverseEdge && crossesBack(before, now, known.reverseEdge)) {
-    fire(entry);
-    cueState.triggeredCues.delete(entry.key);
-  }
+function endRegion(entry: CueEntry): void {
+  cueState.triggeredCues.delete(entry.key);
+  for (const end of regionEnds) end(entry);
 }
 
 function isRepeatingNavigation({ ast }: CueEntry): boolean {

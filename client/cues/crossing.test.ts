@@ -5,6 +5,7 @@ import {
   crossesForward,
   crossingRuleOf,
   isInside,
+  meetingOf,
   reverseEdgeOf,
   unwindsWithPlayhead,
 } from "./crossing.ts";
@@ -26,6 +27,17 @@ test("backward play meets the trailing edge first", () => {
   expect(crossesBack(at(-30), at(-10), "leading")).toBe(false);
   expect(crossesBack(at(-10), at(2), "leading")).toBe(true);
   expect([at(1), at(0), at(-20), at(-21)].map(isInside)).toEqual([false, true, true, false]);
+});
+
+test.each([
+  ["comes in from before", false, 3, -4, { kind: "enter", ago: 4 }],
+  ["comes in from behind", false, -23, -12, { kind: "enter", ago: 8 }],
+  ["passes at once", false, 3, -50, { kind: "enter", ago: 50 }],
+  ["stays inside", true, -3, -15, null],
+  ["leaves it behind", true, -3, -25, { kind: "leave", ago: 5 }],
+  ["goes back before it", true, -3, 2, { kind: "leave", ago: 2 }],
+] as const)("the playhead %s", (_, inside, before, now, meeting) => {
+  expect(meetingOf({ rule: "region", reverseEdge: undefined, inside }, at(before), at(now))).toEqual(meeting);
 });
 
 test.each([

@@ -87,3 +87,39 @@ export function meetsRegion(before: Edges, now: Edges): boolean {
     (before.trailing < 0 && now.leading > 0)
   );
 }
+
+/** What has happened between the playhead and a cue since the last look. */
+export interface Meeting {
+  readonly kind: "reach" | "enter" | "leave" | "come back";
+  /** World units that the playhead has gone on since. */
+  readonly ago: number;
+}
+
+export interface MeetingRule {
+  readonly rule: CrossingRule;
+  readonly reverseEdge: keyof Edges | undefined;
+  /** The playhead was inside the region at the last look. */
+  readonly inside: boolean;
+}
+
+export function meetingOf(
+  { rule, reverseEdge, inside }: MeetingRule,
+  before: Edges,
+  now: Edges,
+): Meeting | null {
+  const forwards = now.leading < before.leading;
+  const since = (edge: keyof Edges) => (forwards ? -now[edge] : now[edge]);
+  switch (rule) {
+    case "none":
+      return null;
+    case "region": {
+      const isIn = meetsRegion(before, now);
+      if (isIn === inside) return null;
+      return { kind: isIn ? "enter" : "leave", ago: since(isIn === forwards ? "leading" : "trailing") };
+    }
+    case "edge":
+      if (crossesForward(before, now)) return { kind: "reach", ago: since("leading") };
+      if (!reverseEdge || !crossesBack(before, now, reverseEdge)) return null;
+      return { kind: "come back", ago: since(reverseEdge) };
+  }
+}

@@ -107,7 +107,8 @@ function removeLine(element: Element): void {
   shown.delete(element);
 }
 
-function setExtent(element: Element, extent: number): void {
+/** Sets how wide the region is, in units of the element's parent, also for what draws an extent of its own. */
+export function setExtent(element: Element, extent: number): void {
   const state = soundStateOf(element);
   const hasChanged = state.extent !== null && state.extent !== extent;
   state.extent = extent;
