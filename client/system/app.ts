@@ -33,6 +33,7 @@ import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { initPlayheadOffset } from "../score/playheadOffset.ts";
 import { initScoreZoom } from "../score/scoreZoom.ts";
 import { isScoreView } from "../state/view.ts";
+import { initConnectionsButton } from "./connectionsViewButton.ts";
 import { initPage } from "./initPage.ts";
 import { initTransport } from "./initTransport.ts";
 import { initView } from "./initView.ts";
@@ -59,6 +60,7 @@ if (isScoreView()) {
   localProjectFS.close();
   initPlayheadOffset();
   initScoreZoom();
+  initConnectionsButton();
   void populateProjectMenu();
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);
   startFrames();

@@ -1,0 +1,2 @@
+/** What project scripts import of the animations. */
+export { scanAnimations as animationAssign } from "../score/cueKeepers.ts";

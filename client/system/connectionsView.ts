@@ -1,0 +1,48 @@
+import { getEdges } from "../control/edges.ts";
+import { getUnresolvedRefs } from "../control/refs.ts";
+import { element } from "../core/element.ts";
+import { watchFrame } from "../core/frame.ts";
+import { makeScope, type Scope } from "../core/scope.ts";
+import { drawingScope } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
+import { pausePlayback, startPlayback } from "../transport/playback.ts";
+import { makeConnectionLines } from "./connectionsViewLines.ts";
+import { makeConnectionList } from "./connectionsViewList.ts";
+import { holdFocus } from "./dialogFocus.ts";
+
+/** Shows what drives what in the open score, as lines over it and as a list. Playback waits meanwhile. */
+let view: Scope | null = null;
+
+export function toggleConnectionsView(): void {
+  if (view) view.dispose();
+  else view = openView();
+}
+
+function openView(): Scope {
+  const scope = drawingScope()?.child() ?? makeScope();
+  const edges = getEdges();
+  const lines = makeConnectionLines(edges);
+  const list = makeConnectionList(edges, getUnresolvedRefs(), lines.pick, scope.dispose);
+  const layer = element("div", { id: "connections-view" }, lines.node, list);
+  document.body.append(layer);
+  scope.add(() => {
+    layer.remove();
+    view = null;
+  });
+  scope.add(watchFrame("labels", lines.draw));
+  scope.add(holdPlayback());
+  scope.add(holdFocus(list, scope.dispose));
+  // For when the focus has gone to the bars.
+  addEventListener("keydown", ({ key }) => key === "Escape" && scope.dispose(), { signal: scope.signal });
+  return scope;
+}
+
+/** The answer lets playback go on, unless somebody has moved the playhead meanwhile. */
+function holdPlayback(): () => void {
+  if (!transport.isPlaying) return () => {};
+  pausePlayback();
+  const { playheadX } = transport;
+  return () => {
+    if (!transport.isPlaying && transport.playheadX === playheadX) startPlayback();
+  };
+}
