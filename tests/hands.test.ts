@@ -60,3 +60,47 @@ test("a finger moves the score like paper, the room follows to where it ends, an
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3), { timeout: 10_000 });
   expect(ticks().slice(0, 3)).toEqual([next, next + 1, next + 2]);
 });
+
+test("a mouse takes a playing room back, and every note from there on is heard once", async () => {
+  // The first page to come is the one that speaks to outside software.
+  await enter(390, 844);
+  const laptop = await enter(1440, 900);
+  await laptop.click("#toggle-button");
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(6), { timeout: 15_000 });
+
+  await laptop.mouse.move(400, 450);
+  await laptop.mouse.down();
+  for (let x = 420; x <= 1400; x += 20) await laptop.mouse.move(x, 450);
+  const heard = ticks().length;
+  const end = await playheadOf(laptop);
+  await laptop.waitForTimeout(150);
+  await laptop.mouse.up();
+  const next = Math.floor(end / 100) + 1;
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 4), { timeout: 15_000 });
+  expect(ticks().slice(heard, heard + 4)).toEqual([next, next + 1, next + 2, next + 3]);
+});
+
+/** How far down the drawing a place of the screen lies, from 0 to 1. */
+const shareAt = (page: Page, y: number) =>
+  page.evaluate((at) => {
+    const { top, height } = document.querySelector("#scoreContainer svg")!.getBoundingClientRect();
+    return (at - top) / height;
+  }, y);
+
+test("two fingers enlarge the score about themselves, and the one that is left moves nothing", async () => {
+  const phone = await enter(390, 844);
+  const fingers = await fingersOn(phone);
+  const before = await shareAt(phone, 300);
+  await fingers.press([0, 200, 250], [1, 200, 350]);
+  for (let out = 5; out <= 50; out += 5) await fingers.move([0, 200, 250 - out], [1, 200, 350 + out]);
+  expect(await read(phone, "scoreZoom")).toBeCloseTo(2);
+  expect(await shareAt(phone, 300)).toBeCloseTo(before, 2);
+
+  await fingers.lift([1, 200, 400]);
+  for (let x = 180; x >= 60; x -= 20) await fingers.move([0, x, 200]);
+  await fingers.lift([0, 60, 200]);
+  expect(await playheadOf(phone)).toBe(0);
+  await phone.reload();
+  await phone.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  expect(await read(phone, "scoreZoom")).toBeCloseTo(2);
+});
