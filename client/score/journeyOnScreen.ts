@@ -1,4 +1,5 @@
 import type { ObservedAnimation } from "./offscreenRules.ts";
+import { screenMatrix } from "./svgCoords.ts";
 
 /** A waypoint this far outside the window, in px, still has its object partly inside. */
 const WAYPOINT_MARGIN = 60;
@@ -37,7 +38,7 @@ function isWaypointOnScreen(element: SVGGraphicsElement, waypoint: unknown): boo
   if (waypoint.length < 2) return false;
   const parent =
     element.parentNode instanceof SVGGraphicsElement ? element.parentNode : element.ownerSVGElement;
-  const matrix = parent?.getScreenCTM();
+  const matrix = screenMatrix(parent);
   if (!matrix) return false;
   const { x, y } = new DOMPoint(Number(waypoint[0]), Number(waypoint[1])).matrixTransform(matrix);
   const margin = WAYPOINT_MARGIN;

@@ -6,6 +6,7 @@ import { storage } from "../core/storage.ts";
 import { drawingScope, project } from "../state/project.ts";
 import { type DragGesture, type PointerPlace, watchDrag } from "./dragGesture.ts";
 import { DRAGGABLE, freeId, takeDragTokens } from "./dragToken.ts";
+import { screenMatrix } from "./svgCoords.ts";
 import { svgLocalMatrix } from "./worldCoords.ts";
 
 /**
@@ -160,8 +161,7 @@ function beginDrag(entry: DragEntry, press: PointerPlace): DragGesture {
 }
 
 function toParent({ el }: DragEntry, { clientX, clientY }: PointerPlace): DOMPoint {
-  const matrix = el.parentNode instanceof SVGGraphicsElement ? el.parentNode.getScreenCTM() : null;
-  return new DOMPoint(clientX, clientY).matrixTransform(matrix?.inverse());
+  return new DOMPoint(clientX, clientY).matrixTransform(screenMatrix(el.parentElement)?.inverse());
 }
 
 function place(entry: DragEntry, dx: number, dy: number): void {

@@ -30,6 +30,8 @@ export function endScrub(): void {
 }
 
 function tellOnTheWay(): void {
+  // A hand that was taken away has nothing more to say.
+  hasNews &&= transport.isSeeking;
   const now = performance.now();
   if (!hasNews || now - toldAt <= TELL_EVERY_MS) return;
   toldAt = now;

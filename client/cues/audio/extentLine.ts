@@ -1,4 +1,5 @@
 import type { CueType } from "../../parser/ast.ts";
+import { screenMatrix } from "../../score/svgCoords.ts";
 
 /**
  * The line that shows how far a cue's region reaches: dashes from the element to the region's end, where a bar
@@ -35,10 +36,10 @@ const DASHES = new Map<CueType, string>([
 export function placeInParent(element: Element): ParentPlace | null {
   const parent: Element | null = element.parentElement;
   if (!(parent instanceof SVGGraphicsElement)) return null;
-  const frame = parent.getScreenCTM();
+  const frame = screenMatrix(parent);
   const box = element.getBoundingClientRect();
   if (!frame?.a || !frame.d || (box.width === 0 && box.height === 0)) return null;
-  const toParent = DOMMatrix.fromMatrix(frame).inverse();
+  const toParent = frame.inverse();
   const y = box.top + box.height / 2;
   const left = toParent.transformPoint({ x: box.left, y });
   const right = toParent.transformPoint({ x: box.right, y });

@@ -1,5 +1,6 @@
 import { clearWithDrawing } from "../../control/drawingCleanup.ts";
 import { watchFrame } from "../../core/frame.ts";
+import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf } from "../../score/worldCoords.ts";
 
 /**
@@ -97,7 +98,7 @@ function placeAll(batch: readonly PlacedOverlay[]): void {
 /** Null for an element that is not shown. */
 function placeOf({ element, drawing }: PlacedOverlay): DOMRect | null {
   const box = element.getBoundingClientRect();
-  const toDrawing = drawing.getScreenCTM()?.inverse();
+  const toDrawing = screenMatrix(drawing)?.inverse();
   if (!toDrawing || (box.width === 0 && box.height === 0)) return null;
   const start = new DOMPoint(box.left, box.top).matrixTransform(toDrawing);
   const end = new DOMPoint(box.right, box.bottom).matrixTransform(toDrawing);
