@@ -31,8 +31,7 @@ async function draw(cue: string): Promise<Element> {
 const frame = () => document.querySelector<SVGGElement>("rect + .velmora-image")!;
 /** Name of the picture in sight. */
 const inSight = () =>
-  [...frame().querySelectorAll("image")]
-    .filter(({ style }) => style.visibility === "visible")
+  [...frame().querySelectorAll("image.in-sight")]
     .map((picture) => decodeURIComponent(picture.getAttribute("href")!.split("/").at(-1)!))
     .join();
 

@@ -48,8 +48,7 @@ export function placeFrame(frame: ImageFrame, element: Element, box: DOMRect): v
 }
 
 export function showPicture({ pictures }: ImageFrame, index: number): void {
-  for (const [place, picture] of pictures.entries())
-    picture.style.visibility = place === index ? "visible" : "hidden";
+  for (const [place, picture] of pictures.entries()) picture.classList.toggle("in-sight", place === index);
 }
 
 function create<Name extends "g" | "image">(name: Name): SVGElementTagNameMap[Name] {

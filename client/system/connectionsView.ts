@@ -3,6 +3,7 @@ import { getUnresolvedRefs } from "../control/refs.ts";
 import { element } from "../core/element.ts";
 import { watchFrame } from "../core/frame.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
+import { pageView } from "../state/pageView.ts";
 import { drawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { pausePlayback, startPlayback } from "../transport/playback.ts";
@@ -21,7 +22,9 @@ export function toggleConnectionsView(): void {
 function openView(): Scope {
   const scope = drawingScope()?.child() ?? makeScope();
   const edges = getEdges();
-  const lines = makeConnectionLines(edges);
+  // A page covers the score, and the lines with it.
+  const inSight = pageView.pageState.mode === "page" ? "#singlePage-container" : "#scoreContainer";
+  const lines = makeConnectionLines(edges.filter(({ el }) => el.closest(inSight)));
   const list = makeConnectionList(edges, getUnresolvedRefs(), lines.pick, scope.dispose);
   const layer = element("div", { id: "connections-view" }, lines.node, list);
   document.body.append(layer);
