@@ -56,13 +56,15 @@ function writeOutside(name: string, text: string) {
 }
 
 test("what performers add is on the disk for the next start, in the order of its arrival", async () => {
-  const { annotations, audioObjects, dragPositions } = contributions;
+  const { annotations, audioObjects, dragPositions, notationCues } = contributions;
   for (const id of ["b", "a", "c"]) annotations.put("Tide", shared(id));
   annotations.put("Tide", shared("b", { text: "changed" }));
   annotations.remove("Tide", "a");
   annotations.put("Tide", { text: "no id" });
   audioObjects.put("Tide", shared("kick"));
   dragPositions.put("Tide", "__proto__", { x: 1.5, y: 2 });
+  notationCues.replace("Tide", ["gone"]);
+  notationCues.replace("Tide", ["note(c4)", { uid: "n" }]);
   await contributions.close();
 
   contributions = open();
@@ -75,6 +77,7 @@ test("what performers add is on the disk for the next start, in the order of its
   expect(JSON.stringify(await contributions.dragPositions.positions("Tide"))).toBe(
     '{"__proto__":{"x":1.5,"y":2}}',
   );
+  expect(await contributions.notationCues.cues("Tide")).toEqual(["note(c4)", { uid: "n" }]);
 });
 
 test("a delete spares a copy that was made local, and a new copy leaves the bin", async () => {

@@ -1,4 +1,5 @@
 import type { Message } from "../../common/messages.ts";
+import { NO_PROJECT } from "../../common/projectName.ts";
 import type { ScoreSpan } from "../../common/scoreTime.ts";
 import type { Company, Member } from "./company.ts";
 import { majority } from "./majority.ts";
@@ -64,7 +65,7 @@ export function followOpenScores(company: Company, room: RoomInUse) {
 
   /** A page names the project it has open. */
   function open(from: Member, opened: string): void {
-    if (from.project === opened) return;
+    if (from.project === opened || opened === NO_PROJECT) return;
     from.project = opened;
     room.onOpened();
   }

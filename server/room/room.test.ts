@@ -212,6 +212,10 @@ describe("a room in use", () => {
   test("follows most pages to another project, but only while it stands", () => {
     const reef = { ...tide, project: "Reef", scoreWidth: 500 };
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    for (let idle = 0; idle < 3; idle++) {
+      room.enter().say("annotation_list_request", { project: "unknown_project" });
+    }
+    expect(state(ada)).toMatchObject({ project: "Tide" });
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
     load(ada, reef);
     load(ben, reef);
