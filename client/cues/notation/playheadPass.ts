@@ -1,6 +1,7 @@
 import { worldAxisOf } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
+import { isPinnedAway } from "../../transport/pins/pinWrapper.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { isNotationEditModeOn } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
@@ -18,7 +19,8 @@ export function checkNotationNoteTriggers(): void {
   const notations = drawnNotations();
   for (let step = 0; step < Math.min(MEASURED_PER_FRAME, notations.length); step++) {
     nextToMeasure = (nextToMeasure + 1) % notations.length;
-    places.delete(notations[nextToMeasure]!);
+    const notation = notations[nextToMeasure]!;
+    if (!isPinnedAway(notation.group)) places.delete(notation);
   }
   for (const notation of notations) {
     for (const note of notesNewlyPassed(notation)) if (!isNotationEditModeOn()) playNote(note, "playhead");

@@ -14,7 +14,7 @@ import {
   releasedState,
   WAITING,
 } from "./pinRules.ts";
-import { unwrapPinned, wrapPinned } from "./pinWrapper.ts";
+import { showBeyondDrawing, unwrapPinned, wrapPinned } from "./pinWrapper.ts";
 import { forgetScreenPin, placeScreenPins, registerScreenPin, resetScreenPins } from "./screenPins.ts";
 
 /**
@@ -40,7 +40,8 @@ interface ReleasePoint {
   isPassed: boolean;
 }
 
-const EDGE_MARGIN_PX = 24;
+/** Between a held element and the window's edge; above and below lie the bars of the page. */
+const EDGE_MARGIN_PX = { horizontal: 24, vertical: 84 };
 /** A page that stalled has held its pins for no longer than this. */
 const LONGEST_STEP_MS = 100;
 
@@ -71,6 +72,7 @@ export function registerPin(
   const uid = pinUidFor(element, options);
   joinDrawing();
   pins.set(element, { wrapper: wrapPinned(element), unit: home.unit, rule, uid, state: WAITING });
+  if (rule.edge !== "playhead") showBeyondDrawing(element);
   console.log(`[cuePin] registered uid=${uid ?? "(none)"} edge=${rule.edge} ms=${durationMs}`);
   if (options.until && uid) releaseAt(options.until, uid, element, rule);
 }
@@ -113,10 +115,11 @@ export function releasePin(uid: string): number {
     ({ uid: own, state }) => own === uid && (state.phase === "pinned" || state.phase === "waiting"),
   );
   if (!view) return 0;
+  const held = called.filter(({ state }) => state.phase === "pinned").length;
   for (const pin of called) show(pin, releasedState(pin.rule, pin.state, view));
   const skipped = called.filter(({ state }) => state.phase === "skipped").length;
-  if (called.length > skipped) console.log(`[cuePin] uid=${uid}: ${called.length - skipped} let go`);
-  if (skipped > 0) {
+  if (held > 0) console.log(`[cuePin] uid=${uid}: ${held} let go`);
+  if (skipped > 0 && view.isPlaying) {
     console.warn(
       `[cuePin] uid=${uid}: ${skipped} not held yet at the release point - skipped the hold. Move it earlier, or the release later, to give it room.`,
     );
@@ -131,11 +134,17 @@ export function updatePins(): void {
   const view = readView(playingTime());
   if (!view) return;
   for (const point of releases.values()) {
-    const isNowPassed = isPassed(point.x, view);
-    if (isNowPassed && !point.isPassed) releasePin(point.uid);
-    point.isPassed = isNowPassed;
+    const wasPassed = point.isPassed;
+    point.isPassed = isPassed(point.x, view);
+    if (point.isPassed && !wasPassed) releasePin(point.uid);
+    if (wasPassed && !point.isPassed) armSkipped(point.uid);
   }
   for (const pin of pins.values()) show(pin, movePin(pin.rule, pin.state, view));
+}
+
+/** Ahead of its release point again, a pin may be held after all. */
+function armSkipped(uid: string): void {
+  for (const pin of pins.values()) if (pin.uid === uid && pin.state.phase === "skipped") show(pin, WAITING);
 }
 
 /** Puts everything back where it was drawn, ready for the next time through. */
@@ -173,20 +182,21 @@ function readView(stepMs: number): PinView | null {
     isPlaying: transport.isPlaying && !transport.isSeeking,
     stepMs,
     window: { start: -score.along / localScale, end: (length - score.along) / localScale },
-    margin: EDGE_MARGIN_PX / localScale,
+    margin: EDGE_MARGIN_PX[scrollMode] / localScale,
   };
 }
 
 function show(pin: Pin, next: PinState): void {
   const { wrapper, unit, state } = pin;
   pin.state = next;
-  if (next === state) return;
-  if (next.phase === "pinned") wrapper.setAttribute("data-pin-held", "1");
-  else wrapper.removeAttribute("data-pin-held");
-  if (next.phase === "pinned" || next.phase === "drifting") {
+  if (next.phase !== state.phase) {
+    if (next.phase === "pinned") wrapper.setAttribute("data-pin-held", "1");
+    else wrapper.removeAttribute("data-pin-held");
+  }
+  const isDisplaced = next.phase === "pinned" || next.phase === "drifting";
+  if (!isDisplaced) wrapper.removeAttribute("transform");
+  else if (next.shift !== state.shift || !wrapper.hasAttribute("transform")) {
     wrapper.setAttribute("transform", `translate(${next.shift * unit.x} ${next.shift * unit.y})`);
-  } else {
-    wrapper.removeAttribute("transform");
   }
 }
 

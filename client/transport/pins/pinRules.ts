@@ -16,7 +16,7 @@ export interface PinRule {
 export interface PinState {
   /**
    * A pinned element is held, a drifting one scrolls on from where it was let go, and a skipped one stays as it
-   * was drawn until the score is rewound to its start.
+   * was drawn until the playhead goes back before what has released it.
    */
   readonly phase: "waiting" | "pinned" | "drifting" | "released" | "skipped";
   readonly heldMs: number;

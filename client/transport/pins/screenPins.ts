@@ -4,7 +4,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { placedScore } from "../placement.ts";
 import type { PinOptions } from "./pinOptions.ts";
-import { unwrapPinned, wrapPinned } from "./pinWrapper.ts";
+import { showBeyondDrawing, unwrapPinned, wrapPinned } from "./pinWrapper.ts";
 import {
   type AffineMatrix,
   type Box,
@@ -49,6 +49,7 @@ export function registerScreenPin(element: Element, options: PinOptions): void {
   joinDrawing();
   const wrapper = wrapPinned(element);
   wrapper.classList.add("pin-viewport");
+  showBeyondDrawing(element);
   // It never leaves the screen, so its animations go on.
   wrapper.setAttribute("data-pin-held", "1");
   const opacity = Number.parseFloat(options.opacity ?? "");
