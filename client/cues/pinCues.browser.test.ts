@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { makeScope } from "../core/scope.ts";
 import { geometry } from "../state/geometry.ts";
@@ -8,6 +8,7 @@ import { releasePin } from "../transport/pins/cuePin.ts";
 import { screenPinCount } from "../transport/pins/screenPins.ts";
 import { forgetScoreSize } from "../transport/placement.ts";
 import { relocate } from "../transport/relocate.ts";
+import { registerCueHandler } from "./handlers.ts";
 import "./pinCues.ts";
 import { updateCueElement } from "./registerCue.ts";
 import { openScore, play } from "./scoreForTests.ts";
@@ -52,6 +53,37 @@ test.each([
   expect(onScreen(box)[0]).toBeCloseTo(before + step);
   play(along(700));
   expect(box.closest("[transform^=translate]")).toBeNull();
+});
+
+test("what stands in a held element fires where it was drawn", async () => {
+  const fired = vi.fn();
+  registerCueHandler("cueText", fired);
+  await openScore(`<g data-velmora="pin(edge:end, glide:0)"><rect x="295" width="10" height="10"/>
+    <rect data-velmora="text(value:a)" x="400" width="10" height="10"/></g>`);
+  play(345, 360, 380, 390);
+  expect(fired).not.toHaveBeenCalled();
+  play(401, 411, 600, 900);
+  expect(fired).toHaveBeenCalledTimes(1);
+});
+
+test("a release that comes before its pin skips the hold, each time", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  const svg = await openScore(`<rect data-velmora="pin(release:box)" x="95" width="10" height="10"/>
+    <rect id="box" data-velmora="pin(5)" x="295" width="10" height="10"/>`);
+  const isHeld = () => svg.querySelector("[data-pin-held]") !== null;
+  play(90, 110, 310);
+  expect([isHeld(), warn.mock.calls.join()]).toEqual([
+    false,
+    expect.stringContaining("uid=box: 1 not held yet"),
+  ]);
+  play(90, 110, 310);
+  expect(isHeld()).toBe(false);
+  // A jump past both is no mistake of the score.
+  play(310, 200, 90);
+  transport.isPlaying = false;
+  play(500, 150);
+  expect(warn).toHaveBeenCalledTimes(2);
+  vi.restoreAllMocks();
 });
 
 test("an element on the screen keeps its place and size, whatever the score does", async () => {
