@@ -1,4 +1,4 @@
-import { performerAddresses } from "./routes/host.ts";
+import { performerAddresses } from "./performerAddresses.ts";
 import { recordConsole } from "./serverLog.ts";
 import { BadSetting, readSettings } from "./settings/readSettings.ts";
 import type { Settings } from "./settings/settings.ts";

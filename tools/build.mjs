@@ -42,9 +42,10 @@ export async function build() {
     }),
     bundle({
       absWorkingDir: root,
-      entryPoints: { main: "server/main.ts" },
-      outdir: "dist/server",
+      entryPoints: { "server/main": "server/main.ts", "shell/main": "shell/main.ts" },
+      outdir: "dist",
       bundle: true,
+      splitting: true,
       format: "esm",
       platform: "node",
       target: "node20",

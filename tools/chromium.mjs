@@ -44,7 +44,7 @@ export function ensureChromium() {
     if (installed) return installed;
   }
   throw new Error(
-    "The tests need Chromium, Chrome or Edge. Install one, or name its program in the environment variable VELMORA_CHROMIUM.",
+    "Chromium, Chrome or Edge is needed. Install one, or name its program in the environment variable VELMORA_CHROMIUM.",
   );
 }
 

@@ -1,9 +1,8 @@
 /** What the console page does with the machine itself: restart, updates, the menu entry, the log. */
-import { readFileSync } from "node:fs";
 import type { AddressInfo } from "node:net";
-import { networkInterfaces } from "node:os";
-import { join } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { appVersion } from "../appFolder.ts";
+import { performerAddresses } from "../performerAddresses.ts";
 import type { ServerLog } from "../serverLog.ts";
 import { isHostMachine } from "./callers.ts";
 import { installLauncher, launcherStatus } from "./launcher.ts";
@@ -23,7 +22,7 @@ export function serveHost(http: FastifyInstance, { appDir, log, restart }: HostR
 
   http.get("/api/server-info", async () => {
     const { port } = http.server.address() as AddressInfo;
-    return { version: readVersion(appDir), urls: performerAddresses(port) };
+    return { version: appVersion(appDir), urls: performerAddresses(port) };
   });
 
   http.post("/api/restart", { onRequest }, async (_request, reply) => {
@@ -50,20 +49,4 @@ export function serveHost(http: FastifyInstance, { appDir, log, restart }: HostR
     return found ? { git: true, ...found } : { git: false };
   });
   http.post("/api/update", { onRequest }, async () => ({ ok: true, ...(await pullUpdate(appDir)) }));
-}
-
-/** The addresses at which other devices on the network reach this server. */
-export function performerAddresses(port: number): string[] {
-  return Object.values(networkInterfaces())
-    .flatMap((addresses) => addresses ?? [])
-    .filter(({ family, internal }) => family === "IPv4" && !internal)
-    .map(({ address }) => `http://${address}:${port}/`);
-}
-
-function readVersion(appDir: string): string | undefined {
-  try {
-    return readFileSync(join(appDir, "VERSION"), "utf8").trim();
-  } catch {
-    return undefined;
-  }
 }

@@ -1,0 +1,12 @@
+import { spawn } from "node:child_process";
+
+/** Hands an address to the system's default web browser. */
+export function openInBrowser(address: string): void {
+  const [program, ...args] = {
+    darwin: ["open", address],
+    win32: ["rundll32", "url.dll,FileProtocolHandler", address],
+  }[process.platform as string] ?? ["xdg-open", address];
+  const opener = spawn(program!, args, { stdio: "ignore", detached: true });
+  opener.on("error", (error) => console.warn(`[shell] no web browser for ${address}:`, error.message));
+  opener.unref();
+}
