@@ -47,7 +47,6 @@ export type TokenKind =
   | (typeof LITERALS)[number][0]
   | "OscAddr"
   | "Cue"
-  | "Choose"
   | "XParam"
   /** A signal compared with a number: `fader1.t>0.7`. */
   | "Condition"
@@ -127,26 +126,12 @@ const PUNCTUATION_KINDS: ReadonlyMap<string, TokenKind> = new Map(PUNCTUATION);
 /** Names of cues only when "(" follows; ordinary words otherwise. */
 const NEED_PARENTHESIS: ReadonlySet<TokenKind> = new Set(["Adc", "Random", "Use", "Color", "Draw", "Zoom"]);
 
-/** Tokens even when "." or "-" carries the word on, as in `audio-1`; the others give way to the longer word. */
-const NEVER_GIVE_WAY: ReadonlySet<TokenKind> = new Set([
-  "Page",
-  "Stopwatch",
-  "Video",
-  "Audio",
-  "AudioPool",
-  "AudioImpulse",
-  "Synth",
-  "Button",
-  "After",
-  "PatternName",
-  "True",
-  "False",
-]);
-
 const SPACE = /\s+/y;
 const SLASH_PATH = /\/?\w[\w.{}-]*(?:\/[\w.{}-]+)+|\/\w[\w.{}-]*/y;
 const WORD = /[a-z_]\w*/iy;
 const LONG_WORD = /[a-z_][\w.-]*/iy;
+const SIZE_END = /^x\d+$/;
+const DIGIT = /\d/;
 const PARENTHESIS = /\s*\(/y;
 const COMPARED = /\s*(?:[<>]=?|[=!]=)\s*[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y;
 
@@ -161,16 +146,17 @@ function tokenAt(text: string, start: number, mayBePath: boolean): Token | null 
 }
 
 function wordAt(text: string, start: number, word: string): Token {
-  // These two and "x" split longer words: "cue1" is "cue" and a number.
-  if (word.startsWith("cue")) return { kind: "Cue", image: "cue", start };
-  if (word.startsWith("choose")) return { kind: "Choose", image: "choose", start };
+  if (word === "cue") return { kind: "Cue", image: word, start };
+  // "45x24" is a size: its x belongs to the number before it, not to a word of its own.
+  if (word === "x" || (SIZE_END.test(word) && DIGIT.test(text.charAt(start - 1)))) {
+    return { kind: "XParam", image: "x", start };
+  }
   const longWord = matchAt(LONG_WORD, text, start);
   const keyword = KEYWORD_KINDS.get(word);
-  if (keyword && (longWord === word || NEVER_GIVE_WAY.has(keyword))) {
+  if (keyword && longWord === word) {
     const called = !NEED_PARENTHESIS.has(keyword) || matchAt(PARENTHESIS, text, start + word.length);
     if (called) return { kind: keyword, image: word, start };
   }
-  if (word.startsWith("x")) return { kind: "XParam", image: "x", start };
   if (text.charAt(start + 1) === "#") {
     const note = literalAt(text, start);
     if (note) return note;

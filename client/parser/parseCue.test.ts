@@ -277,6 +277,10 @@ test.each<[string, object]>([
       },
     },
   ],
+  [
+    "text(uid:cue1, group:audio-1, xoffset:10)",
+    { type: "cueText", args: args(["uid", "cue1"], ["group", "audio-1"], ["xoffset", 10]) },
+  ],
   ["notation(pitch:~A4, color:red)", { type: "cueNotation", params: { pitch: "~A4", color: "red" } }],
   // Copies made in a drawing editor
   ["ui(uid:foo, click:1)-2", { type: "cueUi", args: args(["uid", "foo"], ["click", 1]) }],
@@ -326,8 +330,6 @@ test("refuses what is not exactly one cue", () => {
     "text(a:1,,)",
     "text(mode:fade)",
     "text(trig:midi)",
-    "text(xoffset:10)",
-    "text(uid:cue1)",
     "text(a:[2-5])",
     "text(a:{b:{c:1}})",
     "text(a:{b:1,})",
@@ -365,13 +367,13 @@ test("says what it did not understand and where", () => {
     }
     return null;
   };
-  expect(problemOf("text(uid:cue1, a:2)")).toBe(
-    'expected a value (this word needs quotes), found "cue1", at character 10: text(uid:▸cue1, a:2)',
+  expect(problemOf("text(uid:audio, a:2)")).toBe(
+    'expected a value (this word needs quotes), found "audio", at character 10: text(uid:▸audio, a:2)',
   );
   expect(problemOf("rotate(90, dur:2")).toBe(
     'expected "," or ")", found the end, at character 17: rotate(90, dur:2▸',
   );
-  expect(console.error).toHaveBeenCalledWith("[CueDSL] ❌ Parse errors:", expect.stringContaining("▸cue1"));
+  expect(console.error).toHaveBeenCalledWith("[CueDSL] ❌ Parse errors:", expect.stringContaining("▸audio"));
 });
 
 test("passes over characters that mean nothing, and says so", () => {

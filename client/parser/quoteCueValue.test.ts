@@ -6,7 +6,7 @@ import { quoteCueValue } from "./quoteCueValue.ts";
 test.each([
   ["a-b.wav", "a-b.wav"],
   ["audio", '"audio"'],
-  ["cue1", '"cue1"'],
+  ["cue1", "cue1"],
   ["12", '"12"'],
   ["true", '"true"'],
   ["", '""'],

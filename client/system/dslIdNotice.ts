@@ -83,6 +83,8 @@ export async function checkDslIdNormalization(project: string): Promise<void> {
  * already copied the ids' cues into attributes.
  */
 export function countCueIds(svgText: string): number {
+  // Most scores have none, and reading a large one again would hold up the page.
+  if (!/\sid\s*=\s*["'][\w:]+\s*\(/.test(svgText)) return 0;
   const drawing = new DOMParser().parseFromString(svgText, "image/svg+xml");
   return [...drawing.querySelectorAll("[id]:not([data-velmora])")].filter(({ id }) => CUE_PREFIX_RE.test(id))
     .length;
