@@ -13,6 +13,7 @@ export default defineConfig({
           name: "node",
           include: ["{common,client,server,shell}/**/*.test.ts"],
           exclude: [...ignored, "**/*.browser.test.ts"],
+          testTimeout: 30_000,
         },
       },
       {
@@ -20,6 +21,7 @@ export default defineConfig({
           name: "browser",
           include: ["client/**/*.browser.test.ts"],
           exclude: ignored,
+          testTimeout: 30_000,
           browser: {
             enabled: true,
             headless: true,

@@ -90,7 +90,7 @@ test.each([
   ["2nd", 400, noName],
   ["../x", 400, noName],
   ["Fade", 400, noCue("Fade")],
-  ["xray", 400, noCue("xray")],
+  ["Prand", 400, noCue("Prand")],
   ["Intro", 409, "pages/Intro.svg already exists."],
 ])("a page cannot be called %s", async (name, status, error) => {
   drawPage("intro.svg", 9, 9);

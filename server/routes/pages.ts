@@ -62,7 +62,7 @@ async function addPage(paths: ProjectPaths, project: string, { name, width, heig
   return { ok: true, page, file, ...size };
 }
 
-/** The cue language has words of its own: `page(xray)` would be read as something else. */
+/** The cue language has words of its own: `page(Prand)` would be read as something else. */
 function isReadByPageCue(page: string): boolean {
   try {
     const cue = parseCueToAST(`page(${page})`);
