@@ -47,6 +47,7 @@ const roomState = open({
   isPlaying: v.optional(flag),
   duration: v.optional(number),
   scoreWidth: v.optional(number),
+  reversed: v.optional(flag),
   canonicalRenderedWidth: v.nullish(number),
   project: v.nullish(text),
   /** On the server's clock: when score time 0 passed, at the present rate. */

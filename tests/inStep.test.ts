@@ -15,22 +15,22 @@ afterAll(closeBrowser);
 
 /** Score time of each page at one and the same moment, by the clock of the machine they share. */
 async function scoreTimes(pages: readonly Page[]): Promise<number[]> {
-  const moment = Date.now() + 300;
-  return Promise.all(
-    pages.map((page) =>
-      page.evaluate(async (at) => {
-        const state = globalThis as unknown as {
-          elapsedTime: number;
-          isPlaying: boolean;
-          speedMultiplier: number;
-        };
-        while (performance.timeOrigin + performance.now() < at) await new Promise(requestAnimationFrame);
-        // Pages draw at different moments: what has passed since `at` is taken off.
-        const late = performance.timeOrigin + performance.now() - at;
-        return state.elapsedTime - (state.isPlaying ? late * state.speedMultiplier : 0);
-      }, moment),
-    ),
-  );
+  const seen = await Promise.all(pages.map(lookAfterFrame));
+  const moment = seen[0]!.at;
+  return seen.map(({ at, scoreMs, rate }) => scoreMs + (moment - at) * rate);
+}
+
+/** Where a page stands, and for which moment that holds. */
+function lookAfterFrame(page: Page): Promise<{ at: number; scoreMs: number; rate: number }> {
+  return page.evaluate(async () => {
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const read = (name: string) => Number(Reflect.get(globalThis, name));
+    return {
+      at: performance.timeOrigin + read("lastAnimationFrameTime"),
+      scoreMs: read("elapsedTime"),
+      rate: read("isPlaying") * read("speedMultiplier"),
+    };
+  });
 }
 
 async function expectInStep(pages: readonly Page[]): Promise<number> {
@@ -110,4 +110,19 @@ test("a page whose line goes dead plays on, and is back in step once it is whole
   expect(await isPlaying(tablet)).toBe(true);
   cable.mend();
   await expectInStep(both);
+});
+
+test("a score that runs from right to left begins at its right end, and a latecomer falls in", async () => {
+  await writeTicking(stage.projectsDir, 60, { scrollDirection: "rtl" });
+  const first = await stage.enter("?project=ticking");
+  await ready(first);
+  await vi.waitFor(async () => expect(await scoreTimes([first])).toEqual([0]));
+  await first.click("#toggle-button");
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2), { timeout: 10_000 });
+  const late = await stage.enter("?project=ticking", { width: 390, height: 844 });
+  await ready(late);
+  expect(await expectInStep([first, late])).toBeGreaterThan(1000);
+  // The highest note stands at the left end.
+  expect(ticks().slice(0, 2)).toEqual([60, 59]);
+  expect(new Set(ticks()).size).toBe(ticks().length);
 });

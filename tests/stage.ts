@@ -56,7 +56,7 @@ export function drawing(width: number, height: number, content: string): string 
 }
 
 /** One note every half second, each with a pitch of its own; `notes` is their count. */
-export async function writeTicking(projectsDir: string, notes: number): Promise<void> {
+export async function writeTicking(projectsDir: string, notes: number, preferences = {}): Promise<void> {
   const drawn = Array.from({ length: notes }, (_, index) => {
     const x = (index + 1) * 100;
     return `<circle data-velmora="osc(addr:tick, pitch:midi(${index + 1}))" cx="${x + 5}" cy="100" r="5"/>`;
@@ -66,7 +66,7 @@ export async function writeTicking(projectsDir: string, notes: number): Promise<
     projectsDir,
     "ticking",
     { "score.svg": score },
-    { duration_minutes: (notes + 1) / 2 / 60 },
+    { duration_minutes: (notes + 1) / 2 / 60, ...preferences },
   );
 }
 

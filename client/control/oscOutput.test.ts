@@ -7,6 +7,7 @@ import { isHeardOutside, sendOSC, toggleMuted } from "./oscOutput.ts";
 const sent = vi.hoisted(() => [] as unknown[]);
 vi.mock("../core/room.ts", () => ({
   onConnect: () => {},
+  onMessage: () => {},
   send: (type: string, fields: object) => sent.push({ type, ...fields }),
 }));
 

@@ -1,4 +1,5 @@
 import { cancelPendingFrame, isFrameRunning, requestFrame, runFrame } from "./frame.ts";
+import { publish } from "./pageGlobals.ts";
 
 /**
  * A hidden page gets no animation frames and its timers slow down to a second, but a worker's timer does not.
@@ -79,3 +80,5 @@ function tick(): void {
     }
   }
 }
+
+publish({ velmoraBackgroundClock: { onBackgroundTick, isActive: isBackgroundClockActive } });

@@ -1,3 +1,5 @@
+import { publish, publishState } from "./pageGlobals.ts";
+
 /**
  * The one frame loop. Everything that happens at the pace of the screen joins a slot here, and the slots run
  * in this order, so that a cue is checked against a score that stands where the playhead says.
@@ -113,3 +115,19 @@ async function runSlots(now: number): Promise<void> {
     }
   }
 }
+
+publish({
+  animate: runFrame,
+  startAnimation: startFrames,
+  // Frames go on while the transport stands; scripts may ask all the same.
+  stopAnimation: () => {},
+});
+publishState<{ lastAnimationFrameTime: number | null; animationFrameId: number }>({
+  lastAnimationFrameTime: {
+    get: () => previous,
+    set: (time) => {
+      previous = time;
+    },
+  },
+  animationFrameId: { get: () => pending },
+});

@@ -6,7 +6,7 @@ import {
   readMessage,
   writeMessage,
 } from "../../common/messages.ts";
-import { publish, publishState } from "./pageGlobals.ts";
+import { publish, publishFields, publishState } from "./pageGlobals.ts";
 import { storage } from "./storage.ts";
 
 /**
@@ -192,6 +192,7 @@ export const roomSettings = {
 };
 
 publish({ connectWebSocket });
+publishFields(roomSettings, "networkSyncMode", "viewSyncMode");
 publishState<{ socket: WebSocket | null; wsEnabled: boolean; transportIsolated: boolean }>({
   socket: { get: () => socket },
   wsEnabled: { get: () => enabled, set: setSocketEnabled },

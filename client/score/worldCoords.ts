@@ -1,3 +1,4 @@
+import { publish } from "../core/pageGlobals.ts";
 import { geometry } from "../state/geometry.ts";
 
 /**
@@ -141,3 +142,17 @@ export function drawingOf(element: Element): SVGSVGElement | null {
   for (let svg = element.closest("svg"); svg; svg = svg.parentElement?.closest("svg") ?? null) drawing = svg;
   return drawing;
 }
+
+/** For project scripts: where the element is now, its animations included; 0 without a score. */
+function spanNow(element: Element | null): WorldSpan {
+  const ruler = readScoreRuler();
+  return (element && ruler && measureSpan(element, ruler)) ?? { start: 0, end: 0 };
+}
+
+publish({
+  getWorldX: (element: Element | null) => spanNow(element).start,
+  getWorldWidth(element: Element | null) {
+    const { start, end } = spanNow(element);
+    return end - start;
+  },
+});

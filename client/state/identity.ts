@@ -1,13 +1,10 @@
+import type { Message } from "../../common/messages.ts";
 import { publishFields } from "../core/pageGlobals.ts";
+import { onMessage, send } from "../core/room.ts";
+import { storage } from "../core/storage.ts";
 
 /** A client as the room lists it. */
-export interface RoomClient {
-  readonly name: string;
-  readonly color: string;
-  readonly leader?: boolean;
-  readonly oscSource?: boolean;
-  readonly oscOutput?: boolean;
-}
+export type RoomClient = Message<"client_list">["clients"][number];
 
 export interface IdentityState {
   localClientName: string | undefined;
@@ -26,4 +23,18 @@ export const identity: IdentityState = {
   savedClientNames: [],
 };
 
+/** The room greets a page with a name and a colour; those that this device has already are told in return. */
+function answerGreeting({ name, color }: Message<"welcome">): void {
+  const ownName = identity.localClientName || storage.get("clientName");
+  const ownColor = identity.localClientColor || storage.get("clientColor");
+  if (!ownColor && color) storage.set("clientColor", color);
+  identity.localClientName = ownName || name;
+  identity.localClientColor = ownColor || color;
+  if (ownName) send("update_client_name", { name: ownName, color: identity.localClientColor });
+}
+
+onMessage("welcome", answerGreeting);
+onMessage("client_list", ({ clients }) => {
+  identity.clients = clients;
+});
 publishFields(identity, ...(Object.keys(identity) as (keyof IdentityState)[]));

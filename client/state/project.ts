@@ -53,22 +53,34 @@ export function replaceDrawingScope(next: Scope | null): void {
   mountedScope = next;
 }
 
+type ProjectFolder = "audio" | "pages" | "text" | "texts" | "video" | "images" | "extensions";
+
 /** Where the open project's files of one kind are served, relative to the page. */
-export function projectPath(
-  folder: "" | "audio" | "pages" | "texts" | "video" | "images" | "extensions",
-): string {
+export function projectPath(folder: "" | ProjectFolder): string {
   const base = `scores/${encodeURIComponent(project.currentProject ?? "")}/`;
   return folder ? `${base}${folder}/` : base;
 }
 
-publish({ applyPreferences });
+const FOLDER_OF_KIND: Readonly<Record<string, ProjectFolder>> = {
+  audio: "audio",
+  text: "text",
+  video: "video",
+  page: "pages",
+};
+
+/** The path of a file as cues name it; a kind without a folder of its own lies beside the score. */
+export function resolveProjectPath(kind: string, file: string): string {
+  return file && projectPath(FOLDER_OF_KIND[kind] ?? "") + file;
+}
+
+publish({ applyPreferences, resolveProjectPath });
 publishFields(project, ...(Object.keys(project) as (keyof ProjectState)[]));
 publishState({
   currentProjectName: { get: () => project.currentProject },
   projectBase: { get: () => projectPath("") },
   svgDir: { get: () => projectPath("") },
   audioDir: { get: () => projectPath("audio") },
-  textDir: { get: () => projectPath("texts") },
+  textDir: { get: () => projectPath("text") },
   pagesDir: { get: () => projectPath("pages") },
   videoDir: { get: () => projectPath("video") },
   imageDir: { get: () => projectPath("images") },

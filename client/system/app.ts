@@ -1,6 +1,7 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
 import "./animationEngine.ts";
 import "./cueLanguage.ts";
+import "./forceReload.ts";
 import "../control/controlRouter.ts";
 import "../control/oscOutput.ts";
 import "../control/paramBinding.ts";
@@ -20,7 +21,9 @@ import "../cues/relayedCues.ts";
 import "../cues/repeats.ts";
 import "../cues/signalTriggerCues.ts";
 import "../cues/audio/soundCues.ts";
+import "../core/roomEvents.ts";
 import "../transport/advance.ts";
+import "../transport/agreeOnSpeed.ts";
 import "../transport/followRoom.ts";
 import "../transport/playheadLook.ts";
 import "../transport/teleportPlayhead.ts";

@@ -2,12 +2,12 @@ import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { askServer, reasonOf } from "../core/askServer.ts";
 import { element } from "../core/element.ts";
 import { publish } from "../core/pageGlobals.ts";
+import { tabStorage } from "../core/storage.ts";
 import { projectPath } from "../state/project.ts";
 import { button } from "./dialogCard.ts";
 import { openNoticeBar } from "./noticeBar.ts";
 import { openProject } from "./openProject.ts";
 import { isDemo } from "./projectListing.ts";
-import { tabMemory } from "./tabMemory.ts";
 
 const RELOAD_DELAY_MS = 1400;
 
@@ -19,14 +19,14 @@ interface NormalizeAnswer {
 /** Offers to tidy a score whose cues still stand in the ids of its file, where drawing programs made them easy to type. */
 export async function checkDslIdNormalization(project: string): Promise<void> {
   const dismissedKey = `velmoraDslNormalizeDismissed:${project}`;
-  if (!project || isDemo(project) || tabMemory.has(dismissedKey)) return;
+  if (!project || isDemo(project) || tabStorage.get(dismissedKey)) return;
   const count = countCueIds(await readScoreFile());
   if (count === 0) return;
 
   const later = button(
     "Not now",
     () => {
-      tabMemory.mark(dismissedKey);
+      tabStorage.set(dismissedKey, "1");
       notice?.bar.remove();
     },
     { id: "velmora-dslnorm-later" },

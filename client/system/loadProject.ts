@@ -1,9 +1,9 @@
 import { restartFrameTime } from "../core/frame.ts";
 import { hideLoader, showLoader, updateLoader } from "../core/loadOverlay.ts";
 import { publish } from "../core/pageGlobals.ts";
-import { onConnect, send } from "../core/room.ts";
+import { onMessage, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
-import { storage } from "../core/storage.ts";
+import { storage, tabStorage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
 import { resetUseFolders } from "../score/fragmentFolders.ts";
 import { applyIdentityPart, applyLayerFilter, scanLayers } from "../score/layerFilter.ts";
@@ -15,6 +15,7 @@ import { cueState } from "../state/cueState.ts";
 import { geometry } from "../state/geometry.ts";
 import {
   applyPreferences,
+  onPreferences,
   type ProjectPreferences,
   project,
   projectPath,
@@ -44,6 +45,7 @@ import { warnOfReservedIds } from "./reservedIds.ts";
 import { startServerWatcher } from "./scoreWatcher.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
+const LAST_PROJECT_KEY = "velmora_lastProject";
 const DEFAULT_MINUTES = 10;
 const UPKEEP_DELAY_MS = 2000;
 
@@ -83,9 +85,11 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
 
 async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   await preferServedCopy(name);
-  const before = project.currentProject;
-  const isSwitch = resetOnLoad || (before !== undefined && before !== name);
+  // What the tab showed before a reload counts as well.
+  const before = project.currentProject ?? tabStorage.get(LAST_PROJECT_KEY) ?? name;
+  const isSwitch = resetOnLoad || before !== name;
   project.currentProject = name;
+  tabStorage.set(LAST_PROJECT_KEY, name);
   announce("velmora-project-loaded", { project: name });
   updateLoader("Cleaning up previous project...", 5);
   replaceDrawingScope(makeScope());
@@ -98,7 +102,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   updateLoader("Loading preferences...", 15);
   const preferences = await loadPreferences();
   applyPreferences(preferences);
-  takeTimes(preferences);
+  takeSpeed(preferences);
   history.replaceState({ project: name }, "", addressOf(name));
 
   const container = document.getElementById("scoreContainer");
@@ -155,10 +159,15 @@ async function refreshProjectPages(name = project.currentProject): Promise<reado
   return project.projectPages;
 }
 
-function takeTimes(preferences: ProjectPreferences): void {
-  const minutes = Number(preferences.duration_minutes);
+function takeDuration({ duration_minutes }: ProjectPreferences): void {
+  const minutes = Number(duration_minutes);
   transport.duration = (minutes > 0 ? minutes : DEFAULT_MINUTES) * 60_000;
-  const speed = Number(preferences.defaultPlaybackSpeed);
+  // While a project opens, the drawing on screen is still the last one's.
+  if (!loading) tellScoreMeta();
+}
+
+function takeSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
+  const speed = Number(defaultPlaybackSpeed);
   transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
   adoptSpeed(transport.baseSpeedMultiplier);
   send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
@@ -191,7 +200,7 @@ function addressOf(name: string): string {
   return address.href;
 }
 
-/** Tells the room how long the score is, also after every new connection. */
+/** Tells the room how long the score is. */
 function tellScoreMeta(): void {
   const { scoreWidth, scrollMode, scrollReversed, scoreZoom } = geometry;
   const svg = geometry.scoreContainer?.querySelector("svg");
@@ -206,6 +215,11 @@ function tellScoreMeta(): void {
   });
 }
 
-onConnect(tellScoreMeta);
+// On a new connection not before the room's first word: a room that has forgotten everything is given back its
+// place by then, so that no page finds it with a project and at the start.
+onMessage("sync", ({ isInitialSync }) => {
+  if (isInitialSync) tellScoreMeta();
+});
+onPreferences(takeDuration);
 registerProjectLoader({ load: loadProject, isLoading: () => loading, refreshPages: refreshProjectPages });
 publish({ loadProject, refreshProjectPages, applyWideScrollLayout });

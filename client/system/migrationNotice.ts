@@ -1,10 +1,10 @@
 import { askServer } from "../core/askServer.ts";
 import { element } from "../core/element.ts";
+import { tabStorage } from "../core/storage.ts";
 import { button } from "./dialogCard.ts";
 import { openNoticeBar } from "./noticeBar.ts";
 import { populateProjectMenu } from "./projectMenus.ts";
 import { projectsFolder } from "./projectsFolder.ts";
-import { tabMemory } from "./tabMemory.ts";
 
 const DISMISSED_KEY = "velmoraMigrationDismissed";
 
@@ -21,7 +21,7 @@ interface MigrateAnswer {
 
 /** Offers to move projects out of the installation folder, which the next upgrade replaces. */
 export async function checkProjectMigration(): Promise<void> {
-  if (tabMemory.has(DISMISSED_KEY)) return;
+  if (tabStorage.get(DISMISSED_KEY)) return;
   const found = await findMigratable();
   if (!found || found.names.length === 0 || !(await mayMoveFiles())) return;
 
@@ -29,7 +29,7 @@ export async function checkProjectMigration(): Promise<void> {
   const later = button(
     "Not now",
     () => {
-      tabMemory.mark(DISMISSED_KEY);
+      tabStorage.set(DISMISSED_KEY, "1");
       notice?.bar.remove();
     },
     { id: "velmora-migrate-later" },

@@ -46,7 +46,18 @@ export function navigateToScroll(): void {
   if (pageView.pageState.mode === "page") leavePageView();
 }
 
-publish({ navigateToPage, navigateToScroll });
+/** A page beside the score, on a second screen for instance. */
+export function openPageInNewTab(name: string): void {
+  if (!project.currentProject) {
+    console.warn("[Navigate] No project loaded");
+    return;
+  }
+  const address = new URL(location.href);
+  address.searchParams.set("page", name);
+  open(address);
+}
+
+publish({ navigateToPage, navigateToScroll, openPageInNewTab });
 
 function followHistory(): void {
   const { projectName, page } = readAddress();

@@ -1,9 +1,9 @@
-import { type FrameTime, holdFramesWhile, runFrame, startFrames, watchFrame } from "../core/frame.ts";
-import { publish } from "../core/pageGlobals.ts";
+import { type FrameTime, holdFramesWhile, watchFrame } from "../core/frame.ts";
+import { publishState } from "../core/pageGlobals.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { echoGuard } from "./echoGuard.ts";
-import { movePlayhead, relocate } from "./relocate.ts";
+import { adoptRoomPosition, movePlayhead, relocate } from "./relocate.ts";
 import { roomPosition } from "./roomClock.ts";
 
 /** Beyond this share of the score, a page is not a little late but somewhere else. */
@@ -13,15 +13,24 @@ const UNHEARD_MS = 2;
 /** Share of the drift that is made good in a second. */
 const CORRECTION_RATE = 0.5;
 
+/** The page has stood still while the room played: when it moves again, it makes up for that at once. */
+let isCatchingUp = false;
+
 /** Moves the playhead on by one frame, and gently toward where the room is. */
 function advance({ now, dt }: FrameTime): void {
   const width = referenceWidth();
+  isCatchingUp ||= dt === 0;
   if (!transport.isPlaying || dt <= 0 || !width || !transport.duration) return;
   const unitsPerMs = width / transport.duration;
   const direction = geometry.scrollReversed ? -1 : 1;
   const x = transport.playheadX + direction * dt * 1000 * (transport.speedMultiplier || 1) * unitsPerMs;
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
+  if (isCatchingUp && target !== null) {
+    isCatchingUp = false;
+    adoptRoomPosition(target, "room clock");
+    return;
+  }
   const drift = target === null ? 0 : target - Math.min(Math.max(x, 0), width);
   if (target !== null && Math.abs(drift) > width * TELEPORT_SHARE) {
     const { from } = relocate({ x: target, cause: "room clock" });
@@ -34,4 +43,4 @@ function advance({ now, dt }: FrameTime): void {
 
 holdFramesWhile(() => transport.isSeeking);
 watchFrame("advance", advance);
-publish({ animate: runFrame, startAnimation: startFrames });
+publishState({ pixelsPerSecond: { get: () => (referenceWidth() / transport.duration) * 1000 } });

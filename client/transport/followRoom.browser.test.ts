@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../core/frame.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { geometry } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import "./advance.ts";
+import "./agreeOnSpeed.ts";
 import "./followRoom.ts";
 import { jumpTo } from "./playback.ts";
 
@@ -35,4 +36,27 @@ test("a page without a connection stays where its performer puts it", async () =
   restartFrameTime();
   for (const frame of [0, 16, 32]) await runFrame(performance.now() + frame);
   expect(transport.playheadX).toBeCloseTo(200, 0);
+});
+
+test("a page that misses the room's start is with it by its first step", async () => {
+  const state = { isPlaying: true, playheadX: 100, elapsedTime: 10_000, project: "tide" };
+  hear({ type: "sync", state: { ...state, scoreWidth: 1000, duration: 100_000 } });
+  const start = performance.now();
+  await runFrame(start + 300);
+  await runFrame(start + 316);
+  expect(transport.elapsedTime).toBeCloseTo(10_316, -1);
+});
+
+test("the speed that the room goes on naming holds; one that has just been chosen here is not undone", () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(5000);
+  const speedAfter = (ms: number, speedMultiplier: number) => {
+    clock.mockReturnValue(performance.now() + ms);
+    hear({ type: "sync", state: { project: "tide", speedMultiplier } });
+    return transport.speedMultiplier;
+  };
+  transport.speedMultiplier = 2;
+  expect([speedAfter(0, 0.5), speedAfter(900, 0.5)]).toEqual([2, 2]);
+  transport.speedMultiplier = 3;
+  expect([speedAfter(250, 0.5), speedAfter(900, 0.5), speedAfter(250, 0.5)]).toEqual([3, 3, 0.5]);
+  clock.mockRestore();
 });

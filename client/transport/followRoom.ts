@@ -1,4 +1,5 @@
 import type { Message } from "../../common/messages.ts";
+import { publishState } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
 import { geometry } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
@@ -15,7 +16,7 @@ type RoomState = NonNullable<Message<"sync">["state"]>;
 
 /** Beyond this share of the score the page goes to the room at once; below it the frames close the gap. */
 const JUMP_SHARE = 0.05;
-/** A position beyond this many world units means that the room has begun. */
+/** Further from the score's start than this, in world units, the room has begun. */
 const BEGUN = 10;
 /** Jumps of the room that are shorter move the playhead without any reset. */
 const SHORT_JUMP = 10;
@@ -25,9 +26,19 @@ const HAND_RESTS_MS = 300;
 
 let roomHasBegun = false;
 
-/** True when the room stood somewhere in the score as this page joined it. */
+/** True while the room is under way in the project that this page has open, or opens. */
 export function hasRoomBegun(): boolean {
   return roomHasBegun;
+}
+
+function isUnderWay({
+  project: named,
+  isPlaying,
+  playheadX = 0,
+  scoreWidth = 0,
+  reversed,
+}: RoomState): boolean {
+  return Boolean(named) && (isPlaying || (reversed ? scoreWidth - playheadX : playheadX) > BEGUN);
 }
 
 function followSync({ state, isInitialSync }: Message<"sync">): void {
@@ -41,6 +52,7 @@ function followSync({ state, isInitialSync }: Message<"sync">): void {
   const ours = !state.project || !project.currentProject || state.project === project.currentProject;
   // A room without a project has no length of its own to tell.
   if (ours && state.project) adoptScoreLength(state);
+  roomHasBegun = ours && isUnderWay(state);
   hearRoom(ours && state.isPlaying ? wordOf(state) : null);
 
   const guarded = echoGuard.isUp();
@@ -57,7 +69,9 @@ function wordOf(state: RoomState) {
   };
 }
 
-function adoptScoreLength({ scoreWidth, duration }: RoomState): void {
+function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
+  // A window without the drawing learns from the room which way it runs.
+  if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
   if (scoreWidth && scoreWidth > 0 && scoreWidth !== geometry.scoreWidth) {
     geometry.scoreWidth = scoreWidth;
     forgetScoreSize();
@@ -78,7 +92,6 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
   if (x === undefined) return;
   transport.serverSyncPlayheadX = x;
   if (isInitialSync) {
-    roomHasBegun = x > BEGUN;
     console.log(`[WS] Initial sync: playheadX=${x.toFixed(1)}, serverHasPosition=${roomHasBegun}`);
     adoptRoomPosition(x, "room clock");
     return;
@@ -141,6 +154,7 @@ function followPause({ playheadX }: Message<"pause">): void {
   }
 }
 
+publishState<{ _serverHasPosition: boolean }>({ _serverHasPosition: { get: hasRoomBegun } });
 onMessage("sync", followSync);
 onMessage("jump", followJump);
 onMessage("pause", followPause);

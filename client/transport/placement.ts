@@ -1,5 +1,5 @@
 import { watchFrame } from "../core/frame.ts";
-import { publish } from "../core/pageGlobals.ts";
+import { publish, publishState } from "../core/pageGlobals.ts";
 import { setScorePlacer } from "../score/placeScore.ts";
 import { geometry } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
@@ -121,3 +121,17 @@ watchFrame("place", () => {
 });
 setScorePlacer({ place: scrollToPlayheadVisual, forgetSize: forgetScoreSize });
 publish({ scrollToPlayheadVisual });
+
+/** A script that changes the drawing says so by setting one of these. */
+const needsMeasuring = {
+  get: () => rendered === null,
+  set: (isDirty: boolean) => {
+    if (isDirty) forgetScoreSize();
+  },
+};
+publishState({
+  localRenderedWidth: { get: () => rendered?.width ?? null },
+  localRenderedHeight: { get: () => rendered?.height ?? null },
+  _svgWidthDirty: needsMeasuring,
+  _svgHeightDirty: needsMeasuring,
+});

@@ -1,4 +1,5 @@
 import { restartFrameTime, startFrames } from "../core/frame.ts";
+import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import { transport } from "../state/transport.ts";
 import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
@@ -47,3 +48,5 @@ export function togglePlayButton(): void {
   const name = transport.isPlaying ? "pause" : "play";
   holder.innerHTML = `<svg width="26" height="26" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><use href="assets/icons/${name}.svg#i"></use></svg>`;
 }
+
+publish({ togglePlayButton });

@@ -1,4 +1,5 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
+import { watchFrame } from "../core/frame.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
@@ -49,7 +50,8 @@ export function onRelocate(listener: (relocation: Relocation) => void): () => vo
 export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
   const relocation = { from: transport.playheadX, x: withinScore(x), cause };
   coveredTo = null;
-  place(relocation.x);
+  standAt(relocation.x);
+  scrollToPlayheadVisual();
   transport.serverSyncPlayheadX = relocation.x;
   transport._skipTriggerFrame = Math.max(transport._skipTriggerFrame, SETTLING_FRAMES);
   for (const listener of listeners) {
@@ -73,10 +75,13 @@ export function adoptRoomPosition(x: number, cause: RelocateCause): void {
   else movePlayhead(x);
 }
 
-/** Moves the playhead on, as playing does, also by a correction against the direction of play. */
+/**
+ * Moves the playhead on, as playing does, also by a correction against the direction of play. The next frame
+ * shows it there.
+ */
 export function movePlayhead(x: number): void {
   const from = transport.playheadX;
-  place(withinScore(x));
+  standAt(withinScore(x));
   if (isPast(from, transport.playheadX) && from !== transport.playheadX) coveredTo ??= from;
 }
 
@@ -97,13 +102,15 @@ function withinScore(x: number): number {
   return Math.max(0, width ? Math.min(x, width) : x);
 }
 
-function place(x: number): void {
+function standAt(x: number): void {
   transport.playheadX = x;
   transport.elapsedTime = scoreTimeAt(x, scoreSpan()) ?? transport.elapsedTime;
-  scrollToPlayheadVisual();
 }
 
 /** The open score, as positions and score time are converted with. */
 export function scoreSpan() {
   return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
 }
+
+// A script may have moved the playhead, and its score time follows.
+watchFrame("place", () => standAt(transport.playheadX));

@@ -1,9 +1,6 @@
-import { restartFrameTime, watchFrame } from "../core/frame.ts";
+import { restartFrameTime } from "../core/frame.ts";
 import { drawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
-import { echoGuard } from "./echoGuard.ts";
-import { adoptRoomPosition } from "./relocate.ts";
-import { roomPosition } from "./roomClock.ts";
 
 /**
  * A performer's hand on the playhead, whatever it holds it by: the score itself, a wheel, the seek bar, a key.
@@ -53,10 +50,4 @@ function release(): void {
 function lookAround(): void {
   transport._skipTriggerFrame = 0;
   restartFrameTime();
-  const stop = watchFrame("hand", ({ now, dt }) => {
-    if (dt === 0) return;
-    stop();
-    const here = transport.isPlaying && !echoGuard.isUp() ? roomPosition(now) : null;
-    if (here !== null && !transport.isSeeking) adoptRoomPosition(here, "room clock");
-  });
 }

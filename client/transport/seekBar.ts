@@ -1,6 +1,6 @@
 import { positionAt } from "../../common/scoreTime.ts";
 import { watchFrame } from "../core/frame.ts";
-import { publish } from "../core/pageGlobals.ts";
+import { publish, publishState } from "../core/pageGlobals.ts";
 import { showPagePart } from "../core/pageParts.ts";
 import { transport } from "../state/transport.ts";
 import { jumpTo } from "./playback.ts";
@@ -61,3 +61,4 @@ function tellRoom(): void {
 
 watchFrame("hand", updateSeekBar);
 publish({ updateSeekBar });
+publishState({ seekBar: { get: () => bar } });

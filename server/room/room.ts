@@ -87,6 +87,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       isPlaying: shared.isPlaying,
       duration: shared.duration,
       scoreWidth: shared.scoreWidth,
+      reversed: shared.reversed,
       canonicalRenderedWidth: score.renderedWidth(),
       project: score.project(),
       startTimestamp: shared.startTimestamp,

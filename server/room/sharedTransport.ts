@@ -181,7 +181,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
 
     startAfresh(span: Required<ScoreSpan>): void {
       endCountdown();
-      transport = { ...freshTransport, ...span };
+      transport = withSpan(freshTransport, span, performance.now());
     },
 
     /** A room that everybody left stops at the score's end, so that nobody finds it there still playing. */

@@ -38,6 +38,18 @@ test.each<[string, Transport, number, number]>([
     2500,
   ],
   ["keeps the position of a stopped room", moveTo(score, at(300, 0), 1000), 300, 0],
+  [
+    "waits at the far end of a reversed score",
+    withSpan(freshTransport, { ...reversed, reversed: true }, 0),
+    1000,
+    0,
+  ],
+  [
+    "keeps its place when the score turns round",
+    withSpan(moveTo(score, at(300), 0), { ...reversed, reversed: true }, 0),
+    700,
+    30_000,
+  ],
 ])("the room %s", (_, transport, playheadX, elapsedTime) => {
   const seen = whereItStands(transport, 2000);
   expect(seen.playheadX).toBeCloseTo(playheadX);

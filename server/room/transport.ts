@@ -75,18 +75,28 @@ export function atRate(transport: Transport, speedMultiplier: number, now: numbe
   return transport.isPlaying ? playFrom(changed, whereItStands(transport, now), now) : changed;
 }
 
-/** Takes a new length of the score; the playhead keeps its share of it. */
+/** Takes a new length or direction of the score; the playhead keeps its share of the way through it. */
 export function withSpan(transport: Transport, span: Required<ScoreSpan>, now: number): Transport {
-  const { playheadX, elapsedTime } = whereItStands(transport, now);
-  const isFirst = transport.scoreWidth === 0;
-  const position = isFirst
-    ? { elapsedTime, playheadX: (transport.isPlaying && positionAt(elapsedTime, span)) || playheadX }
-    : {
-        elapsedTime: (elapsedTime / transport.duration) * span.duration,
-        playheadX: (playheadX / transport.scoreWidth) * span.scoreWidth,
-      };
+  const stood = whereItStands(transport, now);
+  const position =
+    transport.scoreWidth === 0 ? firstPlace(transport, stood, span) : samePlace(transport, stood, span);
   const measured = { ...transport, ...span, ...position };
   return transport.isPlaying ? playFrom(measured, position, now) : measured;
+}
+
+/** Before a page has told the score's width, only score time counts on; a place that nobody chose is the start. */
+function firstPlace({ isPlaying }: Transport, stood: Position, span: ScoreSpan): Position {
+  const isChosen = !isPlaying && stood.playheadX > 0;
+  const playheadX = isChosen ? stood.playheadX : positionAt(stood.elapsedTime, span);
+  return { ...stood, playheadX: playheadX ?? stood.playheadX };
+}
+
+function samePlace(before: Transport, stood: Position, span: ScoreSpan): Position {
+  const share = scoreTimeAt(stood.playheadX, { ...before, duration: 1 }) ?? 0;
+  return {
+    elapsedTime: (stood.elapsedTime / before.duration) * span.duration,
+    playheadX: positionAt(share, { ...span, duration: 1 }) ?? stood.playheadX,
+  };
 }
 
 /** How long the room has played since the last rewind, in ms. */

@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { handleSocketMessage } from "./room.ts";
+import { positionsAtJoining } from "./roomEvents.ts";
+
+test("listeners hear of each position that a latecomer is told, and what is set up later finds it", () => {
+  const heard: unknown[] = [];
+  const listen = (event: Event) => heard.push((event as CustomEvent).detail);
+  addEventListener("velmora:pos-sync", listen);
+  const posSyncMap = { fader: { kind: "o2p", t: 0.5 }, pad: { kind: "xy", handles: { a: { x: 1, y: 0 } } } };
+  handleSocketMessage(JSON.stringify({ type: "pos_sync_snapshot", posSyncMap }));
+  handleSocketMessage(`{"type":"pos_sync","kind":"o2p","uid":"fader","t":0.6}`);
+  removeEventListener("velmora:pos-sync", listen);
+  expect(heard).toMatchObject([
+    { uid: "fader", kind: "o2p", t: 0.5 },
+    { uid: "pad", handles: { a: { x: 1 } } },
+    { type: "pos_sync", uid: "fader", t: 0.6 },
+  ]);
+  expect(positionsAtJoining()).toEqual(posSyncMap);
+});
