@@ -1,5 +1,6 @@
 import { publish, publishFields } from "../core/pageGlobals.ts";
 import { onMessage } from "../core/room.ts";
+import { runAfter } from "../core/runAfter.ts";
 import { announce } from "../core/windowEvents.ts";
 import { onPreferences } from "../state/project.ts";
 import { oscPath, type SignalMeta, set } from "./paramBus.ts";
@@ -57,7 +58,7 @@ export function handleOSCIn(address: string, args: readonly unknown[]): void {
 
 function afterLatency(write: () => void): void {
   const { audioLatencyMs } = incoming;
-  if (audioLatencyMs > 0) setTimeout(write, audioLatencyMs);
+  if (audioLatencyMs > 0) runAfter(audioLatencyMs, write);
   else write();
 }
 

@@ -1,6 +1,7 @@
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { onConnect, send } from "../core/room.ts";
+import { runAfter } from "../core/runAfter.ts";
 import { identity, type RoomClient } from "../state/identity.ts";
 import { onPreferences } from "../state/project.ts";
 
@@ -101,7 +102,7 @@ function thin(address: string, message: OscMessage): void {
     stream.held = message;
   } else if (wait > 0) {
     stream.held = message;
-    setTimeout(release, wait, stream);
+    runAfter(wait, () => release(stream));
   } else {
     stream.lastSent = now;
     deliver(message);

@@ -1,5 +1,6 @@
 import { evaluateCondition } from "../control/conditions.ts";
 import { publish } from "../core/pageGlobals.ts";
+import { runAfter } from "../core/runAfter.ts";
 import type { CueAst, CueCondition, CueType } from "../parser/ast.ts";
 import { splitCueId } from "../parser/cueId.ts";
 import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
@@ -91,10 +92,10 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   }
   const delay = hasWaited || SELF_TIMED_CUES.has(cue.type) ? 0 : readTdelay(cue);
   if (delay > 0) {
-    setTimeout(() => {
+    runAfter(delay * 1000, () => {
       // The drawing may have gone while the cue waited.
       if (!firing.element || firing.element.isConnected) fireTree(cue, { ...attempt, hasWaited: true });
-    }, delay * 1000);
+    });
     return undefined;
   }
   const answer = dispatchCue(cue, firing);

@@ -1,4 +1,5 @@
 import { publish } from "../core/pageGlobals.ts";
+import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
 
 /** What a delayed start reads of an animation's configuration, at the moment when it is due. */
 export interface StartConfig {
@@ -12,7 +13,7 @@ export interface StartConfig {
 }
 
 export interface PendingCueStart {
-  readonly timeoutId: ReturnType<typeof setTimeout>;
+  readonly timeoutId: Timer;
   readonly cfg: StartConfig;
   readonly el: Element;
   readonly startFn: () => void;
@@ -33,19 +34,19 @@ export function scheduleCueStart(cfg: StartConfig, el: Element, startFn: () => v
     begin(cfg, startFn);
     return;
   }
-  const timeoutId = setTimeout(() => {
+  const timeoutId = runAfter(seconds * 1000, () => {
     pendingCueStarts.delete(uid);
     try {
       begin(cfg, startFn);
     } catch (error) {
       console.error(`[cue] the delayed start of "${uid}" failed:`, error);
     }
-  }, seconds * 1000);
+  });
   pendingCueStarts.set(uid, { timeoutId, cfg, el, startFn, createdAt: performance.now() });
 }
 
 export function cancelPendingStartByUid(uid: string): void {
-  clearTimeout(pendingCueStarts.get(uid)?.timeoutId);
+  callOff(pendingCueStarts.get(uid)?.timeoutId);
   pendingCueStarts.delete(uid);
 }
 

@@ -1,3 +1,4 @@
+import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
 import { initGestureZonesOverlay } from "../transport/gestureZonesOverlay.ts";
 import { initPlayheadToggle } from "../transport/playheadVisibility.ts";
 import { togglePlayButton } from "../transport/playState.ts";
@@ -15,6 +16,7 @@ export function initTransport(): void {
   initSeekBarListeners();
   watchTransportKeys();
   initTransportTouch();
+  refuseBrowserGestures();
   initBars();
   watchForBars();
   initPlayheadToggle();

@@ -1,4 +1,5 @@
 import { sendOSC } from "../../control/oscOutput.ts";
+import { runAfter } from "../../core/runAfter.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { geometry } from "../../state/geometry.ts";
 import { emitCueComplete } from "../cueCompletion.ts";
@@ -47,7 +48,7 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
     sendNote([gate === 0 ? 0 : 1]);
   } else if (seconds > 0) {
     sendNote([1]);
-    setTimeout(() => sendNote([0]), seconds * 1000);
+    runAfter(seconds * 1000, () => sendNote([0]));
   } else {
     sendNote([]);
   }
