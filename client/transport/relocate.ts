@@ -75,13 +75,11 @@ export function adoptRoomPosition(x: number, cause: RelocateCause): void {
   else movePlayhead(x);
 }
 
-/**
- * Moves the playhead on, as playing does, also by a correction against the direction of play. The next frame
- * shows it there.
- */
+/** Moves the playhead on, as playing does, also by a correction against the direction of play. */
 export function movePlayhead(x: number): void {
   const from = transport.playheadX;
   standAt(withinScore(x));
+  scrollToPlayheadVisual();
   if (isPast(from, transport.playheadX) && from !== transport.playheadX) coveredTo ??= from;
 }
 
