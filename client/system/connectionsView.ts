@@ -14,6 +14,9 @@ import { holdFocus } from "./dialogFocus.ts";
 /** Shows what drives what in the open score, as lines over it and as a list. Playback waits meanwhile. */
 let view: Scope | null = null;
 
+/** The room stops a moment after this page, and the page then goes where the room is. In ms of score time. */
+const SETTLING_MS = 1000;
+
 export function toggleConnectionsView(): void {
   if (view) view.dispose();
   else view = openView();
@@ -44,8 +47,9 @@ function openView(): Scope {
 function holdPlayback(): () => void {
   if (!transport.isPlaying) return () => {};
   pausePlayback();
-  const { playheadX } = transport;
+  const { elapsedTime } = transport;
   return () => {
-    if (!transport.isPlaying && transport.playheadX === playheadX) startPlayback();
+    const moved = Math.abs(transport.elapsedTime - elapsedTime);
+    if (!transport.isPlaying && moved < SETTLING_MS) startPlayback();
   };
 }

@@ -45,13 +45,14 @@ function destroyOverlaysFor(element: Element): void {
 
 /** One area for all that a hand can do with an element: what does not move is a click. */
 function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null {
-  const withDrag = cues.filter((cue) => isSwitchedOn(cue, "drag-click"));
-  const clicked = [...new Set([...cues.filter((cue) => isSwitchedOn(cue, "click")), ...withDrag])];
+  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click");
+  const isDragClicked = (cue: CueAst) => isSwitchedOn(cue, "drag-click");
+  const clicked = cues.filter((cue) => isClicked(cue) || isDragClicked(cue));
   const isDragged = element.hasAttribute(DRAG_AREA);
   const kinds = [
-    clicked.length > withDrag.length && "velmora-click-overlay",
-    withDrag.length > 0 && "velmora-drag-click-overlay",
-    isDragged && withDrag.length === 0 && "velmora-drag-overlay",
+    cues.some(isClicked) && "velmora-click-overlay",
+    cues.some(isDragClicked) && "velmora-drag-click-overlay",
+    isDragged && !cues.some(isDragClicked) && "velmora-drag-overlay",
   ].filter((kind) => kind !== false);
   if (kinds.length === 0) return null;
 
