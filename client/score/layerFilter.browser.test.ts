@@ -48,3 +48,14 @@ test("a drawing of one layer has no parts", () => {
   expect(opacities()).toEqual([""]);
   expect(buildLayerFilterSection().textContent).toMatch(/has no parts/);
 });
+
+test("a layer that is pinned is a part like the others", () => {
+  mount("Violin", "Cello");
+  const pin = document.createElementNS("http://www.w3.org/2000/svg", "g");
+  pin.classList.add("pin-wrapper");
+  const layer = document.getElementById("Violin")!;
+  layer.replaceWith(pin);
+  pin.append(layer);
+  scanLayers(document.querySelector("svg")!);
+  expect(buildLayerFilterSection().textContent).toMatch(/Violin.*Cello/);
+});

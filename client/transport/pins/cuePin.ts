@@ -15,7 +15,7 @@ import {
   WAITING,
 } from "./pinRules.ts";
 import { showBeyondDrawing, unwrapPinned, wrapPinned } from "./pinWrapper.ts";
-import { forgetScreenPin, placeScreenPins, registerScreenPin, resetScreenPins } from "./screenPins.ts";
+import { forgetScreenPin, registerScreenPin, resetScreenPins, updateScreenPins } from "./screenPins.ts";
 
 /**
  * Holds elements of the score in view while the rest scrolls on: at the playhead or at an edge of the window, for
@@ -30,7 +30,7 @@ interface Pin {
   state: PinState;
 }
 
-interface ReleasePoint {
+interface PinRelease {
   /** World position of its middle. */
   readonly x: number;
   /** The pin that it lets go. */
@@ -46,7 +46,7 @@ const EDGE_MARGIN_PX = { horizontal: 24, vertical: 84 };
 const LONGEST_STEP_MS = 100;
 
 const pins = new Map<Element, Pin>();
-const releases = new Map<Element, ReleasePoint>();
+const releases = new Map<Element, PinRelease>();
 const joinDrawing = clearWithDrawing(() => {
   pins.clear();
   releases.clear();
@@ -95,9 +95,11 @@ export function registerPinRelease(
 ): void {
   if (!element || !askedBy || !uid) return;
   const known = releases.get(element);
-  if (known && known.uid !== uid)
-    console.warn(`[cuePin] uid=${uid}: its release point releases uid=${known.uid} already`);
-  if (known) return;
+  if (known) {
+    if (known.uid !== uid)
+      console.warn(`[cuePin] uid=${uid}: its release point releases uid=${known.uid} already`);
+    return;
+  }
   const home = pinHomeOf(element);
   if (!home) {
     console.warn(`[cuePin] uid=${uid}: its release point is not shown, so nothing releases it there`);
@@ -115,10 +117,8 @@ export function releasePin(uid: string): number {
     ({ uid: own, state }) => own === uid && (state.phase === "pinned" || state.phase === "waiting"),
   );
   if (!view) return 0;
-  const held = called.filter(({ state }) => state.phase === "pinned").length;
   for (const pin of called) show(pin, releasedState(pin.rule, pin.state, view));
   const skipped = called.filter(({ state }) => state.phase === "skipped").length;
-  if (held > 0) console.log(`[cuePin] uid=${uid}: ${held} let go`);
   if (skipped > 0 && view.isPlaying) {
     console.warn(
       `[cuePin] uid=${uid}: ${skipped} not held yet at the release point - skipped the hold. Move it earlier, or the release later, to give it room.`,
@@ -129,7 +129,7 @@ export function releasePin(uid: string): number {
 
 /** Follows the score. It may run as often as the score moves: only playing time counts. */
 export function updatePins(): void {
-  placeScreenPins();
+  updateScreenPins();
   if (pins.size === 0 && releases.size === 0) return;
   const view = readView(playingTime());
   if (!view) return;
@@ -187,11 +187,12 @@ function readView(stepMs: number): PinView | null {
 }
 
 function show(pin: Pin, next: PinState): void {
-  const { wrapper, unit, state } = pin;
+  const { wrapper, unit, uid, state } = pin;
   pin.state = next;
   if (next.phase !== state.phase) {
     if (next.phase === "pinned") wrapper.setAttribute("data-pin-held", "1");
     else wrapper.removeAttribute("data-pin-held");
+    if (next.phase === "drifting") console.log(`[cuePin] let go uid=${uid ?? "(none)"}`);
   }
   const isDisplaced = next.phase === "pinned" || next.phase === "drifting";
   if (!isDisplaced) wrapper.removeAttribute("transform");

@@ -44,18 +44,18 @@ const RELEASED: PinState = { ...WAITING, phase: "released" };
 export function movePin(pin: PinRule, state: PinState, view: PinView): PinState {
   const isReached = hasReached(pin, view);
   if (state.phase === "skipped") return state;
-  if (state.phase === "waiting") return isReached && view.isPlaying ? hold(pin, 0, view) : state;
+  if (state.phase === "waiting") return isReached && view.isPlaying ? applyHold(pin, 0, view) : state;
   if (!isReached) return WAITING;
   if (state.phase === "pinned") {
-    const held = hold(pin, state.heldMs + view.stepMs, view);
-    return held.heldMs >= pin.durationMs ? letGo(held) : held;
+    const held = applyHold(pin, state.heldMs + view.stepMs, view);
+    return held.heldMs >= pin.durationMs ? startReturn(held) : held;
   }
   return state.phase === "drifting" && isOutOfSight(pin, state, view) ? RELEASED : state;
 }
 
 /** What becomes of a pin whose release point is passed. One that could not be held yet is skipped. */
 export function releasedState(pin: PinRule, state: PinState, view: PinView): PinState {
-  if (state.phase === "pinned") return letGo(state);
+  if (state.phase === "pinned") return startReturn(state);
   if (state.phase !== "waiting") return state;
   return hasReached(pin, view) ? RELEASED : { ...WAITING, phase: "skipped" };
 }
@@ -66,7 +66,7 @@ export function isPassed(x: number, { playheadX, reversed }: PinView): boolean {
 }
 
 function hasReached(pin: PinRule, view: PinView): boolean {
-  const playheadX = pin.engage === "edge" ? anchorOf(pin, view) : view.playheadX;
+  const playheadX = pin.engage === "edge" ? anchorFor(pin, view) : view.playheadX;
   return isPassed(engagePoint(pin, view), { ...view, playheadX });
 }
 
@@ -76,7 +76,7 @@ function engagePoint({ home, engage }: PinRule, { reversed }: PinView): number {
 }
 
 /** Where the held point of the element belongs. */
-function anchorOf({ edge, home }: PinRule, { playheadX, reversed, window, margin }: PinView): number {
+function anchorFor({ edge, home }: PinRule, { playheadX, reversed, window, margin }: PinView): number {
   const inset = margin + (home.end - home.start) / 2;
   switch (edge) {
     case "left":
@@ -90,8 +90,8 @@ function anchorOf({ edge, home }: PinRule, { playheadX, reversed, window, margin
   }
 }
 
-function hold(pin: PinRule, heldMs: number, view: PinView): PinState {
-  const anchor = anchorOf(pin, view);
+function applyHold(pin: PinRule, heldMs: number, view: PinView): PinState {
+  const anchor = anchorFor(pin, view);
   const share = pin.glideMs > 0 ? Math.min(1, heldMs / pin.glideMs) : 1;
   const eased = share * share * (3 - 2 * share);
   const at = view.playheadX + (anchor - view.playheadX) * eased;
@@ -101,7 +101,7 @@ function hold(pin: PinRule, heldMs: number, view: PinView): PinState {
 }
 
 /** It goes home only out of sight: in view it would move backwards over music that is still to come. */
-function letGo(state: PinState): PinState {
+function startReturn(state: PinState): PinState {
   return state.shift === 0 ? RELEASED : { ...state, phase: "drifting" };
 }
 

@@ -63,7 +63,7 @@ export function registerScreenPin(element: Element, options: PinOptions): void {
 }
 
 /** Puts each back to its place on the screen, without reading the layout. */
-export function placeScreenPins(): void {
+export function updateScreenPins(): void {
   for (const pin of screenPins.values()) place(pin);
 }
 
