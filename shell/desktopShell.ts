@@ -58,23 +58,31 @@ export async function startShell(platform: ShellPlatform, { port, loadServer }: 
       () => false,
     );
     if (isRunning) return console.log("[shell] attaching to already-running server");
-    globalThis.__velmoraShellRestart = () => platform.relaunch();
+    globalThis.__velmoraShellRestart = () => {
+      isQuitting = true;
+      platform.relaunch();
+    };
     server = await during("loading server", loadServer());
     await during(`waiting for ${root} to answer`, waitForServer(root));
   }
 
   async function createWindow(): Promise<void> {
-    if (win) return (await win).focus();
-    win = platform.openWindow({
-      page: failure ? { html: failure.page } : { address: `${root}host` },
-      width: 700,
-      height: 690,
-      onCloseRequest: () => void confirmClose(),
-      onClosed() {
-        win = undefined;
-      },
-    });
-    await win;
+    try {
+      if (win) return (await win).focus();
+      win = platform.openWindow({
+        page: failure ? { html: failure.page } : { address: `${root}host` },
+        width: 700,
+        height: 690,
+        onCloseRequest: () => void confirmClose(),
+        onClosed() {
+          win = undefined;
+        },
+      });
+      await win;
+    } catch (error) {
+      win = undefined;
+      console.error("[shell] the console's window does not open:", error);
+    }
   }
 
   async function confirmClose(): Promise<void> {

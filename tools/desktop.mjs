@@ -3,21 +3,21 @@ import { existsSync } from "node:fs";
 import { ensureChromium } from "./chromium.mjs";
 import { ensureInstalled } from "./install.mjs";
 
-const address = `http://localhost:${process.env.VELMORA_PORT || 8001}/`;
-const isBuilt = existsSync(new URL("../dist/shell/main.js", import.meta.url));
+const shell = new URL("../dist/shell/main.js", import.meta.url);
 
-ensureInstalled();
 ensureChromium();
-// A server that runs already serves what was built: it keeps that under its feet.
-if (!isBuilt || !(await answers(address))) {
+// A server that runs keeps what it stands on: then only its window opens.
+if (!existsSync(shell) || !(await isServerRunning())) {
+  ensureInstalled();
   const { build } = await import("./build.mjs");
   await build();
 }
-await import("../dist/shell/main.js");
+await import(shell.href);
 
-async function answers(url) {
+async function isServerRunning() {
   try {
-    await fetch(url, { method: "HEAD" });
+    const address = `http://localhost:${process.env.VELMORA_PORT || 8001}/`;
+    await fetch(address, { method: "HEAD", signal: AbortSignal.timeout(3000) });
     return true;
   } catch {
     return false;

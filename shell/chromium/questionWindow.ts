@@ -7,7 +7,7 @@ export function askInWindow(
   question: Question,
   parent: ShellWindow,
 ): Promise<number> {
-  return new Promise((resolve, reject) => {
+  return new Promise((resolve) => {
     const opening = openWindow({
       page: { html: questionPage(question) },
       width: 500,
@@ -19,7 +19,10 @@ export function askInWindow(
       },
       onClosed: () => resolve(question.cancelButton),
     });
-    opening.catch(reject);
+    opening.catch((error) => {
+      console.error("[shell] could not ask:", error);
+      resolve(question.cancelButton);
+    });
   });
 }
 
