@@ -101,7 +101,9 @@ test("an unfriendly guest loses its own words at most", async () => {
   ]) {
     guest.socket.send(frame);
   }
-  guest.socket.send(Buffer.from([0xff, 0xfe, 0x00]));
+  // Browsers leave the room over a text that is none.
+  const chat = { type: "livecode_chat", text: "\xff", clientName: "guest" };
+  guest.socket.send(Buffer.from(JSON.stringify(chat), "latin1"));
   guest.say("time_ping", { t0: 1 });
   await guest.hears({ type: "time_pong", t0: 1 });
   expect(warnings.mock.calls.filter(([line]) => String(line).includes("no such type"))).toHaveLength(1);

@@ -32,7 +32,10 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
       isBehind: () => socket.bufferedAmount > MEGABYTE,
     });
     socket.on("pong", () => unanswered.delete(socket));
-    socket.on("message", (data) => void visit.receive(data as Buffer));
+    socket.on("message", (data, isBinary) => {
+      // Only text frames are known to be text, and others receive the very bytes.
+      if (!isBinary) void visit.receive(data as Buffer);
+    });
     socket.on("close", () => visit.leave());
     // A close follows every error.
     socket.on("error", (error) => console.warn("[WS] Connection failed:", error.message));

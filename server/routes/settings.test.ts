@@ -2,7 +2,7 @@ import { createSocket } from "node:dgram";
 import { once } from "node:events";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { serverForTests } from "../serverForTests.ts";
 import { recordConsole } from "../serverLog.ts";
 import { readSettingsFile } from "../settings/settingsFile.ts";
@@ -75,6 +75,17 @@ test("OSC ports change at once; one that is taken leaves the old one open", asyn
   const { osc } = (await server.get("/api/server-config")).body;
   expect([osc.in, osc.out.length]).toEqual([port, 2]);
   taken.close();
+});
+
+test("a choice that cannot be kept for the next start says so", async () => {
+  const errors = vi.spyOn(console, "error").mockImplementation(() => {});
+  const settingsFile = join(server.root, "settings.json/below a file");
+  const forgetful = await serverForTests({}, { settingsFile });
+  const answer = await forgetful.post("/api/server-config", { projectsDir: forgetful.root });
+  expect(answer.body).toEqual({ ok: false, error: expect.stringMatching("holds now, but not at the next") });
+  expect((await forgetful.get("/api/server-config")).body.projectsDir).toBe(forgetful.root);
+  await forgetful.end();
+  errors.mockRestore();
 });
 
 test("a port fixed on the command line stays", async () => {

@@ -96,6 +96,7 @@ test.each([
   ["/host", "/host", "Console"],
   ["/host.html", "/host.html", "Console"],
   ["/velmora/docs/cues", "/velmora/docs/cues/", "Cues"],
+  ["/scores", "/scores/", "demo-one"],
 ])("%s is the page at %s", async (path, end, title) => {
   const page = await fetch(address + path);
   expect(page.url).toBe(address + end);

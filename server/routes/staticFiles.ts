@@ -16,6 +16,7 @@ export function serveProjectFiles(
   paths: ProjectPaths,
   listProjects: () => Promise<readonly string[]>,
 ): void {
+  http.get("/scores", (_request, reply) => reply.redirect("/scores/"));
   http.route({
     method,
     url: "/scores/*",
@@ -40,6 +41,7 @@ export function serveClient(http: FastifyInstance, publicDir: string): void {
     url: "/host.html",
     handler: (request, reply) => sendPage(request, reply, join(publicDir, "host")),
   });
+  http.get("/velmora/docs", (_request, reply) => reply.redirect("/velmora/docs/"));
   http.route({
     method,
     url: "/velmora/docs/*",

@@ -29,6 +29,10 @@ export class RunningSettings {
   }
 
   private async store(changes: StoredSettings): Promise<void> {
-    if (this.file) await storeSettings(this.file, changes);
+    if (!this.file) return;
+    await storeSettings(this.file, changes).catch((error) => {
+      console.error(`[settings] ${this.file} cannot be written:`, error);
+      throw new Error("This holds now, but not at the next start: the settings file cannot be written.");
+    });
   }
 }
