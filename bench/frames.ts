@@ -40,7 +40,7 @@ export const measures: Measures = async () => {
   }
 };
 
-async function writeScore(folder: string, axis: "horizontal" | "vertical"): Promise<void> {
+export async function writeScore(folder: string, axis: "horizontal" | "vertical"): Promise<void> {
   const length = 40_000;
   const step = length / ELEMENTS;
   const shapes = Array.from({ length: ELEMENTS }, (_, index) => {
