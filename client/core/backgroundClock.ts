@@ -3,17 +3,13 @@ import { publish } from "./pageGlobals.ts";
 
 /**
  * A hidden page gets no animation frames and its timers slow down to a second, but a worker's timer does not.
- * While the page is hidden, a worker ticks every 16 ms in place of the screen.
+ * While the page is hidden, a worker ticks in place of the screen.
  */
-const WORKER_SCRIPT = `
-  let timer = null;
-  onmessage = ({ data }) => {
-    if (data === "start" && timer === null) timer = setInterval(() => postMessage(0), 16);
-    if (data === "stop") { clearInterval(timer); timer = null; }
-  };`;
+const TICK_MS = 16;
+const WORKER_SCRIPT = `setInterval(() => postMessage(0), ${TICK_MS})`;
 
 const subscribers = new Set<(now: number) => void>();
-let worker: Worker | null = null;
+let stopTicking: (() => void) | null = null;
 
 /** Calls the subscriber on each tick while the page is hidden; the answer ends that. */
 export function onBackgroundTick(subscriber: (now: number) => void): () => boolean {
@@ -22,7 +18,7 @@ export function onBackgroundTick(subscriber: (now: number) => void): () => boole
 }
 
 export function isBackgroundClockActive(): boolean {
-  return worker !== null && document.hidden;
+  return stopTicking !== null && document.hidden;
 }
 
 /** Installs the clock; `updateAnimations` moves the tweening engine, whose own loop stalls too. */
@@ -38,34 +34,36 @@ export function initBackgroundClock(updateAnimations: () => void): void {
 function followVisibility(): void {
   if (document.hidden) {
     cancelPendingFrame();
-    startWorker();
+    stopTicking ??= startTicking();
   } else {
-    stopWorker();
+    stopTicking?.();
+    stopTicking = null;
     requestFrame();
   }
 }
 
-function startWorker(): void {
-  if (worker) return;
+/** Answers how to end it. */
+function startTicking(): () => void {
   try {
-    const address = URL.createObjectURL(new Blob([WORKER_SCRIPT], { type: "text/javascript" }));
-    worker = new Worker(address);
-    URL.revokeObjectURL(address);
+    const stopWorker = startWorker();
+    console.log("[bgClock] page hidden — worker clock driving the loops");
+    return () => {
+      stopWorker();
+      console.log("[bgClock] page visible — rAF resumes");
+    };
   } catch (error) {
     console.warn("[bgClock] no Worker available; hidden page will throttle:", error);
-    return;
+    const timer = setInterval(tick, TICK_MS);
+    return () => clearInterval(timer);
   }
-  worker.onmessage = tick;
-  worker.postMessage("start");
-  console.log("[bgClock] page hidden — worker clock driving the loops");
 }
 
-function stopWorker(): void {
-  if (!worker) return;
-  worker.postMessage("stop");
-  worker.terminate();
-  worker = null;
-  console.log("[bgClock] page visible — rAF resumes");
+function startWorker(): () => void {
+  const address = URL.createObjectURL(new Blob([WORKER_SCRIPT], { type: "text/javascript" }));
+  const worker = new Worker(address);
+  URL.revokeObjectURL(address);
+  worker.onmessage = tick;
+  return () => worker.terminate();
 }
 
 function tick(): void {

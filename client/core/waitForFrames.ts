@@ -1,7 +1,9 @@
-/** Longest wait for one frame: a hidden page gets none, and its load must still end. */
-const LONGEST_FRAME_MS = 50;
+import { onBackgroundTick } from "./backgroundClock.ts";
 
-/** Resolves after `count` animation frames, or soon after in a hidden page. */
+/** A page that is neither painted nor ticking, in a window not shown yet, still ends its load. */
+const LONGEST_FRAME_MS = 1000;
+
+/** Resolves after `count` frames have been painted, or as many ticks of a hidden page. */
 export async function nextFrames(count: number): Promise<void> {
   for (let frame = 0; frame < count; frame++) await nextFrame();
 }
@@ -18,12 +20,15 @@ export function settleDomForPropagate(): Promise<void> {
 
 function nextFrame(): Promise<void> {
   return new Promise((resolve) => {
-    const done = () => {
+    const end = () => {
       cancelAnimationFrame(frame);
       clearTimeout(timer);
+      stopTicks();
       resolve();
     };
-    const frame = requestAnimationFrame(done);
-    const timer = setTimeout(done, LONGEST_FRAME_MS);
+    // The frame is painted after its callbacks: what goes on at once would keep it off the screen.
+    const frame = requestAnimationFrame(() => setTimeout(end));
+    const timer = setTimeout(end, LONGEST_FRAME_MS);
+    const stopTicks = onBackgroundTick(end);
   });
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { cueState } from "../state/cueState.ts";
+import { rescaleScore } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
@@ -47,6 +48,15 @@ test("a jump fires nothing on its way, and what lies ahead of it fires again", a
   expect(heardSince(() => play(330))).toEqual([]);
   expect(heardSince(() => jump(50))).toEqual([]);
   expect(heardSince(() => play(120, 310))).toEqual(["a", "b"]);
+});
+
+test("a part drawn to another length meets its cues where the room does", async () => {
+  await openScore(cue("a", 300, 50, "text(value:hi)"));
+  play(200);
+  rescaleScore(2000);
+  expect([transport.playheadX, cueState.cues[0]?.homeWorldX]).toEqual([400, 600]);
+  expect(heardSince(() => play(590))).toEqual([]);
+  expect(heardSince(() => play(610))).toEqual(["a"]);
 });
 
 test("a jump to the very edge of a cue passes it over, whatever the window's size", async () => {

@@ -1,7 +1,7 @@
 import type { CueAst } from "../parser/ast.ts";
 import { readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
-import type { CueEntry } from "../state/cueState.ts";
-import { geometry, referenceWidth } from "../state/geometry.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
+import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { measureRegion } from "./audio/soundRegion.ts";
 import type { Edges } from "./crossing.ts";
@@ -69,3 +69,10 @@ function distance(x: number): number {
 function isCarried(element: Element): boolean {
   return isMoving(element) || element.closest(".pin-wrapper[transform]") !== null;
 }
+
+onRescaled((factor) => {
+  for (const entry of cueState.cues) {
+    if (entry.homeWorldX !== null) entry.homeWorldX *= factor;
+    forgetPlace(entry);
+  }
+});

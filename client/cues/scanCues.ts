@@ -12,6 +12,7 @@ import { registerCueUid } from "./cueRegistry.ts";
 import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./cueRules.ts";
 import { cueTextOf } from "./cueText.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
+import { noteUnreadableCue } from "./unreadableCues.ts";
 
 /**
  * Finds the cues in a freshly mounted drawing and adds those that the playhead fires to the list. A second scan
@@ -58,8 +59,10 @@ function readCue(element: Element, expression: string, reader: string): CueAst |
   try {
     return parseCueToAST(expression);
   } catch (error) {
-    const problem = error instanceof CueParseError ? error.explanation : error;
-    console.warn(`[${reader}] Parse failed: <${element.localName} id="${element.id}"> ${problem}`);
+    const reason = error instanceof CueParseError ? error.explanation : error;
+    const problem = `<${element.localName} id="${element.id}"> ${reason}`;
+    console.warn(`[${reader}] Parse failed: ${problem}`);
+    noteUnreadableCue(expression, problem);
     return null;
   }
 }

@@ -6,10 +6,15 @@ import { chooseScoreShape, lengthOf, type ScrollDirection } from "./scoreShape.t
 export function parseScore(text: string): SVGSVGElement {
   const parsed = new DOMParser().parseFromString(text, "image/svg+xml");
   const problem = parsed.querySelector("parsererror div") ?? parsed.querySelector("parsererror");
-  if (problem) throw new Error(`The drawing does not parse: ${problem.textContent?.trim()}`);
+  if (problem) throw new Error(`The drawing does not parse: ${plainly(problem)}`);
   const svg = parsed.querySelector("svg");
   if (!svg) throw new Error("No <svg> root found in loaded file");
   return svg;
+}
+
+/** The browser's own words, without the namespaces before the names of elements. */
+function plainly({ textContent }: Element): string {
+  return (textContent ?? "").replaceAll(/\{[^}]*\}/g, "").trim();
 }
 
 /**

@@ -40,4 +40,21 @@ export function referenceWidth(): number {
   return geometry.remoteScoreWidth || geometry.scoreWidth;
 }
 
+const rescaleListeners = new Set<(factor: number) => void>();
+
+/** Called when all positions on the mounted score have become `factor` times as large. */
+export function onRescaled(listener: (factor: number) => void): void {
+  rescaleListeners.add(listener);
+}
+
+/**
+ * Measures the score on screen as the room does. Parts of one piece can be drawn to different lengths; the room
+ * counts in the units that most of them have.
+ */
+export function rescaleScore(scoreWidth: number): void {
+  const factor = geometry.scoreWidth > 0 ? scoreWidth / geometry.scoreWidth : 1;
+  geometry.scoreWidth = scoreWidth;
+  if (factor !== 1) for (const listener of rescaleListeners) listener(factor);
+}
+
 publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));

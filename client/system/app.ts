@@ -35,10 +35,9 @@ import { announce } from "../core/windowEvents.ts";
 import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { initPlayheadOffset } from "../score/playheadOffset.ts";
 import { initScoreZoom } from "../score/scoreZoom.ts";
-import { isScoreView } from "../state/view.ts";
 import { initConnectionsButton } from "./connectionsViewButton.ts";
 import { initPage } from "./initPage.ts";
-import { initTransport } from "./initTransport.ts";
+import { initTransport, initTransportView } from "./initTransport.ts";
 import { initView } from "./initView.ts";
 import { localProjectFS } from "./localProjectFS.ts";
 import { checkProjectMigration } from "./migrationNotice.ts";
@@ -50,11 +49,12 @@ import { initTopbarOverflow } from "./topbarOverflow.ts";
 /** A notice comes when the page has settled. */
 const MIGRATION_DELAY_MS = 1500;
 
-initView();
+const view = initView();
 addTabletStyles();
 initPage();
 initTopbarOverflow();
-if (isScoreView()) {
+if (view === "transport") initTransportView();
+if (view === "score") {
   initTransport();
   pauseDismissClickHandler();
   initBackgroundClock(() => engine.update());

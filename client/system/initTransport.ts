@@ -1,3 +1,4 @@
+import { startFrames } from "../core/frame.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
 import { initGestureZonesOverlay } from "../transport/gestureZonesOverlay.ts";
 import { initPlayheadToggle } from "../transport/playheadVisibility.ts";
@@ -21,4 +22,12 @@ export function initTransport(): void {
   watchForBars();
   initPlayheadToggle();
   initGestureZonesOverlay();
+}
+
+/** The conductor's window: the room's transport, and no score. */
+export function initTransportView(): void {
+  wireTransportButtons();
+  togglePlayButton();
+  initSeekBarListeners();
+  startFrames();
 }

@@ -5,6 +5,7 @@ import { onMessage, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage, tabStorage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
+import { takeUnreadableCues } from "../cues/unreadableCues.ts";
 import { resetUseFolders } from "../score/fragmentFolders.ts";
 import { applyIdentityPart, applyLayerFilter, scanLayers } from "../score/layerFilter.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../score/mountScore.ts";
@@ -35,6 +36,7 @@ import { initializeSVG } from "./initializeSVG.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
 import { loadPreferences } from "./loadPreferences.ts";
 import { localProjectFS } from "./localProjectFS.ts";
+import { showNotice } from "./noticeBar.ts";
 import { registerProjectLoader } from "./openProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
@@ -66,6 +68,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     await openProject(name, resetOnLoad);
     hideSplashScreen();
     updateLoader("Ready", 100);
+    tellUnreadableCues();
     setTimeout(() => {
       if (project.currentProject === name && !loading) void checkDslIdNormalization(name);
     }, UPKEEP_DELAY_MS);
@@ -81,6 +84,15 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     announce("velmora:project-loaded", { project: name });
     void loadProjectExtensions(name);
   }
+}
+
+/** The score plays without them, but its composer wants to know. */
+function tellUnreadableCues(): void {
+  const [first, ...others] = takeUnreadableCues();
+  if (first === undefined) return;
+  const count =
+    others.length > 0 ? `${others.length + 1} cues cannot be read. The first:` : "A cue cannot be read:";
+  showNotice(`${count} ${first}`);
 }
 
 async function openProject(name: string, resetOnLoad: boolean): Promise<void> {

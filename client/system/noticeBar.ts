@@ -8,13 +8,17 @@ export interface NoticeBar {
   readonly buttons: HTMLElement;
 }
 
+/** Several notices stand one above the other. */
+const stack = element("div", { id: "notices" });
+
 /** A bar at the foot of the page, above everything, that asks for a decision; null when it is there already. */
 export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): NoticeBar | null {
   if (document.getElementById(id)) return null;
   const message = element("div", { class: "notice-message" });
   const row = element("div", { class: "notice-buttons" }, ...buttons);
   const bar = element("div", { id, class: "notice-bar", role: "status" }, message, row);
-  document.body.append(bar);
+  stack.append(bar);
+  document.body.append(stack);
   return { bar, message, buttons: row };
 }
 

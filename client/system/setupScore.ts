@@ -1,4 +1,5 @@
 import { extractSpeedCues } from "../cues/speedCue.ts";
+import { geometry, onRescaled } from "../state/geometry.ts";
 import { readRehearsalMarks } from "../transport/readRehearsalMarks.ts";
 import { resetSpeedWatcher, setSpeedCueMap } from "../transport/speedMarkers.ts";
 
@@ -8,3 +9,8 @@ export function setupScore(drawing: Element): void {
   setSpeedCueMap(extractSpeedCues(drawing));
   resetSpeedWatcher();
 }
+
+onRescaled(() => {
+  const drawing = geometry.scoreContainer?.querySelector("svg");
+  if (drawing) setupScore(drawing);
+});

@@ -1,4 +1,5 @@
 import { showPagePart } from "../core/pageParts.ts";
+import { isScoreView } from "../state/view.ts";
 import { forward, rewind, rewindToStart, togglePlay } from "../transport/playback.ts";
 import { adjustSpeed, setSpeed } from "../transport/speedControls.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
@@ -19,6 +20,7 @@ export function wireTransportButtons(): void {
   for (const [id, press] of Object.entries(BUTTONS)) {
     document.getElementById(id)?.addEventListener("click", press);
   }
-  showPagePart("marks");
+  // Marks are read from the score.
+  if (isScoreView()) showPagePart("marks");
   showPagePart("speed");
 }

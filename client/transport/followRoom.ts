@@ -1,7 +1,7 @@
 import type { Message } from "../../common/messages.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { echoGuard } from "./echoGuard.ts";
@@ -73,7 +73,7 @@ function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
   // A window without the drawing learns from the room which way it runs.
   if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
   if (scoreWidth && scoreWidth > 0 && scoreWidth !== geometry.scoreWidth) {
-    geometry.scoreWidth = scoreWidth;
+    rescaleScore(scoreWidth);
     forgetScoreSize();
   }
   if (duration && duration > 0) transport.duration = duration;

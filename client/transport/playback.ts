@@ -4,6 +4,7 @@ import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { isScoreView } from "../state/view.ts";
 import { echoGuard } from "./echoGuard.ts";
 import { setPlaying } from "./playState.ts";
 import { type RelocateCause, relocate } from "./relocate.ts";
@@ -18,7 +19,8 @@ export function startPlayback(): void {
   transport._skipTriggerFrame = 2;
   if (transport.isPlaying) return;
   transport.isMusicalPause = false;
-  adoptSpeed(speedAt(transport.playheadX));
+  // A window without the score knows nothing of its speeds, and starts the room at the rate it has.
+  if (isScoreView()) adoptSpeed(speedAt(transport.playheadX));
   setPlaying(true, "performer");
   const { playheadX, elapsedTime, speedMultiplier } = transport;
   if (send("play", { playheadX, elapsedTime, speed: speedMultiplier })) echoGuard.expectPlaying(true);

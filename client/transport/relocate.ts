@@ -1,6 +1,6 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
 import { watchFrame } from "../core/frame.ts";
-import { geometry, referenceWidth } from "../state/geometry.ts";
+import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
 
@@ -110,5 +110,9 @@ export function scoreSpan() {
   return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
 }
 
+onRescaled((factor) => {
+  transport.playheadX *= factor;
+  if (coveredTo !== null) coveredTo *= factor;
+});
 // A script may have moved the playhead, and its score time follows.
 watchFrame("place", () => standAt(transport.playheadX));
