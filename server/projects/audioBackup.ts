@@ -1,6 +1,7 @@
-import { createReadStream, existsSync } from "node:fs";
+import { createReadStream } from "node:fs";
 import { mkdir, readFile } from "node:fs/promises";
 import { dirname, extname, isAbsolute, join, relative } from "node:path";
+import { isThere } from "./isThere.ts";
 import { isInside, type ProjectPaths } from "./projectPaths.ts";
 import { replaceFile } from "./replaceFile.ts";
 
@@ -14,11 +15,11 @@ export async function backupAudioFile(
   relativePath: string,
   metadata: object = {},
 ): Promise<boolean> {
-  const audio = resolveProjectFile(project, "audio");
+  const audio = await resolveProjectFile(project, "audio");
   try {
     const source = join(audio, relativePath);
     if (isAbsolute(relativePath) || source === audio || !isInside(audio, source)) return false;
-    if (!existsSync(resolveProjectFile(project, "audio", relativePath))) return false;
+    if (!(await isThere(await resolveProjectFile(project, "audio", relativePath)))) return false;
     const copy = join(audio, ".backup", relative(audio, source));
     await mkdir(dirname(copy), { recursive: true });
     await replaceFile(copy, createReadStream(source));

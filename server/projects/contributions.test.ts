@@ -92,12 +92,13 @@ test("a delete spares a copy that was made local, and a new copy leaves the bin"
   expect(itemsIn("annotations.deleted.json")).toEqual([]);
 });
 
-test("a project that is not here gets no folder, and a refused name throws", async () => {
+test("a project that is not here gets no folder, and a refused name leads nowhere", async () => {
   contributions.annotations.put("unknown_project", shared("a"));
   expect(await contributions.annotations.itemsText("unknown_project")).toBe("[]");
-  expect(() => contributions.dragPositions.put("../Tide", "a", { x: 0, y: 0 })).toThrow();
+  contributions.dragPositions.put("demos/../Tide", "a", { x: 0, y: 0 });
   await contributions.close();
   expect(readdirSync(root)).toEqual(["Tide"]);
+  expect(readdirSync(file(""))).toEqual([]);
 });
 
 describe("a client's whole list", () => {
@@ -181,6 +182,25 @@ test("while the disk takes nothing, memory keeps the change and a later try writ
   await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]));
 });
 
+test("what is added while the disk is unplugged joins what it holds", async () => {
+  const { dragPositions, annotations } = contributions;
+  dragPositions.put("Tide", "dot", { x: 1, y: 2 });
+  annotations.put("Tide", shared("a"));
+  await contributions.close();
+  contributions = open();
+  await contributions.annotations.itemsText("Tide");
+  renameSync(file(""), join(root, "unplugged"));
+  contributions.annotations.put("Tide", shared("b"));
+  contributions.dragPositions.put("Tide", "line", { x: 3, y: 4 });
+  await contributions.dragPositions.positions("Tide");
+  renameSync(join(root, "unplugged"), file(""));
+  await vi.waitFor(() => {
+    expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]);
+    const { positions } = JSON.parse(readFileSync(file("drag-positions.json"), "utf8"));
+    expect(positions).toEqual({ dot: { x: 1, y: 2 }, line: { x: 3, y: 4 } });
+  });
+});
+
 test("another projects folder brings its own lists, and the old one has everything", async () => {
   contributions.annotations.put("Tide", shared("a"));
   const other = join(root, "other");
@@ -190,4 +210,19 @@ test("another projects folder brings its own lists, and the old one has everythi
   });
   expect(await contributions.annotations.itemsText("Tide")).toBe("[]");
   expect(itemsIn("annotations.json")).toEqual([shared("a")]);
+});
+
+test("a save that failed in the old projects folder writes nothing into the new one", async () => {
+  const { dragPositions } = contributions;
+  dragPositions.put("Tide", "dot", { x: 1, y: 2 });
+  await dragPositions.positions("Tide");
+  renameSync(file(""), join(root, "unplugged"));
+  const other = join(root, "other/Tide");
+  mkdirSync(other, { recursive: true });
+  writeFileSync(join(other, "drag-positions.json"), "theirs");
+  await contributions.changeFolder(() => {
+    folders.userDir = join(root, "other");
+  });
+  await contributions.close();
+  expect(readFileSync(join(other, "drag-positions.json"), "utf8")).toBe("theirs");
 });

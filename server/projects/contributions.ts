@@ -15,8 +15,8 @@ import {
 import type { SaveTimes } from "./joinedSaves.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import { ProjectStore } from "./projectStore.ts";
+import { followProjects, type ProjectsInUse } from "./projectsInUse.ts";
 import { SharedList } from "./sharedList.ts";
-import { makeTurns, type Turns } from "./takingTurns.ts";
 
 export interface Contributions {
   readonly annotations: SharedList;
@@ -31,7 +31,7 @@ export interface Contributions {
   close(): Promise<void>;
 }
 
-/** A project that the server does not hold is passed over; a refused project name throws. */
+/** A project that the server does not hold is passed over. */
 export interface DragPositions {
   put(project: string, elementId: string, position: DragPosition): void;
   reset(project: string): void;
@@ -53,8 +53,8 @@ export interface ContributionsOptions {
 
 export function openContributions(options: ContributionsOptions): Contributions {
   const { paths, broadcast, times = { join: 100, retry: 30_000 } } = options;
-  const turns = makeTurns();
-  const around = { resolveProjectFile: paths.resolveProjectFile, turns, times };
+  const projects = followProjects(paths);
+  const around = { resolveProjectFile: paths.resolveProjectFile, turns: projects.turns, times };
   const refreshed = (source: string) => (project: string) =>
     broadcast(JSON.stringify({ type: "project_data_refreshed", project, source }));
 
@@ -72,7 +72,7 @@ export function openContributions(options: ContributionsOptions): Contributions 
     dragPositions,
     notationCues,
   ];
-  const shared = { paths, turns, broadcast };
+  const shared = { projects, broadcast };
 
   return {
     annotations: new SharedList({
@@ -87,67 +87,48 @@ export function openContributions(options: ContributionsOptions): Contributions 
       items: audioObjects,
       deleted: deletedAudioObjects,
     }),
-    dragPositions: openDragPositions(dragPositions, paths, turns),
-    notationCues: openNotationCues(notationCues, paths, turns),
+    dragPositions: openDragPositions(dragPositions, projects),
+    notationCues: openNotationCues(notationCues, projects),
     async fileReplaced(project, fileName) {
       const store = stores.find((one) => one.fileName === fileName);
-      if (store) await turns.take(project, () => store.reloadForAll(project));
+      if (store) await projects.use(project, [], () => store.reloadForAll(project));
     },
-    async changeFolder(change) {
-      await turns.ended();
-      await Promise.all(stores.map((store) => store.flush()));
-      for (const store of stores) store.forgetAll();
-      change();
-    },
+    changeFolder: (change) =>
+      projects.move(async () => {
+        await Promise.all(stores.map((store) => store.flush()));
+        for (const store of stores) store.forgetAll();
+        change();
+      }),
     async close() {
-      await turns.ended();
+      await projects.turns.ended();
       await Promise.all(stores.map((store) => store.close()));
     },
   };
 }
 
-function openDragPositions(
-  store: ProjectStore<DragPosition>,
-  paths: ProjectPaths,
-  turns: Turns,
-): DragPositions {
-  const change = changeInTurn(store, paths, turns);
+function openDragPositions(store: ProjectStore<DragPosition>, projects: ProjectsInUse): DragPositions {
+  const change = changeLater(store, projects);
   return {
     put: (project, elementId, position) => change(project, () => store.set(project, elementId, position)),
     reset: (project) => change(project, () => store.replace(project, new Map())),
-    positions: async (project) => Object.fromEntries(await readInTurn(store, paths, turns, project)),
+    positions: async (project) =>
+      (await projects.use(project, [store], () => Object.fromEntries(store.entries(project)))) ?? {},
   };
 }
 
-function openNotationCues(store: ProjectStore<unknown>, paths: ProjectPaths, turns: Turns): NotationCues {
-  const change = changeInTurn(store, paths, turns);
+function openNotationCues(store: ProjectStore<unknown>, projects: ProjectsInUse): NotationCues {
+  const change = changeLater(store, projects);
   return {
     replace: (project, cues) => change(project, () => store.replace(project, inOrder(cues))),
-    cues: async (project) => [...(await readInTurn(store, paths, turns, project)).values()],
+    cues: async (project) =>
+      (await projects.use(project, [store], () => [...store.entries(project).values()])) ?? [],
   };
 }
 
-function changeInTurn<Entry>(store: ProjectStore<Entry>, paths: ProjectPaths, turns: Turns) {
+function changeLater<Entry>(store: ProjectStore<Entry>, projects: ProjectsInUse) {
   return (project: string, work: () => void): void => {
-    if (!paths.findProject(project)) return;
-    turns
-      .take(project, async () => {
-        await store.load(project);
-        work();
-      })
-      .catch((error) => console.error(`[${store.fileName}]`, error));
+    projects
+      .use(project, [store], work)
+      .catch((error) => console.error(`[${store.fileName}] ${project}:`, error));
   };
-}
-
-async function readInTurn<Entry>(
-  store: ProjectStore<Entry>,
-  paths: ProjectPaths,
-  turns: Turns,
-  project: string,
-): Promise<ReadonlyMap<string, Entry>> {
-  if (!paths.findProject(project)) return new Map();
-  return turns.take(project, async () => {
-    await store.load(project);
-    return store.entries(project);
-  });
 }

@@ -17,7 +17,7 @@ const LONGEST_SHAPE = 6;
 
 /** Their names in plain character-code order. */
 export async function listPages({ resolveProjectFile }: ProjectPaths, project: string): Promise<string[]> {
-  const listing = await listFolder(resolveProjectFile(project, "pages"));
+  const listing = await listFolder(await resolveProjectFile(project, "pages"));
   const files = listing?.files.filter((name) => /\.svg$/i.test(name)) ?? [];
   return files.map((name) => name.slice(0, -4)).sort();
 }
@@ -37,15 +37,15 @@ export async function createPage(
   wish: { readonly size: PageSize | null; readonly from: string | null },
 ): Promise<PageSize> {
   const sizeOfPage = async (name: string | null) =>
-    name === null ? null : svgSizeOf(paths.resolveProjectFile(project, `pages/${name}.svg`));
+    name === null ? null : svgSizeOf(await paths.resolveProjectFile(project, `pages/${name}.svg`));
   const size =
     wish.size ??
     (await sizeOfPage(wish.from)) ??
     (await inheritedPageSize(await listPages(paths, project), sizeOfPage)) ??
     DEFAULT_SIZE;
-  await mkdir(paths.resolveProjectFile(project, "pages"), { recursive: true });
+  await mkdir(await paths.resolveProjectFile(project, "pages"), { recursive: true });
   await createFile(
-    paths.resolveProjectFile(project, `pages/${page}.svg`),
+    await paths.resolveProjectFile(project, `pages/${page}.svg`),
     blankPageSvg(page, size, new Date()),
   );
   return size;

@@ -46,26 +46,30 @@ describe("files of a project", () => {
     ["Tide", "mine/Tide/pages/intro.svg"],
     ["Dunes", "demos/Dunes/pages/intro.svg"],
     ["New", "mine/New/pages/intro.svg"],
-  ])("of %s lie in the user's folder first, then among the demos", (project, path) => {
-    expect(resolveProjectFile(project, "pages/intro.svg")).toBe(join(root, path));
+  ])("of %s lie in the user's folder first, then among the demos", async (project, path) => {
+    expect(await resolveProjectFile(project, "pages/intro.svg")).toBe(join(root, path));
   });
 
-  test("follow a projects folder that the user changes", () => {
+  test("follow a projects folder that the user changes", async () => {
     const changing = { ...folders };
     const paths = makeProjectPaths(changing);
     changing.userDir = join(root, "elsewhere");
-    expect(paths.findProject("Tide")).toBe(join(root, "demos/Tide"));
-    expect(findProject("New")).toBeNull();
+    expect(await paths.findProject("Tide")).toBe(join(root, "demos/Tide"));
+    expect(await findProject("New")).toBeNull();
   });
 
   test.each(["../Dunes/score.svg", "..", "a/../../b", "a\0b"])("%j is refused", (path) =>
-    expect(() => resolveProjectFile("Tide", path)).toThrow("leads out of the project"),
+    expect(resolveProjectFile("Tide", path)).rejects.toThrow("leads out of the project"),
   );
 
-  test("a link out of the project serves only when the machine's owner made it", () => {
+  test("a link out of the project serves only when the machine's owner made it", async () => {
     const strangers = makeProjectPaths(folders, [4242]);
-    expect(resolveProjectFile("Tide", "audio", "samples/kick.wav")).toMatch("Tide/audio/samples/kick.wav");
-    expect(() => strangers.resolveProjectFile("Tide", "audio", "samples/kick.wav")).toThrow("leads out");
-    expect(strangers.resolveProjectFile("Tide", "sounds/new.wav")).toMatch("Tide/sounds/new.wav");
+    expect(await resolveProjectFile("Tide", "audio", "samples/kick.wav")).toMatch(
+      "Tide/audio/samples/kick.wav",
+    );
+    await expect(strangers.resolveProjectFile("Tide", "audio", "samples/kick.wav")).rejects.toThrow(
+      "leads out",
+    );
+    expect(await strangers.resolveProjectFile("Tide", "sounds/new.wav")).toMatch("Tide/sounds/new.wav");
   });
 });

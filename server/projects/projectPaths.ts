@@ -1,8 +1,9 @@
 /**
  * Which file a name from outside may mean. Every path that a request, a message or a stored name chooses
- * comes through here.
+ * comes through here. Disks may be slow or asleep, so nothing here makes the room's clock wait for one.
  */
-import { existsSync, lstatSync, realpathSync, type Stats, statSync } from "node:fs";
+import type { Stats } from "node:fs";
+import { lstat, realpath, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { isProjectName } from "../../common/projectName.ts";
 
@@ -52,13 +53,13 @@ export interface ProjectFolders {
 
 export interface ProjectPaths {
   /** The folder of a project that exists: the user's own wins over a demo of the same name. */
-  findProject(project: string): string | null;
+  findProject(project: string): Promise<string | null>;
   /**
-   * The absolute path of a file in a project, which need not exist. A segment may hold "/". Throws for a
+   * The absolute path of a file in a project, which need not exist. A segment may hold "/". Rejects for a
    * refused project name and for a path that leads out of the project. An unknown project resolves into the
    * user's folder.
    */
-  resolveProjectFile(project: string, ...segments: string[]): string;
+  resolveProjectFile(project: string, ...segments: string[]): Promise<string>;
 }
 
 /**
@@ -66,16 +67,18 @@ export interface ProjectPaths {
  * samples on another disk; nobody else may open that disk to the room.
  */
 export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners()): ProjectPaths {
-  function findProject(project: string): string | null {
+  async function findProject(project: string): Promise<string | null> {
     assertSafeProjectName(project);
-    const places = [join(folders.userDir, project), join(folders.demosDir, project)];
-    return places.find((place) => look(statSync, place)?.isDirectory()) ?? null;
+    for (const place of [join(folders.userDir, project), join(folders.demosDir, project)]) {
+      if ((await look(stat, place))?.isDirectory()) return place;
+    }
+    return null;
   }
 
-  function resolveProjectFile(project: string, ...segments: string[]): string {
-    const folder = findProject(project) ?? join(folders.userDir, project);
+  async function resolveProjectFile(project: string, ...segments: string[]): Promise<string> {
+    const folder = (await findProject(project)) ?? join(folders.userDir, project);
     const path = join(folder, ...segments);
-    if (!isInside(folder, path) || path.includes("\0") || hasForeignWayOut(folder, path, owners)) {
+    if (!isInside(folder, path) || path.includes("\0") || (await hasForeignWayOut(folder, path, owners))) {
       throw new RefusedPath(`"${segments.join("/").slice(0, 200)}" leads out of the project.`);
     }
     return path;
@@ -89,25 +92,26 @@ export function isInside(folder: string, path: string): boolean {
 }
 
 /** Whether a link that somebody else made leads from the project to a place outside it. */
-function hasForeignWayOut(folder: string, path: string, owners: readonly number[] | null): boolean {
+async function hasForeignWayOut(
+  folder: string,
+  path: string,
+  owners: readonly number[] | null,
+): Promise<boolean> {
   if (!owners) return false;
   let place = folder;
   for (const element of ["", ...relative(folder, path).split(sep)]) {
     place = join(place, element);
-    const status = look(lstatSync, place);
+    const status = await look(lstat, place);
     if (!status) return false;
     if (!status.isSymbolicLink() || owners.includes(status.uid)) continue;
-    if (!existsSync(place) || !isInside(realpathSync(folder), realpathSync(place))) return true;
+    const target = await realpath(place).catch(() => null);
+    if (target === null || !isInside(await realpath(folder), target)) return true;
   }
   return false;
 }
 
-function look(see: (path: string) => Stats, path: string): Stats | null {
-  try {
-    return see(path);
-  } catch {
-    return null;
-  }
+function look(see: (path: string) => Promise<Stats>, path: string): Promise<Stats | null> {
+  return see(path).catch(() => null);
 }
 
 /** Null where files carry no user ids (Windows, where making a link takes the owner's rights anyway). */

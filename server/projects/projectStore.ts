@@ -1,5 +1,6 @@
 import { readFile, rename, stat } from "node:fs/promises";
-import { basename } from "node:path";
+import { basename, dirname } from "node:path";
+import { isThere } from "./isThere.ts";
 import { type JoinedSaves, joinSaves, type SaveTimes } from "./joinedSaves.ts";
 import { type FileContent, replaceFile } from "./replaceFile.ts";
 import type { Turns } from "./takingTurns.ts";
@@ -35,7 +36,7 @@ interface StoreFile<Entry> extends FileEntries<Entry> {
 }
 
 export interface StoreSurroundings {
-  resolveProjectFile(project: string, ...segments: string[]): string;
+  resolveProjectFile(project: string, ...segments: string[]): Promise<string>;
   /** Loads and changes of one project follow each other; whoever calls `load` holds the project's turn. */
   readonly turns: Turns;
   readonly times: SaveTimes;
@@ -52,7 +53,8 @@ export class ProjectStore<Entry> {
   private readonly held = new Map<string, Map<string, Entry>>();
   /** When this server last read or wrote the file, by the file's own clock, in whole milliseconds. */
   private readonly loadedAt = new Map<string, number>();
-  private readonly damaged = new Set<string>();
+  /** The projects whose file could not be read: it may hold more than memory does. */
+  private readonly unread = new Set<string>();
   private readonly kind: StoreKind<Entry>;
   private readonly around: StoreSurroundings;
   private readonly onReloaded: (project: string) => void;
@@ -100,8 +102,8 @@ export class ProjectStore<Entry> {
   /** Takes the file's content. One that is damaged replaces nothing. */
   async reload(project: string): Promise<void> {
     const { log } = this.kind;
-    const path = this.around.resolveProjectFile(project, this.kind.fileName);
     try {
+      const path = await this.around.resolveProjectFile(project, this.kind.fileName);
       const file = await this.read(project, path);
       if (!file) return this.forget(project);
       this.take(project, file);
@@ -133,13 +135,13 @@ export class ProjectStore<Entry> {
   }
 
   forgetAll(): void {
-    for (const project of [...this.held.keys(), ...this.damaged]) this.forget(project);
+    for (const project of [...this.held.keys(), ...this.unread]) this.forget(project);
   }
 
   private forget(project: string): void {
     this.held.delete(project);
     this.loadedAt.delete(project);
-    this.damaged.delete(project);
+    this.unread.delete(project);
   }
 
   private saveSoon(project: string): void {
@@ -149,11 +151,11 @@ export class ProjectStore<Entry> {
 
   private async save(project: string): Promise<SaveOutcome> {
     const { fileName, log } = this.kind;
-    const path = this.around.resolveProjectFile(project, fileName);
+    // It was let go since: another folder may hold a project of the same name by now.
+    if (!this.held.has(project)) return "written";
     try {
+      const path = await this.around.resolveProjectFile(project, fileName);
       if (await this.around.turns.take(project, () => this.givesWay(project, path))) return "reloaded";
-      if (!this.kind.isNews && this.damaged.has(project)) await setAside(path, log.tag);
-      this.damaged.delete(project);
       const content = this.kind.write(new Map(this.entries(project)), Date.now());
       this.loadedAt.set(project, Math.ceil(await replaceFile(path, content)));
       return "written";
@@ -163,23 +165,30 @@ export class ProjectStore<Entry> {
     }
   }
 
-  /** Whether another program changed the file since this server knew it, in a way that counts. */
+  /** Whether the file holds something that memory lacks, and so is not to be written over now. */
   private async givesWay(project: string, path: string): Promise<boolean> {
     const { isNews, log } = this.kind;
-    if (!isNews || !(await this.isFileNewer(project, path))) return false;
-    const wasDamaged = this.damaged.has(project);
-    const file = await this.read(project, path);
+    const wasUnread = this.unread.has(project);
+    if (!wasUnread && !(isNews && (await this.isFileNewer(project, path)))) return false;
+    const file = await this.read(project, path).catch(async (error: unknown) => {
+      // What the server alone writes, nobody else will mend.
+      if (isNews || !(error instanceof DamagedFile)) throw error;
+      await setAside(path, log.tag);
+      this.unread.delete(project);
+      return null;
+    });
+    if (!file) return false;
     const held = this.entries(project);
-    if (!file || !isNews(file.entries, held)) {
-      if (file) this.loadedAt.set(project, Math.ceil(file.modified));
+    if (!wasUnread && !isNews?.(file.entries, held)) {
+      this.loadedAt.set(project, Math.ceil(file.modified));
       return false;
     }
     console.log(`[${log.tag}] Disk file is newer (external change), reloading: ${project}`);
     this.take(project, file);
     // While the file could not be read, nothing could be saved: that is not lost now, but joins the file.
-    if (wasDamaged) this.held.set(project, new Map([...file.entries, ...held]));
+    if (wasUnread) this.held.set(project, new Map([...file.entries, ...held]));
     this.onReloaded(project);
-    return !wasDamaged;
+    return !wasUnread;
   }
 
   private async isFileNewer(project: string, path: string): Promise<boolean> {
@@ -190,21 +199,26 @@ export class ProjectStore<Entry> {
     return modified > (this.loadedAt.get(project) ?? 0);
   }
 
-  /** Null when there is no file. One that cannot be read counts as damaged until it can. */
+  /** Null when there is no file. */
   private async read(project: string, path: string): Promise<StoreFile<Entry> | null> {
-    const status = await stat(path).catch((error: NodeJS.ErrnoException) => {
-      if (error.code === "ENOENT") return null;
+    this.unread.add(project);
+    const status = await stat(path).catch(async (error: NodeJS.ErrnoException) => {
+      // Without its folder the project lies on a disk that somebody unplugged, and the file with it.
+      if (error.code === "ENOENT" && (await isThere(dirname(path)))) return null;
       throw error;
     });
-    if (!status) return null;
-    this.damaged.add(project);
+    const file = status && { ...(await this.understand(path)), modified: status.mtimeMs };
+    this.unread.delete(project);
+    return file;
+  }
+
+  private async understand(path: string): Promise<FileEntries<Entry>> {
     const text = await readFile(path);
     const file = await this.kind.read(text).catch((error: unknown) => {
-      throw new Error(`${basename(path)} is damaged (${messageOf(error)})`);
+      throw new DamagedFile(`${basename(path)} is damaged (${messageOf(error)})`);
     });
-    if (!file) throw new Error(`${basename(path)} holds something else`);
-    this.damaged.delete(project);
-    return { ...file, modified: status.mtimeMs };
+    if (!file) throw new DamagedFile(`${basename(path)} holds something else`);
+    return file;
   }
 
   private take(project: string, file: StoreFile<Entry>): void {
@@ -212,6 +226,8 @@ export class ProjectStore<Entry> {
     this.loadedAt.set(project, Math.ceil(file.modified));
   }
 }
+
+class DamagedFile extends Error {}
 
 async function setAside(path: string, tag: string): Promise<void> {
   const kept = path.replace(/(?=\.json$)/, `.damaged-${Date.now()}`);

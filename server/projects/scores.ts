@@ -1,5 +1,6 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
 import { mkdir, readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
 import { listFolder } from "./listFolder.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import { createFile, replaceFile } from "./replaceFile.ts";
@@ -36,11 +37,12 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
   const turns = makeTurns();
 
   async function versions(project: string): Promise<ScoreVersion[]> {
-    const listing = await listFolder(resolveProjectFile(project, "versions"));
+    const folder = await resolveProjectFile(project, "versions");
+    const listing = await listFolder(folder);
     const files = (listing?.files ?? []).filter((name) => name.toLowerCase().endsWith(".svg"));
     const found = await Promise.all(
       files.map(async (file) => {
-        const { size, mtimeMs } = await stat(resolveProjectFile(project, "versions", file));
+        const { size, mtimeMs } = await stat(join(folder, file));
         return { file, size, ...readVersionName(file, Math.floor(mtimeMs)) };
       }),
     );
@@ -48,21 +50,21 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
   }
 
   async function addVersion(project: string, score: Buffer, label: string): Promise<void> {
-    await mkdir(resolveProjectFile(project, "versions"), { recursive: true });
+    await mkdir(await resolveProjectFile(project, "versions"), { recursive: true });
     const times = (await versions(project)).map((version) => version.ts);
     let ts = Date.now();
     while (times.includes(ts)) ts++;
-    await createFile(resolveProjectFile(project, "versions", nameVersion(ts, label)), score);
+    await createFile(await resolveProjectFile(project, "versions", nameVersion(ts, label)), score);
   }
 
   /** Keeps the score as it is now, unless the newest version is the same. */
   async function maybeSnapshotScore(project: string): Promise<void> {
-    const score = await readIfThere(resolveProjectFile(project, "score.svg"));
+    const score = await readIfThere(await resolveProjectFile(project, "score.svg"));
     if (!score) return;
     const [newest] = await versions(project);
     const isKept =
       newest?.size === score.length &&
-      score.equals(await readFile(resolveProjectFile(project, "versions", newest.file)));
+      score.equals(await readFile(await resolveProjectFile(project, "versions", newest.file)));
     if (!isKept) await addVersion(project, score, "");
   }
 
@@ -70,7 +72,7 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
     versions,
     edit: (project, file, change) =>
       turns.take(project, async () => {
-        const path = resolveProjectFile(project, file);
+        const path = await resolveProjectFile(project, file);
         const old = await readIfThere(path);
         if (!old) return false;
         const text = change(decode(old, file));
@@ -86,7 +88,7 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
       }),
     saveVersion: (project, label) =>
       turns.take(project, async () => {
-        const score = await readIfThere(resolveProjectFile(project, "score.svg"));
+        const score = await readIfThere(await resolveProjectFile(project, "score.svg"));
         if (score) await addVersion(project, score, label);
         return score !== null;
       }),
@@ -94,9 +96,9 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
       turns.take(project, async () => {
         const known = (await versions(project)).some((version) => version.file === file);
         if (!known) return false;
-        const score = await readFile(resolveProjectFile(project, "versions", file));
+        const score = await readFile(await resolveProjectFile(project, "versions", file));
         await maybeSnapshotScore(project);
-        await replaceFile(resolveProjectFile(project, "score.svg"), score);
+        await replaceFile(await resolveProjectFile(project, "score.svg"), score);
         return true;
       }),
   };

@@ -1,8 +1,8 @@
 import { mergeLists } from "./mergeLists.ts";
-import type { ProjectPaths } from "./projectPaths.ts";
 import type { ProjectStore, SaveOutcome } from "./projectStore.ts";
+import type { ProjectsInUse } from "./projectsInUse.ts";
 import { readSavedList, type StoredItem, storeItem } from "./savedList.ts";
-import { makeTurns, type Turns } from "./takingTurns.ts";
+import { makeTurns } from "./takingTurns.ts";
 
 export interface SharedListParts {
   /** Begins the messages about its items, as in "annotation_update". */
@@ -10,14 +10,13 @@ export interface SharedListParts {
   readonly items: ProjectStore<StoredItem>;
   /** What was deleted, kept so that a stale copy does not bring it back and nothing is lost for good. */
   readonly deleted: ProjectStore<StoredItem>;
-  readonly paths: ProjectPaths;
-  readonly turns: Turns;
+  readonly projects: ProjectsInUse;
   broadcast(message: string): void;
 }
 
 /**
  * The annotations, or the audio objects, of every project. Changes apply in the order of the calls. A project
- * that the server does not hold is passed over; a refused project name throws.
+ * that the server does not hold is passed over.
  */
 export class SharedList {
   private readonly parts: SharedListParts;
@@ -46,8 +45,7 @@ export class SharedList {
 
   /** Everything held, whatever its scope, as the text of a JSON array. */
   async itemsText(project: string): Promise<string> {
-    if (!this.parts.paths.findProject(project)) return "[]";
-    return this.inTurn(project, () => {
+    const text = await this.use(project, () => {
       const items = [...this.parts.items.entries(project).values()];
       const last = this.answers.get(project);
       const isSame =
@@ -57,6 +55,7 @@ export class SharedList {
       this.answers.set(project, { items, text });
       return text;
     });
+    return text ?? "[]";
   }
 
   /**
@@ -73,7 +72,7 @@ export class SharedList {
     const list = await readSavedList(text, this.parts.items.entries(project));
     if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
-    await this.inTurn(project, () =>
+    await this.use(project, () =>
       Array.isArray(removed) ? this.merge(project, list.items, removed) : this.replace(project, list.items),
     );
     return true;
@@ -129,16 +128,11 @@ export class SharedList {
   }
 
   private change(project: string, work: () => void): void {
-    if (!this.parts.paths.findProject(project)) return;
-    this.inTurn(project, work).catch((error) => console.error(`[${this.parts.name}]`, error));
+    this.use(project, work).catch((error) => console.error(`[${this.parts.name}] ${project}:`, error));
   }
 
-  private inTurn<Result>(project: string, work: () => Result): Promise<Result> {
-    const { items, deleted, turns } = this.parts;
-    return turns.take(project, async () => {
-      await items.load(project);
-      await deleted.load(project);
-      return work();
-    });
+  private use<Result>(project: string, work: () => Result): Promise<Result | undefined> {
+    const { items, deleted, projects } = this.parts;
+    return projects.use<Result>(project, [items, deleted], work);
   }
 }

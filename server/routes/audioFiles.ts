@@ -28,9 +28,9 @@ export function audioPath(text: unknown): string {
 }
 
 /** The name itself, or "name-2.wav", "name-3.wav" … when it is taken. */
-export function freeName(name: string, isTaken: (name: string) => boolean): string {
+export async function freeName(name: string, isTaken: (name: string) => Promise<boolean>): Promise<string> {
   const { name: stem, ext } = posix.parse(name);
   let free = name;
-  for (let count = 2; isTaken(free); count++) free = `${stem}-${count}${ext}`;
+  for (let count = 2; await isTaken(free); count++) free = `${stem}-${count}${ext}`;
   return free;
 }

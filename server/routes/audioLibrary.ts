@@ -1,8 +1,8 @@
 /** The audio folder of a project as performers keep it: listings, folders, uploads, moves and the trash. */
-import { existsSync } from "node:fs";
 import { mkdir, stat } from "node:fs/promises";
 import { basename, join, posix } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { isThere } from "../projects/isThere.ts";
 import { listFolder } from "../projects/listFolder.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { makeTurns } from "../projects/takingTurns.ts";
@@ -37,22 +37,22 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
   const asked = (body: unknown, name: string) => audioPath(isObject(body) ? body[name] : undefined);
 
   /** Moves an entry of the audio folder, or of its trash, into one of its folders. */
-  async function moveInto(project: string, from: string, folder: string): Promise<void> {
-    const name = basename(from);
-    const target = place(project, folder);
-    if (!existsSync(from)) throw new Refusal(404, `"${name}" is no longer there.`);
-    if (!existsSync(target)) {
+  async function moveInto(project: string, entry: string, folder: string): Promise<void> {
+    const name = basename(entry);
+    const [from, target] = [await place(project, entry), await place(project, folder)];
+    if (!(await isThere(from))) throw new Refusal(404, `"${name}" is no longer there.`);
+    if (!(await isThere(target))) {
       if (folder !== "") throw new Refusal(404, `There is no folder "${folder}".`);
       await mkdir(target, { recursive: true });
     }
-    if (existsSync(join(target, name)))
+    if (await isThere(join(target, name)))
       throw new Refusal(409, `"${posix.join(folder, name)}" already exists.`);
     await moveEntry(from, join(target, name));
   }
 
   http.get("/api/audio-list/*", async ({ url }) => {
     const [, , project, ...folder] = pathNames(url);
-    const own = place(existingProject(paths, project), folder.join("/"));
+    const own = await place(await existingProject(paths, project), folder.join("/"));
     const places = [own, ...library.otherFolders().map((other) => join(other, ...folder))];
     const listings = await Promise.all(places.map(listFolder));
     if (listings.every((listing) => listing === null)) {
@@ -64,8 +64,8 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
 
   http.get("/api/audio-tree/*", async ({ url }) => {
     const [, , name, ...folder] = pathNames(url);
-    const project = existingProject(paths, name);
-    const path = place(project, folder.join("/"));
+    const project = await existingProject(paths, name);
+    const path = await place(project, folder.join("/"));
     const listing = await listFolder(path);
     // A project without any audio yet has an empty library.
     if (!listing && folder.length > 0) throw new Refusal(404, `There is no folder "${folder.join("/")}".`);
@@ -78,79 +78,79 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
   });
 
   http.post<OfProject>("/api/audio-mkdir/:project", async ({ params, body }) => {
-    const project = existingProject(paths, params.project);
+    const project = await existingProject(paths, params.project);
     const path = asked(body, "path");
     return turns.take(project, async () => {
-      if (path === "" || existsSync(place(project, path))) {
-        throw new Refusal(409, `"${path}" already exists.`);
-      }
-      await mkdir(place(project, path), { recursive: true });
+      const folder = await place(project, path);
+      if (path === "" || (await isThere(folder))) throw new Refusal(409, `"${path}" already exists.`);
+      await mkdir(folder, { recursive: true });
       return { ok: true };
     });
   });
 
   http.get<OfProject>("/api/audio-trash/:project", async ({ params }) => {
-    const project = existingProject(paths, params.project);
-    const { folders = [], files = [] } = (await listFolder(place(project, TRASH))) ?? {};
+    const project = await existingProject(paths, params.project);
+    const { folders = [], files = [] } = (await listFolder(await place(project, TRASH))) ?? {};
     return { directories: [], files: inNaturalOrder([...folders, ...files]).map((path) => ({ path })) };
   });
 
   http.post<OfProject>("/api/audio-trash/:project", async ({ params, body }) => {
-    const project = existingProject(paths, params.project);
+    const project = await existingProject(paths, params.project);
     const path = asked(body, "path");
     return turns.take(project, async () => {
-      const from = place(project, path);
-      if (path === "" || !existsSync(from)) throw new Refusal(404, `"${path}" is no longer there.`);
-      const trash = place(project, TRASH);
+      const from = await place(project, path);
+      if (path === "" || !(await isThere(from))) throw new Refusal(404, `"${path}" is no longer there.`);
+      const trash = await place(project, TRASH);
       await mkdir(trash, { recursive: true });
-      const name = freeName(basename(path), (taken) => existsSync(join(trash, taken)));
+      const name = await freeName(basename(path), (taken) => isThere(join(trash, taken)));
       await moveEntry(from, join(trash, name));
       return { ok: true };
     });
   });
 
   http.post<OfProject>("/api/audio-restore/:project", async ({ params, body }) => {
-    const project = existingProject(paths, params.project);
+    const project = await existingProject(paths, params.project);
     const path = asked(body, "path");
     const folder = isObject(body) && body["targetDir"] !== undefined ? asked(body, "targetDir") : "";
     return turns.take(project, async () => {
       if (path === "") throw new Refusal(404, "Nothing was named.");
-      await moveInto(project, place(project, `${TRASH}/${path}`), folder);
+      await moveInto(project, `${TRASH}/${path}`, folder);
       return { ok: true };
     });
   });
 
   http.post<OfProject>("/api/audio-move/:project", async ({ params, body }) => {
-    const project = existingProject(paths, params.project);
+    const project = await existingProject(paths, params.project);
     const path = asked(body, "path");
     const folder = asked(body, "targetDir");
     return turns.take(project, async () => {
       if (path === "") throw new Refusal(404, "Nothing was named.");
-      await moveInto(project, place(project, path), folder);
+      await moveInto(project, path, folder);
       return { ok: true };
     });
   });
 
   withForms(http, (forms) =>
     forms.post<Upload>("/api/upload-audio/:project", async (request, reply) => {
-      const project = existingProject(paths, request.params.project);
+      const project = await existingProject(paths, request.params.project);
       const { subdir = "", autoIncrement } = request.query;
       const folder = audioPath(subdir);
-      return receiveForm(request, "audio", paths.resolveProjectFile(project), async (form) => {
+      return receiveForm(request, "audio", await paths.resolveProjectFile(project), async (form) => {
         const sent = audioPath(form.fileName);
         if (!isAudioFile(sent)) throw new Refusal(400, `"${sent}" is no audio file that Velmora can play.`);
         return turns.take(project, async () => {
-          await mkdir(place(project, folder), { recursive: true });
-          const isTaken = (name: string) => existsSync(place(project, posix.join(folder, name)));
-          const name = autoIncrement === "true" ? freeName(sent, isTaken) : sent;
+          const target = await place(project, folder);
+          await mkdir(target, { recursive: true });
+          const isTaken = (name: string) => isThere(join(target, name));
+          const name = autoIncrement === "true" ? await freeName(sent, isTaken) : sent;
           const path = posix.join(folder, name);
-          if (isTaken(name)) {
+          if (await isTaken(name)) {
             if (form.fields.get("overwrite") !== "true") {
               return reply.code(409).send({ exists: true, path, error: `"${path}" already exists.` });
             }
             await library.backUp(project, path);
           }
-          await form.placeAt(place(project, path));
+          await form.placeAt(await place(project, path));
           return { ok: true, path };
         });
       });

@@ -22,14 +22,14 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
       ["audio-objects", lists.audioObjects],
     ] as const) {
       scope.get<OfProject>(`/api/${path}/:project`, async ({ params }, reply) => {
-        const items = await list.itemsText(existingProject(paths, params.project));
+        const items = await list.itemsText(await existingProject(paths, params.project));
         return reply
           .type("application/json; charset=utf-8")
           .send(`{"version":1,"savedAt":${Date.now()},"items":${items}}`);
       });
 
       scope.post<OfProject>(`/api/${path}/:project`, async ({ params, body }) => {
-        const project = existingProject(paths, params.project);
+        const project = await existingProject(paths, params.project);
         const text = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
         const outcome = await list.post(project, text).catch((error: unknown) => {
           if (error instanceof SyntaxError) throw new Refusal(400, "The request is not complete JSON.");

@@ -2,8 +2,8 @@ import { assertSafeProjectName, type ProjectPaths } from "../projects/projectPat
 import { Refusal } from "./makeHttp.ts";
 
 /** The name of a project that exists. Nothing is ever written for one that does not. */
-export function existingProject(paths: ProjectPaths, name: unknown): string {
+export async function existingProject(paths: ProjectPaths, name: unknown): Promise<string> {
   assertSafeProjectName(name);
-  if (paths.findProject(name) === null) throw new Refusal(404, `There is no project "${name}".`);
+  if ((await paths.findProject(name)) === null) throw new Refusal(404, `There is no project "${name}".`);
   return name;
 }

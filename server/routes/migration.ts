@@ -1,7 +1,7 @@
-import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { isThere } from "../projects/isThere.ts";
 import type { ProjectFolders } from "../projects/projectPaths.ts";
 import { listProjectsIn } from "./listProjects.ts";
 import { hostOnly } from "./makeHttp.ts";
@@ -19,7 +19,9 @@ export function serveMigration(
   const strays = async () => {
     if (resolve(folders.userDir) === resolve(folders.demosDir)) return [];
     const names = (await listProjectsIn(folders.demosDir)).filter((name) => !name.startsWith("demo-"));
-    return names.map((name) => ({ name, collides: existsSync(join(folders.userDir, name)) }));
+    return Promise.all(
+      names.map(async (name) => ({ name, collides: await isThere(join(folders.userDir, name)) })),
+    );
   };
 
   http.get("/api/migratable-projects", async () => ({

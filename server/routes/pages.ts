@@ -1,8 +1,8 @@
 /** The page list of a project, and new blank pages. */
-import { existsSync } from "node:fs";
 import type { FastifyInstance } from "fastify";
 import { parseCueToAST } from "../../client/parser/parseCue.ts";
 import { isReservedPageName } from "../../common/cueKeywords.ts";
+import { isThere } from "../projects/isThere.ts";
 import { createPage, listPages, nextPageName, readSize } from "../projects/pageFiles.ts";
 import { assertSafeProjectName, type ProjectPaths, RefusedPath } from "../projects/projectPaths.ts";
 import { makeTurns } from "../projects/takingTurns.ts";
@@ -39,10 +39,10 @@ export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
 async function addPage(paths: ProjectPaths, project: string, { name, width, height, from }: JsonObject) {
   assertSafeProjectName(project);
   // A path is there for any name: only these files show a project.
-  const isProject = ["score.svg", "preferences.json"].some((file) =>
-    existsSync(paths.resolveProjectFile(project, file)),
+  const signs = ["score.svg", "preferences.json"].map(async (file) =>
+    isThere(await paths.resolveProjectFile(project, file)),
   );
-  if (!isProject) throw new Refusal(404, `Project "${project}" not found.`);
+  if (!(await Promise.all(signs)).includes(true)) throw new Refusal(404, `Project "${project}" not found.`);
 
   const existing = await listPages(paths, project);
   const page = String(name ?? "").trim() || nextPageName(existing);

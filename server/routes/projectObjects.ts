@@ -9,32 +9,32 @@ type OfProject = { Params: { project: string } };
 type Presets = { Querystring: { projectId?: string } };
 
 export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths): void {
-  const fileOf = (project: unknown, name: string) => {
-    const known = existingProject(paths, project);
+  const fileOf = async (project: unknown, name: string) => {
+    const known = await existingProject(paths, project);
     return paths.resolveProjectFile(known, name);
   };
 
   http.post<OfProject>("/save-preferences/:project", { bodyLimit: MEGABYTE }, async ({ params, body }) => {
-    await replaceObjectFile(fileOf(params.project, "preferences.json"), wholeObject(body));
+    await replaceObjectFile(await fileOf(params.project, "preferences.json"), wholeObject(body));
     return { ok: true };
   });
 
   http.get<OfProject>("/api/ui-state/:project", async ({ params }) => {
-    return (await readObjectFile(fileOf(params.project, "ui-state.json"))) ?? {};
+    return (await readObjectFile(await fileOf(params.project, "ui-state.json"))) ?? {};
   });
   http.post<OfProject>("/api/ui-state/:project", { bodyLimit: 10 * MEGABYTE }, async ({ params, body }) => {
-    await replaceObjectFile(fileOf(params.project, "ui-state.json"), wholeObject(body));
+    await replaceObjectFile(await fileOf(params.project, "ui-state.json"), wholeObject(body));
     return { ok: true };
   });
 
   http.get<Presets>("/api/controlxy-presets", async ({ query }) => {
-    const stored = await readObjectFile(fileOf(query.projectId, "controlxy-presets.json"));
+    const stored = await readObjectFile(await fileOf(query.projectId, "controlxy-presets.json"));
     if (!stored) throw new Refusal(404, "This project has no presets yet.");
     return stored;
   });
   http.post("/api/controlxy-presets", { bodyLimit: 10 * MEGABYTE }, async ({ body }) => {
     const { projectId, presets, sequences, launchers } = wholeObject(body);
-    const file = fileOf(projectId, "controlxy-presets.json");
+    const file = await fileOf(projectId, "controlxy-presets.json");
     if (![presets, sequences, launchers].every(isObject)) {
       throw new Refusal(400, "Presets, sequences and launchers must each be an object.");
     }

@@ -33,14 +33,16 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   http.get("/api/projects", async () => {
     const names = await listProjects(folders);
     return Promise.all(
-      names.map((name) => describeProject(name, paths.resolveProjectFile(name, "preferences.json"))),
+      names.map(async (name) =>
+        describeProject(name, await paths.resolveProjectFile(name, "preferences.json")),
+      ),
     );
   });
 
   http.post("/api/project/new", async ({ body }) => {
     const name = isObject(body) ? body["name"] : undefined;
     assertSafeProjectName(name);
-    if (paths.findProject(name)) throw new Refusal(409, "Project already exists");
+    if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");
     const score = await readFile(project.templateFile);
     await mkdir(folders.userDir, { recursive: true });
     const folder = join(folders.userDir, name);
@@ -54,35 +56,40 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
 
   withForms(http, (forms) =>
     forms.post<OfProject>("/api/project/:project/file", async (request) => {
-      const name = existingProject(paths, request.params.project);
-      return receiveForm(request, "file", paths.resolveProjectFile(name), async ({ fields, placeAt }) => {
-        const path = pathElements(fields.get("path") ?? "").join("/");
-        const target = paths.resolveProjectFile(name, path);
-        await mkdir(dirname(target), { recursive: true });
-        await project.replaceFile(name, path, () => placeAt(target));
-        return { ok: true };
-      });
+      const name = await existingProject(paths, request.params.project);
+      return receiveForm(
+        request,
+        "file",
+        await paths.resolveProjectFile(name),
+        async ({ fields, placeAt }) => {
+          const path = pathElements(fields.get("path") ?? "").join("/");
+          const target = await paths.resolveProjectFile(name, path);
+          await mkdir(dirname(target), { recursive: true });
+          await project.replaceFile(name, path, () => placeAt(target));
+          return { ok: true };
+        },
+      );
     }),
   );
 
   http.get<OfProject>("/api/extensions/:project", async ({ params }) => {
-    const name = existingProject(paths, params.project);
-    const listing = await listFolder(paths.resolveProjectFile(name, "extensions"));
+    const name = await existingProject(paths, params.project);
+    const listing = await listFolder(await paths.resolveProjectFile(name, "extensions"));
     if (!listing) throw new Refusal(404, `The project "${name}" has no extensions.`);
     return listing.files;
   });
 
   http.get("/api/block-list/*", async ({ url }) => {
     const [, , project, ...folder] = pathNames(url);
-    const name = existingProject(paths, project);
-    const listing = await listFolder(paths.resolveProjectFile(name, "blocks", ...folder));
+    const name = await existingProject(paths, project);
+    const listing = await listFolder(await paths.resolveProjectFile(name, "blocks", ...folder));
     if (!listing) throw new Refusal(404, `There is no folder "blocks/${folder.join("/")}".`);
     return { files: listing.files.filter((file) => /\.svg$/i.test(file)) };
   });
 
   http.get<OfProject>("/api/score-files/:project", async ({ params }) => {
-    const name = existingProject(paths, params.project);
-    const files = (await listFolder(paths.resolveProjectFile(name)))?.files ?? [];
+    const name = await existingProject(paths, params.project);
+    const files = (await listFolder(await paths.resolveProjectFile(name)))?.files ?? [];
     return files.filter(isScoreFile).sort((a, b) => Number(b === "score.svg") - Number(a === "score.svg"));
   });
 }

@@ -1,9 +1,9 @@
-import { existsSync } from "node:fs";
 import { mkdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import * as v from "valibot";
+import { isThere } from "../projects/isThere.ts";
 import { listFolder } from "../projects/listFolder.ts";
 import { pathElements } from "../projects/projectPaths.ts";
 import { absoluteFolder, BadSetting, defaultProjectsDir, readPort } from "../settings/readSettings.ts";
@@ -79,7 +79,7 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
 
   http.get<{ Querystring: { path?: string } }>("/api/browse-dirs", { onRequest }, async ({ query }) => {
     const { projectsDir } = settings.current;
-    const asked = query.path?.trim() || (existsSync(projectsDir) ? projectsDir : homedir());
+    const asked = query.path?.trim() || ((await isThere(projectsDir)) ? projectsDir : homedir());
     const path = absoluteFolder(asked);
     const listing = await listFolder(path);
     if (!listing) throw new Refusal(404, `There is no folder "${path}".`);
@@ -93,7 +93,7 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
     const { path, name } = given.output;
     if (pathElements(name).length > 1) throw new Refusal(400, `"${name}" cannot be the name of a folder.`);
     const folder = join(absoluteFolder(path), name);
-    if (existsSync(folder)) throw new Refusal(409, `"${folder}" already exists.`);
+    if (await isThere(folder)) throw new Refusal(409, `"${folder}" already exists.`);
     await mkdir(folder);
     return { ok: true, path: folder };
   });

@@ -1,7 +1,7 @@
 /** Media that belong to no single project: the shared folders, and a folder that the host opens for a while. */
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { isThere } from "../projects/isThere.ts";
 import { listFolder } from "../projects/listFolder.ts";
 import type { ProjectFolders } from "../projects/projectPaths.ts";
 import { absoluteFolder } from "../settings/readSettings.ts";
@@ -25,11 +25,11 @@ export function serveSharedMedia(http: FastifyInstance, folders: ProjectFolders)
   http.route({
     method,
     url: "/shared/*",
-    handler: (request, reply) => {
+    handler: async (request, reply) => {
       const [, kind = "", ...names] = pathNames(request.url);
       if (!["audio", "text", "video"].includes(kind) || names.length === 0) throw nothingHere();
-      const places = sharedFolders().map((folder) => join(folder, kind, ...names));
-      return sendOnlyFile(request, reply, places.find(existsSync));
+      const [own = "", demos = ""] = sharedFolders().map((folder) => join(folder, kind, ...names));
+      return sendOnlyFile(request, reply, (await isThere(own)) ? own : demos);
     },
   });
 

@@ -24,7 +24,7 @@ export function serveProjectFiles(
       const [, project, ...names] = pathNames(request.url);
       if (project === undefined)
         return sendListing(reply, ["scores"], { folders: await listProjects(), files: [] });
-      return sendFound(request, reply, fileOf(paths, project, names));
+      return sendFound(request, reply, await fileOf(paths, project, names));
     },
   });
 }
@@ -111,12 +111,10 @@ export function nothingHere(): Refusal {
   return new Refusal(404, "There is nothing at this address.");
 }
 
-function fileOf(paths: ProjectPaths, project: string, names: readonly string[]): string {
-  try {
-    return paths.resolveProjectFile(project, ...names);
-  } catch {
+function fileOf(paths: ProjectPaths, project: string, names: readonly string[]): Promise<string> {
+  return paths.resolveProjectFile(project, ...names).catch(() => {
     throw nothingHere();
-  }
+  });
 }
 
 function sendListing(

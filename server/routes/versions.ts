@@ -10,18 +10,21 @@ type OfProject = { Params: { project: string } };
 
 export function serveVersions(http: FastifyInstance, paths: ProjectPaths, scores: Scores): void {
   http.get<OfProject>("/api/versions/:project", async ({ params }) => {
-    return { ok: true, versions: await scores.versions(existingProject(paths, params.project)) };
+    return { ok: true, versions: await scores.versions(await existingProject(paths, params.project)) };
   });
 
   http.post<OfProject>("/api/versions/:project/restore", async ({ params, body }) => {
-    const isRestored = await scores.restore(existingProject(paths, params.project), textOf(body, "file"));
+    const isRestored = await scores.restore(
+      await existingProject(paths, params.project),
+      textOf(body, "file"),
+    );
     if (!isRestored) throw new Refusal(404, "There is no such version.");
     return { ok: true };
   });
 
   http.post<OfProject>("/api/versions/:project/snapshot", async ({ params, body }) => {
     const isSaved = await scores.saveVersion(
-      existingProject(paths, params.project),
+      await existingProject(paths, params.project),
       textOf(body, "label").trim(),
     );
     if (!isSaved) throw new Refusal(404, "This project has no score.svg.");
