@@ -10,6 +10,7 @@ const MOVES = 120;
 const ROUNDS = 5;
 /** More than the browser takes by itself to move the same drawing. */
 const LAG_LIMIT_MS = 4;
+const PINCH_LIMIT_MS = 8;
 const LISTENERS = 30;
 const SCRUB_SECONDS = 3;
 const A_SECOND = 10;
@@ -21,7 +22,7 @@ export const measures: Measures = async () => {
     await writeScore(join(stage.projectsDir, "dense"), "horizontal");
     const page = await stage.enter("?project=dense");
     await page.waitForFunction("_projectLoaded && cues.length > 0");
-    return [await measureLag(page), await countMessages(stage, page)];
+    return [await measureLag(page), await measurePinch(page), await countMessages(stage, page)];
   } finally {
     await stage.close();
     await closeBrowser();
@@ -80,6 +81,33 @@ function watchMoves(): void {
       drawn.port2.postMessage(0);
     });
   });
+}
+
+/** How long a step of a pinch keeps the page from following the fingers. */
+async function measurePinch(page: Page): Promise<Measure> {
+  const steps = await page.evaluate(async () => {
+    const { setZoom } = Reflect.get(
+      globalThis,
+      "scoreZoomAPI",
+    ) as typeof import("../client/score/scoreZoom.ts");
+    const times: number[] = [];
+    for (let zoom = 1; zoom < 2; zoom += 0.02) {
+      const start = performance.now();
+      setZoom(zoom, { persist: false, quiet: true });
+      document.body.getBoundingClientRect();
+      times.push(performance.now() - start);
+      await new Promise(requestAnimationFrame);
+    }
+    setZoom(1, { persist: false, quiet: true });
+    return times;
+  });
+  const half = percentile(steps, 0.5);
+  return {
+    what: "a step of a pinch on the same score",
+    seen: `${half.toFixed(1)} ms`,
+    limit: `${PINCH_LIMIT_MS} ms`,
+    holds: half < PINCH_LIMIT_MS,
+  };
 }
 
 /** What each of many listening pages is told while a performer drags the score to and fro. */

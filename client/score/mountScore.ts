@@ -68,15 +68,33 @@ export function applyWideScrollLayout(): void {
   svg.removeAttribute("height");
   const vertical = geometry.scrollMode === "vertical";
   svg.style.cssText = vertical
-    ? "display: block; width: calc(100vw * var(--score-zoom, 1)); height: auto;"
-    : "display: inline-block; height: calc(100vh * var(--score-zoom, 1)); width: auto; vertical-align: top;";
-  // What lies over the drawing and counts in its units keeps its look at every zoom.
-  const { width, height } = svg.viewBox.baseVal;
-  const unit = vertical ? `100vw / ${width}` : `100vh / ${height}`;
-  svg.parentElement?.style.setProperty("--drawing-unit", `calc(var(--score-zoom, 1) * ${unit})`);
+    ? "display: block; height: auto;"
+    : "display: inline-block; width: auto; vertical-align: top;";
+  sizeDrawing();
   document.body.classList.toggle("vertical-scroll", vertical);
   document.body.classList.toggle("horizontal-scroll", !vertical);
   document.body.classList.toggle("scroll-reversed", geometry.scrollReversed);
+}
+
+/**
+ * Shows the drawing as large as this screen's zoom says. No style that the drawing's elements inherit may change
+ * with it: a dense score would take a tenth of a second for each step of a pinch.
+ */
+export function sizeDrawing(): void {
+  const svg = geometry.scoreContainer?.querySelector("svg");
+  if (!svg) return;
+  const { width, height } = svg.viewBox.baseVal;
+  const [side, window, length] =
+    geometry.scrollMode === "vertical"
+      ? (["width", "100vw", width] as const)
+      : (["height", "100vh", height] as const);
+  svg.style[side] = `calc(${window} * ${geometry.scoreZoom})`;
+  // What lies over the drawing and counts in its units keeps its look at every zoom.
+  svg.style.setProperty("--drawing-unit", "initial");
+  svg.parentElement?.style.setProperty(
+    "--drawing-unit",
+    `calc(${window} / ${length} * ${geometry.scoreZoom})`,
+  );
 }
 
 /** A drawing without a view box would be cut, not scaled, once its width and height are gone. */

@@ -4,6 +4,7 @@ import { storage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
 import { geometry } from "../state/geometry.ts";
 import { onPreferences, project } from "../state/project.ts";
+import { sizeDrawing } from "./mountScore.ts";
 import { placeScore } from "./placeScore.ts";
 
 /** How large this performer reads the score, on this screen alone. 1 fits the window. */
@@ -65,8 +66,7 @@ function show(zoom: number, pan: number): void {
   const resized = zoom !== geometry.scoreZoom;
   geometry.scoreZoom = zoom;
   geometry.scoreZoomPan = pan;
-  // The style sheet sizes the drawing by it, so a new layout keeps the zoom.
-  document.documentElement.style.setProperty("--score-zoom", String(zoom));
+  if (resized) sizeDrawing();
   placeScore({ resized });
   announce("velmora:zoom-changed");
 }
