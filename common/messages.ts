@@ -127,7 +127,7 @@ const fields = {
   sync: { state: v.optional(roomState), isInitialSync: v.optional(flag) },
   play: { playheadX: number, elapsedTime: v.optional(number), speed: held },
   pause: { playheadX: reported, elapsedTime: reported },
-  jump: { playheadX: number, elapsedTime: v.optional(number), source: v.optional(text) },
+  jump: { playheadX: number, elapsedTime: v.optional(number), source: v.optional(text), ...countedPass },
   set_speed_multiplier: {
     multiplier: number,
     source: v.optional(text),
@@ -189,6 +189,8 @@ const fields = {
     uid: v.nullish(name),
     params: v.optional(v.unknown()),
     at: v.nullish(number),
+    /** How many pages were over when one was skipped. */
+    turn: v.nullish(number),
     elementId: v.nullish(text),
     playheadX: v.nullish(number),
   },

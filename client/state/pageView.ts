@@ -1,12 +1,36 @@
-import { publishFields } from "../core/pageGlobals.ts";
+import { publishState } from "../core/pageGlobals.ts";
 
-export interface PageViewState {
-  /** Whether this screen scrolls the score or shows one of its pages. */
-  pageState: { mode: "scroll" | "page"; current: string | null };
+export interface PageState {
+  readonly mode: "scroll" | "page";
+  /** The name of the page on screen. */
+  readonly current: string | null;
 }
 
-export const pageView: PageViewState = {
-  pageState: { mode: "scroll", current: null },
+const SCROLLING: PageState = { mode: "scroll", current: null };
+const listeners = new Set<(state: PageState) => void>();
+let state = SCROLLING;
+
+/** Whether this screen scrolls the score or shows one of its pages. */
+export const pageView = {
+  get pageState(): PageState {
+    return state;
+  },
+  set pageState(next: PageState) {
+    state = next;
+    for (const listener of listeners) listener(state);
+  },
 };
 
-publishFields(pageView, "pageState");
+/** Called each time the screen turns to a page or back to the score, for what belongs to one of them alone. */
+export function onPageView(listener: (state: PageState) => void): void {
+  listeners.add(listener);
+}
+
+publishState<typeof pageView>({
+  pageState: {
+    get: () => state,
+    set: (next) => {
+      pageView.pageState = next;
+    },
+  },
+});

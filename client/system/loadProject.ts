@@ -5,6 +5,7 @@ import { onMessage, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage, tabStorage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
+import { updatePagePickerUI } from "../cues/pages/pagePicker.ts";
 import { takeUnreadableCues } from "../cues/unreadableCues.ts";
 import { resetUseFolders } from "../score/fragmentFolders.ts";
 import { applyIdentityPart, applyLayerFilter, scanLayers } from "../score/layerFilter.ts";
@@ -168,6 +169,7 @@ async function refreshProjectPages(name = project.currentProject): Promise<reado
   await buildPageRegistryFromDirIndex(name);
   project.projectPages = Object.keys(pageRegistry() ?? {});
   refreshAllPagesMenu();
+  updatePagePickerUI();
   return project.projectPages;
 }
 

@@ -1,5 +1,7 @@
 import { modes } from "../state/modes.ts";
+import { pageView } from "../state/pageView.ts";
 import { isLeftZone, isRightZone } from "./gestureZones.ts";
+import { returnToScrollingScore, turnPage } from "./pages/returnToScore.ts";
 import { togglePlay } from "./playback.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "./transportNav.ts";
 
@@ -14,10 +16,17 @@ export function toggleTransport(): void {
   if (!modes.transportControlsDisabled) togglePlay();
 }
 
+/** On a page, the next thing is the page after it, or the score. */
 export function nextMark(): void {
-  if (!modes.transportControlsDisabled) jumpToNextRehearsalMark();
+  if (modes.transportControlsDisabled) return;
+  if (isOnPage()) turnPage();
+  else jumpToNextRehearsalMark();
 }
 
 export function previousMark(): void {
-  if (!modes.transportControlsDisabled) jumpToPreviousRehearsalMark();
+  if (modes.transportControlsDisabled) return;
+  if (isOnPage()) returnToScrollingScore();
+  else jumpToPreviousRehearsalMark();
 }
+
+const isOnPage = () => pageView.pageState.mode === "page";

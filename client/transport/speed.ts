@@ -35,11 +35,6 @@ export function updateSpeedDisplay(): void {
   if (display) display.textContent = `${transport.speedMultiplier.toFixed(1)}x`;
 }
 
-/** A tenth is as fine as the room speaks of rates; the slowest is a tenth, never a standstill. */
-export function roundSpeed(multiplier: number): number {
-  return Math.round(multiplier * 10) / 10 || Math.sign(multiplier) / 10;
-}
-
 // Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
 onMessage("set_speed_multiplier", ({ multiplier }) => adoptSpeed(multiplier));
 publish({ updateSpeedDisplay });

@@ -2,6 +2,7 @@ import { publish, publishFields } from "../core/pageGlobals.ts";
 import { showPagePart } from "../core/pageParts.ts";
 import { menuState } from "../state/menuState.ts";
 import { modes } from "../state/modes.ts";
+import { onPageView } from "../state/pageView.ts";
 import { onPreferences } from "../state/project.ts";
 import { onPlayState } from "./playState.ts";
 
@@ -110,6 +111,7 @@ function isInBar(target: EventTarget | null): boolean {
 onPlayState((playing) => {
   if (playing) hideControls();
 });
+onPageView(hideControls);
 onPreferences(({ pinControls, pinTopbar }) => {
   if (typeof pinControls === "boolean") setPinned(CONTROLS, pinControls);
   if (typeof pinTopbar === "boolean") setPinned(TOP_BAR, pinTopbar);

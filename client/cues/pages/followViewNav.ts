@@ -1,0 +1,75 @@
+import type { Message } from "../../../common/messages.ts";
+import { onMessage } from "../../core/room.ts";
+import { cueState } from "../../state/cueState.ts";
+import { pageView } from "../../state/pageView.ts";
+import { pageTurner } from "../../transport/pages/pages.ts";
+import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/viewNav.ts";
+import { viewNavKey } from "../../transport/viewNavKey.ts";
+import { fireCue } from "../fireCue.ts";
+import { handlePageCue } from "./pageCue.ts";
+import { readNav, readPlan } from "./readViewNav.ts";
+
+type ViewNavMessage = Message<"view_nav">;
+
+/** Does here what another device has told the room of its view, and tells nobody again. */
+export function handleViewNav(message: ViewNavMessage): void {
+  switch (message.kind) {
+    case "page":
+      followPages(message);
+      break;
+    case "nav":
+      followNav(message);
+      break;
+    case "return":
+      if (pageView.pageState.mode === "page") runViewNav(returnToScrollingScore);
+      break;
+    case "skip":
+      pageTurner.hearSkip(message);
+  }
+}
+
+function followPages(message: ViewNavMessage): void {
+  const plan = readPlan(message);
+  if (!plan) return;
+  const verdict = pageTurner.judge(plan);
+  if (verdict === "ignore") return;
+  if (verdict === "adopt") {
+    const gap = Math.round((pageTurner.current()?.sched.at ?? 0) - plan.sched.at);
+    console.log(`[socket] view_nav page: adopting the earlier schedule (${gap} ms)`);
+  } else if (!seal(message.elementId) || !isNews(message)) {
+    return;
+  }
+  void runViewNav(() => handlePageCue(plan, plan.sched));
+}
+
+function followNav(message: ViewNavMessage): void {
+  const cue = readNav(message);
+  if (!cue || !isNews(message)) return;
+  const element = elementOf(message.elementId);
+  runViewNav(() => fireCue(cue, { element, isRemote: true, force: true }));
+}
+
+/** Every device does what follows a sequence of pages by itself; what the others then say of it is old. */
+function isNews(message: ViewNavMessage): boolean {
+  const key = viewNavKey(message);
+  if (viewNavSeenRecently(key)) return false;
+  noteViewNav(key);
+  return true;
+}
+
+/** Keeps this page's own playhead from opening the pages once more. Answers false when it has opened them. */
+function seal(elementId: string | null | undefined): boolean {
+  const element = elementOf(elementId);
+  const entry = element && cueState.cues.find((cue) => cue.element === element);
+  if (!entry) return true;
+  if (cueState.triggeredCues.has(entry.key)) return false;
+  cueState.triggeredCues.add(entry.key);
+  return true;
+}
+
+function elementOf(id: string | null | undefined): Element | null {
+  return id ? document.getElementById(id) : null;
+}
+
+onMessage("view_nav", handleViewNav);

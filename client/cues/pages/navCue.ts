@@ -1,0 +1,54 @@
+import type { CueNav } from "../../parser/ast.ts";
+import { pageView } from "../../state/pageView.ts";
+import { newPageSchedule } from "../../transport/pages/pages.ts";
+import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { pausePlayback, startPlayback } from "../../transport/playback.ts";
+import { jumpToRehearsalMark } from "../../transport/transportNav.ts";
+import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
+import { isRegisteredCueElement } from "../cueRegistry.ts";
+import { registerCueHandler } from "../handlers.ts";
+import { countPass, tellPasses } from "./navPasses.ts";
+import { handlePageCue } from "./pageCue.ts";
+
+/** Takes the score or the screen elsewhere: `nav(scroll@B)`, `nav(jump@B, repeats:3)`, `nav(intro)`. */
+export function handleNavCue(cue: CueNav, isOwnView = false): void {
+  if (!countPass(cue)) return;
+  const { action, target } = cue;
+  switch (action) {
+    case "scroll":
+    case "scrollPaused":
+      if (!isOwnView) goTo(target);
+      returnToScore(isOwnView, action === "scrollPaused");
+      break;
+    case "jump":
+      goTo(target);
+      break;
+    default:
+      void handlePageCue(
+        { pattern: { type: "Literal", value: action }, onCompletion: null },
+        newPageSchedule(),
+        isOwnView,
+      );
+  }
+}
+
+function goTo(target: string | null): void {
+  if (target === null) return;
+  jumpToRehearsalMark(target, { fromCue: true });
+  tellPasses();
+}
+
+function returnToScore(local: boolean, paused: boolean): void {
+  if (pageView.pageState.mode === "page") returnToScrollingScore({ local, paused });
+  else if (paused) pausePlayback();
+  else startPlayback();
+}
+
+registerCueHandler("cueNav", (cue, { element, isRemote, isOwnView = false }) => {
+  // The playhead takes every device over such a cue, and each obeys it by itself.
+  if (!isRemote && !isOwnView && !isRegisteredCueElement(element)) {
+    const { action, target, uid, params } = cue;
+    broadcastViewNav({ kind: "nav", action, target, uid, params }, element);
+  }
+  runViewNav(() => handleNavCue(cue, isOwnView));
+});

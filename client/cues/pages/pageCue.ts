@@ -1,0 +1,38 @@
+import type { AfterAction, CuePage } from "../../parser/ast.ts";
+import { isRoomShowing, newPageSchedule, playPages } from "../../transport/pages/pages.ts";
+import type { PageSchedule } from "../../transport/pages/pageTurner.ts";
+import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
+import { fireCue } from "../fireCue.ts";
+import { type Firing, registerCueHandler } from "../handlers.ts";
+
+type Pages = Pick<CuePage, "pattern" | "onCompletion">;
+
+/** Opens pages on this screen, by the room's schedule. */
+export async function handlePageCue(
+  { pattern, onCompletion }: Pages,
+  sched: PageSchedule,
+  isOwnView = false,
+): Promise<void> {
+  const end = await playPages({ pattern, onCompletion, sched }, { isOwnView });
+  if (end === "empty") console.warn("[cuePage] ⚠ No valid pages in pattern.");
+  else if (end === "left") console.log("[cuePage] ✖ Pattern cancelled — skipping after-action");
+  else if (onCompletion) handleAfterAction(onCompletion, isOwnView || end === "over alone");
+}
+
+/**
+ * Every device does this by itself when its pages are over, and drops what the others then announce. Whoever went
+ * through the pages alone takes nobody along.
+ */
+function handleAfterAction({ arg, target }: AfterAction, isOwnView: boolean): void {
+  const uid = target === null ? arg : `${arg}@${target}`;
+  fireCue({ type: "cueNav", action: arg, target, uid, params: {} }, { isOwnView });
+}
+
+registerCueHandler("cuePage", ({ pattern, onCompletion }, { element, isRemote, isOwnView }: Firing) => {
+  // Never kept with the cue: when it is met again, its pages count from then.
+  const sched = newPageSchedule();
+  // The room is in the middle of these pages. It keeps its own count, so this page does too.
+  if (!isOwnView && isRoomShowing({ pattern, onCompletion, sched })) return undefined;
+  if (!isRemote && !isOwnView) broadcastViewNav({ kind: "page", pattern, onCompletion, sched }, element);
+  return runViewNav(() => handlePageCue({ pattern, onCompletion }, sched, isOwnView));
+});

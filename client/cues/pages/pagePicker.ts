@@ -1,0 +1,42 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { onPageView, pageView } from "../../state/pageView.ts";
+import { project } from "../../state/project.ts";
+import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { fireCue } from "../fireCue.ts";
+
+/** The value of the entry that leads back to the score. */
+const SCROLL = "scroll";
+
+const picker = () => document.getElementById("page-select") as HTMLSelectElement | null;
+
+/** Shows in the top bar what is on screen, among all that can be there. */
+export function updatePagePickerUI(): void {
+  const select = picker();
+  if (!select) return;
+  const { projectPages, scrollModeAvailable } = project;
+  const entries = scrollModeAvailable ? [SCROLL, ...projectPages] : [...projectPages];
+  select.style.display = projectPages.length > 0 ? "" : "none";
+  // An open list would close under the performer's finger.
+  if (entries.join("\n") !== [...select.options].map(({ value }) => value).join("\n")) {
+    select.replaceChildren(
+      ...entries.map((value) => new Option(value === SCROLL ? "scrolling score" : value, value)),
+    );
+  }
+  const { mode, current } = pageView.pageState;
+  if (mode === "page" && current && projectPages.includes(current)) select.value = current;
+  else if (scrollModeAvailable) select.value = SCROLL;
+}
+
+/** Takes the room where the performer points. Once, at the start of the page. */
+export function initPagePicker(): void {
+  picker()?.addEventListener("change", ({ currentTarget }) => {
+    const { value } = currentTarget as HTMLSelectElement;
+    if (value === SCROLL) returnToScrollingScore();
+    else if (value && value !== pageView.pageState.current) {
+      fireCue({ type: "cuePage", pattern: { type: "Literal", value }, onCompletion: null }, { force: true });
+    }
+  });
+}
+
+onPageView(updatePagePickerUI);
+publish({ updatePagePickerUI });

@@ -1,0 +1,42 @@
+import type { Message } from "../../../common/messages.ts";
+import type { AfterAction, CueNav, PagePattern } from "../../parser/ast.ts";
+import { newPageSchedule } from "../../transport/pages/pages.ts";
+import type { PagePlan } from "../../transport/pages/pageTurner.ts";
+
+/** The trees of cues that come from other devices, or null for what is none. */
+
+export function readPlan({ pattern, onCompletion, sched }: Message<"view_nav">): PagePlan | null {
+  if (!isPagePattern(pattern)) return null;
+  return {
+    pattern,
+    onCompletion: isAfterAction(onCompletion) ? onCompletion : null,
+    sched: sched ?? newPageSchedule(),
+  };
+}
+
+export function readNav({ action, target, uid, params }: Message<"view_nav">): CueNav | null {
+  if (typeof action !== "string") return null;
+  const words = Object.entries(isRecord(params) ? params : {}).map(([key, value]) => [key, String(value)]);
+  return {
+    type: "cueNav",
+    action,
+    target: typeof target === "string" ? target : null,
+    uid: uid ?? action,
+    params: Object.fromEntries(words),
+  };
+}
+
+function isPagePattern(value: unknown): value is PagePattern {
+  if (!isRecord(value)) return false;
+  if (value["type"] !== "Literal") return Array.isArray(value["list"]) && value["list"].every(isPagePattern);
+  const page = value["value"];
+  return !isRecord(page) || (typeof page["page"] === "string" && typeof page["dur"] === "number");
+}
+
+function isAfterAction(value: unknown): value is AfterAction {
+  return isRecord(value) && typeof value["arg"] === "string";
+}
+
+function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null;
+}

@@ -1,0 +1,111 @@
+/** One answered ping: its round trip and what it says of the server's clock, in ms. */
+interface ClockSample {
+  readonly rtt: number;
+  /** Server time = local time + offset. */
+  readonly offset: number;
+}
+
+/** The room's transport as the server last described it. */
+interface TransportAnchor {
+  /** The server's instant at which score time 0 passed, given the present speed. */
+  readonly startTimestamp: number | null;
+  readonly speedMultiplier: number;
+  readonly isPlaying: boolean;
+}
+
+const MAX_SAMPLES = 10;
+
+/** Knows the server's clock to a few milliseconds, from pings, and through it the room's score time. */
+export function makeServerClock(now: () => number) {
+  let samples: ClockSample[] = [];
+  let offset: number | null = null;
+  let rtt: number | null = null;
+  let transport: TransportAnchor | null = null;
+  let pings = 0;
+  let pongs = 0;
+
+  function recordSample(t0: number, t1: number, serverTime: number): void {
+    const trip = t1 - t0;
+    if (!Number.isFinite(trip) || trip < 0 || !Number.isFinite(serverTime)) return;
+    samples = [...samples, { rtt: trip, offset: serverTime - (t0 + t1) / 2 }].slice(-MAX_SAMPLES);
+    // The shortest trips say most; the median of three of them forgives one that lies.
+    const best = samples.toSorted((a, b) => a.rtt - b.rtt).slice(0, 3);
+    const offsets = best.map((sample) => sample.offset).sort((a, b) => a - b);
+    rtt = best[0]!.rtt;
+    offset = offsets[Math.floor(offsets.length / 2)]!;
+  }
+
+  const serverNow = (localNow = now()) => (offset === null ? null : localNow + offset);
+
+  const toLocal = (serverMs: number) =>
+    offset === null || !Number.isFinite(serverMs) ? null : serverMs - offset;
+
+  /** The anchor, while score time can be worked out from it. */
+  function running(): { start: number; speed: number } | null {
+    if (offset === null || !transport?.isPlaying || transport.startTimestamp === null) return null;
+    return transport.speedMultiplier > 0
+      ? { start: transport.startTimestamp, speed: transport.speedMultiplier }
+      : null;
+  }
+
+  function transportScoreMs(localNow = now()): number | null {
+    const anchor = running();
+    return anchor && (localNow + offset! - anchor.start) * anchor.speed;
+  }
+
+  return {
+    /** Forgets the samples of an earlier connection. */
+    restart(): void {
+      samples = [];
+      offset = null;
+      rtt = null;
+    },
+    countPing(): void {
+      pings += 1;
+    },
+    recordSample,
+    onTimePong(message: Readonly<Record<string, unknown>>, localNow = now()): void {
+      const { t0, serverNow: serverTime } = message;
+      if (!Number.isFinite(t0) || !Number.isFinite(serverTime)) return;
+      pongs += 1;
+      recordSample(t0 as number, localNow, serverTime as number);
+      if ("startTimestamp" in message || "isPlaying" in message) this.updateTransport(message);
+    },
+    updateTransport(told: Readonly<Record<string, unknown>> | undefined): void {
+      if (!told) return;
+      const { startTimestamp, speedMultiplier, isPlaying } = told;
+      transport = {
+        startTimestamp: Number.isFinite(startTimestamp) ? (startTimestamp as number) : null,
+        speedMultiplier: Number.isFinite(speedMultiplier) ? (speedMultiplier as number) || 1 : 1,
+        isPlaying: Boolean(isPlaying),
+      };
+    },
+    isReady: () => offset !== null,
+    serverNow,
+    /** The local instant of a server time, or null while the clock is not known. */
+    toLocal,
+    /** The local instant at which the room reaches a score time; null unless it runs forwards. */
+    scoreTimeToLocalWall(scoreMs: number): number | null {
+      const anchor = running();
+      return anchor && Number.isFinite(scoreMs) ? toLocal(anchor.start + scoreMs / anchor.speed) : null;
+    },
+    /** The score time that the room has reached; null unless it runs forwards. */
+    transportScoreMs,
+    /** For checking two machines side by side. */
+    debugInfo() {
+      const tenth = (ms: number | null) => (ms === null ? null : Math.round(ms * 10) / 10);
+      const whole = (ms: number | null) => (ms === null ? null : Math.round(ms));
+      return {
+        ready: offset !== null,
+        offsetMs: tenth(offset),
+        rttMs: tenth(rtt),
+        samples: samples.length,
+        pings,
+        pongs,
+        serverNow: whole(serverNow()),
+        transport: transport && { ...transport },
+        transportScoreMs: whole(transportScoreMs()),
+      };
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import { nextFrames } from "../../core/waitForFrames.ts";
+import { releaseCues, scanCues } from "../../score/cueKeepers.ts";
+import { expandDrawing } from "../../score/expandDrawing.ts";
+import { giveViewBox, parseScore } from "../../score/mountScore.ts";
+import { initializeObserver } from "../../score/velmoraObserver.ts";
+import { cueState } from "../../state/cueState.ts";
+import { geometry } from "../../state/geometry.ts";
+
+/** Puts a page's drawing into the overlay, in place of the one before. Throws when the file holds none. */
+export function mountPage(text: string, page: string, content: HTMLElement): SVGSVGElement {
+  const drawing = document.importNode(parseScore(text), true);
+  releasePageCues();
+  drawing.id = "pageSVG";
+  drawing.classList.add("velmora-page");
+  giveViewBox(drawing);
+  content.replaceChildren(drawing);
+  content.dataset.velmoraPageFile = `pages/${page}.svg`;
+  content.style.display = "";
+  geometry.isPageOverlay = true;
+  document.getElementById("singlePage-container")?.classList.remove("hidden");
+  return drawing;
+}
+
+/** Brings a mounted page's blocks and cues to life, for as long as the page is there. */
+export async function wakePage(drawing: SVGSVGElement): Promise<void> {
+  // It has its size only once it has been laid out.
+  await nextFrames(1);
+  if (drawing.isConnected) await expandDrawing(drawing);
+  if (drawing.isConnected) await scanCues(drawing);
+  if (drawing.isConnected) initializeObserver();
+}
+
+/** Ends what the page on screen has begun and forgets its cues. Answers how many the playhead knew. */
+export function releasePageCues(): number {
+  const before = cueState.cues.length;
+  for (const element of document.querySelectorAll("#singlePage-content [data-velmora]")) {
+    try {
+      releaseCues(element);
+    } catch (error) {
+      console.warn("[Page] A cue could not be released:", error);
+    }
+  }
+  const released = before - cueState.cues.length;
+  if (released > 0) console.log(`[Page] Released ${released} cues`);
+  return released;
+}

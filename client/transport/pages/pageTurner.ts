@@ -1,0 +1,168 @@
+import type { CuePage } from "../../parser/ast.ts";
+import { viewNavKey } from "../viewNavKey.ts";
+import { expandPattern, type PageItem, patternIsInfinite } from "./pagePattern.ts";
+import { seededRandom } from "./seededRandom.ts";
+import { makeTimeline } from "./timeline.ts";
+
+/** What makes a sequence of pages the same on every device. */
+export interface PageSchedule {
+  /** An unsigned 32-bit number, from which every choice follows. */
+  readonly seed: number;
+  /** When the first page began, in ms of the room's clock. */
+  readonly at: number;
+}
+
+export interface PagePlan extends Pick<CuePage, "pattern" | "onCompletion"> {
+  readonly sched: PageSchedule;
+}
+
+/** One page on its turn, as the screen that shows it needs to know it. */
+export interface Turn {
+  readonly page: string;
+  /** Seconds; null for a page that stays until somebody leaves it. */
+  readonly dur: number | null;
+  /** The page after this one, to have it at hand. */
+  readonly next: string | undefined;
+  /** Ms of the room's clock. A skip brings it forward. */
+  endsAt(): number | null;
+}
+
+export interface PageSkip {
+  readonly at: number;
+  readonly turn: number;
+  readonly sched: PageSchedule;
+}
+
+export interface PageStage {
+  /** Ms of the room's clock. */
+  roomNow(): number;
+  drawSeed(): number;
+  /** Shows a page until its end, or until the stage is given to something else. Answers whether it could. */
+  show(turn: Turn): Promise<boolean>;
+  /** The page on screen ends earlier than it was to. */
+  lookAgain(): void;
+}
+
+/** How a sequence ended: after its last page, that of one performer alone, with nothing to show, or by leaving. */
+export type PagesEnd = "over" | "over alone" | "empty" | "left";
+
+interface PageRun extends PagePlan {
+  /** This performer has skipped ahead alone and follows the room's pages no more. */
+  local: boolean;
+  /** How many pages are over. */
+  turned: number;
+  random: () => number;
+  readonly timeline: ReturnType<typeof makeTimeline>;
+}
+
+/**
+ * Turns the pages of one device. Everything follows from the schedule and the skips that the room hears of, so
+ * devices that know the same show the same.
+ */
+export function makePageTurner(stage: PageStage) {
+  let run: PageRun | null = null;
+
+  /** The pages count from `start`, which is their schedule's for every device that knows the room's clock. */
+  async function play(plan: PagePlan, start = plan.sched.at): Promise<PagesEnd> {
+    const { pattern, sched } = plan;
+    const own: PageRun = {
+      ...plan,
+      local: false,
+      turned: 0,
+      random: seededRandom(sched.seed),
+      timeline: makeTimeline(start),
+    };
+    const draw = () => ({ source: own.random, items: pattern ? expandPattern(pattern, own.random) : [] });
+    const isEndless = pattern !== null && patternIsInfinite(pattern);
+
+    let pass = draw();
+    if (pass.items.length === 0) return "empty";
+    run = own;
+    for (;;) {
+      let nextPass: typeof pass | null = null;
+      let anyShown = false;
+      for (const [index, item] of pass.items.entries()) {
+        if (index === pass.items.length - 1 && isEndless) nextPass = draw();
+        const next = pass.items[index + 1] ?? nextPass?.items[0];
+        const shown = await showNext(own, item, next?.page);
+        if (run !== own) return "left";
+        anyShown ||= shown;
+      }
+      // Pages that nobody can see would follow each other without a breath.
+      if (!nextPass || !anyShown) break;
+      // Whoever went ahead alone meanwhile has drawn a fate of their own.
+      pass = nextPass.source === own.random ? nextPass : draw();
+    }
+    run = null;
+    return own.local ? "over alone" : "over";
+  }
+
+  async function showNext(own: PageRun, { page, dur }: PageItem, next: string | undefined): Promise<boolean> {
+    const turn = own.turned;
+    own.timeline.add(dur);
+    const shown = await stage.show({ page, dur, next, endsAt: () => own.timeline.endOf(turn) });
+    own.turned += 1;
+    return shown;
+  }
+
+  function skip(own: PageRun, turn: number, at: number): void {
+    own.timeline.skip(turn, at);
+    stage.lookAgain();
+  }
+
+  return {
+    play,
+    current: (): Readonly<PageRun> | null => run,
+
+    /** The screen goes to something else: the sequence ends without what was to follow it. */
+    leave(): void {
+      run = null;
+    },
+
+    /** Ends the page on screen. Answers what the room has to hear of it. */
+    skipForAll(): PageSkip | null {
+      if (!run) return null;
+      const { local, turned: turn, sched } = run;
+      const at = stage.roomNow();
+      skip(run, turn, at);
+      return local ? null : { at, turn, sched };
+    },
+
+    /** Ends the page on this screen alone, which from now on makes its own choices. */
+    skipForMe(): void {
+      if (!run) return;
+      run.local = true;
+      run.random = seededRandom(stage.drawSeed());
+      skip(run, run.turned, stage.roomNow());
+    },
+
+    /** Somebody else has skipped a page: of these, unless they are told apart. */
+    hearSkip({ at, turn, sched }: { readonly [K in keyof PageSkip]?: PageSkip[K] | null }): void {
+      if (!run || run.local) return;
+      if (sched && (sched.at !== run.sched.at || sched.seed !== run.sched.seed)) return;
+      skip(run, turn ?? run.turned, at ?? stage.roomNow());
+    },
+
+    /**
+     * What the pages that another device has announced ask of this one. Devices that meet one cue at almost the
+     * same moment each draw a schedule; all of them keep the earliest.
+     */
+    judge(plan: PagePlan): "ignore" | "adopt" | "open" {
+      if (!run || pageKey(plan) !== pageKey(run)) return "open";
+      if (run.local) return "ignore";
+      return isEarlier(plan.sched, run.sched) ? "adopt" : "ignore";
+    },
+
+    shiftClock(ms: number): void {
+      run?.timeline.shift(ms);
+    },
+  };
+}
+
+function pageKey({ pattern, onCompletion }: PagePlan): string {
+  return viewNavKey({ kind: "page", pattern, onCompletion });
+}
+
+function isEarlier(a: PageSchedule, b: PageSchedule): boolean {
+  return a.at < b.at || (a.at === b.at && a.seed < b.seed);
+}

@@ -1,0 +1,71 @@
+import { publish, publishState } from "../../core/pageGlobals.ts";
+import { pageView } from "../../state/pageView.ts";
+import { drawingScope } from "../../state/project.ts";
+import { pausePlayback } from "../playback.ts";
+import { hereAt, onRoomClockMoved, roomNow } from "../roomNow.ts";
+import { broadcastViewNav } from "../viewNav.ts";
+import { endPage, lookAtPageAgain, setPageInURL, showPageOverlay } from "./pageOverlay.ts";
+import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd } from "./pageTurner.ts";
+
+/** The page on screen is this performer's own view: the room was neither paused for it nor told. */
+let isOwnView = false;
+
+export const pageTurner = makePageTurner({
+  roomNow,
+  drawSeed,
+  show(turn) {
+    if (!isOwnView) pausePlayback();
+    return showPageOverlay(turn, { forAll: skipPageForAll, forMe: pageTurner.skipForMe });
+  },
+  lookAgain: lookAtPageAgain,
+});
+
+export function newPageSchedule(): PageSchedule {
+  return { seed: drawSeed(), at: roomNow() };
+}
+
+export function isOwnPageView(): boolean {
+  return isOwnView;
+}
+
+/** Whether this screen follows the room through the same pages, begun earlier. */
+export function isRoomShowing(plan: PagePlan): boolean {
+  return !isOwnView && !pageTurner.current()?.local && pageTurner.judge(plan) === "ignore";
+}
+
+/** Shows a sequence of pages. Resolves once it is over or has been left. */
+export async function playPages(plan: PagePlan, options: { readonly isOwnView: boolean }): Promise<PagesEnd> {
+  isOwnView = options.isOwnView;
+  drawingScope()?.add(leavePages);
+  const end = await pageTurner.play(plan, hereAt(plan.sched.at));
+  if (end.startsWith("over") && isNothingShown()) {
+    pageView.pageState = { mode: "scroll", current: null };
+    setPageInURL("");
+  }
+  return end;
+}
+
+/** Ends the sequence at once; its page stays on screen until something else takes its place. */
+export function leavePages(): void {
+  pageTurner.leave();
+  endPage();
+}
+
+/** Ends the page on screen for the whole room, unless this performer went ahead alone. */
+export function skipPageForAll(): void {
+  const skip = pageTurner.skipForAll();
+  if (skip) broadcastViewNav({ kind: "skip", ...skip });
+}
+
+/** None of the pages could be read, and the score never went. */
+function isNothingShown(): boolean {
+  return document.getElementById("singlePage-container")?.classList.contains("hidden") ?? true;
+}
+
+function drawSeed(): number {
+  return crypto.getRandomValues(new Uint32Array(1))[0]!;
+}
+
+onRoomClockMoved(pageTurner.shiftClock);
+publishState<{ _pageRun: unknown }>({ _pageRun: { get: pageTurner.current } });
+publish({ newPageSchedule });

@@ -1,0 +1,62 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { geometry } from "../../state/geometry.ts";
+import { pageView } from "../../state/pageView.ts";
+import { project } from "../../state/project.ts";
+import { pausePlayback, startPlayback } from "../playback.ts";
+import { broadcastViewNav } from "../viewNav.ts";
+import { releasePageCues } from "./mountPage.ts";
+import { fadeOverlay, isPageTimed, keepOverlay, setPageInURL } from "./pageOverlay.ts";
+import { isOwnPageView, leavePages, pageTurner, skipPageForAll } from "./pages.ts";
+
+export interface ReturnOptions {
+  /** Only this screen returns; the room's pages and its transport stay as they are. */
+  readonly local?: boolean;
+  /** The room stands still where the score comes back. */
+  readonly paused?: boolean;
+}
+
+/** Somebody who returns once more while the page fades does not undo that. */
+let staysPaused = false;
+
+/** Leaves the pages for the scrolling score, with the whole room unless told otherwise, and plays on there. */
+export function returnToScrollingScore({ local = false, paused = false }: ReturnOptions = {}): void {
+  if (!project.scrollModeAvailable) {
+    console.warn("[cuePage] Cannot return to scroll — no score.svg loaded (pure page mode).");
+    return;
+  }
+  const isPage = pageView.pageState.mode === "page";
+  if (!local && isPage) broadcastViewNav({ kind: "return" });
+  const leavesTransport = local || isOwnPageView();
+  staysPaused ||= paused;
+  leavePages();
+  fadeOverlay(() => {
+    const isPaused = staysPaused;
+    staysPaused = false;
+    clearPage();
+    if (leavesTransport) return;
+    if (isPaused) pausePlayback();
+    else startPlayback();
+  });
+}
+
+/**
+ * One step on from a page: to the next one while its seconds run, else back to the score. With `local`, for this
+ * screen alone.
+ */
+export function turnPage({ local = false }: Pick<ReturnOptions, "local"> = {}): void {
+  if (!isPageTimed()) returnToScrollingScore({ local });
+  else if (local) pageTurner.skipForMe();
+  else skipPageForAll();
+}
+
+function clearPage(): void {
+  releasePageCues();
+  document.getElementById("singlePage-container")?.classList.add("hidden");
+  document.getElementById("singlePage-content")?.replaceChildren();
+  keepOverlay();
+  geometry.isPageOverlay = false;
+  pageView.pageState = { mode: "scroll", current: null };
+  setPageInURL("");
+}
+
+publish({ returnToScrollingScore });
