@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../core/frame.ts";
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { relocate } from "../transport/relocate.ts";
+import { movePlayhead, relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
 import { checkCueTriggers, onRegionEnd, onUnwind } from "./checkCueTriggers.ts";
 import { registerCueHandler } from "./handlers.ts";
@@ -48,6 +49,15 @@ test("a jump fires nothing on its way, and what lies ahead of it fires again", a
   expect(heardSince(() => play(330))).toEqual([]);
   expect(heardSince(() => jump(50))).toEqual([]);
   expect(heardSince(() => play(120, 310))).toEqual(["a", "b"]);
+});
+
+test("a cue right behind the place of a jump is met by the first step from there", async () => {
+  await openScore(cue("a", 500, 50, "text(value:hi)") + cue("b", 400, 50, "text(value:hi)"));
+  relocate({ x: 499, cause: "mark" });
+  movePlayhead(502);
+  heard.length = 0;
+  await runFrame(performance.now());
+  expect(heard).toEqual(["a"]);
 });
 
 test("a part drawn to another length meets its cues where the room does", async () => {

@@ -59,8 +59,7 @@ export function onRegionEnd(end: (entry: CueEntry) => void): void {
 
 /** One look at every cue of the score; fires those that the playhead has met since the last one. */
 export function checkCueTriggers(): void {
-  if (transport.suppressCueTriggers || transport._isTeleporting || transport.isSeeking) return;
-  if (!evaluateCueIntersections || isOnCoveredGround()) return;
+  if (isAsleep() || isOnCoveredGround()) return;
   for (const check of checks) check();
   const { cues } = cueState;
   refreshPlaces(cues);
@@ -72,6 +71,11 @@ export function checkCueTriggers(): void {
   // In the order of the score, so that a slow page does as a fast one; whatever lies behind a jump is not met.
   const beforeJump = watched;
   for (const cue of met.sort((a, b) => b.ago - a.ago)) if (watched === beforeJump) answer(cue);
+}
+
+function isAsleep(): boolean {
+  const { suppressCueTriggers, _isTeleporting, isSeeking } = transport;
+  return !evaluateCueIntersections || suppressCueTriggers || _isTeleporting || isSeeking;
 }
 
 /** Forgets where every cue was: those passed stay silent, those ahead fire when they are reached. */
@@ -179,7 +183,13 @@ watchFrame("cueCrossing", () => {
   if (transport._skipTriggerFrame > 0) transport._skipTriggerFrame -= 1;
   else checkCueTriggers();
 });
-onRelocate(resetCueEdgeTracking);
+onRelocate(() => {
+  resetCueEdgeTracking();
+  if (isAsleep()) return;
+  // Seen from the place of landing: by the next frame the playhead may have met a cue that lies right behind it.
+  refreshPlaces(cueState.cues);
+  for (const entry of cueState.cues) look(entry);
+});
 publish({ checkCueTriggers, resetCueEdgeTracking, resetTriggeredCues });
 publishState<{ evaluateCueIntersections: boolean }>({
   evaluateCueIntersections: {

@@ -1,5 +1,5 @@
 import { publish, publishState } from "../core/pageGlobals.ts";
-import { onMessage } from "../core/room.ts";
+import { onConnect, onMessage, send } from "../core/room.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { type RepeatState, repeats } from "../state/repeats.ts";
 import { transport } from "../state/transport.ts";
@@ -99,9 +99,15 @@ onCueCheck(checkRepeatEnds);
 onRelocate(() => {
   seenAt = new WeakMap();
 });
-onMessage("repeat_update", ({ cueId, repeatData }) => {
+function takeRepeat(cueId: string, repeatData: unknown): void {
   if (typeof repeatData === "object" && repeatData) handleRepeatStateUpdate(cueId, repeatData);
+}
+
+onConnect(() => send("get_repeat_state", {}));
+onMessage("repeat_state_map", ({ repeatStateMap = {} }) => {
+  for (const [cueId, repeatData] of Object.entries(repeatStateMap)) takeRepeat(cueId, repeatData);
 });
+onMessage("repeat_update", ({ cueId, repeatData }) => takeRepeat(cueId, repeatData));
 publish({ updateRepeatCountDisplay, hideRepeatCountDisplay });
 publishState<{ executeRepeatJump: RepeatJump | undefined }>({
   executeRepeatJump: {

@@ -1,6 +1,6 @@
 import { restartFrameTime } from "../core/frame.ts";
 import { hideLoader, showLoader, updateLoader } from "../core/loadOverlay.ts";
-import { publish } from "../core/pageGlobals.ts";
+import { publish, publishState } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage, tabStorage } from "../core/storage.ts";
@@ -132,8 +132,10 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   } catch (error) {
     if (needsScore) throw error;
     console.log("[loadProject] No score.svg found — pure page mode, scroll unavailable.");
+  } finally {
+    // Also a score that could not be read: its composer mends it, and every screen shows it.
+    watchForSaves(name, needsScore || project.scrollModeAvailable ? file : null);
   }
-  watchForSaves(name, project.scrollModeAvailable ? file : null);
   await refreshProjectPages();
   updateLoader("Initializing playback...", 85);
   takePlace(name, isSwitch);
@@ -236,4 +238,8 @@ onMessage("sync", ({ isInitialSync }) => {
 });
 onPreferences(takeDuration);
 registerProjectLoader({ load: loadProject, isLoading: () => loading, refreshPages: refreshProjectPages });
+publishState({
+  mode: { get: () => "scroll" },
+  _prefScrollDirection: { get: () => scrollWish(project.velmoraPrefs) },
+});
 publish({ loadProject, refreshProjectPages, applyWideScrollLayout });

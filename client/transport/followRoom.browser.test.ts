@@ -2,10 +2,11 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../core/frame.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { geometry } from "../state/geometry.ts";
+import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import "./advance.ts";
 import "./agreeOnSpeed.ts";
-import "./followRoom.ts";
+import { hasRoomBegun } from "./followRoom.ts";
 import { jumpTo } from "./playback.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
@@ -59,4 +60,15 @@ test("the speed that the room goes on naming holds; one that has just been chose
   transport.speedMultiplier = 3;
   expect([speedAfter(250, 0.5), speedAfter(900, 0.5), speedAfter(250, 0.5)]).toEqual([3, 3, 0.5]);
   clock.mockRestore();
+});
+
+test("a page that shows another score than the room plays and stops with it, and keeps its own place", () => {
+  project.currentProject = "reef";
+  const state = { project: "tide", playheadX: 700, elapsedTime: 70_000, scoreWidth: 1000, duration: 100_000 };
+  hear({ type: "sync", state: { ...state, isPlaying: true } });
+  hear({ type: "jump", playheadX: 300, elapsedTime: 30_000 });
+  expect([transport.isPlaying, transport.playheadX, hasRoomBegun()]).toEqual([true, 0, false]);
+  hear({ type: "pause", playheadX: 310, elapsedTime: 31_000 });
+  expect([transport.isPlaying, transport.playheadX]).toEqual([false, 0]);
+  project.currentProject = undefined;
 });

@@ -24,6 +24,8 @@ const SHORT_JUMP = 10;
 const BETWEEN_MOVES_MS = 100;
 const HAND_RESTS_MS = 300;
 
+/** The room plays the score that this page shows. Else its positions mean another drawing. */
+let isOurScore = true;
 let roomHasBegun = false;
 
 /** True while the room is under way in the project that this page has open, or opens. */
@@ -49,16 +51,16 @@ function followSync({ state, isInitialSync }: Message<"sync">): void {
     seedRoom();
     return;
   }
-  const ours = !state.project || !project.currentProject || state.project === project.currentProject;
+  isOurScore = !state.project || !project.currentProject || state.project === project.currentProject;
   // A room without a project has no length of its own to tell.
-  if (ours && state.project) adoptScoreLength(state);
-  roomHasBegun = ours && isUnderWay(state);
-  hearRoom(ours && state.isPlaying ? wordOf(state) : null);
+  if (isOurScore && state.project) adoptScoreLength(state);
+  roomHasBegun = isOurScore && isUnderWay(state);
+  hearRoom(isOurScore && state.isPlaying ? wordOf(state) : null);
 
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
-  if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying, ours);
-  if (ours && !guarded && !transport.isSeeking) followPosition(state, isInitialSync === true);
+  if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying);
+  if (isOurScore && !guarded && !transport.isSeeking) followPosition(state, isInitialSync === true);
 }
 
 function wordOf(state: RoomState) {
@@ -79,10 +81,10 @@ function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
   if (duration && duration > 0) transport.duration = duration;
 }
 
-function followPlayState(playing: boolean, ours: boolean): void {
+function followPlayState(playing: boolean): void {
   if (playing === transport.isPlaying) return;
   // What lies between this page and a room that has just started is played, not skipped.
-  const here = playing && ours ? roomPosition(performance.now()) : null;
+  const here = playing ? roomPosition(performance.now()) : null;
   if (here !== null) adoptRoomPosition(here, "room clock");
   setPlaying(playing, "room");
 }
@@ -121,7 +123,7 @@ function seedRoom(): void {
 function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
-  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
+  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking || !isOurScore) return;
   if (isHandMoving(source)) {
     slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
     return;
@@ -149,9 +151,12 @@ function followPause({ playheadX }: Message<"pause">): void {
   echoGuard.onRoomPlaying(false);
   hearRoom(null);
   setPlaying(false, "room");
-  if (playheadX !== undefined && playheadX >= 0 && !transport.isSeeking) {
-    adoptRoomPosition(playheadX, "room pause");
-  }
+  standWithRoom(playheadX);
+}
+
+/** Goes where a pause holds the room, unless this page shows another score or its playhead is in a hand. */
+export function standWithRoom(x: number | undefined): void {
+  if (x !== undefined && x >= 0 && !transport.isSeeking && isOurScore) adoptRoomPosition(x, "room pause");
 }
 
 publishState<{ _serverHasPosition: boolean }>({ _serverHasPosition: { get: hasRoomBegun } });

@@ -28,8 +28,6 @@ export interface Relocation {
   readonly cause: RelocateCause;
 }
 
-/** Frames in which the drawing settles at its new place before cues are checked again. */
-const SETTLING_FRAMES = 3;
 /** Moves of the room's clock within this much score time are corrections, not jumps. */
 const CORRECTION_MS = 1000;
 
@@ -53,7 +51,6 @@ export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Rel
   standAt(relocation.x);
   scrollToPlayheadVisual();
   transport.serverSyncPlayheadX = relocation.x;
-  transport._skipTriggerFrame = Math.max(transport._skipTriggerFrame, SETTLING_FRAMES);
   for (const listener of listeners) {
     try {
       listener(relocation);

@@ -48,6 +48,5 @@ function release(): void {
  * lie where, and the second one plays what the room has played meanwhile.
  */
 function lookAround(): void {
-  transport._skipTriggerFrame = 0;
   restartFrameTime();
 }

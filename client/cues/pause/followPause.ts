@@ -2,8 +2,8 @@ import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { transport } from "../../state/transport.ts";
 import { echoGuard } from "../../transport/echoGuard.ts";
+import { standWithRoom } from "../../transport/followRoom.ts";
 import { setPlaying } from "../../transport/playState.ts";
-import { adoptRoomPosition } from "../../transport/relocate.ts";
 import { checkCueTriggers } from "../checkCueTriggers.ts";
 import { fireCue } from "../fireCue.ts";
 import { showCountdown, writeSeconds } from "./countdownBox.ts";
@@ -16,10 +16,9 @@ function followPause({ duration, playheadX, count = true }: Message<"cue_pause">
   stand(playheadX);
 }
 
-/** Stands where the room does. What lies on the way there is met now, the pause's own cue among it. */
+/** What lies on the way to where the room stands is met now, the pause's own cue among it. */
 function stand(playheadX: number | undefined): void {
-  if (playheadX === undefined || playheadX < 0 || transport.isSeeking) return;
-  adoptRoomPosition(playheadX, "room pause");
+  standWithRoom(playheadX);
   checkCueTriggers();
 }
 
@@ -35,9 +34,7 @@ function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): 
 }
 
 function followResume({ playheadX }: Message<"resume_after_pause">): void {
-  if (playheadX !== undefined && playheadX >= 0 && !transport.isSeeking) {
-    adoptRoomPosition(playheadX, "room pause");
-  }
+  standWithRoom(playheadX);
   const next = endPause();
   // The room plays; where the next cue leads elsewhere, or stops it again, it does so for everybody.
   setPlaying(true, "room");
