@@ -11,7 +11,7 @@ let leaveFrames: (() => void) | null = null;
 export function throwScore(speed: number): void {
   stopGlide();
   if (Math.abs(speed) < handling.touchSeekStopThreshold) {
-    endScrub();
+    endScrub("score");
     return;
   }
   leaveFrames = watchFrame("hand", ({ dt }) => {
@@ -35,7 +35,7 @@ export function stopGlide(): boolean {
 /** Ends a glide where it is. Answers whether there was one. */
 export function stopScoreMomentum(): boolean {
   const wasGliding = stopGlide();
-  if (wasGliding) endScrub();
+  if (wasGliding) endScrub("score");
   return wasGliding;
 }
 

@@ -3,7 +3,7 @@ import { publish } from "../core/pageGlobals.ts";
 import { transport } from "../state/transport.ts";
 import { announceJump } from "./playback.ts";
 import { relocate } from "./relocate.ts";
-import { holdPlayhead, letGo } from "./seek.ts";
+import { type Hold, holdPlayhead, letGo } from "./seek.ts";
 import { updateSpeedFromPosition } from "./speed.ts";
 
 /** The room follows a moving hand, but is not flooded by it. */
@@ -21,12 +21,11 @@ export function scrubTo(x: number): void {
 }
 
 /** The hand has brought the playhead to its place, and the room goes there. */
-export function endScrub(): void {
-  if (!transport.isSeeking) return;
+export function endScrub(by: Hold): void {
+  if (!letGo(by)) return;
   hasNews = false;
   updateSpeedFromPosition();
   announceJump({ source: "touch-drag-end" });
-  letGo();
 }
 
 function tellOnTheWay(): void {
@@ -41,4 +40,10 @@ function tellOnTheWay(): void {
 
 // A hand that rests has still something to tell: where it has come to since the last word.
 watchFrame("hand", tellOnTheWay);
-publish({ velmoraSeek: { begin: holdPlayhead, move: scrubTo, end: endScrub } });
+publish({
+  velmoraSeek: {
+    begin: () => holdPlayhead("overview"),
+    move: scrubTo,
+    end: () => endScrub("overview"),
+  },
+});

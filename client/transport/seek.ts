@@ -1,45 +1,58 @@
-import { restartFrameTime } from "../core/frame.ts";
+import { restartFrameTime, watchFrame } from "../core/frame.ts";
 import { drawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { echoGuard } from "./echoGuard.ts";
+import { adoptRoomPosition } from "./relocate.ts";
+import { roomPosition } from "./roomClock.ts";
 
 /**
- * A performer's hand on the playhead, whatever it holds it by: the score itself, a wheel, the seek bar, a key.
- * While it holds, this page's frames stand still and no cue fires; the room, and whether it plays, goes on.
+ * A performer's hold on the playhead. While it lasts, this page's frames stand still and no cue fires; the room,
+ * and whether it plays, goes on.
  */
 
-/** Another grip within this time belongs to the same seek. */
+/** What the playhead is held by. Several may overlap, such as a wheel that still turns under a drag. */
+export type Hold = "score" | "wheel" | "key" | "seek bar" | "overview";
+
+/** Another hold within this time belongs to the same seek. */
 const SETTLE_MS = 300;
 
+const holds = new Set<Hold>();
 let settling: ReturnType<typeof setTimeout> | undefined;
 
 /** Takes hold of the playhead; a seek that was about to end goes on. */
-export function holdPlayhead(): void {
+export function holdPlayhead(by: Hold): void {
   clearTimeout(settling);
+  holds.add(by);
   transport.isSeeking = true;
   // The next score has a playhead of its own.
   drawingScope()?.add(release);
 }
 
-/** The hand is gone: unless it comes back, the page plays on from here after a moment. */
-export function letGo(atEnd?: () => void): void {
+/**
+ * Lets go of the playhead; unless it is taken again, the page plays on from here after a moment. Answers whether
+ * nothing else holds it.
+ */
+export function letGo(by: Hold, atEnd?: () => void): boolean {
+  if (!holds.delete(by) || holds.size > 0) return false;
   clearTimeout(settling);
-  if (!transport.isSeeking) return;
   settling = setTimeout(() => {
     atEnd?.();
     release();
     lookAround();
   }, SETTLE_MS);
+  return true;
 }
 
-/** The hand was taken away: the page goes back to where it had last taken the room. */
-export function dropPlayhead(): void {
-  if (!transport.isSeeking) return;
+/** The hold was taken away: the page goes back to where it had last taken the room. */
+export function dropPlayhead(by: Hold): void {
+  if (!holds.delete(by) || holds.size > 0) return;
   release();
   lookAround();
 }
 
 function release(): void {
   clearTimeout(settling);
+  holds.clear();
   transport.isSeeking = false;
 }
 
@@ -49,4 +62,10 @@ function release(): void {
  */
 function lookAround(): void {
   restartFrameTime();
+  const stop = watchFrame("hand", ({ now, dt }) => {
+    if (dt === 0) return;
+    stop();
+    const here = transport.isPlaying && !echoGuard.isUp() ? roomPosition(now) : null;
+    if (here !== null && !transport.isSeeking) adoptRoomPosition(here, "room clock");
+  });
 }

@@ -35,22 +35,22 @@ export function updateSeekBar(): void {
 
 function press(): void {
   isPressed = true;
-  holdPlayhead();
+  holdPlayhead("seek bar");
 }
 
 function follow(): void {
   const x = bar && positionAt((Number(bar.value) / 100) * transport.duration, scoreSpan());
   if (x === null || x === undefined) return;
-  holdPlayhead();
+  holdPlayhead("seek bar");
   relocate({ x, cause: "seek" });
   // A key moves the bar without a press.
-  if (!isPressed) letGo(tellRoom);
+  if (!isPressed) letGo("seek bar", tellRoom);
 }
 
 function release(): void {
   if (!isPressed) return;
   isPressed = false;
-  letGo(tellRoom);
+  letGo("seek bar", tellRoom);
   // The keys belong to the score again.
   bar?.blur();
 }

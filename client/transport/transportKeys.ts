@@ -30,7 +30,7 @@ function press(event: KeyboardEvent): void {
 
 /** A key that is held down repeats its step; the page plays on when it has come to rest. */
 function seekBy(step: () => void): void {
-  holdPlayhead();
+  holdPlayhead("key");
   step();
-  letGo();
+  letGo("key");
 }

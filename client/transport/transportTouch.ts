@@ -12,7 +12,7 @@ import { makeScoreGesture, type PointerPlace, type Press, type ScoreIntent } fro
 import { scrubTo } from "./scrub.ts";
 import { dropPlayhead, holdPlayhead } from "./seek.ts";
 import { slide } from "./slide.ts";
-import { isTaken } from "./takenTargets.ts";
+import { isControl, isTaken } from "./takenTargets.ts";
 import { watchWheel } from "./wheel.ts";
 import { endPinch, movePan, movePinch, startPan, startPinch } from "./zoomAndPan.ts";
 
@@ -87,7 +87,8 @@ function pressOf(event: PointerEvent): Press {
     ...placeOf(event),
     kind: pointerType === "touch" || pointerType === "pen" ? pointerType : "mouse",
     button: button === 0 ? "primary" : button === 1 ? "middle" : "other",
-    isTaken: isTaken(target),
+    // Nothing in the music has a use for the middle button.
+    isTaken: button === 1 ? isControl(target) : isTaken(target),
     isBrake: stopScoreMomentum(),
   };
 }
@@ -102,7 +103,7 @@ function act(intent: ScoreIntent, event: PointerEvent): void {
     case "grab":
       capture(event);
       taps.forget();
-      holdPlayhead();
+      holdPlayhead("score");
       grabbedAt = transport.playheadX;
       // The travel that made the press a drag is made good at once, but not seen as a jerk.
       slide(() => scrubTo(grabbedAt - intent.travel / scale), CATCH_UP_MS);
@@ -114,7 +115,7 @@ function act(intent: ScoreIntent, event: PointerEvent): void {
       throwScore(-intent.speed / scale);
       break;
     case "drop":
-      dropPlayhead();
+      dropPlayhead("score");
       break;
     case "pinch start":
       startPinch(intent.fingers);

@@ -127,12 +127,25 @@ test.each<[way: string, move: () => unknown, x: number, words: Record<string, nu
     { "touch-drag": 3, "touch-drag-end": 1 },
   ],
   [
+    "a key and a wheel under a drag",
+    async () => {
+      turnWheel(-10);
+      await drag();
+      press("ArrowLeft");
+      await pass(600);
+      point("pointermove", 50);
+      point("pointerup", 50);
+    },
+    780,
+    { "touch-drag": 4, "touch-drag-end": 1, jump: 1 },
+  ],
+  [
     "the overview",
     () => {
-      holdPlayhead();
+      holdPlayhead("overview");
       scrubTo(300);
       scrubTo(400);
-      endScrub();
+      endScrub("overview");
     },
     400,
     { "touch-drag": 1, "touch-drag-end": 1 },

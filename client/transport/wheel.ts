@@ -5,8 +5,9 @@ import { transport } from "../state/transport.ts";
 import { stopGlide } from "./glide.ts";
 import { handling } from "./handling.ts";
 import { endScrub, scrubTo } from "./scrub.ts";
-import { holdPlayhead } from "./seek.ts";
+import { holdPlayhead, letGo } from "./seek.ts";
 import { slide } from "./slide.ts";
+import { isControl } from "./takenTargets.ts";
 import { wheelIntent } from "./wheelIntent.ts";
 import { zoomAt } from "./zoomAndPan.ts";
 
@@ -17,8 +18,8 @@ const IDLE_MS = 140;
 const NOTCH_PX = 40;
 const NOTCH_MS = 80;
 
-/** These scroll or count by themselves. */
-const TAKEN = "#controls, #top-bar, button, input, textarea, .vlm-anno-editor, [data-audio-object-id]";
+/** Pieces of the music that a wheel over them belongs to. */
+const SCROLLING = "textarea, [data-audio-object-id]";
 
 let letGoTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -32,9 +33,9 @@ function turn(event: WheelEvent): void {
   const vertical = geometry.scrollMode === "vertical";
   const { clientWidth = 0, clientHeight = 0 } = geometry.scoreContainer ?? {};
   const intent = wheelIntent(event, {
-    isTaken: target instanceof Element && target.closest(TAKEN) !== null,
+    isTaken: isControl(target) || (target instanceof Element && target.closest(SCROLLING) !== null),
     isEditing: isEditingScore(),
-    isLocked: modes.transportControlsDisabled,
+    isLocked: modes.transportControlsDisabled || !geometry.scoreWidth,
     along: vertical ? clientHeight : clientWidth,
     across: vertical ? clientWidth : clientHeight,
   });
@@ -46,12 +47,12 @@ function turn(event: WheelEvent): void {
 }
 
 function seekBy(px: number): void {
+  holdPlayhead("wheel");
   // A gliding score is taken over as it is.
-  stopGlide();
-  holdPlayhead();
+  if (stopGlide()) letGo("score");
   const x = transport.playheadX + (px / (geometry.localScale || 1)) * handling.wheelSeekSensitivity;
   if (Math.abs(px) < NOTCH_PX) scrubTo(x);
   else slide(() => scrubTo(x), NOTCH_MS);
   clearTimeout(letGoTimer);
-  letGoTimer = setTimeout(endScrub, IDLE_MS);
+  letGoTimer = setTimeout(() => endScrub("wheel"), IDLE_MS);
 }
