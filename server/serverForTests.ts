@@ -44,6 +44,7 @@ export async function serverForTests(files: Record<string, string>, options: Par
     post: (path: string, body?: unknown, headers?: Record<string, string>) =>
       ask("POST", path, body, headers),
     ask,
+    close: server.close,
     async end() {
       await server.close();
       rmSync(root, { recursive: true });

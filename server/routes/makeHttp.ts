@@ -1,6 +1,7 @@
 import Fastify, { type FastifyError, type FastifyInstance, type FastifyReply } from "fastify";
 import { isForeignPage, isHostMachine } from "./callers.ts";
 import { compressReplies } from "./compressReplies.ts";
+import { finishChanges } from "./finishChanges.ts";
 
 /** A request that cannot be done. The text is for the person who asked. */
 export class Refusal extends Error {
@@ -34,6 +35,7 @@ export function makeHttp(): FastifyInstance {
     }
   });
 
+  finishChanges(http);
   compressReplies(http);
 
   // Text in another form than JSON can be posted by any web page without asking first.

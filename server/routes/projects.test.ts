@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -97,7 +97,8 @@ test("a score that an upload replaces stays among the versions", async () => {
   expect((await server.get(`/scores/demo-one/versions/${version.file}`)).body).toBe("<svg>new</svg>");
 });
 
-test("an upload that breaks off leaves nothing and replaces nothing", async () => {
+/** Sends the first part of a new score, and no more. */
+async function beginUpload({ address, root }: typeof server) {
   const head = [
     "POST /api/project/Tide/file HTTP/1.1",
     "Host: localhost",
@@ -107,12 +108,26 @@ test("an upload that breaks off leaves nothing and replaces nothing", async () =
     '--b\r\nContent-Disposition: form-data; name="path"\r\n\r\nscore.svg',
     '--b\r\nContent-Disposition: form-data; name="file"; filename="score.svg"\r\n\r\n<svg>half',
   ].join("\r\n");
-  const hidden = () => readdirSync(inProjects("Tide")).filter((name) => name.startsWith("."));
-  const socket = connect(Number(new URL(server.address).port), "127.0.0.1", () => socket.write(head));
+  const folder = join(root, "projects/Tide");
+  const hidden = () => readdirSync(folder).filter((name) => name.startsWith("."));
+  const socket = connect(Number(new URL(address).port), "127.0.0.1", () => socket.write(head));
   await vi.waitFor(() => expect(hidden()).toHaveLength(1));
+  return { socket, hidden };
+}
+
+test("an upload that breaks off leaves nothing and replaces nothing", async () => {
+  const { socket, hidden } = await beginUpload(server);
   socket.destroy();
   await vi.waitFor(() => expect(hidden()).toEqual([]));
   expect(readFileSync(inProjects("Tide/score.svg"), "utf8")).toBe("<svg/>");
+});
+
+test("nor does one that the server's end breaks off", async () => {
+  const ending = await serverForTests({ "projects/Tide/score.svg": "<svg/>" });
+  const { hidden } = await beginUpload(ending);
+  await ending.close();
+  expect(hidden()).toEqual([]);
+  rmSync(ending.root, { recursive: true });
 });
 
 test("projects made inside the program's folder move out, but never over another", async () => {
