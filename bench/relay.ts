@@ -169,8 +169,8 @@ async function memoryGrowth(): Promise<Measure> {
     osc: { send() {} },
     midi: { play() {} },
     contributions: {
-      annotations: { put() {}, remove() {}, itemsText: async () => "[]" },
-      audioObjects: { put() {}, remove() {}, itemsText: async () => "[]" },
+      annotations: { put() {}, remove() {}, itemsText: async () => Buffer.from("[]") },
+      audioObjects: { put() {}, remove() {}, itemsText: async () => Buffer.from("[]") },
       dragPositions: { put() {}, reset() {}, positions: async () => ({}) },
       notationCues: { replace() {}, cues: async () => [] },
     },

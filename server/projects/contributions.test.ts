@@ -44,6 +44,8 @@ afterEach(async () => {
 });
 
 const file = (name: string) => join(root, "Tide", name);
+const held = async (list = contributions.annotations, project = "Tide") =>
+  JSON.parse(String(await list.itemsText(project)));
 const itemsIn = (name: string) => JSON.parse(readFileSync(file(name), "utf8")).items;
 const shared = (id: string, more = {}) => ({ id, scope: "shared", updatedAt: 1, ...more });
 const post = (list: object) => contributions.annotations.post("Tide", Buffer.from(JSON.stringify(list)));
@@ -68,12 +70,9 @@ test("what performers add is on the disk for the next start, in the order of its
   await contributions.close();
 
   contributions = open();
-  expect(JSON.parse(await contributions.annotations.itemsText("Tide"))).toEqual([
-    shared("b", { text: "changed" }),
-    shared("c"),
-  ]);
+  expect(await held()).toEqual([shared("b", { text: "changed" }), shared("c")]);
   expect(itemsIn("annotations.deleted.json")).toEqual([shared("a")]);
-  expect(await contributions.audioObjects.itemsText("Tide")).toBe(JSON.stringify([shared("kick")]));
+  expect(await held(contributions.audioObjects)).toEqual([shared("kick")]);
   expect(JSON.stringify(await contributions.dragPositions.positions("Tide"))).toBe(
     '{"__proto__":{"x":1.5,"y":2}}',
   );
@@ -94,7 +93,7 @@ test("a delete spares a copy that was made local, and a new copy leaves the bin"
 
 test("a project that is not here gets no folder, and a refused name leads nowhere", async () => {
   contributions.annotations.put("unknown_project", shared("a"));
-  expect(await contributions.annotations.itemsText("unknown_project")).toBe("[]");
+  expect(await held(contributions.annotations, "unknown_project")).toEqual([]);
   contributions.dragPositions.put("demos/../Tide", "a", { x: 0, y: 0 });
   await contributions.close();
   expect(readdirSync(root)).toEqual(["Tide"]);
@@ -138,7 +137,7 @@ describe("a file that another program changed", () => {
     const ours = [shared("a"), shared("b")];
     expect(await store.post("Tide", Buffer.from(list(...ours)))).toBe(source ? "reloaded" : "written");
     expect(itemsIn(name)).toEqual(source ? items : ours);
-    expect(JSON.parse(await store.itemsText("Tide"))).toEqual(source ? items : ours);
+    expect(await held(store)).toEqual(source ? items : ours);
     expect(sent).toEqual(source ? [{ type: "project_data_refreshed", project: "Tide", source }] : []);
   });
 
@@ -168,7 +167,7 @@ describe("a file that another program changed", () => {
     await post({ items: [shared("a"), shared("b")] });
     writeFileSync(file("annotations.json"), list(shared("a")));
     await contributions.fileReplaced("Tide", "annotations.json");
-    expect(await contributions.annotations.itemsText("Tide")).toBe(JSON.stringify([shared("a")]));
+    expect(await held()).toEqual([shared("a")]);
     expect(sent).toEqual([{ type: "project_data_refreshed", project: "Tide", source: "annotations" }]);
   });
 });
@@ -188,7 +187,7 @@ test("what is added while the disk is unplugged joins what it holds", async () =
   annotations.put("Tide", shared("a"));
   await contributions.close();
   contributions = open();
-  await contributions.annotations.itemsText("Tide");
+  await held();
   renameSync(file(""), join(root, "unplugged"));
   contributions.annotations.put("Tide", shared("b"));
   contributions.dragPositions.put("Tide", "line", { x: 3, y: 4 });
@@ -208,7 +207,7 @@ test("another projects folder brings its own lists, and the old one has everythi
   await contributions.changeFolder(() => {
     folders.userDir = other;
   });
-  expect(await contributions.annotations.itemsText("Tide")).toBe("[]");
+  expect(await held()).toEqual([]);
   expect(itemsIn("annotations.json")).toEqual([shared("a")]);
 });
 

@@ -81,6 +81,21 @@ function trim(piece: Buffer): Buffer {
   return piece.subarray(first, end);
 }
 
+/** The items as a JSON array, without a blank more than they came with. */
+export async function writeItems(items: readonly StoredItem[]): Promise<Buffer> {
+  const step = makeSteps();
+  const length = items.reduce((sum, { text }) => sum + text.length + 1, 1);
+  const array = Buffer.allocUnsafeSlow(Math.max(length, 2));
+  let end = 0;
+  for (const { text } of items) {
+    end += array.write(end === 0 ? "[" : ",", end);
+    end += text.copy(array, end);
+    await step();
+  }
+  array.write(end === 0 ? "[]" : "]", end);
+  return array;
+}
+
 /** Each item as it stands in the file, from the comma before it on. */
 const lines = new WeakMap<StoredItem, Buffer>();
 

@@ -1,7 +1,7 @@
 import { mergeLists } from "./mergeLists.ts";
 import type { ProjectStore, SaveOutcome } from "./projectStore.ts";
 import type { ProjectsInUse } from "./projectsInUse.ts";
-import { readSavedList, type StoredItem, storeItem } from "./savedList.ts";
+import { readSavedList, type StoredItem, storeItem, writeItems } from "./savedList.ts";
 import { makeTurns } from "./takingTurns.ts";
 
 export interface SharedListParts {
@@ -23,7 +23,7 @@ export class SharedList {
   /** Long lists take longer to read: they must not be overtaken by later ones. */
   private readonly posts = makeTurns();
   /** The last answer for each project: a whole room asks for it when a score is opened. */
-  private readonly answers = new Map<string, { items: readonly StoredItem[]; text: string }>();
+  private readonly answers = new Map<string, { items: readonly StoredItem[]; text: Buffer }>();
 
   constructor(parts: SharedListParts) {
     this.parts = parts;
@@ -43,19 +43,19 @@ export class SharedList {
     });
   }
 
-  /** Everything held, whatever its scope, as the text of a JSON array. */
-  async itemsText(project: string): Promise<string> {
-    const text = await this.use(project, () => {
+  /** Everything held, whatever its scope, as the text of a JSON array: the same one until something changes. */
+  async itemsText(project: string): Promise<Buffer> {
+    const text = await this.use(project, async () => {
       const items = [...this.parts.items.entries(project).values()];
       const last = this.answers.get(project);
       const isSame =
         last?.items.length === items.length && items.every((item, at) => item === last.items[at]);
       if (last && isSame) return last.text;
-      const text = `[${items.map((item) => item.text).join(",")}]`;
+      const text = await writeItems(items);
       this.answers.set(project, { items, text });
       return text;
     });
-    return text ?? "[]";
+    return text ?? Buffer.from("[]");
   }
 
   /**
@@ -131,7 +131,7 @@ export class SharedList {
     this.use(project, work).catch((error) => console.error(`[${this.parts.name}] ${project}:`, error));
   }
 
-  private use<Result>(project: string, work: () => Result): Promise<Result | undefined> {
+  private use<Result>(project: string, work: () => Result | Promise<Result>): Promise<Result | undefined> {
     const { items, deleted, projects } = this.parts;
     return projects.use<Result>(project, [items, deleted], work);
   }

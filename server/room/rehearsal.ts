@@ -10,7 +10,7 @@ export function rehearse() {
   const list = (name: string) => ({
     put: (...change: unknown[]) => void stored.push([name, "put", ...change]),
     remove: (...change: unknown[]) => void stored.push([name, "remove", ...change]),
-    itemsText: async () => '[{"id":"kept"}]',
+    itemsText: async () => Buffer.from('[{"id":"kept"}]'),
   });
   const room = openRoom({
     osc: { send: (packet) => void packets.push(packet) },

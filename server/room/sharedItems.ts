@@ -22,16 +22,15 @@ export type SharedItems = ReturnType<typeof shareItems>;
  */
 export function shareItems(company: Company, kind: Kind, list: ItemList) {
   const waiting = new Set<Waiting>();
-  /** The last list sent. When a score is opened the whole room asks for the same one. */
-  let last = { project: "", items: "", frame: Buffer.alloc(0) };
+  /** By the list's items. When a score is opened the whole room asks for the same one. */
+  const responses = new WeakMap<Buffer, Frame>();
 
-  function write(project: string, items: string): Frame {
-    if (last.project !== project || last.items !== items) {
-      const type: MessageType = `${kind}_list_response`;
-      const text = `{"type":"${type}","project":${JSON.stringify(project)},"items":${items}}`;
-      last = { project, items, frame: Buffer.from(text) };
-    }
-    return last.frame;
+  function responseOf(project: string, items: Buffer): Frame {
+    const type: MessageType = `${kind}_list_response`;
+    const head = Buffer.from(`{"type":"${type}","project":${JSON.stringify(project)},"items":`);
+    const response = responses.get(items) ?? Buffer.concat([head, items, Buffer.from("}")]);
+    responses.set(items, response);
+    return response;
   }
 
   function passOn(project: string, frame: Frame): void {
@@ -55,7 +54,7 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
       const page: Waiting = { project, member, changes: [] };
       waiting.add(page);
       try {
-        member.line.send(write(project, await list.itemsText(project)));
+        member.line.send(responseOf(project, await list.itemsText(project)));
         for (const change of page.changes) member.line.send(change);
       } finally {
         waiting.delete(page);

@@ -4,10 +4,14 @@ import type { FastifyInstance, FastifyRequest } from "fastify";
 import type { Contributions } from "../projects/contributions.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
+import { HeldText } from "./heldText.ts";
 import { readLargeBody } from "./largeBody.ts";
 import { MEGABYTE, Refusal } from "./makeHttp.ts";
 
 type OfProject = { Params: { project: string } };
+
+/** By the list's items. */
+const answers = new WeakMap<Buffer, HeldText>();
 
 export function serveContributions(http: FastifyInstance, paths: ProjectPaths, lists: Contributions): void {
   http.register(async (scope) => {
@@ -21,11 +25,11 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
       ["annotations", lists.annotations],
       ["audio-objects", lists.audioObjects],
     ] as const) {
-      scope.get<OfProject>(`/api/${path}/:project`, async ({ params }, reply) => {
-        const items = await list.itemsText(await existingProject(paths, params.project));
-        return reply
-          .type("application/json; charset=utf-8")
-          .send(`{"version":1,"savedAt":${Date.now()},"items":${items}}`);
+      scope.get<OfProject>(`/api/${path}/:project`, async (request, reply) => {
+        const items = await list.itemsText(await existingProject(paths, request.params.project));
+        const answer = answers.get(items) ?? answerOf(items);
+        answers.set(items, answer);
+        return answer.send(request, reply);
       });
 
       scope.post<OfProject>(`/api/${path}/:project`, async ({ params, body }) => {
@@ -51,4 +55,10 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
       });
     }
   });
+}
+
+function answerOf(items: Buffer): HeldText {
+  const now = Date.now();
+  const head = Buffer.from(`{"version":1,"savedAt":${now},"items":`);
+  return new HeldText(Buffer.concat([head, items, Buffer.from("}")]), now);
 }

@@ -64,7 +64,7 @@ async function sendBytes(
 const PIECE = 2 ** 17;
 
 /** A large score goes to a whole room at once. Between pieces the room's clock has its turn. */
-function inPieces(bytes: Buffer): Buffer | Readable {
+export function inPieces(bytes: Buffer): Buffer | Readable {
   if (bytes.length <= PIECE) return bytes;
   return Readable.from(
     (async function* () {
@@ -77,7 +77,7 @@ function inPieces(bytes: Buffer): Buffer | Readable {
   );
 }
 
-function isUnchanged(request: FastifyRequest, etag: string, modified: number): boolean {
+export function isUnchanged(request: FastifyRequest, etag: string, modified: number): boolean {
   const known = request.headers["if-none-match"];
   if (known !== undefined) {
     const bare = etag.replace(/^W\//, "");
