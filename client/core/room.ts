@@ -16,6 +16,8 @@ import { storage } from "./storage.ts";
 const RETRY_MS = 2000;
 /** The room speaks four times a second; a connection silent for this long is dead, whatever the browser says. */
 const SILENCE_MS = 5000;
+/** Everything waits behind a long list: on a hall's network, where all pages ask for it at once, for a while. */
+const LIST_MS = 60_000;
 
 /** What a performer who has left the room's transport no longer follows. */
 const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
@@ -38,6 +40,7 @@ let enabled = true;
 let connecting = false;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let silenceTimer: ReturnType<typeof setTimeout> | undefined;
+let listsAwaited = 0;
 let transportIsolated = false;
 
 /** Handles a type of message from the room; the answer ends that. */
@@ -61,6 +64,10 @@ export function onConnect(listener: () => void): void {
 export function send<T extends MessageType>(type: T, fields: MessageFields<T>): boolean {
   if (!isConnected()) return false;
   socket!.send(writeMessage(type, fields));
+  if (type.endsWith("_list_request")) {
+    listsAwaited++;
+    listenForSilence();
+  }
   return true;
 }
 
@@ -107,6 +114,7 @@ export function handleSocketMessage(text: string): void {
     return;
   }
   const { message } = reading;
+  if (message.type.endsWith("_list_response")) listsAwaited--;
   if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
   for (const handler of handlers.get(message.type) ?? []) {
     try {
@@ -122,6 +130,7 @@ function open(next: WebSocket, address: string): void {
   socket = next;
   next.onopen = () => {
     console.log(`[WS] Connected to ${address}`);
+    listsAwaited = 0;
     listenForSilence();
     for (const listener of connectListeners) {
       try {
@@ -132,8 +141,8 @@ function open(next: WebSocket, address: string): void {
     }
   };
   next.onmessage = ({ data }) => {
-    listenForSilence();
     if (typeof data === "string") handleSocketMessage(data);
+    listenForSilence();
   };
   next.onerror = (event) => console.error("[WS] Error:", event);
   next.onclose = ({ code }) => {
@@ -159,12 +168,15 @@ function retryLater(): void {
 
 function listenForSilence(): void {
   clearTimeout(silenceTimer);
-  silenceTimer = setTimeout(() => {
-    console.warn("[WS] The server has fallen silent - reconnecting");
-    drop();
-    void connectWebSocket();
-    retryLater();
-  }, SILENCE_MS);
+  silenceTimer = setTimeout(
+    () => {
+      console.warn("[WS] The server has fallen silent - reconnecting");
+      drop();
+      void connectWebSocket();
+      retryLater();
+    },
+    listsAwaited > 0 ? LIST_MS : SILENCE_MS,
+  );
 }
 
 async function endpoint(): Promise<string> {

@@ -11,10 +11,11 @@ test("a page that vanished without a word is out after three pings; the others s
   await once(server, "listening");
   const left: string[] = [];
   const receive = vi.fn(async () => {});
-  const names = ["vanished", "here"];
+  const names = ["vanished", "still receiving a long list", "here"];
   const door = openRoomDoor(server, {
-    join() {
+    join({ send }) {
       const name = names.shift() ?? "";
+      if (name.includes("long list")) send(Buffer.alloc(2 ** 23, " "));
       return { receive, leave: () => void left.push(name) };
     },
   });
@@ -24,6 +25,7 @@ test("a page that vanished without a word is out after three pings; the others s
     await once(socket, "open");
     return socket;
   };
+  await connect({ autoPong: false });
   await connect({ autoPong: false });
   const here = await connect({});
 

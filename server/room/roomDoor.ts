@@ -8,6 +8,8 @@ const MEGABYTE = 2 ** 20;
 const PING_MS = 5000;
 /** A tablet that vanished must not go on leading the room. */
 const MOST_UNANSWERED = 2;
+/** A page on a network this slow is still here: it hears a ping only behind what was sent before. Bytes a ms. */
+const SLOWEST = 200;
 
 /** Lets pages into the room by WebSocket, on the port and address of the HTTP server. */
 export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(): void } {
@@ -18,6 +20,8 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
     verifyClient: ({ req }, answer) => answer(!isForeignPage(req.headers), 403),
   });
   const unanswered = new WeakMap<WebSocket, number>();
+  /** Until when a page may still be receiving a long list. */
+  const busyUntil = new WeakMap<WebSocket, number>();
 
   door.on("connection", (socket, request) => {
     const packets = gatherWrites(request.socket);
@@ -27,6 +31,10 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
         if (socket.readyState !== socket.OPEN) return;
         packets.hold();
         socket.send(frame, { binary: false });
+        if (frame.length > MEGABYTE / 4) {
+          const now = performance.now();
+          busyUntil.set(socket, Math.max(now, busyUntil.get(socket) ?? 0) + frame.length / SLOWEST);
+        }
       },
       flush: packets.release,
       isBehind: () => socket.bufferedAmount > MEGABYTE,
@@ -44,7 +52,8 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
   const pinging = setInterval(() => {
     for (const socket of door.clients) {
       const pings = unanswered.get(socket) ?? 0;
-      if (pings >= MOST_UNANSWERED) socket.terminate();
+      const isReceiving = performance.now() < (busyUntil.get(socket) ?? 0);
+      if (pings >= MOST_UNANSWERED && !isReceiving) socket.terminate();
       else socket.ping();
       unanswered.set(socket, pings + 1);
     }
