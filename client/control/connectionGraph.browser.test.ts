@@ -74,7 +74,13 @@ test("names that lead nowhere are reported, whatever order the score has", () =>
   const early = draw(cue);
   draw("display(uid:late, anything:follow(late.t))");
   noteRef({ kind: "trig", name: "mover", el: early, cueExpr: cue, resolve: () => null });
-  expect(getUnresolvedRefs().map(({ name }) => name)).toEqual(["gone.t", "cueSynth.frq", "mover"]);
+  const unclear = draw("synth(amp:mul(follow(fader), 2), if:fader>0.7)");
+  draw("audio(src:a.wav, amp:follow(late.t))");
+  const names = getUnresolvedRefs().map(({ name }) => name);
+  expect(names.splice(3)).toEqual(["mul(follow(fader), 2)", "fader>0.7", "a.wav.amp"]);
+  expect(names).toEqual(["gone.t", "cueSynth.frq", "mover"]);
+  unclear.remove();
+  drawing.lastElementChild!.remove();
   reportUnresolvedRefs();
   expect(warn.mock.calls.flat()).toEqual([
     `[refs] "gone.t" names nothing in this score: ${cue}`,

@@ -1,7 +1,7 @@
-import type { CueAst, OscRef, SignalRef } from "../parser/ast.ts";
+import type { CueAst, FuncCallValue, OscRef, SignalRef } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { isNode } from "../parser/nodes.ts";
-import { bindingSources, parseCondition } from "../parser/signalReferences.ts";
+import { bindingSources, isBrokenLink, parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 import { addSignalEdge, addSignalTriggerEdge, addTriggerEdge, beginEdgeScan, dropEdgesFor } from "./edges.ts";
 import { parsePath } from "./paramBus.ts";
@@ -27,17 +27,21 @@ export function dropGraphFor(element: Element): void {
 /** Records every connection into one cue. */
 export function collectGraphEdges(element: Element, cueExpr: string, cue: CueAst): void {
   const uid = textOf(cueParameter(cue, "uid"));
+  const noteProblem = (kind: "port" | "form", name: string) =>
+    noteRef({ kind, name, el: element, cueExpr, resolve: () => false });
   for (const [param, value] of parametersOf(cue)) {
     const sources = sourcesOf(value);
     for (const ref of sources) {
       if (ref.type === "signalRef") noteSignalRef(ref, element, cueExpr, param);
       addSignalEdge(ref, param, uid, element, cueExpr);
     }
-    if (sources.length > 0 && portsFor(cue.type)?.has(param) === false) {
-      const name = `${uid || cue.type}.${param}`;
-      noteRef({ kind: "port", name, el: element, cueExpr, resolve: () => false });
-    }
+    const isBroken = isBrokenLink(value);
+    if ((sources.length > 0 || isBroken) && portsFor(cue.type)?.has(param) === false) {
+      noteProblem("port", `${uid || cue.type}.${param}`);
+    } else if (isBroken) noteProblem("form", writtenCall(value));
   }
+  const condition = cueParameter(cue, "if");
+  if (typeof condition === "string" && !parseCondition(condition)) noteProblem("form", condition);
 
   const trig = cueParameter(cue, "trig");
   if (isObjectTrig(trig)) addTriggerEdge(trig, uid, element, cueExpr);
@@ -58,6 +62,10 @@ function parametersOf(cue: CueAst): readonly (readonly [name: string, value: unk
 function sourcesOf(value: unknown): readonly (SignalRef | OscRef)[] {
   if (isNode(value, "combine")) return bindingSources(value);
   return isNode(value, "signalRef") || isNode(value, "oscRef") ? [value] : [];
+}
+
+function writtenCall({ name, args }: Pick<FuncCallValue, "name" | "args">): string {
+  return `${name}(${args.map((arg) => (isNode(arg, "funcCall") ? writtenCall(arg) : arg)).join(", ")})`;
 }
 
 function textOf(value: unknown): string {

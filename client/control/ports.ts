@@ -2,6 +2,11 @@ import type { CueType } from "../parser/ast.ts";
 
 /** The parameters that can follow a signal, for the kinds of cue that have only some. */
 const PORTS = new Map<CueType, ReadonlySet<string>>([
+  ["cueAudio", new Set()],
+  ["cueAudioPool", new Set()],
+  ["cueAudioImpulse", new Set()],
+  ["cueNotation", new Set()],
+  ["cueOsc", new Set()],
   ["cueRotate", new Set(["dur"])],
   ["cueScale", new Set(["sx", "sy", "dur"])],
   ["cueTrans", new Set()],

@@ -2,11 +2,25 @@ import { publish } from "../core/pageGlobals.ts";
 import { clearWithDrawing } from "./drawingCleanup.ts";
 import { makeElementRecords } from "./elementRecords.ts";
 
+/** What is wrong with a reference that leads nowhere, by what it refers to. */
+const PROBLEMS = {
+  /** A value that is followed, "uid.channel". */
+  signal: "names nothing in this score",
+  /** The uid of an object that fires the cue. */
+  trig: "names nothing in this score",
+  /** A bound parameter, "cue.parameter". */
+  port: "cannot follow a signal",
+  /** What was meant for a signal, as written. */
+  form: "names no signal, which takes a uid, a dot and a channel",
+} as const;
+
+export function problemOf({ kind }: Reference): string {
+  return PROBLEMS[kind];
+}
+
 /** A name in a cue that stands for something elsewhere in the score. */
 export interface Reference {
-  /** A value that is followed, an object that fires the cue, or a parameter that is bound. */
-  readonly kind: "signal" | "trig" | "port";
-  /** "uid.channel" of a signal, the uid of an object, "cue.parameter" of a port. */
+  readonly kind: keyof typeof PROBLEMS;
   readonly name: string;
   readonly el: Element;
   /** The cue's text. */
@@ -79,9 +93,8 @@ export function getUnresolvedRefs(): readonly Reference[] {
 
 /** Tells the composer, once a scan is over. */
 export function reportUnresolvedRefs(): void {
-  for (const { kind, name, cueExpr } of getUnresolvedRefs()) {
-    const problem = kind === "port" ? "cannot follow a signal" : "names nothing in this score";
-    console.warn(`[refs] "${name}" ${problem}: ${cueExpr}`);
+  for (const reference of getUnresolvedRefs()) {
+    console.warn(`[refs] "${reference.name}" ${problemOf(reference)}: ${reference.cueExpr}`);
   }
 }
 

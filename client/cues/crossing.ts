@@ -1,6 +1,5 @@
 import type { CueAst, CueType } from "../parser/ast.ts";
-import { cueParameter } from "../parser/cueParameter.ts";
-import { isSwitchedOn, readWord } from "./cueParam.ts";
+import { cueParameter, isSwitchedOn, readWord } from "../parser/cueParameter.ts";
 
 /**
  * Which cues fire in a frame. An element's edges are measured from the playhead, in world units along the

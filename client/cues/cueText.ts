@@ -6,3 +6,18 @@ export function cueTextOf(element: Element): string | null {
   if (written && CUE_PREFIX_RE.test(written)) return written;
   return CUE_PREFIX_RE.test(element.id) ? element.id : null;
 }
+
+/** Drawing programs put parentheses into ids as well, but no parameters. */
+const WITH_PARAMETERS = /^[\w\s]+\([^)]*:/;
+
+/** What an element that carries no cue has in a cue's place: somebody has misspelt one. */
+export function misspeltCueOf(element: Element): string | null {
+  const written = element.getAttribute("data-velmora");
+  if (written) return isMisspelt(written) ? written : null;
+  return WITH_PARAMETERS.test(element.id) && isMisspelt(element.id) ? element.id : null;
+}
+
+/** True for a text such as `oscc(addr:a)`; what tells the drawing how to expand is neither cue nor mistake. */
+export function isMisspelt(text: string): boolean {
+  return !CUE_PREFIX_RE.test(text) && !/^(?:propagate|reuse|use)\s*\(/.test(text);
+}

@@ -2,7 +2,7 @@ import { evaluateCondition } from "../control/conditions.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { runAfter } from "../core/runAfter.ts";
 import type { CueAst, CueCondition, CueType } from "../parser/ast.ts";
-import { splitCueId } from "../parser/cueId.ts";
+import { cuesIn } from "../parser/cueId.ts";
 import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
@@ -24,10 +24,9 @@ export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknow
   const { element = null, isRemote = false, byClick = false, isOwnView = false, force = false } = options;
   const firing: Firing = { element, isRemote, byClick, isOwnView };
   if (typeof cue !== "string") return fireTree(cue, { firing });
-  const text = cue.trim();
-  const expressions = splitCueId(text);
-  if (expressions.length > 1) {
-    for (const expression of expressions) fireCue(expression, options);
+  const [text = "", ...others] = cuesIn(cue);
+  if (others.length > 0) {
+    for (const expression of [text, ...others]) fireCue(expression, options);
     return undefined;
   }
   if (!force && !firesEveryTime(text)) {

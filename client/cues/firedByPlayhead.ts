@@ -1,7 +1,7 @@
 import type { CueAst } from "../parser/ast.ts";
+import { readWord } from "../parser/cueParameter.ts";
 import { parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
-import { readWord } from "./cueParam.ts";
 
 /** Whether the playhead fires a cue. Otherwise its `trig:` names another way, or it marks a speed. */
 export function isFiredByPlayhead(cue: CueAst, expression: string): boolean {

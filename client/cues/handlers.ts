@@ -23,6 +23,13 @@ const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([
   "cueSynth",
 ]);
 
+/** Trees that scripts have built may still bear these names. */
+const OLDER_TYPES: ReadonlyMap<string, CueType> = new Map([
+  ["cueMetro", "cueMetronome"],
+  ["page", "cuePage"],
+  ["text", "cueText"],
+]);
+
 const handlers = new Map<CueType, CueHandler<CueType>>();
 const missing = new Set<string>();
 const elsewhereListeners = new Set<(element: Element) => void>();
@@ -44,7 +51,7 @@ export function dispatchCue(cue: CueAst, firing: Firing): unknown {
     if (firing.element) for (const listener of elsewhereListeners) listener(firing.element);
     return undefined;
   }
-  const handler = handlers.get(cue.type);
+  const handler = handlers.get(OLDER_TYPES.get(cue.type) ?? cue.type);
   if (handler) return handler(cue as CueOf<CueType>, firing);
   // Once for each kind: a score may hold hundreds of cues that this page cannot run.
   if (!missing.has(cue.type)) console.warn(`[CueDSL] ⚠ Unsupported cue type: ${cue.type}`);

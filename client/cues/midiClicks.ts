@@ -1,5 +1,5 @@
 import type { CueOf } from "../parser/ast.ts";
-import { readWord } from "./cueParam.ts";
+import { readWord } from "../parser/cueParameter.ts";
 import { onCueFound, onCuesReleased } from "./cueRules.ts";
 import { fireCue } from "./fireCue.ts";
 import { watchPresses } from "./presses.ts";

@@ -1,8 +1,9 @@
 import type { CueOf } from "../parser/ast.ts";
+import { writtenUid } from "../parser/cueId.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { registerPin, registerPinRelease, unregisterPin } from "../transport/pins/cuePin.ts";
 import { pinHomeOf } from "../transport/pins/pinHome.ts";
-import { findReleasePoint, writtenUid } from "../transport/pins/pinOptions.ts";
+import { findReleasePoint } from "../transport/pins/pinOptions.ts";
 import { type FoundCue, onAnyCueFound, onCueFound, onCuesReleased, onMeasuring } from "./cueRules.ts";
 import { isFiredByPlayhead } from "./firedByPlayhead.ts";
 import { registerCueHandler } from "./handlers.ts";

@@ -23,9 +23,9 @@ beforeEach(async () => {
   repeats.repeatStateMap.clear();
 });
 
-function begin(more: object): RepeatState {
-  handleRepeatStateUpdate("A", { endId: "text(value:B)", count: 2, active: true, ready: false, ...more });
-  const repeat = repeats.repeatStateMap.get("A")!;
+function begin(more: object, id = "A"): RepeatState {
+  handleRepeatStateUpdate(id, { endId: "text(value:B)", count: 2, active: true, ready: false, ...more });
+  const repeat = repeats.repeatStateMap.get(id)!;
   repeat.initialJumpDone = true;
   return repeat;
 }
@@ -51,6 +51,15 @@ test("a section is played as often as it says, every other time backwards, and t
   await reachEnd(repeat);
   expect([repeat.active, transport.isPlaying, transport.isMusicalPause]).toEqual([false, false, true]);
   expect([box.className, document.getElementById("playhead")!.className]).toEqual(["hidden", ""]);
+});
+
+test("of two repeats with the same end the inner one comes first", async () => {
+  page.executeRepeatJump = async () => jump(100);
+  const [inner, outer] = [begin({}), begin({}, "outer")];
+  await reachEnd(inner);
+  expect([inner.currentCount, outer.currentCount]).toEqual([1, 0]);
+  await reachEnd(inner);
+  expect([inner.currentCount, outer.currentCount]).toEqual([2, 1]);
 });
 
 test("after the last pass the playhead goes to the cue named", async () => {

@@ -9,7 +9,7 @@ import { onCueCheck } from "./checkCueTriggers.ts";
 import { type Edges, meetsRegion } from "./crossing.ts";
 import { edgesOf } from "./cuePlaces.ts";
 import { findCue, jumpToCueId } from "./jumpToCueId.ts";
-import { afterPass, isListening } from "./repeatRules.ts";
+import { type AfterPass, afterPass, isListening } from "./repeatRules.ts";
 
 type RepeatJump = (repeat: RepeatState, id: string) => unknown;
 
@@ -21,9 +21,16 @@ let seenAt = new WeakMap<CueEntry, Edges>();
 
 /** Counts a pass for each repeat whose end the playhead has reached, and does what follows. */
 function checkRepeatEnds(): void {
+  const reached = new Map<CueEntry, boolean>();
   for (const [id, repeat] of repeats.repeatStateMap) {
     const end = findCue(repeat.endId === "self" ? repeat.cueId : repeat.endId);
-    if (end && isReached(end) && isListening(repeat, Date.now())) void endPass(repeat, id);
+    if (!end) continue;
+    if (!reached.has(end)) reached.set(end, isReached(end));
+    if (!reached.get(end) || !isListening(repeat, Date.now())) continue;
+    const next = afterPass(repeat, repeat.currentCount + 1);
+    // Of two repeats that end here, one inside the other, the outer one waits until the inner one is over.
+    reached.set(end, next === "play on");
+    void endPass(repeat, id, next);
   }
 }
 
@@ -35,11 +42,10 @@ function isReached(end: CueEntry): boolean {
   return meetsRegion(before, now);
 }
 
-async function endPass(repeat: RepeatState, id: string): Promise<void> {
+async function endPass(repeat: RepeatState, id: string, next: AfterPass): Promise<void> {
   repeat.lastTriggerTime = Date.now();
   repeat.currentCount += 1;
   updateRepeatCountDisplay(repeat.currentCount);
-  const next = afterPass(repeat, repeat.currentCount);
   if (next === "another pass") {
     if (repeat.directionMode === "p") repeat.currentlyReversing = !repeat.currentlyReversing;
     await jumpBack(repeat, id);

@@ -20,7 +20,7 @@ async function scan(...texts: string[]): Promise<CueEntry[]> {
 }
 
 test.each([
-  ["a compound text", "audio(src:bell.wav) rotate(dur:2)", ["audio(src:bell.wav)", "rotate(dur:2)"]],
+  ["a compound text", "audio(src:bell.wav), rotate(dur:2)-3", ["audio(src:bell.wav)", "rotate(dur:2)"]],
   ["older scores' ids", "id=rotate(dur:2)", ["rotate(dur:2)"]],
   ["a speed marker", "speed(1.5)", []],
   ["a speed ramp", "speed(1.5, dur:edge)", ["speed(1.5, dur:edge)"]],
@@ -51,6 +51,17 @@ test("a text that does not parse is named with its element and place, and its ne
   const list = await scan("text(value:a) rotate(dur::2) text(value:b)");
   expect(list.map(({ id }) => id)).toEqual(["text(value:a)", "text(value:b)"]);
   expect(warn.mock.calls.join()).toMatch(/<rect id="">.*at character 12: rotate\(dur:▸:2\)/);
+  vi.restoreAllMocks();
+});
+
+test("a misspelt cue is named, and what expands the drawing is none", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  await scan("oscc(addr:a)", "osc(addr:a) rotat(2)", "id=rotat(dur:2)", "id=Layer (2)", "use(a) osc(addr:a)");
+  expect(warn.mock.calls.flat()).toEqual([
+    '[assignCues] Parse failed: <rect id=""> no cue begins like "oscc(addr:a)"',
+    '[assignCues] Parse failed: <rect id=""> no cue begins like "rotat(2)"',
+    '[assignCues] Parse failed: <rect id="rotat(dur:2)"> no cue begins like "rotat(dur:2)"',
+  ]);
   vi.restoreAllMocks();
 });
 

@@ -2,7 +2,7 @@ import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { beginGraphScan, collectGraphEdges } from "../control/connectionGraph.ts";
 import { reportUnresolvedRefs } from "../control/refs.ts";
 import type { CueAst } from "../parser/ast.ts";
-import { splitCueId } from "../parser/cueId.ts";
+import { cuesIn } from "../parser/cueId.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
@@ -10,7 +10,7 @@ import type { CueEntry } from "../state/cueState.ts";
 import { measurePlace, notePlace } from "./cuePlaces.ts";
 import { registerCueUid } from "./cueRegistry.ts";
 import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./cueRules.ts";
-import { cueTextOf } from "./cueText.ts";
+import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 import { noteUnreadableCue } from "./unreadableCues.ts";
 
@@ -40,7 +40,11 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
 function findCues(root: Element): FoundCue[] {
   return [...root.querySelectorAll("*")].flatMap((element) => {
     const text = cueTextOf(element);
-    if (!text) return [];
+    if (!text) {
+      const misspelt = misspeltCueOf(element);
+      if (misspelt) complain("assignCues", element, misspelt);
+      return [];
+    }
     // Everything else looks for the text in the attribute.
     if (!element.getAttribute("data-velmora")) element.setAttribute("data-velmora", text);
     return readCues(element, text);
@@ -49,22 +53,32 @@ function findCues(root: Element): FoundCue[] {
 
 /** Reads all expressions of an element. One that does not parse is logged for the reader, and the others count. */
 export function readCues(element: Element, text: string, reader = "assignCues"): FoundCue[] {
-  return [...new Set(splitCueId(text))].flatMap((expression) => {
-    const cue = CUE_PREFIX_RE.test(expression) ? readCue(element, expression, reader) : null;
+  return [...new Set(cuesIn(text))].flatMap((expression) => {
+    const cue = readCue(element, expression, reader);
     return cue ? [{ element, expression, cue }] : [];
   });
 }
 
 function readCue(element: Element, expression: string, reader: string): CueAst | null {
+  if (isMisspelt(expression)) complain(reader, element, expression);
+  if (!CUE_PREFIX_RE.test(expression)) return null;
   try {
     return parseCueToAST(expression);
   } catch (error) {
-    const reason = error instanceof CueParseError ? error.explanation : error;
-    const problem = `<${element.localName} id="${element.id}"> ${reason}`;
-    console.warn(`[${reader}] Parse failed: ${problem}`);
-    noteUnreadableCue(expression, problem);
+    complain(reader, element, expression, error instanceof CueParseError ? error.explanation : String(error));
     return null;
   }
+}
+
+function complain(
+  reader: string,
+  { localName, id }: Element,
+  text: string,
+  reason = `no cue begins like "${text}"`,
+): void {
+  const problem = `<${localName} id="${id}"> ${reason}`;
+  console.warn(`[${reader}] Parse failed: ${problem}`);
+  noteUnreadableCue(text, problem);
 }
 
 export interface PlacedCue extends FoundCue {

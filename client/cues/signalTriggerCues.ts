@@ -1,6 +1,5 @@
 import { dropSignalTrigger, isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
-import { cueParameter } from "../parser/cueParameter.ts";
-import { isSwitchedOn } from "./cueParam.ts";
+import { cueParameter, isSwitchedOn } from "../parser/cueParameter.ts";
 import { onAnyCueFound, onCuesReleased } from "./cueRules.ts";
 import { fireCue } from "./fireCue.ts";
 

@@ -168,7 +168,7 @@ export interface CuePause {
   /** Seconds. */
   readonly dur: number | null;
   readonly count: boolean;
-  /** Cue text to fire when the pause ends. */
+  /** Cue text to fire when the pause ends, or the id of an element that carries one. */
   readonly next: string | null;
 }
 

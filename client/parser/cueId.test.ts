@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { splitCueId } from "./cueId.ts";
+import { cuesIn, splitCueId } from "./cueId.ts";
 
 test.each<[unknown, string[]]>([
   ["rotate(90) scale(2)", ["rotate(90)", "scale(2)"]],
@@ -12,4 +12,8 @@ test.each<[unknown, string[]]>([
   [undefined, []],
 ])("%j holds the cues %j", (id, cues) => {
   expect(splitCueId(id)).toEqual(cues);
+});
+
+test("commas between cues and the number of a copy belong to none of them", () => {
+  expect(cuesIn("a(1), b(2);\n c(3)-2")).toEqual(["a(1)", "b(2)", "c(3)"]);
 });

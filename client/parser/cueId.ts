@@ -1,3 +1,10 @@
+/** The single cues of an element's text, without what composers and drawing programs leave between them. */
+export function cuesIn(text: unknown): string[] {
+  const pieces = splitCueId(text).map((piece) => piece.replace(/^[,;\s]+/, ""));
+  // The number of a copied element, as in "osc(addr:a)-2", belongs to no cue.
+  return pieces.filter((piece) => piece !== "" && !/^-\d+$/.test(piece));
+}
+
 /**
  * Cuts an element's cue text into single cues: after each parenthesis that closes the outermost one. Quoted
  * text does not count; text between two cues, such as a comma, stays with the second.
@@ -26,6 +33,11 @@ export function splitCueId(id: unknown): string[] {
   }
   pieces.push(id.slice(start).trim());
   return pieces.filter((piece) => piece !== "");
+}
+
+/** The uid in a cue's text; null for a text that names none. */
+export function writtenUid(text: string): string | null {
+  return /\buid\s*:\s*["']?([^"',)\s]+)/.exec(text)?.[1] ?? null;
 }
 
 /** Drawing editors number the ids of copied elements: `audio(src:a.wav)-2`. */

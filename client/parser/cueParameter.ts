@@ -19,6 +19,18 @@ export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | un
   return beside ?? places.params?.[key] ?? places.args?.find((arg) => arg.type === key)?.value;
 }
 
+/** The parameter as a lower-case word, such as the mode of `trig:`; undefined for anything but a text. */
+export function readWord(ast: CueAst, key: string): string | undefined {
+  const value = cueParameter(ast, key);
+  return typeof value === "string" ? value.trim().toLowerCase() : undefined;
+}
+
+/** Whether a switch such as `click:` or `once:` is written and on. */
+export function isSwitchedOn(ast: CueAst, key: string): boolean {
+  const value = cueParameter(ast, key);
+  return value === 1 || value === true || value === "1";
+}
+
 /** The seconds by which a cue starts late; 0 when none are written or they cannot be read. */
 export function readTdelay(ast: CueAst | null | undefined): number {
   const delay = ast ? cueParameter(ast, "tdelay") : 0;

@@ -15,7 +15,8 @@ export function tokenize(text: string): Lexed {
       at += space.length;
       continue;
     }
-    const token = tokenAt(text, at, at <= lastSlash);
+    const isAfterNumber = tokens.at(-1)?.kind === "NumberLiteral";
+    const token = tokenAt(text, at, { isAfterNumber, mayBePath: at <= lastSlash });
     if (token) tokens.push(token);
     else drop(dropped, at);
     at += token?.image.length ?? 1;
@@ -25,7 +26,7 @@ export function tokenize(text: string): Lexed {
 
 export interface Lexed {
   readonly tokens: readonly Token[];
-  readonly dropped: readonly Readonly<Span>[];
+  readonly dropped: readonly Span[];
 }
 
 export interface Token {
@@ -36,9 +37,10 @@ export interface Token {
   readonly start: number;
 }
 
-interface Span {
-  start: number;
-  end: number;
+/** From the first character to the one after the last. */
+export interface Span {
+  readonly start: number;
+  readonly end: number;
 }
 
 export type TokenKind =
@@ -47,6 +49,7 @@ export type TokenKind =
   | (typeof LITERALS)[number][0]
   | "OscAddr"
   | "Cue"
+  /** The letter x as the sign of a size, `640x360`, or as the name of a parameter. */
   | "XParam"
   /** A signal compared with a number: `fader1.t>0.7`. */
   | "Condition"
@@ -130,28 +133,32 @@ const SPACE = /\s+/y;
 const SLASH_PATH = /\/?\w[\w.{}-]*(?:\/[\w.{}-]+)+|\/\w[\w.{}-]*/y;
 const WORD = /[a-z_]\w*/iy;
 const LONG_WORD = /[a-z_][\w.-]*/iy;
-const SIZE_END = /^x\d+$/;
-const DIGIT = /\d/;
+const SIZE_SIGN = /^x\d*$/;
+const COLON = /\s*:/y;
 const PARENTHESIS = /\s*\(/y;
 const COMPARED = /\s*(?:[<>]=?|[=!]=)\s*[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y;
 
-function tokenAt(text: string, start: number, mayBePath: boolean): Token | null {
+interface Surroundings {
+  readonly isAfterNumber: boolean;
+  readonly mayBePath: boolean;
+}
+
+function tokenAt(text: string, start: number, { isAfterNumber, mayBePath }: Surroundings): Token | null {
   const mark = PUNCTUATION_KINDS.get(text.charAt(start));
   if (mark) return { kind: mark, image: text.charAt(start), start };
   const path = mayBePath && matchAt(SLASH_PATH, text, start);
   if (path) return { kind: "OscAddr", image: path, start };
   const word = matchAt(WORD, text, start);
-  if (word) return wordAt(text, start, word);
-  return literalAt(text, start);
+  if (!word) return literalAt(text, start);
+  // "45x24" is a size: its x belongs to the number before it, not to a word of its own.
+  if (isAfterNumber && SIZE_SIGN.test(word)) return { kind: "XParam", image: "x", start };
+  return wordAt(text, start, word);
 }
 
 function wordAt(text: string, start: number, word: string): Token {
-  if (word === "cue") return { kind: "Cue", image: word, start };
-  // "45x24" is a size: its x belongs to the number before it, not to a word of its own.
-  if (word === "x" || (SIZE_END.test(word) && DIGIT.test(text.charAt(start - 1)))) {
-    return { kind: "XParam", image: "x", start };
-  }
   const longWord = matchAt(LONG_WORD, text, start);
+  if (longWord === "cue") return { kind: "Cue", image: word, start };
+  if (longWord === "x" && matchAt(COLON, text, start + 1)) return { kind: "XParam", image: word, start };
   const keyword = KEYWORD_KINDS.get(word);
   if (keyword && longWord === word) {
     const called = !NEED_PARENTHESIS.has(keyword) || matchAt(PARENTHESIS, text, start + word.length);
@@ -181,6 +188,6 @@ function matchAt(pattern: RegExp, text: string, at: number): string {
 
 function drop(dropped: Span[], at: number): void {
   const run = dropped.at(-1);
-  if (run?.end === at) run.end += 1;
+  if (run?.end === at) dropped[dropped.length - 1] = { ...run, end: at + 1 };
   else dropped.push({ start: at, end: at + 1 });
 }

@@ -9,7 +9,7 @@ export function readPage(reader: TokenReader): CuePage {
   const actions: (AfterAction | null)[] = [];
   while (reader.takeIf("Comma")) {
     if (reader.takeIf("After")) actions.push(readAfter(reader));
-    else readParameter(reader);
+    else reader.passOver(readParameter(reader));
   }
   reader.close("RParen");
   return { type: "cuePage", pattern, onCompletion: actions[0] ?? null };

@@ -205,13 +205,14 @@ test.each<[string, object]>([
   ],
   ["pause(5)", { type: "cuePause", dur: 5, count: false, next: null }],
   ["pause(dur:12, count:true, next:'nav(B)')", { type: "cuePause", dur: 12, count: true, next: "nav(B)" }],
-  ["pause(dur:4, count:yes, next:B)", { type: "cuePause", dur: 4, count: false, next: null }],
+  ["pause(dur:4, count:yes, next:bell)", { type: "cuePause", dur: 4, count: false, next: "bell" }],
   ["pin(30, edge:start, opacity:.5, color:red)", { type: "cuePin", dur: 30, edge: "start", opacity: ".5" }],
   ["pin(release:'box', glide:2)", { type: "cuePin", dur: null, release: "box", glide: 2 }],
   ["stop", { type: "cueStop" }],
   ["stop(type:x, uid:s1, fade:2)", { type: "cueStop", uid: "s1", fade: 2 }],
   // Pages: a count of 1 when none is written
   ["page(page1)", { type: "cuePage", pattern: page("page1"), onCompletion: null }],
+  ["page(x)", { type: "cuePage", pattern: page("x"), onCompletion: null }],
   [
     "page(Pseq([p1, p2:3], inf), skip:1, after:nav(scroll@B), after:nav(A))",
     {
@@ -278,8 +279,18 @@ test.each<[string, object]>([
     },
   ],
   [
-    "text(uid:cue1, group:audio-1, xoffset:10)",
-    { type: "cueText", args: args(["uid", "cue1"], ["group", "audio-1"], ["xoffset", 10]) },
+    "text(uid:cue1, group:audio-1, xoffset:10, next:cue-2, axis:x, size:640 x360)",
+    {
+      type: "cueText",
+      args: args(
+        ["uid", "cue1"],
+        ["group", "audio-1"],
+        ["xoffset", 10],
+        ["next", "cue-2"],
+        ["axis", "x"],
+        ["size", "640x360"],
+      ),
+    },
   ],
   ["notation(pitch:~A4, color:red)", { type: "cueNotation", params: { pitch: "~A4", color: "red" } }],
   // Copies made in a drawing editor
@@ -372,6 +383,9 @@ test("says what it did not understand and where", () => {
   );
   expect(problemOf("rotate(90, dur:2")).toBe(
     'expected "," or ")", found the end, at character 17: rotate(90, dur:2▸',
+  );
+  expect(problemOf("text(value:“hello world”)")).toBe(
+    "“ can only stand between plain quotes, \" or ', at character 12: text(value:▸“hello world”)",
   );
   expect(console.error).toHaveBeenCalledWith("[CueDSL] ❌ Parse errors:", expect.stringContaining("▸audio"));
 });

@@ -1,7 +1,7 @@
 import type { CueAst, CueOf } from "./ast.ts";
 import { readCue } from "./cueForms.ts";
 import { withoutCopySuffix } from "./cueId.ts";
-import { type Token, tokenize } from "./lexer.ts";
+import { type Span, type Token, tokenize } from "./lexer.ts";
 import { CueParseError, showPlace, TokenReader } from "./tokenReader.ts";
 
 /** Trees by their text: a load asks for each several times, and many elements carry the same one. */
@@ -28,7 +28,7 @@ export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
   const { tokens, dropped } = tokenize(directive);
   if (tokens[0]?.kind !== "Use" || dropped.length > 0) return null;
   try {
-    const tree = readTokens(directive, tokens);
+    const { tree } = readTokens(directive, tokens);
     return tree.type === "cueUse" ? tree : null;
   } catch (error) {
     if (error instanceof CueParseError) return null;
@@ -38,20 +38,32 @@ export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
 
 function readAloud(text: string): CueAst {
   const { tokens, dropped } = tokenize(text);
+  const [stray] = dropped;
   try {
-    const tree = readTokens(text, tokens);
-    const [first] = dropped;
-    if (first) console.warn("[CueDSL] Ignored what cannot be read:", showPlace(text, first.start));
+    const { tree, firstUnused } = readTokens(text, tokens);
+    const ignored = stray?.start ?? firstUnused;
+    if (ignored !== undefined) console.warn("[CueDSL] Ignored", showPlace(text, ignored));
     return tree;
   } catch (error) {
-    if (error instanceof CueParseError) console.error("[CueDSL] ❌ Parse errors:", error.explanation);
-    throw error;
+    if (!(error instanceof CueParseError)) throw error;
+    const problem = stray && stray.start < error.at ? strayProblem(text, stray) : error;
+    console.error("[CueDSL] ❌ Parse errors:", problem.explanation);
+    throw problem;
   }
 }
 
-function readTokens(text: string, tokens: readonly Token[]): CueAst {
+/** What stands before the place at which reading stopped is mostly what led there: “curly quotes”, dur=2, Größe. */
+function strayProblem(text: string, { start, end }: Span): CueParseError {
+  const characters = text.slice(start, end);
+  return new CueParseError(`${characters} can only stand between plain quotes, " or '`, text, start);
+}
+
+function readTokens(
+  text: string,
+  tokens: readonly Token[],
+): { tree: CueAst; firstUnused: number | undefined } {
   const reader = new TokenReader(text, tokens);
   const tree = readCue(reader);
   if (reader.peek() !== undefined) reader.fail("nothing after the cue");
-  return tree;
+  return { tree, firstUnused: reader.firstUnused };
 }

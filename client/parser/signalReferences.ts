@@ -51,6 +51,13 @@ export function bindingSources(combination: Combination): (SignalRef | OscRef)[]
   });
 }
 
+const LINK_CALLS: ReadonlySet<string> = new Set(["follow", "link", "map", "mul", "add"]);
+
+/** A call that was to follow a signal and stands for none, such as `follow(fader1)` without a channel. */
+export function isBrokenLink(value: unknown): value is Pick<FuncCallValue, "name" | "args"> {
+  return (isNode(value, "funcCall") || isNode(value, "func")) && LINK_CALLS.has(value.name);
+}
+
 function readLink(call: FuncCallValue): LinkValue | null {
   switch (call.name) {
     case "follow":

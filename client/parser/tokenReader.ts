@@ -40,6 +40,7 @@ const DEEPEST_NESTING = 100;
 export class TokenReader {
   private readonly text: string;
   private readonly tokens: readonly Token[];
+  private readonly unused: number[] = [];
   private position = 0;
   private depth = 0;
 
@@ -88,6 +89,16 @@ export class TokenReader {
   close(bracket: "RParen" | "RBracket" | "RBrace"): void {
     this.expect(bracket, `"," or ${SIGNS[bracket]}`);
     this.depth -= 1;
+  }
+
+  /** Remembers where a parameter stands that the cue has no use for. A uid always has one: it names the cue. */
+  passOver({ key, start }: { readonly key: string; readonly start: number }): void {
+    if (key !== "uid") this.unused.push(start);
+  }
+
+  /** Where the first of the parameters stands that the cue has no use for. */
+  get firstUnused(): number | undefined {
+    return this.unused[0];
   }
 
   /** One or more items with a comma between them. */

@@ -1,4 +1,7 @@
-/** The cues that move or hold the playhead. They read single words and numbers, and pass over other values. */
+/**
+ * The cues that move or hold the playhead. They read single words and numbers, and pass over other values and
+ * over parameters that are none of theirs.
+ */
 import type { CueNav, CuePause, CuePin, CueSpeed, CueStop, WrittenValue } from "./ast.ts";
 import { readAddressed } from "./pageCue.ts";
 import type { TokenReader } from "./tokenReader.ts";
@@ -23,6 +26,7 @@ export function readSpeed(reader: TokenReader): CueSpeed {
   reader.open("LParen");
   const { first, parameters } = reader.peek() === "RParen" ? NOTHING : readNumberFirst(reader);
   reader.close("RParen");
+  passOverOthers(reader, parameters, SPEED_KEYS);
   const ease = lastOf(parameters, "ease", "easing");
   return {
     type: "cueSpeed",
@@ -36,22 +40,25 @@ export function readSpeed(reader: TokenReader): CueSpeed {
   };
 }
 
+const SPEED_KEYS = ["value", "speed", "multiplier", "add", "dur", "ease", "easing", "loop", "revtrig"];
+
 /** Words for "as long as the element is wide". */
 const SPAN = /^(?:edge|bb|extent)$/i;
 
-/** `pause(5)`, `pause(dur:5, count:true, next:'nav(scroll@B)')` */
+/** `pause(5)`, `pause(dur:5, count:true, next:'nav(scroll@B)')`, `pause(dur:5, next:bell)` */
 export function readPause(reader: TokenReader): CuePause {
   reader.open("LParen");
   const seconds = reader.takeIf("NumberLiteral");
   const parameters = seconds ? [] : readParameters(reader);
   reader.close("RParen");
+  passOverOthers(reader, parameters, ["dur", "count", "next"]);
   const count = parameters.findLast(({ key }) => key === "count")?.value;
-  const next = parameters.findLast(({ key }) => key === "next")?.value;
+  const next = lastOf(parameters, "next");
   return {
     type: "cuePause",
     dur: seconds ? Number(seconds.image) : numberOf(parameters, "dur"),
     count: count?.kind === "True" || (count?.kind === "NumberLiteral" && count.image === "1"),
-    next: next?.kind === "StringLiteral" ? next.image.slice(1, -1) : null,
+    next: next === null ? null : String(next),
   };
 }
 
@@ -63,6 +70,7 @@ export function readPin(reader: TokenReader): CuePin {
   reader.open("LParen");
   const { first, parameters } = readNumberFirst(reader);
   reader.close("RParen");
+  passOverOthers(reader, parameters, [...PIN_NUMBERS, ...PIN_TEXTS]);
   const fields = wordsOf(parameters).flatMap(([key, word]): [string, string | number][] => {
     if (PIN_NUMBERS.includes(key)) return [[key, Number(readPlain(word))]];
     return PIN_TEXTS.includes(key) ? [[key, word.replace(/^(["'])(.*)\1$/s, "$2")]] : [];
@@ -75,6 +83,10 @@ export function readStop(reader: TokenReader): CueStop {
   const parameters = reader.peek() === "LParen" ? readStrictParameterList(reader) : [];
   const fields = wordsOf(parameters).map(([key, word]) => [key, readPlain(word)] as const);
   return { ...Object.fromEntries(fields), type: "cueStop" };
+}
+
+function passOverOthers(reader: TokenReader, parameters: readonly Parameter[], own: readonly string[]): void {
+  for (const parameter of parameters) if (!own.includes(parameter.key)) reader.passOver(parameter);
 }
 
 interface NumberFirst {

@@ -9,6 +9,8 @@ import type { TokenReader } from "./tokenReader.ts";
 export interface Parameter {
   readonly key: string;
   readonly value: Written;
+  /** Index of the key's first character in the text. */
+  readonly start: number;
 }
 
 export type Written =
@@ -121,10 +123,10 @@ export function isParameterNext(reader: TokenReader, ahead = 0, rules = COMMON):
 
 export function readParameter(reader: TokenReader, rules = COMMON): Parameter {
   if (!rules.keys.has(reader.peek())) reader.fail("a parameter name");
-  const key = reader.take().image;
+  const { image: key, start } = reader.take();
   reader.expect("Colon", '":"');
   const trigger = rules.values.has("trigger") ? readTrigger(reader, key) : undefined;
-  return { key, value: trigger ?? readValue(reader, rules.values) };
+  return { key, value: trigger ?? readValue(reader, rules.values), start };
 }
 
 export function readParameters(reader: TokenReader, rules = COMMON): Parameter[] {
@@ -169,8 +171,6 @@ function readValue(reader: TokenReader, forms: ParameterRules["values"]): Writte
   if (kind === "LBrace" && forms.has("record")) return readRecord(reader);
   if (kind === "NumberLiteral" && next === "XParam" && forms.has("size")) return readSize(reader);
   if (forms.has(kind)) return reader.take();
-  // The sign of a size pair is also a letter that names things.
-  if (reader.word === "x" && next !== "Colon" && forms.has("Identifier")) return reader.take();
   return reader.fail(reader.word && next !== "Colon" ? "a value (this word needs quotes)" : "a value");
 }
 

@@ -1,4 +1,4 @@
-import { splitCueId } from "../parser/cueId.ts";
+import { cuesIn, writtenUid } from "../parser/cueId.ts";
 
 /** Marks an element that can be dragged; its value is the uid that the drag was given, or empty. */
 export const DRAGGABLE = "data-velmora-drag";
@@ -22,15 +22,14 @@ export function takeDragTokens(root: Element): void {
       // Such a cue stays: it is draggable without a `drag()`.
       element.setAttribute(DRAGGABLE, "");
     }
-    const cues = splitCueId(written || element.id).map((cue) => cue.replace(/^[,\s]+/, ""));
+    const cues = cuesIn(written || element.id);
     const drag = cues.find((cue) => DRAG.test(cue));
     if (!drag) continue;
-    // What a drawing program adds to the id of a duplicate is left over when its cue is gone.
-    const others = cues.filter((cue) => !DRAG.test(cue) && !/^-\d+$/.test(cue));
+    const others = cues.filter((cue) => !DRAG.test(cue));
     if (others.length > 0) element.setAttribute("data-velmora", others.join(" "));
     else element.removeAttribute("data-velmora");
 
-    const uid = /\buid\s*:\s*["']?([^"',)\s]+)/.exec(drag)?.[1] ?? "";
+    const uid = writtenUid(drag) ?? "";
     element.setAttribute(DRAGGABLE, uid);
     if (element.id && written) continue;
     if (element.id) element.setAttribute("data-velmora-diskid", element.id);

@@ -1,4 +1,5 @@
 import { setUidResolver } from "../control/refs.ts";
+import { writtenUid } from "../parser/cueId.ts";
 
 /**
  * Finds the element that bears a uid: marked with it, named so by its cue text, or with the uid as its id. The
@@ -18,10 +19,10 @@ export function findElementByUid(uid: string): Element | null {
 
 function isNamedSo(element: Element, uid: string): boolean {
   const text = element.getAttribute("data-velmora") || element.id;
-  if (!text.includes("uid:") || !text.includes(uid)) return false;
+  if (!text.includes("uid") || !text.includes(uid)) return false;
   // These name the element that they control.
   if (/(?:^| )(?:ui|button)\(/.test(text)) return false;
-  return /uid:\s*["']?([^"',)\s]*)/.exec(text)?.[1] === uid;
+  return writtenUid(text) === uid;
 }
 
 setUidResolver(findElementByUid);

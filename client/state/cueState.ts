@@ -11,6 +11,7 @@ export interface CueEntry {
   homeWorldX: number | null;
   ast: CueAst;
   readonly element: Element;
+  /** Stays false, for scripts that look for it: `triggeredCues` knows what has fired. */
   triggered: boolean;
 }
 

@@ -1,5 +1,5 @@
 import type { Edge } from "../control/edges.ts";
-import type { Reference } from "../control/refs.ts";
+import { problemOf, type Reference } from "../control/refs.ts";
 import { element } from "../core/element.ts";
 
 type Pick = (edges: readonly Edge[]) => void;
@@ -78,13 +78,13 @@ function makeProblems(unresolved: readonly Reference[]): HTMLElement {
     "section",
     { class: "connection-problems" },
     element("h3", {}, "Lead nowhere"),
-    ...unresolved.map(({ kind, name, cueExpr }) =>
+    ...unresolved.map((reference) =>
       element(
         "p",
         {},
-        element("strong", {}, name),
-        kind === "port" ? " cannot follow a signal: " : " names nothing in this score: ",
-        element("code", {}, cueExpr),
+        element("strong", {}, reference.name),
+        ` ${problemOf(reference)}: `,
+        element("code", {}, reference.cueExpr),
       ),
     ),
   );

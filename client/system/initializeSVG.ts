@@ -1,9 +1,7 @@
 import { updateLoader } from "../core/loadOverlay.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { nextFrames, settleDomForPropagate } from "../core/waitForFrames.ts";
-import { unregisterSingleCue } from "../cues/registerCue.ts";
 import { assignCues } from "../cues/scanCues.ts";
-import { setCueKeeper } from "../score/cueKeepers.ts";
 import { expandDrawing } from "../score/expandDrawing.ts";
 import { PROPAGATE_SELECTOR } from "../score/propagateSource.ts";
 import { initializeObserver } from "../score/velmoraObserver.ts";
@@ -29,8 +27,4 @@ async function showStage(message: string, progress: number): Promise<void> {
   await nextFrames(1);
 }
 
-setCueKeeper("cues", {
-  release: unregisterSingleCue,
-  scan: async (root) => void (await assignCues(root, cueState.cues)),
-});
 publish({ initializeSVG });

@@ -34,7 +34,7 @@ export function bindAudioCueGestures(element: Element, area = element): void {
 }
 
 function hold(element: Element): boolean {
-  const { cue } = soundStateOf(element);
+  const { clicked: cue } = soundStateOf(element);
   if (!cue || clickKindOf(cue) === "film" || !isSounding(cueUid(cue, element))) return false;
   stopAll(element);
   forgetClicks(element);
@@ -42,8 +42,8 @@ function hold(element: Element): boolean {
 }
 
 function click(element: Element, withShift: boolean): void {
-  const { cue, answersClicks } = soundStateOf(element);
-  if (!cue || !answersClicks) return;
+  const { clicked: cue } = soundStateOf(element);
+  if (!cue) return;
   const now = performance.now();
   const uid = cueUid(cue, element);
   const isSecond = now - (clicksOn.get(element)?.lastAt ?? Number.NEGATIVE_INFINITY) < DOUBLE_CLICK_MS;
@@ -61,14 +61,14 @@ function click(element: Element, withShift: boolean): void {
 
 /** The cue as it reads now: it may have been edited since the click. */
 function play(element: Element): void {
-  const { cue } = soundStateOf(element);
+  const { clicked: cue } = soundStateOf(element);
   if (!cue || !element.isConnected) return;
   const isPaused = clickKindOf(cue) === "voice" && togglePause(cueUid(cue, element));
   if (!isPaused) fireCue(cue, { element, byClick: true });
 }
 
 function stopAll(element: Element): void {
-  const { cue } = soundStateOf(element);
+  const { clicked: cue } = soundStateOf(element);
   if (cue) endSound(cue, element, writtenFadeOut(cue) ?? STOP_FADE);
 }
 

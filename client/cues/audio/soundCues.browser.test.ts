@@ -108,6 +108,8 @@ test("drags, the cue editor and cues with click:0 play nothing; films always ope
   cueEditor.dslInspectorActive = false;
   updateCueElement(film, "synth(freq:440, click:0)");
   expect(hand(film, "click", 400)).toEqual([]);
+  updateCueElement(film, "synth(freq:440) image(src:a.png, click:0)");
+  expect(hand(film, "click", 400)).toEqual(["click"]);
 });
 
 test("a note for a MIDI instrument is played by clicks if it says so, and by the playhead", async () => {

@@ -3,7 +3,7 @@ import { cueParameter } from "../../parser/cueParameter.ts";
 import { cueState } from "../../state/cueState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { onRegionEnd } from "../checkCueTriggers.ts";
-import { onCueFound, onCuesReleased } from "../cueRules.ts";
+import { onCueFound, onCuesReleased, onMeasuring } from "../cueRules.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import "./extents.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
@@ -22,12 +22,21 @@ const REGION_FADES = new Map<CueType, number | undefined>([
   ["cueSynth", undefined],
 ]);
 
+onMeasuring((found) => {
+  for (const { element } of found) Object.assign(soundStateOf(element), { sounds: [], clicked: null });
+});
+for (const type of [...REGION_FADES.keys(), "cueMetronome"] as const) {
+  onCueFound(type, ({ element, cue }) => {
+    soundStateOf(element).sounds.push(cue);
+    return undefined;
+  });
+}
 for (const type of [...REGION_FADES.keys(), "cueVideo", "cueImage"] as const) {
   onCueFound(type, ({ element, cue }) => {
     const click = cueParameter(cue, "click");
-    const answersClicks = click !== 0 && click !== "0" && click !== false;
-    Object.assign(soundStateOf(element), { cue, answersClicks });
-    if (answersClicks) bindAudioCueGestures(element);
+    if (click === 0 || click === "0" || click === false) return undefined;
+    soundStateOf(element).clicked = cue;
+    bindAudioCueGestures(element);
     return undefined;
   });
 }
@@ -44,11 +53,6 @@ onRelocate(() => {
 
 onCuesReleased((element) => {
   const state = soundStateOf(element);
-  const cues = new Set(cueState.cues.filter((entry) => entry.element === element).map(({ ast }) => ast));
-  // It may sound without being one of the playhead's cues.
-  if (state.cue) cues.add(state.cue);
-  for (const cue of cues) {
-    if (REGION_FADES.has(cue.type) || cue.type === "cueMetronome") endSound(cue, element, CUT_FADE);
-  }
-  state.cue = null;
+  for (const cue of state.sounds) endSound(cue, element, CUT_FADE);
+  Object.assign(state, { sounds: [], clicked: null });
 });

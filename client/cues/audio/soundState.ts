@@ -2,9 +2,10 @@ import type { CueAst } from "../../parser/ast.ts";
 
 /** What the cue engine and the sounds keep of an element whose cue sounds. */
 export interface SoundState {
-  /** The cue as it was last read; a click fires this one. */
-  cue: CueAst | null;
-  answersClicks: boolean;
+  /** The element's cues that sound, as they were last read. */
+  sounds: CueAst[];
+  /** The one that a click plays: the last that does not refuse with `click:0`. */
+  clicked: CueAst | null;
   /** Raised when the cue's sound ends: voices that still wait for their turn then never start. */
   spread: number;
   /** Uid of a synth that has neither a name nor an id to take one from. */
@@ -23,7 +24,7 @@ const states = new WeakMap<Element, SoundState>();
 export function soundStateOf(element: Element): SoundState {
   let state = states.get(element);
   if (!state) {
-    state = { cue: null, answersClicks: false, spread: 0, autoUid: null, color: null, extent: null };
+    state = { sounds: [], clicked: null, spread: 0, autoUid: null, color: null, extent: null };
     states.set(element, state);
   }
   return state;

@@ -1,10 +1,10 @@
 import { element as makeElement } from "../../core/element.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
+import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { bindAudioCueGestures } from "../audio/audioCueGestures.ts";
 import { soundStateOf } from "../audio/soundState.ts";
-import { isSwitchedOn } from "../cueParam.ts";
 import { onCuesReleased, onMeasuring, onScanned } from "../cueRules.ts";
 import { fireCue } from "../fireCue.ts";
 import { watchPresses } from "../presses.ts";
@@ -58,7 +58,7 @@ function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null
 
   const area = makeElement("div", { class: kinds.join(" ") });
   // A sound is paused and stopped by hand, too.
-  const sound = clicked.find((cue) => cue === soundStateOf(element).cue);
+  const sound = clicked.find((cue) => cue === soundStateOf(element).clicked);
   if (sound) bindAudioCueGestures(element, area);
   const fired = clicked.filter((cue) => cue !== sound);
   if (fired.length > 0) {

@@ -29,7 +29,7 @@ export function renderNotationCue(host: Element, { params }: Pick<CueOf<"cueNota
   if (pitches.length === 0) return;
   keepDrawn(host, "renderNotationCue", `${pitches.length} pitches`, () => {
     const uid = settleUid(host, params.uid, "notation", pitches.length);
-    const address = [params.oscaddr, params.osc].find((value) => typeof value === "string");
+    const address = [params.oscaddr, params.oscAddr, params.osc].find((value) => typeof value === "string");
     const playing = { address: address || defaultAddress(uid), answersClicks: areClicksOn(params) };
     return (edits) => {
       const saved = editsOf(uid);

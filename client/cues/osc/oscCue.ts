@@ -18,7 +18,7 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
   const written = new Map(cue.args.map(({ type, value }) => [type, value]));
   const addr = textOf(written.get("addr"));
   if (!addr) {
-    console.error("[osc] addr missing");
+    console.error("[osc] addr missing", `<${element.localName} id="${element.id}">`);
     return;
   }
   const frame = frameOf(element);

@@ -5,7 +5,7 @@ import { echoGuard } from "../../transport/echoGuard.ts";
 import { standWithRoom } from "../../transport/followRoom.ts";
 import { setPlaying } from "../../transport/playState.ts";
 import { checkCueTriggers } from "../checkCueTriggers.ts";
-import { fireCue } from "../fireCue.ts";
+import { runNext } from "../cueNext.ts";
 import { showCountdown, writeSeconds } from "./countdownBox.ts";
 import { endPause, handlePauseCue } from "./pauseCue.ts";
 
@@ -38,7 +38,7 @@ function followResume({ playheadX }: Message<"resume_after_pause">): void {
   const next = endPause();
   // The room plays; where the next cue leads elsewhere, or stops it again, it does so for everybody.
   setPlaying(true, "room");
-  if (next) fireCue(next, { force: true });
+  runNext(next, null);
 }
 
 onMessage("cue_pause", followPause);

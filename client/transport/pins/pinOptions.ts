@@ -1,4 +1,5 @@
 import type { CuePin } from "../../parser/ast.ts";
+import { writtenUid } from "../../parser/cueId.ts";
 import { drawingOf } from "../../score/worldCoords.ts";
 import type { PinRule } from "./pinRules.ts";
 
@@ -27,11 +28,6 @@ export function pinUidFor(element: Element, { uid, until }: PinOptions): string 
   const id = element.id.includes("(") ? null : element.id;
   const named = uid || writtenUid(element.id) || element.getAttribute("data-anim-uid") || id;
   return named || (until ? `pin-${(nextUid++).toString(36)}` : null);
-}
-
-/** The uid in a cue's text. */
-export function writtenUid(text: string): string | null {
-  return /\buid\s*:\s*["']?([\w-]+)/.exec(text)?.[1] ?? null;
 }
 
 /** The element that an `until:` names, in the drawing of the pin: by its id or by its uid. */
