@@ -1,3 +1,4 @@
+import { runAfter, type Timer } from "../core/runAfter.ts";
 import { publish } from "./publish.ts";
 
 /** The stretch of movement that a speed is measured over: frame times jitter too much to compare two frames. */
@@ -22,7 +23,7 @@ interface Movement {
   /** Whether the last answer had `tvel`. */
   hasSpan: boolean;
   lastCall: number;
-  idleTimer: ReturnType<typeof setTimeout> | undefined;
+  idleTimer: Timer | undefined;
 }
 
 /** In the mover's units per second; `tvel` in whole spans (turns, laps) per second. */
@@ -66,7 +67,7 @@ export function velocityChannels(
 
   movement.hasSpan = span > 0;
   movement.lastCall = performance.now();
-  movement.idleTimer ??= setTimeout(restWhenIdle, VEL_IDLE_MS, movement, sourceType, uid);
+  movement.idleTimer ??= runAfter(VEL_IDLE_MS, () => restWhenIdle(movement, sourceType, uid));
   return channels;
 }
 
@@ -90,7 +91,7 @@ function addSample({ samples }: Movement, x: number, y: number, t: number): void
 function restWhenIdle(movement: Movement, sourceType: string, uid: string): void {
   const left = movement.lastCall + VEL_IDLE_MS - performance.now();
   if (left > 0) {
-    movement.idleTimer = setTimeout(restWhenIdle, left, movement, sourceType, uid);
+    movement.idleTimer = runAfter(left, () => restWhenIdle(movement, sourceType, uid));
     return;
   }
   movement.idleTimer = undefined;

@@ -14,6 +14,8 @@ interface TransportAnchor {
 }
 
 const MAX_SAMPLES = 10;
+/** No network is this uneven: the page's own clock has stood still, as in a laptop that was closed. */
+const CLOCK_JUMP_MS = 250;
 
 /** Knows the server's clock to a few milliseconds, from pings, and through it the room's score time. */
 export function makeServerClock(now: () => number) {
@@ -27,7 +29,9 @@ export function makeServerClock(now: () => number) {
   function recordSample(t0: number, t1: number, serverTime: number): void {
     const trip = t1 - t0;
     if (!Number.isFinite(trip) || trip < 0 || !Number.isFinite(serverTime)) return;
-    samples = [...samples, { rtt: trip, offset: serverTime - (t0 + t1) / 2 }].slice(-MAX_SAMPLES);
+    const sample = { rtt: trip, offset: serverTime - (t0 + t1) / 2 };
+    const hasJumped = offset !== null && Math.abs(sample.offset - offset) > CLOCK_JUMP_MS + trip / 2;
+    samples = hasJumped ? [sample] : [...samples, sample].slice(-MAX_SAMPLES);
     // The shortest trips say most; the median of three of them forgives one that lies.
     const best = samples.toSorted((a, b) => a.rtt - b.rtt).slice(0, 3);
     const offsets = best.map((sample) => sample.offset).sort((a, b) => a - b);

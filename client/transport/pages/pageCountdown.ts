@@ -1,3 +1,4 @@
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { roomNow } from "../roomNow.ts";
 import type { Turn } from "./pageTurner.ts";
 
@@ -32,10 +33,10 @@ export function waitForEnd(
   const isOver = new Promise<void>((done) => {
     resolve = done;
   });
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let timer: Timer | undefined;
 
   function end(): void {
-    clearTimeout(timer);
+    callOff(timer);
     if (listening.signal.aborted) return;
     listening.abort();
     if (box) box.style.display = "none";
@@ -43,7 +44,7 @@ export function waitForEnd(
   }
 
   function tick(): void {
-    clearTimeout(timer);
+    callOff(timer);
     if (listening.signal.aborted) return;
     const at = endsAt();
     if (at === null) return;
@@ -54,7 +55,7 @@ export function waitForEnd(
     }
     onTick(remaining);
     if (box) box.textContent = String(Math.ceil(remaining / 1000));
-    timer = setTimeout(tick, Math.min(TICK_MS, remaining));
+    timer = runAfter(Math.min(TICK_MS, remaining), tick);
   }
 
   if (box && dur !== null) {

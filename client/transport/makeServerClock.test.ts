@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { makeServerClock } from "./makeServerClock.ts";
+
+/** Answers to pings, each with the offset and the round trip that it gives. */
+function clockAfter(...samples: readonly (readonly [offset: number, rtt: number])[]) {
+  const clock = makeServerClock(() => 0);
+  for (const [offset, rtt] of samples) clock.recordSample(0, rtt, offset + rtt / 2);
+  return clock;
+}
+
+const ten = Array.from({ length: 10 }, () => [40, 8] as const);
+
+test.each([
+  ["the median of the three shortest trips", 7, clockAfter([12, 4], [3, 2], [7, 9], [100, 20])],
+  ["the larger of two", 5, clockAfter([3, 1], [5, 2])],
+  ["the last ten answers alone", 40, clockAfter([3, 1], ...ten)],
+  ["what is heard after the page's clock has stood still", 5040, clockAfter(...ten, [5040, 30])],
+])("the server's clock is told by %s", (_, offset, clock) => {
+  expect(clock.serverNow()).toBe(offset);
+});
+
+test("score time and the page's clock answer for each other, but only in a room that plays forwards", () => {
+  const clock = clockAfter([100, 0]);
+  const playing = { startTimestamp: 1100, speedMultiplier: 2, isPlaying: true };
+  clock.updateTransport(playing);
+  expect([clock.scoreTimeToLocalWall(1000), clock.transportScoreMs(1500)]).toEqual([1500, 1000]);
+  for (const change of [{ isPlaying: false }, { speedMultiplier: -1 }, { startTimestamp: null }]) {
+    clock.updateTransport({ ...playing, ...change });
+    expect([clock.scoreTimeToLocalWall(1000), clock.transportScoreMs(1500)]).toEqual([null, null]);
+  }
+});
