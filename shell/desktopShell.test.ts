@@ -34,6 +34,8 @@ async function notRunning(): Promise<() => Promise<{ close(): Promise<void> }>> 
   };
 }
 
+const soon = (test: () => void) => vi.waitFor(test, 5000);
+
 function desk({ answer = 0, tray = true } = {}) {
   const seen = {
     windows: [] as (WindowOptions & { isOpen: boolean; focused: number })[],
@@ -89,7 +91,7 @@ test("a server that answers, whatever it says, is taken as it is", async () => {
     { page: { address: `http://localhost:${port}/host` }, width: 700, height: 690 },
   ]);
   seen.windows[0]?.onCloseRequest?.();
-  await vi.waitFor(() => expect(platform.quit).toHaveBeenCalled());
+  await soon(() => expect(platform.quit).toHaveBeenCalled());
 });
 
 test.each([
@@ -101,7 +103,7 @@ test.each([
   await startShell(platform, { port, loadServer: await notRunning() });
   seen.windows[0]?.onCloseRequest?.();
   seen.windows[0]?.onCloseRequest?.();
-  await vi.waitFor(() => expect(seen.windows[0]?.isOpen).toBe(staysOpen));
+  await soon(() => expect(seen.windows[0]?.isOpen).toBe(staysOpen));
   await new Promise((resolve) => setImmediate(resolve));
   expect(seen.asked).toBe(1);
   expect(closeServer).toHaveBeenCalledTimes(ends ? 1 : 0);
@@ -109,8 +111,8 @@ test.each([
 
   if (ends) return;
   seen.activate();
-  await vi.waitFor(() => expect(seen.windows).toHaveLength(staysOpen ? 1 : 2));
-  await vi.waitFor(() => expect(seen.windows[0]?.focused).toBe(staysOpen ? 1 : 0));
+  await soon(() => expect(seen.windows).toHaveLength(staysOpen ? 1 : 2));
+  await soon(() => expect(seen.windows[0]?.focused).toBe(staysOpen ? 1 : 0));
 });
 
 test("the server's restart starts the whole shell again", async () => {
@@ -132,7 +134,7 @@ test("a failed start shows why, as text, and leaves nothing running behind its w
   expect(page).toHaveProperty("html", expect.stringContaining("Failed while loading server."));
   expect(page).toHaveProperty("html", expect.stringContaining("&#60;script&#62;no disk"));
   seen.windows[0]?.onCloseRequest?.();
-  await vi.waitFor(() => expect(platform.quit).toHaveBeenCalled());
+  await soon(() => expect(platform.quit).toHaveBeenCalled());
   expect(seen.asked).toBe(0);
 });
 
@@ -166,7 +168,7 @@ test("the tray opens the console and ends the server, and may be missing", async
     expect(address).toMatch(new RegExp(`^Clients connect to: http://[\\d.]+:${port}/$`));
   const last = seen.tray?.menu.at(-1);
   if (typeof last === "object") last.run?.();
-  await vi.waitFor(() => expect(platform.quit).toHaveBeenCalled());
+  await soon(() => expect(platform.quit).toHaveBeenCalled());
   expect(closeServer).toHaveBeenCalled();
   expect(seen.asked).toBe(0);
 

@@ -106,14 +106,19 @@ test("a window holds its closing back, and lets its page reload", async () => {
       flatten: true,
     });
   });
-  const loads = vi.fn();
+  const visits: string[] = [];
   const onCloseRequest = vi.fn();
-  page.on("Page.loadEventFired", loads);
+  page.on("Page.frameNavigated", ({ frame }) => visits.push(frame.url));
+  page.on("Page.loadEventFired", () => visits.push("loaded"));
+  const visited = (times: number) => {
+    const wanted = Array.from({ length: times }, () => [address, "loaded"]).flat();
+    return vi.waitFor(() => expect(visits.slice(visits.indexOf(address))).toEqual(wanted), 20_000);
+  };
   await window.prepare(() => null);
   await window.open({ page: { address }, width: 700, height: 690, onCloseRequest });
-  await vi.waitFor(() => expect(loads).toHaveBeenCalledTimes(1), 20_000);
+  await visited(1);
   await page.send("Runtime.evaluate", { expression: "location.reload()" });
-  await vi.waitFor(() => expect(loads).toHaveBeenCalledTimes(2), 20_000);
+  await visited(2);
   expect(onCloseRequest).not.toHaveBeenCalled();
 
   await page.send("Page.close");
@@ -122,7 +127,7 @@ test("a window holds its closing back, and lets its page reload", async () => {
   expect(result.value).toBe(1);
 
   const ended = new Promise((resolve) => program.on("exit", resolve));
-  program.kill();
+  await devTools.browser.send("Browser.close");
   await ended;
   rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
 });

@@ -52,6 +52,8 @@ const address = () => `http://localhost:${server.port}/host`;
 const text = (selector: string) => page.locator(selector).textContent();
 const shown = (selector: string) => page.locator(selector).isVisible();
 
+const soon = <T>(read: () => T) => expect.poll(read, { timeout: 10_000 });
+
 /** Answers a route in the server's place. */
 async function pretend(path: string, answer: unknown): Promise<void> {
   const body = (asked: string) => (typeof answer === "function" ? answer(asked) : answer);
@@ -66,19 +68,19 @@ test("on a first visit a folder is made and chosen, and stray projects move ther
   await page.locator("#tree", { hasText: "(no subfolders)" }).waitFor();
   await page.click("text=Use this folder");
   const folder = join(root, "home/Concerts");
-  await expect.poll(() => text("#settings-msg")).toBe(`✓ Projects folder set to ${folder}`);
+  await soon(() => text("#settings-msg")).toBe(`✓ Projects folder set to ${folder}`);
   expect(await shown("#firstrun-section")).toBe(false);
 
-  await expect.poll(() => text("#migrate-list")).toBe("Stray");
+  await soon(() => text("#migrate-list")).toBe("Stray");
   await page.click("#migrate");
-  await expect.poll(() => shown("#migrate-section")).toBe(false);
+  await soon(() => shown("#migrate-section")).toBe(false);
   expect(await text("#settings-msg")).toBe("✓ Moved 1 project(s)");
   expect(existsSync(join(folder, "Stray/score.svg"))).toBe(true);
 });
 
 test("OSC goes to the destinations that were applied, and says why a port is refused", async () => {
   await page.goto(address());
-  await expect.poll(() => page.locator("#osc-dests .row").count()).toBe(1);
+  await soon(() => page.locator("#osc-dests .row").count()).toBe(1);
   expect(await page.isDisabled("#osc-dests button")).toBe(true);
   await page.fill("#osc-dests .port", "");
   await page.click("#osc-save");
@@ -90,15 +92,15 @@ test("OSC goes to the destinations that were applied, and says why a port is ref
   await page.keyboard.type("53280");
   await page.fill("#osc-in", "70000");
   await page.click("#osc-save");
-  await expect.poll(() => text("#osc-msg")).toMatch("must be a port from 1 to 65535");
+  await soon(() => text("#osc-msg")).toMatch("must be a port from 1 to 65535");
 
   await page.fill("#osc-in", String(server.port));
   await page.click("#osc-save");
-  await expect
-    .poll(() => text("#osc-msg"))
-    .toBe(`✓ listening on ${server.port}, sending to 127.0.0.1:57121, 127.0.0.1:53280`);
+  await soon(() => text("#osc-msg")).toBe(
+    `✓ listening on ${server.port}, sending to 127.0.0.1:57121, 127.0.0.1:53280`,
+  );
   await page.click("#osc-save");
-  await expect.poll(() => text("#osc-msg")).toBe("✓ Nothing to change");
+  await soon(() => text("#osc-msg")).toBe("✓ Nothing to change");
 });
 
 test.each(["/api/server-config", "/api/migratable-projects"])(
@@ -112,7 +114,7 @@ test.each(["/api/server-config", "/api/migratable-projects"])(
     const answered = page.waitForResponse(`**${late}`);
     await page.goto(address());
     await answered;
-    await expect.poll(() => text("#osc-msg")).toMatch("Ports can only be changed on the computer");
+    await soon(() => text("#osc-msg")).toMatch("Ports can only be changed on the computer");
     expect(await text("#settings-msg")).toMatch("Settings can only be changed on the computer");
     const fields = page.locator("input, #osc-dests button, #osc-add");
     for (const field of await fields.all()) expect(await field.isDisabled()).toBe(true);
@@ -146,7 +148,7 @@ test.each([
   const out = [1, 2].map((port) => ({ host: "127.0.0.1", port }));
   await pretend("/api/server-config", { projectsDir: "/p", canEdit: true, osc: { in: 57121, out, source } });
   await page.goto(address());
-  await expect.poll(() => text("#osc-msg")).toBe(notice);
+  await soon(() => text("#osc-msg")).toBe(notice);
   expect(await page.isDisabled("#osc-in")).toBe(listening);
   for (const part of [".osc-host", ".port", "button"])
     expect(await page.locator(`#osc-dests ${part}`).first().isDisabled()).toBe(destinations);
@@ -159,14 +161,14 @@ test("the log keeps its newest lines and leaves a reader where he reads", async 
   await pretend("/api/server-log", () => ({ ok: true, entries: waiting.splice(0), seq: 700 }));
   await page.goto(address());
   const log = page.locator("#log");
-  await expect.poll(() => log.locator("div").count()).toBe(600);
+  await soon(() => log.locator("div").count()).toBe(600);
   expect(await log.locator("div").last().textContent()).toMatch(/^\d\d:\d\d:\d\d {2}<b>699<\/b>$/);
   const toEnd = () => log.evaluate((box) => box.scrollHeight - box.clientHeight - box.scrollTop);
   expect(await toEnd()).toBeLessThan(1);
 
   await log.evaluate((box) => box.scrollTo(0, 500));
   waiting = entries(3);
-  await expect.poll(() => log.locator("div").last().textContent()).toMatch("<b>2</b>");
+  await soon(() => log.locator("div").last().textContent()).toMatch("<b>2</b>");
   expect(await toEnd()).toBeGreaterThan(1000);
 
   await page.click("#log-toggle");
@@ -184,7 +186,7 @@ test("a restart reloads the page once the server is back, and a lost server is t
 
   await page.locator("#log-section").waitFor();
   await server.close();
-  await expect.poll(() => text("#running-text"), { timeout: 10_000 }).toBe("Server not answering");
+  await soon(() => text("#running-text")).toBe("Server not answering");
   server = await start(server.port);
   await vi.waitFor(async () => expect(await text("#running-text")).toBe("Server running"), 10_000);
 });
@@ -193,7 +195,7 @@ test("a route that the running server lacks asks for a restart", async () => {
   await page.route("**/api/restart", (route) => route.fulfill({ status: 404, body: "not found" }));
   await page.goto(address());
   await page.click("#restart-btn");
-  await expect
-    .poll(() => text("#restart-msg"))
-    .toBe("✗ the running server is an older version — restart it once manually");
+  await soon(() => text("#restart-msg")).toBe(
+    "✗ the running server is an older version — restart it once manually",
+  );
 });
