@@ -2,6 +2,7 @@
  * The file of a list: {version 1, savedAt, items}. Lists of ink grow to many megabytes, so they are read and
  * written one item at a time, and what an item holds stays text: the server looks at three of its fields.
  */
+import { isObject } from "../jsonObject.ts";
 import { makeSteps } from "./steps.ts";
 
 export interface StoredItem {
@@ -26,7 +27,7 @@ export function storeItem(
   value: unknown,
   text: Buffer = Buffer.from(JSON.stringify(value)),
 ): StoredItem | null {
-  if (!isRecord(value) || typeof value["id"] !== "string" || value["id"] === "") return null;
+  if (!isObject(value) || typeof value["id"] !== "string" || value["id"] === "") return null;
   const updatedAt = typeof value["updatedAt"] === "number" ? value["updatedAt"] : 0;
   return { id: value["id"], updatedAt, isShared: value["scope"] === "shared", text };
 }
@@ -42,7 +43,7 @@ export async function readSavedList(
   const step = makeSteps();
   const { start, end, commas } = await findItems(text, step);
   const around: unknown = JSON.parse(text.toString("utf8", 0, start) + text.toString("utf8", end));
-  if (!isRecord(around) || !Array.isArray(around["items"] ?? [])) return null;
+  if (!isObject(around) || !Array.isArray(around["items"] ?? [])) return null;
 
   const items = new Map<string, StoredItem>();
   const known = [...held.values()];
@@ -168,8 +169,4 @@ function endOfString(text: Buffer, start: number): number {
   let at = start + 1;
   while (at < text.length && text[at] !== QUOTE) at += text[at] === BACKSLASH ? 2 : 1;
   return at;
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -5,7 +5,7 @@ import type { MidiPorts, OscPorts } from "../settings/settings.ts";
 import { openRoom, type Room, type RoomOptions } from "./room.ts";
 import { openRoomDoor } from "./roomDoor.ts";
 
-export interface AttachedRoom extends Pick<Room, "tellAll" | "broadcast"> {
+export interface AttachedRoom extends Pick<Room, "broadcast"> {
   /** For ports that change while the server runs. */
   readonly osc: Pick<OscPort, "listen" | "listeningPort" | "sendTo">;
   /** Says goodbye to all pages and ends the notes that still sound. */
@@ -37,7 +37,6 @@ export async function attachRoom(server: Server, settings: RoomSettings): Promis
   }
 
   return {
-    tellAll: room.tellAll,
     broadcast: room.broadcast,
     osc,
     close() {

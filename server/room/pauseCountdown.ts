@@ -1,5 +1,5 @@
 /** The seconds that a countdown shows. Timers are off by some ms, which may not cost a second. */
-export function secondsShown(remainingMs: number): number {
+function secondsShown(remainingMs: number): number {
   return Math.ceil((remainingMs - 50) / 1000);
 }
 

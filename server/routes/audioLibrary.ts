@@ -2,6 +2,7 @@
 import { mkdir, stat } from "node:fs/promises";
 import { basename, join, posix } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { isObject } from "../jsonObject.ts";
 import { isThere } from "../projects/isThere.ts";
 import { listFolder } from "../projects/listFolder.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
@@ -11,7 +12,6 @@ import { type AudioLength, readAudioLength } from "./audioLength.ts";
 import { existingProject } from "./existingProject.ts";
 import { Refusal } from "./makeHttp.ts";
 import { moveEntry } from "./moveEntry.ts";
-import { isObject } from "./objectFile.ts";
 import { receiveForm, withForms } from "./receiveForm.ts";
 import { pathNames } from "./staticFiles.ts";
 

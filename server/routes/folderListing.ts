@@ -27,6 +27,6 @@ function escapeMarkup(text: string): string {
   return text.replace(/&/g, "&amp;").replace(/</g, "&lt;").replace(/>/g, "&gt;").replace(/"/g, "&quot;");
 }
 
-export function writePath(names: readonly string[]): string {
+function writePath(names: readonly string[]): string {
   return names.map(encodeURIComponent).join("/");
 }

@@ -73,26 +73,29 @@ function answerError(error: Error & { statusCode?: number; code?: string }, repl
   return reply.code(status).send({ ok: false, error: explain(error) });
 }
 
-const explanations = new Map([
-  ["ENOSPC", "The disk of the server's computer is full. Nothing was changed."],
-  ["EDQUOT", "The disk of the server's computer is full. Nothing was changed."],
-  ["EACCES", "The server may not read or write there."],
-  ["EPERM", "The server may not read or write there."],
-  ["EROFS", "The server may not write there: the disk is read-only."],
-  ["ENAMETOOLONG", "That name is too long."],
-  ["EISDIR", "A folder of that name is in the way."],
-  ["EEXIST", "That name is already taken."],
-  ["ENOTDIR", "A file lies where a folder is needed."],
-  ["EINVAL", "A folder cannot move into itself."],
-  ["FST_REQ_FILE_TOO_LARGE", "That file is too large for the server. It takes up to 2 GB."],
-  ["FST_ERR_CTP_BODY_TOO_LARGE", "That is too large for the server."],
-  ["FST_ERR_CTP_INVALID_MEDIA_TYPE", 'The request must be sent as "application/json".'],
-  ["FST_ERR_BAD_URL", "There is nothing at this address."],
-]);
+/** By the codes of the system and of the HTTP library. */
+const explanations = new Map<string | undefined, string>(
+  Object.entries({
+    "ENOSPC EDQUOT": "The disk of the server's computer is full. Nothing was changed.",
+    "EACCES EPERM": "The server may not read or write there.",
+    EROFS: "The server may not write there: the disk is read-only.",
+    "EIO ENXIO ENODEV ENOTCONN ESTALE ETIMEDOUT EHOSTDOWN": "That disk does not answer.",
+    ENOENT: "That folder is no longer there.",
+    ENAMETOOLONG: "That name is too long.",
+    EISDIR: "A folder of that name is in the way.",
+    EEXIST: "That name is already taken.",
+    ENOTDIR: "A file lies where a folder is needed.",
+    EINVAL: "A folder cannot move into itself.",
+    FST_REQ_FILE_TOO_LARGE: "That file is too large for the server. It takes up to 2 GB.",
+    FST_ERR_CTP_BODY_TOO_LARGE: "That is too large for the server.",
+    FST_ERR_CTP_INVALID_MEDIA_TYPE: 'The request must be sent as "application/json".',
+    FST_ERR_BAD_URL: "There is nothing at this address.",
+  }).flatMap(([codes, text]) => codes.split(" ").map((code) => [code, text])),
+);
 
 /** A text fit to show. What only a developer understands goes to the log. */
 function explain(error: Error & { statusCode?: number; code?: string }): string {
-  const known = explanations.get(error.code ?? "");
+  const known = explanations.get(error.code);
   if (known) return known;
   const isTold = error.statusCode !== undefined || (error.constructor === Error && error.code === undefined);
   return isTold ? error.message : "Something went wrong on the server. Its log says what.";

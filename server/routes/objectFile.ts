@@ -1,8 +1,7 @@
 import { readFile, rename } from "node:fs/promises";
+import { isObject, type JsonObject } from "../jsonObject.ts";
 import { replaceFile } from "../projects/replaceFile.ts";
 import { Refusal } from "./makeHttp.ts";
-
-export type JsonObject = { readonly [name: string]: unknown };
 
 /** A JSON file that holds one object; undefined when there is none. */
 export async function readObjectFile(path: string): Promise<JsonObject | undefined> {
@@ -24,10 +23,6 @@ export async function replaceObjectFile(path: string, content: JsonObject): Prom
   );
   if (isDamaged) await rename(path, `${path}.damaged`);
   await replaceFile(path, `${JSON.stringify(content, null, 2)}\n`);
-}
-
-export function isObject(value: unknown): value is JsonObject {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 function parse(text: string): unknown {

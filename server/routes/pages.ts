@@ -2,12 +2,12 @@
 import type { FastifyInstance } from "fastify";
 import { parseCueToAST } from "../../client/parser/parseCue.ts";
 import { isReservedPageName } from "../../common/cueKeywords.ts";
+import { isObject, type JsonObject } from "../jsonObject.ts";
 import { isThere } from "../projects/isThere.ts";
 import { createPage, listPages, nextPageName, readSize } from "../projects/pageFiles.ts";
 import { assertSafeProjectName, type ProjectPaths, RefusedPath } from "../projects/projectPaths.ts";
 import { makeTurns } from "../projects/takingTurns.ts";
 import { Refusal } from "./makeHttp.ts";
-import { isObject, type JsonObject } from "./objectFile.ts";
 
 const PAGE_NAME_RE = /^[a-z][\w-]*$/i;
 

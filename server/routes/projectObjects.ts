@@ -1,9 +1,10 @@
 /** What a project remembers as one object each: preferences, what is shown, presets of the control pads. */
 import type { FastifyInstance } from "fastify";
+import { isObject, type JsonObject } from "../jsonObject.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
 import { MEGABYTE, Refusal } from "./makeHttp.ts";
-import { isObject, type JsonObject, readObjectFile, replaceObjectFile } from "./objectFile.ts";
+import { readObjectFile, replaceObjectFile } from "./objectFile.ts";
 
 type OfProject = { Params: { project: string } };
 type Presets = { Querystring: { projectId?: string } };

@@ -1,6 +1,7 @@
 import { mkdir, readFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { isObject } from "../jsonObject.ts";
 import { listFolder } from "../projects/listFolder.ts";
 import {
   assertSafeProjectName,
@@ -12,7 +13,6 @@ import { replaceFile } from "../projects/replaceFile.ts";
 import { existingProject } from "./existingProject.ts";
 import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
 import { Refusal } from "./makeHttp.ts";
-import { isObject } from "./objectFile.ts";
 import { receiveForm, withForms } from "./receiveForm.ts";
 import { pathNames } from "./staticFiles.ts";
 

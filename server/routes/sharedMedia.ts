@@ -1,13 +1,13 @@
 /** Media that belong to no single project: the shared folders, and a folder that the host opens for a while. */
 import { join } from "node:path";
 import type { FastifyInstance } from "fastify";
+import { isObject } from "../jsonObject.ts";
 import { isThere } from "../projects/isThere.ts";
 import { listFolder } from "../projects/listFolder.ts";
 import type { ProjectFolders } from "../projects/projectPaths.ts";
 import { absoluteFolder } from "../settings/readSettings.ts";
 import { inNaturalOrder, isAudioFile } from "./audioFiles.ts";
 import { hostOnly } from "./makeHttp.ts";
-import { isObject } from "./objectFile.ts";
 import { nothingHere, pathNames, sendOnlyFile } from "./staticFiles.ts";
 
 const method = ["GET", "HEAD"];

@@ -64,11 +64,7 @@ async function sendPage(request: FastifyRequest, reply: FastifyReply, path: stri
 }
 
 /** A file, or the listing of a folder whose address ends in "/". */
-export async function sendFound(
-  request: FastifyRequest,
-  reply: FastifyReply,
-  path: string,
-): Promise<FastifyReply> {
+async function sendFound(request: FastifyRequest, reply: FastifyReply, path: string): Promise<FastifyReply> {
   const found = await look(path);
   const address = withoutQuery(request.url);
   if (!found) throw nothingHere();

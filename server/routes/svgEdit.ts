@@ -1,5 +1,6 @@
 /** The routes that edit a drawing: the cue editor and the upkeep notices of the score page call them. */
 import type { FastifyInstance } from "fastify";
+import { isObject, type JsonObject } from "../jsonObject.ts";
 import { normalizeDslIdsInSvg } from "../projects/cueIds.ts";
 import { assertSafeProjectName, RefusedPath } from "../projects/projectPaths.ts";
 import { checkAttributes, checkCharacters, checkMarkup } from "../projects/safeMarkup.ts";
@@ -15,7 +16,6 @@ import {
   wrapSvgElement,
 } from "../projects/spliceScore.ts";
 import { Refusal } from "./makeHttp.ts";
-import { isObject, type JsonObject } from "./objectFile.ts";
 
 interface Edited {
   /** The drawing's new text; null when there is nothing to write. */

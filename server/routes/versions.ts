@@ -1,10 +1,10 @@
 /** Earlier states of a project's score. */
 import type { FastifyInstance } from "fastify";
+import { isObject } from "../jsonObject.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import type { Scores } from "../projects/scores.ts";
 import { existingProject } from "./existingProject.ts";
 import { Refusal } from "./makeHttp.ts";
-import { isObject } from "./objectFile.ts";
 
 type OfProject = { Params: { project: string } };
 
