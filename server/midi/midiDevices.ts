@@ -4,6 +4,7 @@ import type { MessageFields } from "../../common/messages.ts";
 import { readMidi } from "../../common/midiEvent.ts";
 import type { MidiPorts } from "../settings/settings.ts";
 import { type NotePlayer, playNotes } from "./notePlayer.ts";
+import { openWhenThere } from "./openWhenThere.ts";
 
 export interface MidiDevices extends Pick<NotePlayer, "play"> {
   close(): void;
@@ -27,14 +28,45 @@ export async function openMidi(
     ? attempt("No device is heard", () => openInput(new native.Input(), ports.in ?? "", hear))
     : null;
   const notes = playNotes({
-    send: (bytes) => void attempt("A note was lost", () => output?.sendMessage(bytes)),
+    send: (bytes) => void attempt("A note was lost", () => output?.send(bytes)),
   });
   return {
     play: notes.play,
     close() {
       notes.silence();
-      output?.destroy();
-      input?.destroy();
+      output?.close();
+      input?.close();
+    },
+  };
+}
+
+/** Without a name it is a port of its own, which other software can choose. */
+function openOutput(port: Output, name: string | undefined) {
+  let isOpen = name === undefined;
+  const endSearch = name && openWhenThere(port, name, () => (isOpen = true));
+  if (!name) port.openVirtualPort("Velmora");
+  return {
+    send(bytes: number[]): void {
+      if (isOpen) port.sendMessage(bytes);
+    },
+    close(): void {
+      if (endSearch) endSearch();
+      port.destroy();
+    },
+  };
+}
+
+function openInput(port: Input, name: string, hear: (event: MessageFields<"midi_in">) => void) {
+  let source = name;
+  port.on("message", (_, bytes) => {
+    const event = readMidi(bytes);
+    if (event) hear({ ...event, source });
+  });
+  const endSearch = openWhenThere(port, name, (device) => (source = device));
+  return {
+    close(): void {
+      endSearch();
+      port.destroy();
     },
   };
 }
@@ -46,31 +78,6 @@ async function loadDriver() {
   return import("@julusian/midi").catch(() => {
     throw new Error("the package @julusian/midi is not installed.");
   });
-}
-
-function openOutput(output: Output, name: string | undefined): Output {
-  if (name === undefined) output.openVirtualPort("Velmora");
-  else output.openPort(findPort(output, name));
-  return output;
-}
-
-function openInput(input: Input, name: string, hear: (event: MessageFields<"midi_in">) => void): Input {
-  const port = findPort(input, name);
-  const source = input.getPortName(port);
-  input.on("message", (_, bytes) => {
-    const event = readMidi(bytes);
-    if (event) hear({ ...event, source });
-  });
-  input.openPort(port);
-  return input;
-}
-
-/** Any part of a device's name finds it. */
-function findPort(device: Input | Output, name: string): number {
-  const names = Array.from({ length: device.getPortCount() }, (_, port) => device.getPortName(port));
-  const port = names.findIndex((one) => one.toLowerCase().includes(name.toLowerCase()));
-  if (port < 0) throw new Error(`there is no device "${name}" (found: ${names.join(", ") || "none"})`);
-  return port;
 }
 
 function attempt<Result>(consequence: string, work: () => Result): Result | null {
