@@ -23,6 +23,8 @@ import "../cues/relayedCues.ts";
 import "../cues/repeats.ts";
 import "../cues/signalTriggerCues.ts";
 import "../cues/audio/soundCues.ts";
+import "../cues/timers/countdown.ts";
+import "../cues/timers/stopwatchCue.ts";
 import "../core/roomEvents.ts";
 import "../transport/advance.ts";
 import "../transport/agreeOnSpeed.ts";

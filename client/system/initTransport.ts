@@ -1,4 +1,5 @@
 import { startFrames } from "../core/frame.ts";
+import { setupStopwatchFullscreenToggle } from "../cues/timers/stopwatchPanel.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
 import { initGestureZonesOverlay } from "../transport/gestureZonesOverlay.ts";
 import { initPlayheadToggle } from "../transport/playheadVisibility.ts";
@@ -14,6 +15,7 @@ import { wireTransportButtons } from "./transportButtons.ts";
 export function initTransport(): void {
   wireTransportButtons();
   togglePlayButton();
+  setupStopwatchFullscreenToggle();
   initSeekBarListeners();
   watchTransportKeys();
   initTransportTouch();
@@ -28,6 +30,7 @@ export function initTransport(): void {
 export function initTransportView(): void {
   wireTransportButtons();
   togglePlayButton();
+  setupStopwatchFullscreenToggle();
   initSeekBarListeners();
   startFrames();
 }

@@ -92,7 +92,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       project: score.project(),
       startTimestamp: shared.startTimestamp,
       speedMultiplier: shared.speedMultiplier,
-      perfClock: { elapsed: playedFor(shared, now), running: shared.isPlaying },
+      perfClock: { elapsed: playedFor(shared, now), running: shared.played.since !== null },
       ...timers.current(),
     };
   }

@@ -11,6 +11,7 @@ import {
   moveTo,
   type Position,
   playFrom,
+  restAt,
   standAt,
   type Transport,
   whereItStands,
@@ -145,7 +146,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
     pauseForCue(arrival: Arrival<"cue_pause">): void {
       const { message, from, frame } = arrival;
       if (isElsewhere(from) || !isNews(message, from, frame)) return;
-      transport = standAt(transport, held(arrival), performance.now());
+      transport = restAt(transport, held(arrival), performance.now());
       company.pass(frame);
       const duration = message.duration ?? 0;
       if (duration <= 0) {

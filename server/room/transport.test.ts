@@ -6,6 +6,7 @@ import {
   moveTo,
   playedFor,
   playFrom,
+  restAt,
   standAt,
   type Transport,
   whereItStands,
@@ -56,9 +57,10 @@ test.each<[string, Transport, number, number]>([
   expect(seen.elapsedTime).toBeCloseTo(elapsedTime);
 });
 
-test("the room's playing time counts stops out and begins anew at a rewind", () => {
+test("the room's performing time counts stops out but not rests, and begins anew at a rewind", () => {
   const resumed = playFrom(standAt(playFrom(score, at(0), 0), at(10), 1000), at(10), 5000);
   expect(playedFor(resumed, 6000)).toBe(2000);
+  expect(playedFor(restAt(resumed, at(10), 6000), 7000)).toBe(3000);
   expect(playedFor(moveTo(resumed, at(500), 6000), 6500)).toBe(2500);
   expect(playedFor(moveTo(resumed, at(50, 0), 6000), 6500)).toBe(500);
 });

@@ -16,7 +16,10 @@ export interface Transport extends ScoreSpan, Position {
   /** Negative plays backwards, never 0. */
   readonly speedMultiplier: number;
   readonly startTimestamp: number | null;
-  /** How long the room has played since the last rewind: up to the last stop, and since when it plays. */
+  /**
+   * How long the room has performed since the last rewind, the score's own rests included: up to the last stop, and
+   * since when it performs.
+   */
   readonly played: { readonly before: number; readonly since: number | null };
 }
 
@@ -60,6 +63,11 @@ export function standAt(transport: Transport, position: Position, now: number): 
     startTimestamp: null,
     played: { before: playedFor(transport, now), since: null },
   };
+}
+
+/** Stands still because the score asks for it: the performance goes on. */
+export function restAt(transport: Transport, position: Position, now: number): Transport {
+  return { ...standAt(transport, position, now), played: transport.played };
 }
 
 /** Moves the playhead; a room that plays goes on from there. */

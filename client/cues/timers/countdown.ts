@@ -1,0 +1,56 @@
+import type { MessageFields } from "../../../common/messages.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
+import { storage } from "../../core/storage.ts";
+import { fireCue } from "../fireCue.ts";
+import { writeClock } from "./performanceTime.ts";
+
+type RoomState = NonNullable<MessageFields<"sync">["state"]>;
+
+const SEQUENCES_KEY = "velmora.countdownSequences";
+/** A new connection has more urgent things to say first. */
+const OFFER_AFTER_MS = 300;
+
+/** Shows the room's countdown, which the server counts. */
+export function updateCountdownDisplay(countdown: RoomState["countdown"]): void {
+  const display = document.getElementById("countdown-display");
+  if (!display) return;
+  display.style.display = countdown ? "" : "none";
+  if (!countdown) return;
+  display.title = countdown.cueName;
+  // A second is shown until it is over.
+  writeClock("countdown-display", Math.ceil(countdown.remaining / 1000) * 1000);
+}
+
+/** Gives the server the sequences that this device keeps, in case it has been started anew. */
+export function syncCountdownSequences(): void {
+  const sequences = storedSequences();
+  if (sequences.length > 0) send("countdown_sequences", { sequences });
+}
+
+function keepSequences({ countdownSequences: sequences = [] }: RoomState): void {
+  if (sequences.length === 0 || storedSequences().length > 0) return;
+  storage.set(SEQUENCES_KEY, JSON.stringify(sequences));
+  console.log("[Countdown] Synced sequences from server:", sequences.length);
+}
+
+/** What cannot be read counts as none. */
+function storedSequences(): unknown[] {
+  try {
+    const stored: unknown = JSON.parse(storage.get(SEQUENCES_KEY) ?? "[]");
+    return Array.isArray(stored) ? stored : [];
+  } catch {
+    return [];
+  }
+}
+
+onConnect(() => setTimeout(syncCountdownSequences, OFFER_AFTER_MS));
+onMessage("sync", ({ state }) => {
+  if (!state) return;
+  updateCountdownDisplay(state.countdown);
+  keepSequences(state);
+});
+onMessage("countdown_cue_complete", ({ cueName, onComplete }) => {
+  if (!onComplete) return;
+  console.log(`[Countdown] Cue "${cueName}" completed -> dispatching: ${onComplete}`);
+  fireCue(onComplete, { force: true });
+});

@@ -1,0 +1,43 @@
+import { watchFrame } from "../../core/frame.ts";
+import { onMessage } from "../../core/room.ts";
+import { onPlayState } from "../../transport/playState.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { NO_TIME, type RunningTime, readTime, runFrom, writeTime } from "./runningTime.ts";
+
+/**
+ * How long the room has performed since it began the score: through the rests that the score asks for, not while
+ * somebody has stopped it. The room says so; a page without the room counts on by itself.
+ */
+let time: RunningTime = NO_TIME;
+
+/** The room's word arrives a little early or late; the seconds on screen never go back for that. */
+const UNSEEN_MS = 200;
+
+export function performanceTime(now = performance.now()): number {
+  return readTime(time, now);
+}
+
+function set(elapsed: number, isRunning: boolean): void {
+  time = runFrom(elapsed, isRunning, performance.now());
+}
+
+/** Writes a time where it is shown, when its text has changed. */
+export function writeClock(id: string, ms: number): void {
+  const display = document.getElementById(id);
+  const text = writeTime(ms);
+  if (display && display.textContent !== text) display.textContent = text;
+}
+
+watchFrame("styles", ({ now }) => writeClock("transport-time", performanceTime(now)));
+onMessage("sync", ({ state }) => {
+  if (!state?.perfClock) return;
+  const { elapsed, running } = state.perfClock;
+  const isNews = running !== (time.since !== null) || Math.abs(elapsed - performanceTime()) > UNSEEN_MS;
+  if (isNews) set(elapsed, running);
+});
+onPlayState((playing, cause) => {
+  if (cause !== "pause cue") set(performanceTime(), playing);
+});
+onRelocate(({ cause }) => {
+  if (cause === "rewind") set(0, time.since !== null);
+});

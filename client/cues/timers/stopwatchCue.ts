@@ -1,0 +1,115 @@
+import { publish as publishSignal } from "../../control/publish.ts";
+import { element as build } from "../../core/element.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { onMessage, send } from "../../core/room.ts";
+import type { CueAst } from "../../parser/ast.ts";
+import { cueParameter, readWord } from "../../parser/cueParameter.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+import { drawingScope } from "../../state/project.ts";
+import { onPlayState } from "../../transport/playState.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { isRegisteredCueElement } from "../cueRegistry.ts";
+import { onCueFound } from "../cueRules.ts";
+import { cueTextOf } from "../cueText.ts";
+import { cueUid } from "../cueUid.ts";
+import { registerCueHandler } from "../handlers.ts";
+import { writeTime } from "./runningTime.ts";
+
+/**
+ * `stopwatch(uid:solo)` counts up in a box over the score until the music goes on elsewhere, and publishes
+ * `solo.t` in seconds. `stopwatch(dur:30, next:'nav(scroll@B)')` is the room's countdown.
+ */
+interface ShownStopwatch {
+  readonly box: HTMLElement;
+  readonly since: number;
+}
+
+const shown = new Map<string, ShownStopwatch>();
+const triggers = new Map<string, () => void>();
+
+export interface StopwatchOptions {
+  /** Another device has started it, and the room knows. */
+  readonly fromRemote?: boolean;
+}
+
+export function handleStopwatchCue(
+  cue: CueAst,
+  element: Element | null,
+  { fromRemote = false }: StopwatchOptions = {},
+): void {
+  const uid = cueUid(cue, element) || element?.id || "stopwatch";
+  const seconds = Number(cueParameter(cue, "dur"));
+  const next = cueParameter(cue, "next");
+  if (seconds > 0) {
+    const onComplete = typeof next === "string" ? next : null;
+    send("countdown_control", { action: "start", cueName: uid, duration: seconds * 1000, onComplete });
+    return;
+  }
+  show(uid);
+  // The playhead takes every device over a cue of the score; what one performer presses, the others must hear.
+  if (!fromRemote && element?.id && !isRegisteredCueElement(element)) {
+    send("stopwatch_start", { elementId: element.id });
+  }
+}
+
+function show(uid: string): void {
+  const box = shown.get(uid)?.box ?? build("div", { id: `cue-stopwatch-${uid}`, title: uid }, "0:00");
+  shown.set(uid, { box, since: performance.now() });
+  let stack = document.getElementById("cue-stopwatches");
+  if (!stack) {
+    stack = build("div", { id: "cue-stopwatches" });
+    document.body.append(stack);
+  }
+  stack.append(box);
+  drawingScope()?.add(dismissAllStopwatchOverlays);
+}
+
+export function dismissAllStopwatchOverlays(): void {
+  for (const { box } of shown.values()) box.remove();
+  shown.clear();
+}
+
+function startFrom(elementId: string): void {
+  const element = document.getElementById(elementId);
+  const text = element && cueTextOf(element);
+  if (!text) return;
+  try {
+    const cue = parseCueToAST(text);
+    const stopwatch = cue?.type === "cueUi" ? cue.triggerAst : cue;
+    if (stopwatch?.type === "cueStopwatch") handleStopwatchCue(stopwatch, element, { fromRemote: true });
+  } catch (error) {
+    console.error("[socket] stopwatch_start parse error:", error);
+  }
+}
+
+registerCueHandler("cueStopwatch", (cue, { element, isRemote }) => {
+  handleStopwatchCue(cue, element, { fromRemote: isRemote });
+});
+onCueFound("cueStopwatch", ({ element, cue }) => {
+  const start = () => handleStopwatchCue(cue, element, { fromRemote: true });
+  if (element.id) triggers.set(element.id, start);
+  // No playhead passes over a page.
+  if (readWord(cue, "trig") !== "auto" || !element.closest("#singlePage-content")) return undefined;
+  start();
+  return "taken";
+});
+onMessage("stopwatch_start", ({ elementId }) => startFrom(elementId));
+onMessage("cue_triggered", ({ cueId }) => {
+  const fire = triggers.get(cueId);
+  if (!fire) return;
+  console.log("[socket] cue_triggered → firing stopwatch for", cueId);
+  fire();
+});
+onPlayState((playing, cause) => {
+  if (playing && cause === "performer") dismissAllStopwatchOverlays();
+});
+onRelocate(({ cause }) => {
+  if (cause !== "room clock" && cause !== "room pause") dismissAllStopwatchOverlays();
+});
+watchFrame("signals", ({ now }) => {
+  for (const [uid, { box, since }] of shown) {
+    const text = writeTime(now - since);
+    if (box.textContent !== text) box.textContent = text;
+    publishSignal("stopwatch", uid, { t: (now - since) / 1000 });
+  }
+});

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
+import { handleSocketMessage } from "../../core/room.ts";
+import { storage } from "../../core/storage.ts";
+import { setPlaying } from "../../transport/playState.ts";
+import { relocate } from "../../transport/relocate.ts";
+import { fireCue } from "../fireCue.ts";
+import "./countdown.ts";
+import "./stopwatchCue.ts";
+import { setupStopwatchFullscreenToggle } from "./stopwatchPanel.ts";
+
+const receive = (type: string, fields: object) => handleSocketMessage(JSON.stringify({ type, ...fields }));
+
+/** What the displays say, `later` ms from now. */
+async function texts(later = 0): Promise<Record<string, string | null | undefined>> {
+  await runFrame(performance.now() + later);
+  const read = (id: string) => document.getElementById(id)?.textContent;
+  return {
+    played: read("transport-time"),
+    stopwatch: read("stopwatch-display"),
+    solo: read("cue-stopwatch-solo"),
+  };
+}
+
+beforeEach(() => {
+  for (const level of ["log", "warn", "error"] as const)
+    vi.spyOn(console, level).mockImplementation(() => {});
+  document.body.innerHTML = `<span id="play-icon"></span><button id="transport-time"></button>
+    <button id="stopwatch-display" data-needs="stopwatch"></button><span id="countdown-display"></span>`;
+});
+
+test("the time of the performance goes on through a rest of the score, and stands when somebody stops it", async () => {
+  receive("sync", { state: { perfClock: { elapsed: 61_000, running: true } } });
+  setPlaying(true, "performer");
+  setPlaying(false, "pause cue");
+  expect((await texts(3000)).played).toBe("1:04");
+  setPlaying(true, "room");
+  setPlaying(false, "performer");
+  expect((await texts(3000)).played).toBe("1:01");
+});
+
+test("the stopwatch that somebody has taken in hand is in the bar, and on the whole screen at a press", async () => {
+  setupStopwatchFullscreenToggle();
+  receive("sw_panel_sync", { running: true, elapsed: 125_000, serverTime: 0 });
+  expect((await texts(1000)).stopwatch).toBe("2:06");
+  expect(document.getElementById("stopwatch-display")?.dataset.needs).toBeUndefined();
+  document.getElementById("stopwatch-display")!.click();
+  document.getElementById("stopwatch-run")!.click();
+  expect((await texts(5000)).stopwatch).toBe("2:05");
+  document
+    .getElementById("stopwatch-run")!
+    .dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+  expect(document.getElementById("stopwatch-panel")).toBeNull();
+});
+
+test("a stopwatch of the score counts up until the music goes elsewhere", async () => {
+  fireCue("stopwatch(uid:solo)");
+  expect((await texts(2500)).solo).toBe("0:02");
+  relocate({ x: 500, cause: "mark" });
+  expect((await texts()).solo).toBeUndefined();
+});
+
+test("a device without countdown sequences that can be read takes those of the room", () => {
+  const sequences = [{ name: "set change" }];
+  storage.set("velmora.countdownSequences", "{broken");
+  receive("sync", {
+    state: { countdownSequences: sequences, countdown: { cueName: "A", remaining: 61_200, running: true } },
+  });
+  expect(JSON.parse(storage.get("velmora.countdownSequences")!)).toEqual(sequences);
+  expect(document.getElementById("countdown-display")?.textContent).toBe("1:02");
+  receive("sync", { state: { countdownSequences: [1, 2] } });
+  expect(JSON.parse(storage.get("velmora.countdownSequences")!)).toEqual(sequences);
+});
