@@ -15,7 +15,7 @@ let hasNews = false;
 /** Puts the playhead where the hand that holds it has moved it. */
 export function scrubTo(x: number): void {
   if (!transport.isSeeking) return;
-  relocate({ x: Number(x) || 0, cause: "scrub" });
+  relocate({ x, cause: "scrub" });
   hasNews = true;
   tellOnTheWay();
 }
@@ -43,7 +43,7 @@ watchFrame("hand", tellOnTheWay);
 publish({
   velmoraSeek: {
     begin: () => holdPlayhead("overview"),
-    move: scrubTo,
+    move: (x: unknown) => scrubTo(Number(x) || 0),
     end: () => endScrub("overview"),
   },
 });

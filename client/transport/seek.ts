@@ -1,9 +1,6 @@
-import { restartFrameTime, watchFrame } from "../core/frame.ts";
+import { restartFrameTime } from "../core/frame.ts";
 import { drawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
-import { echoGuard } from "./echoGuard.ts";
-import { adoptRoomPosition } from "./relocate.ts";
-import { roomPosition } from "./roomClock.ts";
 
 /**
  * A performer's hold on the playhead. While it lasts, this page's frames stand still and no cue fires; the room,
@@ -37,8 +34,7 @@ export function letGo(by: Hold, atEnd?: () => void): boolean {
   clearTimeout(settling);
   settling = setTimeout(() => {
     atEnd?.();
-    release();
-    lookAround();
+    playOn();
   }, SETTLE_MS);
   return true;
 }
@@ -46,8 +42,7 @@ export function letGo(by: Hold, atEnd?: () => void): boolean {
 /** The hold was taken away: the page goes back to where it had last taken the room. */
 export function dropPlayhead(by: Hold): void {
   if (!holds.delete(by) || holds.size > 0) return;
-  release();
-  lookAround();
+  playOn();
 }
 
 function release(): void {
@@ -57,15 +52,10 @@ function release(): void {
 }
 
 /**
- * The score has stood here for a moment, while a playing room went on. So the first frame only sees which cues
- * lie where, and the second one plays what the room has played meanwhile.
+ * The score has stood here for a moment, while a playing room went on. So the next frame only sees which cues lie
+ * where, and the one after it plays what the room has played meanwhile.
  */
-function lookAround(): void {
+function playOn(): void {
+  release();
   restartFrameTime();
-  const stop = watchFrame("hand", ({ now, dt }) => {
-    if (dt === 0) return;
-    stop();
-    const here = transport.isPlaying && !echoGuard.isUp() ? roomPosition(now) : null;
-    if (here !== null && !transport.isSeeking) adoptRoomPosition(here, "room clock");
-  });
 }
