@@ -30,7 +30,7 @@ test("a first visit plays a piece with one click", async () => {
 
 test("an address that leads nowhere says so and offers other pieces", async () => {
   const page = await stage.enter("?project=gone");
-  await page.waitForSelector("text=“gone” has no score that can be read");
+  await page.waitForSelector("text=There is no “gone” on this server");
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
   await page.click(".splash-project");
   await page.waitForSelector("#splash", { state: "hidden" });

@@ -22,7 +22,7 @@ function plainly({ textContent }: Element): string {
  * itself stays where it is for as long as it is mounted.
  */
 export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGSVGElement {
-  const svg = document.importNode(drawing, true);
+  const svg = document.adoptNode(drawing);
   svg.id = "score";
   giveViewBox(svg);
 
@@ -43,16 +43,19 @@ export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGS
 /** Learns the score's axis, direction and length, then lays it out for scrolling. */
 export async function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): Promise<void> {
   const viewBox = svg.viewBox.baseVal;
+  // Asked only of a drawing that says nothing of its size: a large score would be laid out once more for it.
+  const drawn = viewBox?.width ? null : svg.getBBox();
   const shape = chooseScoreShape(
     {
       width: svg.getAttribute("width"),
       height: svg.getAttribute("height"),
-      viewBox: viewBox?.width ? viewBox : null,
-      drawnWidth: svg.getBBox().width,
+      viewBox: drawn ? null : viewBox,
+      drawnWidth: drawn?.width ?? 0,
       scrollDir: svg.getAttribute("data-scroll-dir"),
     },
     wish,
   );
+  if (drawn) svg.setAttribute("viewBox", `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`);
   geometry.scrollMode = shape.scrollMode;
   geometry.scrollReversed = shape.reversed;
   geometry.scoreWidth = shape.scoreWidth;

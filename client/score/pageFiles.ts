@@ -20,8 +20,13 @@ export function svgNamesIn(listing: string): string[] {
 
 /** The names of the files that a directory listing links to, in its order. */
 export function fileNamesIn(listing: string): string[] {
-  return [...listing.matchAll(/href="([^"]*[^"/])"/gi)].map(([, address]) => {
-    const name = address!.slice(address!.lastIndexOf("/") + 1);
+  return entriesIn(listing).filter((name) => !name.endsWith("/"));
+}
+
+/** All that a directory listing links to, in its order: files by name, folders with a slash behind it. */
+export function entriesIn(listing: string): string[] {
+  return [...listing.matchAll(/href="([^"]+)"/gi)].map(([, address]) => {
+    const name = /[^/]*\/?$/.exec(address!)![0];
     try {
       return decodeURIComponent(name);
     } catch {

@@ -4,14 +4,14 @@ import { resolveScoreFileFromIdentity } from "../score/layerFilter.ts";
 const ONLY_SCORE = "score.svg";
 
 /** Which of the project's scores this performer plays from: the one chosen here, the one of their part, the first. */
-export async function chooseScoreFile(project: string): Promise<string> {
-  const files = await listScoreFiles(project);
+export function chooseScoreFile(project: string, files: readonly string[]): string {
   const chosen = storage.get(`velmora_scoreFile_${project}`);
   if (chosen && files.includes(chosen)) return chosen;
   return resolveScoreFileFromIdentity(files) ?? files[0] ?? ONLY_SCORE;
 }
 
-async function listScoreFiles(project: string): Promise<readonly string[]> {
+/** The project's scores, "score.svg" first. */
+export async function listScoreFiles(project: string): Promise<readonly string[]> {
   try {
     const response = await fetch(`/api/score-files/${encodeURIComponent(project)}`);
     const files: unknown = response.ok ? await response.json() : [];

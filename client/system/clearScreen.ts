@@ -9,7 +9,7 @@ const LEFTOVERS = [
   ".velmora-cue-button",
   ".cue-video",
 ];
-const EMPTIED = ["singlePage-content", "media-content", "cue-choice-container"];
+const EMPTIED = ["scoreContainer", "singlePage-content", "media-content", "cue-choice-container"];
 const HIDDEN = ["singlePage-container", "media-popup", "video-popup", "pause-countdown"];
 
 /** Clears the page of the project that is being left. */

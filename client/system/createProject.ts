@@ -42,7 +42,9 @@ export function projectNew(): void {
 
 async function create(name: string): Promise<void> {
   await makeProject(name);
-  void openProject(name).then(() => showProjectCreated(name));
+  void openProject(name).then((isOpen) => {
+    if (isOpen) void showProjectCreated(name);
+  });
 }
 
 /** Makes the project's folder on the server. */

@@ -26,7 +26,7 @@ afterEach(() => {
 
 test("counts the cues that the file keeps in ids, tidies them and reloads the project", async () => {
   serve({ ok: true, changed: 2, skipped: ["audio(a.wav)"] });
-  const load = vi.fn(async () => {});
+  const load = vi.fn(async () => true);
   registerProjectLoader({ load, isLoading: () => false });
   await checkDslIdNormalization("Trio");
   expect(bar()!.querySelector("strong")!.textContent).toBe("2 cues keep DSL in the SVG id attribute");

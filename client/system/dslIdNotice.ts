@@ -7,6 +7,7 @@ import { projectPath } from "../state/project.ts";
 import { button } from "./dialogCard.ts";
 import { openNoticeBar } from "./noticeBar.ts";
 import { openProject } from "./openProject.ts";
+import { mayHold } from "./projectContents.ts";
 import { isDemo } from "./projectListing.ts";
 
 const RELOAD_DELAY_MS = 1400;
@@ -19,7 +20,7 @@ interface NormalizeAnswer {
 /** Offers to tidy a score whose cues still stand in the ids of its file, where drawing programs made them easy to type. */
 export async function checkDslIdNormalization(project: string): Promise<void> {
   const dismissedKey = `velmoraDslNormalizeDismissed:${project}`;
-  if (!project || isDemo(project) || tabStorage.get(dismissedKey)) return;
+  if (!project || isDemo(project) || tabStorage.get(dismissedKey) || !mayHold("score.svg")) return;
   const count = countCueIds(await readScoreFile());
   if (count === 0) return;
 

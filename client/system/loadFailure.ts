@@ -1,8 +1,11 @@
 import { reasonOf } from "../core/askServer.ts";
+import { NoSuchProject } from "./projectContents.ts";
 
 /** Why a project did not open and what to do about it, in words for a musician. */
 export function describeLoadFailure(project: string, error: unknown): string {
   const reason = reasonOf(error);
+  if (error instanceof NoSuchProject)
+    return `There is no “${project}” on this server. Check the link for a slip, or choose a piece here.`;
   if (error instanceof TypeError && /fetch|network/i.test(reason))
     return `“${project}” could not be opened: the server does not answer. Check that it is running and that this device is on its network.`;
   if (reason.startsWith("Failed to load"))

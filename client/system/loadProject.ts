@@ -20,7 +20,6 @@ import {
   onPreferences,
   type ProjectPreferences,
   project,
-  projectPath,
   replaceDrawingScope,
 } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -30,22 +29,23 @@ import { announceJump } from "../transport/playback.ts";
 import { setPlaying } from "../transport/playState.ts";
 import { relocate } from "../transport/relocate.ts";
 import { adoptSpeed } from "../transport/speed.ts";
-import { chooseScoreFile } from "./chooseScoreFile.ts";
+import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
 import { cleanupProjectOverlays } from "./clearScreen.ts";
 import { checkDslIdNormalization } from "./dslIdNotice.ts";
 import { initializeSVG } from "./initializeSVG.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
 import { loadPreferences } from "./loadPreferences.ts";
-import { localProjectFS } from "./localProjectFS.ts";
 import { showNotice } from "./noticeBar.ts";
 import { registerProjectLoader } from "./openProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
+import { mayHold, NoSuchProject, readProjectContents } from "./projectContents.ts";
 import { loadProjectExtensions } from "./projectExtensions.ts";
 import { preferServedCopy, readProjectFile } from "./projectFiles.ts";
 import { recordRecentProject } from "./recentProjects.ts";
 import { warnOfReservedIds } from "./reservedIds.ts";
-import { startServerWatcher } from "./scoreWatcher.ts";
+import { watchForSaves } from "./scoreWatcher.ts";
+import { chooseStartPage } from "./startPage.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
 const LAST_PROJECT_KEY = "velmora_lastProject";
@@ -54,11 +54,14 @@ const UPKEEP_DELAY_MS = 2000;
 
 let loading = false;
 
-/** Turns a project's name into a running score on this page; one load at a time. */
-export async function loadProject(name: string, { resetOnLoad = false } = {}): Promise<void> {
+/**
+ * Turns a project's name into a running score on this page; one load at a time. Answers whether it is there; the
+ * reason why it is not has been shown then.
+ */
+export async function loadProject(name: string, { resetOnLoad = false } = {}): Promise<boolean> {
   if (loading) {
     console.warn("[loadProject] ⏳ Load already in progress — ignoring:", name);
-    return;
+    return false;
   }
   loading = true;
   project._projectLoaded = false;
@@ -73,17 +76,21 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     setTimeout(() => {
       if (project.currentProject === name && !loading) void checkDslIdNormalization(name);
     }, UPKEEP_DELAY_MS);
+    recordRecentProject(name);
+    return true;
   } catch (error) {
     console.error(`[loadProject] ❌ Failed to load project "${name}":`, error);
     showLoadFailure(describeLoadFailure(name, error));
+    // A name that was never there would stand in the menu for good.
+    if (!(error instanceof NoSuchProject)) recordRecentProject(name);
+    return false;
   } finally {
     transport.suppressCueTriggers = false;
-    recordRecentProject(name);
     loading = false;
     hideLoader();
     project._projectLoaded = true;
     announce("velmora:project-loaded", { project: name });
-    void loadProjectExtensions(name);
+    if (mayHold("extensions/")) void loadProjectExtensions(name);
   }
 }
 
@@ -98,6 +105,7 @@ function tellUnreadableCues(): void {
 
 async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   await preferServedCopy(name);
+  const [scoreFiles] = await Promise.all([listScoreFiles(name), readProjectContents(name)]);
   // What the tab showed before a reload counts as well.
   const before = project.currentProject ?? tabStorage.get(LAST_PROJECT_KEY) ?? name;
   const isSwitch = resetOnLoad || before !== name;
@@ -107,6 +115,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   updateLoader("Cleaning up previous project...", 5);
   replaceDrawingScope(makeScope());
   cleanupProjectOverlays();
+  watchForSaves(null);
   cueState.cues = [];
   cueState.triggeredCues = new Set();
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
@@ -118,32 +127,41 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   takeSpeed(preferences);
   history.replaceState({ project: name }, "", addressOf(name));
 
-  const container = document.getElementById("scoreContainer");
-  if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
-  updateLoader("Loading score...", 30);
+  updateLoader("Loading reusable blocks...", 25);
   resetUseFolders();
+  const pagesListed = buildPageRegistryFromDirIndex(name);
+  if (mayHold("pages/")) await preloadReuseBlocksFromPages();
+
+  updateLoader("Loading score...", 30);
   const viewMode = preferences.defaultViewMode || "hybrid";
   const needsScore = viewMode === "scroll" || viewMode === "hybrid";
+  const file = chooseScoreFile(name, scoreFiles);
   project.scrollModeAvailable = false;
-  const [file] = await Promise.all([chooseScoreFile(name), preloadReuseBlocksFromPages()]);
   try {
-    await openScore(container, file, scrollWish(preferences));
-    project.scrollModeAvailable = true;
+    if (needsScore || mayHold(file)) {
+      await openScore(file, scrollWish(preferences));
+      project.scrollModeAvailable = true;
+    }
   } catch (error) {
     if (needsScore) throw error;
-    console.log("[loadProject] No score.svg found — pure page mode, scroll unavailable.");
-  } finally {
-    // Also a score that could not be read: its composer mends it, and every screen shows it.
-    watchForSaves(name, needsScore || project.scrollModeAvailable ? file : null);
+    console.warn("[loadProject] The score of this page project cannot be read:", error);
   }
-  await refreshProjectPages();
+  if (!project.scrollModeAvailable)
+    console.log("[loadProject] No score.svg found — pure page mode, scroll unavailable.");
+  await pagesListed;
+  showProjectPages();
   updateLoader("Initializing playback...", 85);
   takePlace(name, isSwitch);
   if (viewMode === "page") showOwnPage(startPageOf(preferences));
 }
 
-async function openScore(container: HTMLElement, file: string, wish: ScrollDirection): Promise<void> {
-  const drawing = parseScore(await readProjectFile(file));
+async function openScore(file: string, wish: ScrollDirection): Promise<void> {
+  const container = document.getElementById("scoreContainer");
+  if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
+  const { text, version } = await readProjectFile(file);
+  // Also a drawing that turns out to be damaged: its composer mends it, and every screen shows it.
+  watchForSaves(file, version);
+  const drawing = parseScore(text);
   warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
@@ -155,20 +173,18 @@ async function openScore(container: HTMLElement, file: string, wish: ScrollDirec
   applyLayerFilter();
 }
 
-function watchForSaves(name: string, file: string | null): void {
-  if (file && localProjectFS.isActiveForProject(name)) localProjectFS.startWatcher(file);
-  else startServerWatcher(file && projectPath("") + encodeURIComponent(file));
-}
-
-/** The page that a project without a scrolling score begins with. */
 function startPageOf({ defaultPage, startPage }: ProjectPreferences): string {
   const asked = new URLSearchParams(location.search).get("page");
-  return asked || String(defaultPage || startPage || "home");
+  return chooseStartPage([asked, defaultPage, startPage], project.projectPages);
 }
 
 /** Lists the project's pages anew, for the menu and for whoever turns them. */
 async function refreshProjectPages(name = project.currentProject): Promise<readonly string[]> {
   await buildPageRegistryFromDirIndex(name);
+  return showProjectPages();
+}
+
+function showProjectPages(): readonly string[] {
   project.projectPages = Object.keys(pageRegistry() ?? {});
   refreshAllPagesMenu();
   updatePagePickerUI();

@@ -3,8 +3,8 @@ import { showNotice } from "./noticeBar.ts";
 import { fetchProjects, type ListedProject } from "./projectListing.ts";
 
 export interface ProjectLoader {
-  /** Settles when the project is ready or has failed; it reports a failure itself. */
-  load(name: string, options?: { readonly resetOnLoad?: boolean }): Promise<void>;
+  /** Settles when the project is there or has failed, and answers which; it reports a failure itself. */
+  load(name: string, options?: { readonly resetOnLoad?: boolean }): Promise<boolean>;
   isLoading(): boolean;
   /** Reads the open project's pages again, for the menu and the page picker. */
   refreshPages?(): Promise<unknown>;
@@ -21,8 +21,8 @@ export function registerProjectLoader(projectLoader: ProjectLoader): void {
 }
 
 /** Opens a project from its beginning, known to exist or not. */
-export async function openProject(name: string): Promise<void> {
-  await loader?.load(name, { resetOnLoad: true });
+export async function openProject(name: string): Promise<boolean> {
+  return (await loader?.load(name, { resetOnLoad: true })) ?? false;
 }
 
 export async function refreshPages(): Promise<void> {

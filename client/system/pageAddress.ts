@@ -1,7 +1,9 @@
 import { publish } from "../core/pageGlobals.ts";
 import { pageView } from "../state/pageView.ts";
 import { project } from "../state/project.ts";
+import { setPageInURL } from "../transport/pages/pageOverlay.ts";
 import { loadProject } from "./loadProject.ts";
+import { showNotice } from "./noticeBar.ts";
 import { showOwnPage } from "./ownPageView.ts";
 import { showSplashScreen } from "./startScreen.ts";
 
@@ -28,8 +30,13 @@ export async function initProjectFromURL(): Promise<void> {
     showSplashScreen();
     return;
   }
-  await loadProject(projectName);
-  if (page && project.currentProject === projectName && !isShowing(page)) showOwnPage(page);
+  if (!(await loadProject(projectName)) || !page || isShowing(page)) return;
+  if (project.projectPages.includes(page)) {
+    showOwnPage(page);
+    return;
+  }
+  showNotice(`“${projectName}” has no page “${page}”.`);
+  setPageInURL(pageView.pageState.current ?? "");
 }
 
 export function navigateToPage(name: string): void {

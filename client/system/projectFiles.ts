@@ -1,6 +1,12 @@
 import { project, projectPath } from "../state/project.ts";
 import { localProjectFS } from "./localProjectFS.ts";
 
+export interface ProjectFile {
+  readonly text: string;
+  /** Which save of the file this is; null when it comes from a folder on this machine. */
+  readonly version: string | null;
+}
+
 /** A project that the server holds too is read from there: that copy is the one everybody else sees. */
 export async function preferServedCopy(name: string): Promise<void> {
   if (!localProjectFS.isActiveForProject(name)) return;
@@ -15,10 +21,10 @@ export async function preferServedCopy(name: string): Promise<void> {
 }
 
 /** A text file of the open project, from the folder on this machine when the project is open there. */
-export async function readProjectFile(file: string): Promise<string> {
+export async function readProjectFile(file: string): Promise<ProjectFile> {
   if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
     try {
-      return await localProjectFS.readText(file);
+      return { text: await localProjectFS.readText(file), version: null };
     } catch (error) {
       console.warn(`[localFS] Could not read local ${file}, falling back to server:`, error);
     }
@@ -26,5 +32,11 @@ export async function readProjectFile(file: string): Promise<string> {
   const path = projectPath("") + encodeURIComponent(file);
   const response = await fetch(path);
   if (!response.ok) throw new Error(`Failed to load ${path}`);
-  return response.text();
+  return { text: await response.text(), version: versionOf(response) };
+}
+
+/** Tells one save of a file from the next, also within one second; null when the server does not say. */
+export function versionOf({ ok, headers }: Response): string | null {
+  const modified = headers.get("Last-Modified");
+  return ok && modified ? `${modified} ${headers.get("ETag") ?? ""}` : null;
 }

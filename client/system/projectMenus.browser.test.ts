@@ -8,7 +8,7 @@ const get = (id: string) => document.getElementById(id)!;
 const texts = (id: string) => [...get(id).children].map((child) => child.textContent);
 
 let listing: unknown = [];
-const load = vi.fn(async () => {});
+const load = vi.fn(async () => true);
 let isLoading = false;
 
 beforeEach(async () => {

@@ -1,5 +1,10 @@
+import { parseScore } from "../score/mountScore.ts";
 import { pageView } from "../state/pageView.ts";
-import { projectPath } from "../state/project.ts";
+import { project, projectPath } from "../state/project.ts";
+import { reloadCurrentPage } from "../transport/pages/pageOverlay.ts";
+import { localProjectFS } from "./localProjectFS.ts";
+import { showNotice } from "./noticeBar.ts";
+import { versionOf } from "./projectFiles.ts";
 
 /**
  * Sees when the open score or page has been saved by a drawing program, so that every screen shows the change
@@ -9,47 +14,65 @@ const POLL_MS = 2000;
 /** Long enough for a save from inside this page to be seen and passed over. */
 const OWN_SAVE_MS = 8000;
 
+/** What this page knows of a file on the server. */
+interface Watched {
+  /** The version that it shows; until the first look it may be unknown. */
+  shown: string | null;
+  /** One that holds no whole drawing, and how often it was found so. */
+  damaged?: { readonly version: string; seen: number };
+}
+
 let watching: AbortController | null = null;
 let quietUntil = 0;
-let remountPage: () => Promise<boolean> = async () => false;
-
-/** Lets the page view show a saved page anew without a reload of everything. */
-export function setPageRemount(remount: () => Promise<boolean>): void {
-  remountPage = remount;
-}
 
 /** This page is about to save the score itself: the change that follows reloads nothing. */
 export function suppressScoreReload(ms = OWN_SAVE_MS): void {
   quietUntil = Date.now() + ms;
 }
 
-/** Watches a score file, or with null only the page on screen. */
-export function startServerWatcher(scoreUrl: string | null): void {
+/** Watches a score file of the open project from the version that was read; with null only the page on screen. */
+export function watchForSaves(file: string | null, version: string | null = null): void {
   stopServerWatcher();
+  localProjectFS.stopWatcher();
+  if (file && localProjectFS.isActiveForProject(project.currentProject ?? "")) {
+    localProjectFS.startWatcher(file);
+  } else startServerWatcher(file && projectPath("") + encodeURIComponent(file), version);
+}
+
+function startServerWatcher(score: string | null, version: string | null): void {
   const watch = new AbortController();
   watching = watch;
-  const seen = new Map<string, string | null>();
+  const files = new Map<string, Watched>();
+  if (score) files.set(score, { shown: version });
   const look = async () => {
-    await checkFiles(scoreUrl, seen, watch.signal);
+    await checkFiles([score, pageOnScreen()], files, watch.signal);
     if (!watch.signal.aborted) setTimeout(look, POLL_MS);
   };
   setTimeout(look, POLL_MS);
 }
 
-export function stopServerWatcher(): void {
+function stopServerWatcher(): void {
   watching?.abort();
   watching = null;
 }
 
-async function checkFiles(score: string | null, seen: Map<string, string | null>, signal: AbortSignal) {
+function pageOnScreen(): string | null {
   const { mode, current } = pageView.pageState;
-  const page =
-    mode === "page" && current ? `${projectPath("pages")}${encodeURIComponent(current)}.svg` : null;
+  return mode === "page" && current ? `${projectPath("pages")}${encodeURIComponent(current)}.svg` : null;
+}
+
+async function checkFiles(
+  [score, page]: readonly (string | null)[],
+  files: Map<string, Watched>,
+  signal: AbortSignal,
+): Promise<void> {
   for (const url of [score, page]) {
-    if (!url || !(await hasChanged(url, seen, signal))) continue;
-    if (Date.now() < quietUntil) {
-      console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
-    } else if (url !== page || !(await remountPage())) {
+    if (!url) continue;
+    const file = files.get(url) ?? { shown: null };
+    files.set(url, file);
+    // The server may be away for a moment.
+    if (!(await hasNewDrawing(url, file, signal).catch(() => false))) continue;
+    if (url !== page || !(await reloadCurrentPage())) {
       console.log("[serverWatch] Score changed on server — reloading...");
       location.reload();
       return;
@@ -57,20 +80,49 @@ async function checkFiles(score: string | null, seen: Map<string, string | null>
   }
 }
 
-/** The first look at a file only remembers it. */
-async function hasChanged(
-  url: string,
-  seen: Map<string, string | null>,
-  signal: AbortSignal,
-): Promise<boolean> {
+/** True once for each save, as soon as the whole drawing is there: many programs write a large file bit by bit. */
+async function hasNewDrawing(url: string, file: Watched, signal: AbortSignal): Promise<boolean> {
+  const version = versionOf(await fetch(url, { method: "HEAD", signal }));
+  file.shown ??= version;
+  if (!version || version === file.shown) return false;
+  if (Date.now() < quietUntil) {
+    console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
+    file.shown = version;
+    return false;
+  }
+  if (version === file.damaged?.version) {
+    file.damaged.seen++;
+    if (file.damaged.seen === 2) tellDamaged(url);
+    return false;
+  }
+  if (!isDrawing(await (await fetch(url, { signal })).text())) {
+    file.damaged = { version, seen: 1 };
+    return false;
+  }
+  file.shown = version;
+  return true;
+}
+
+function isDrawing(text: string): boolean {
   try {
-    const response = await fetch(url, { method: "HEAD", signal });
-    const modified = response.headers.get("Last-Modified");
-    const before = seen.get(url);
-    seen.set(url, modified ?? before ?? null);
-    return before !== undefined && modified !== null && modified !== before;
-  } catch {
-    // The server may be away for a moment.
+    parseScore(text);
+    return true;
+  } catch (error) {
+    console.warn("[serverWatch] The saved drawing is not whole:", error);
     return false;
   }
 }
+
+function tellDamaged(url: string): void {
+  const file = decodeURIComponent(url.slice(url.lastIndexOf("/") + 1));
+  showNotice(`${file} was saved with a fault. This screen keeps the drawing from before; save it once more.`);
+}
+
+addEventListener("localfs:scorechanged", () => {
+  if (Date.now() < quietUntil) {
+    console.log("[localFS] Score changed — reload suppressed (browser DSL edit)");
+    return;
+  }
+  console.log("[localFS] Score changed on disk — reloading...");
+  location.reload();
+});

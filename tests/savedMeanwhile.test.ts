@@ -1,0 +1,44 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const BEFORE = drawing(4000, 200, `<rect id="before" width="40" height="40"/>`);
+const AFTER = drawing(4000, 200, `<rect id="after" width="40" height="40"/>`);
+
+const enter = async () => {
+  const page = await stage.enter("?project=piece");
+  await page.waitForSelector("#score #before", { state: "attached" });
+  await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
+  return page;
+};
+const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
+const isDark = (page: Page) => page.evaluate(() => document.documentElement.style.filter.includes("invert"));
+
+test("a drawing saved while it plays comes to every screen, once it is whole", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE }, { duration_minutes: 1 });
+  const pages = [await enter(), await enter()] as const;
+  await pages[1].click("#invert-button");
+  await pages[0].click("#toggle-button");
+  await expect.poll(() => place(pages[1])).toBeGreaterThan(100);
+
+  // Long enough for every page to have looked twice.
+  const file = join(stage.projectsDir, "piece/score.svg");
+  await writeFile(file, AFTER.slice(0, -20));
+  await pages[1].waitForSelector("text=score.svg was saved with a fault");
+  const reached = await place(pages[1]);
+  expect(await pages[1].locator("#score #before").count()).toBe(1);
+
+  await writeFile(file, AFTER);
+  for (const page of pages) await page.waitForSelector("#score #after", { state: "attached" });
+  await expect.poll(() => place(pages[1])).toBeGreaterThan(reached);
+  expect([await isDark(pages[0]), await isDark(pages[1])]).toEqual([false, true]);
+});
