@@ -91,9 +91,13 @@ export function getUnresolvedRefs(): readonly Reference[] {
   return references.all().filter(({ resolve }) => !resolve(findOnce));
 }
 
-/** Tells the composer, once a scan is over. */
+const reported = new WeakSet<Reference>();
+
+/** Tells the composer, once a scan is over, what it has not been told yet. */
 export function reportUnresolvedRefs(): void {
   for (const reference of getUnresolvedRefs()) {
+    if (reported.has(reference)) continue;
+    reported.add(reference);
     console.warn(`[refs] "${reference.name}" ${problemOf(reference)}: ${reference.cueExpr}`);
   }
 }

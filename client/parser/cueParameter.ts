@@ -13,11 +13,13 @@ interface Places {
 export function cueParameter(ast: Exclude<CueAst, CueOsc>, key: string): CueValue | undefined;
 export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | undefined;
 export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | undefined {
-  // Every field of a tree besides these two lists is a parameter.
+  // Every other field of a tree is a parameter.
   const places = ast as Places;
-  const beside = places[key] as CueValue | undefined;
+  const beside = NO_PARAMETERS.has(key) ? undefined : (places[key] as CueValue | undefined);
   return beside ?? places.params?.[key] ?? places.args?.find((arg) => arg.type === key)?.value;
 }
+
+const NO_PARAMETERS: ReadonlySet<string> = new Set(["type", "params", "args"]);
 
 /** The parameter as a lower-case word, such as the mode of `trig:`; undefined for anything but a text. */
 export function readWord(ast: CueAst, key: string): string | undefined {

@@ -9,8 +9,11 @@ import { type Box, sampleLook } from "./visualSample.ts";
 
 const DEFAULT_FLASH_SECONDS = 0.35;
 
-/** Turns a drawn element into one OSC event: what is seen at this moment is what is sent. */
-export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null): void {
+/**
+ * Turns a drawn element into one OSC event: what is seen at this moment is what is sent. Every page sends what the
+ * playhead fires, and one of them is heard; a click happens on one page alone, which is heard in any case.
+ */
+export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byClick = false): void {
   if (!cue || !element) {
     console.warn("[handleOscCue] Missing ast or el");
     return;
@@ -40,7 +43,7 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
   const gate = evaluate(written.get("gate"), Math.random);
   const sendNote = (last: number[]) =>
     sendOSC(
-      { type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now() },
+      { type: "osc_value", addr, args: [...base, ...last], timestamp: Date.now(), own: byClick },
       { immediate: true },
     );
 
@@ -85,4 +88,4 @@ function numberOf(value: OscValue | undefined): number {
   return typeof value === "number" ? value : 0;
 }
 
-registerCueHandler("cueOsc", (cue, { element }) => handleOscCue(cue, element));
+registerCueHandler("cueOsc", (cue, { element, byClick }) => handleOscCue(cue, element, byClick));

@@ -44,9 +44,10 @@ function returnToScore(local: boolean, paused: boolean): void {
   else startPlayback();
 }
 
-registerCueHandler("cueNav", (cue, { element, isRemote, isOwnView = false }) => {
+registerCueHandler("cueNav", (cue, { element, isRemote, byClick, isOwnView = false }) => {
   // The playhead takes every device over such a cue, and each obeys it by itself.
-  if (!isRemote && !isOwnView && !isRegisteredCueElement(element)) {
+  const isMetByAll = !byClick && isRegisteredCueElement(element);
+  if (!isRemote && !isOwnView && !isMetByAll) {
     const { action, target, uid, params } = cue;
     broadcastViewNav({ kind: "nav", action, target, uid, params }, element);
   }

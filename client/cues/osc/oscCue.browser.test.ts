@@ -1,0 +1,17 @@
+import { expect, test, vi } from "vitest";
+import { fireCue } from "../fireCue.ts";
+import { openScore, play } from "../scoreForTests.ts";
+import "./oscCue.ts";
+
+const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);
+vi.mock("../../control/oscOutput.ts", () => ({ sendOSC: (message: (typeof sent)[0]) => sent.push(message) }));
+
+test("what a hand plays is this page's own, and what the playhead plays everybody's", async () => {
+  const svg = await openScore(`<rect x="100" width="50" height="20" data-velmora="osc(addr:bell)"/>`);
+  play(90, 110);
+  fireCue("osc(addr:hand)", { element: svg.querySelector("rect"), byClick: true, force: true });
+  expect(sent).toMatchObject([
+    { addr: "bell", own: false },
+    { addr: "hand", own: true },
+  ]);
+});
