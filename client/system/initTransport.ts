@@ -1,14 +1,14 @@
 import { startFrames } from "../core/frame.ts";
 import { setupStopwatchFullscreenToggle } from "../cues/timers/stopwatchPanel.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
-import { initGestureZonesOverlay } from "../transport/gestureZonesOverlay.ts";
-import { initPlayheadToggle } from "../transport/playheadVisibility.ts";
+import { initPlayheadToggle } from "../transport/bars/playheadVisibility.ts";
+import { watchForBars } from "../transport/bars/revealBars.ts";
+import { initSeekBarListeners } from "../transport/bars/seekBar.ts";
+import { initBars } from "../transport/bars/transportUI.ts";
+import { initGestureZonesOverlay } from "../transport/gestures/gestureZonesOverlay.ts";
+import { initTransportTouch } from "../transport/gestures/transportTouch.ts";
 import { togglePlayButton } from "../transport/playState.ts";
-import { watchForBars } from "../transport/revealBars.ts";
-import { initSeekBarListeners } from "../transport/seekBar.ts";
 import { watchTransportKeys } from "../transport/transportKeys.ts";
-import { initTransportTouch } from "../transport/transportTouch.ts";
-import { initBars } from "../transport/transportUI.ts";
 import { wireTransportButtons } from "./transportButtons.ts";
 
 /** Puts the score into the performer's hands: every way to play it, move it and look at it. */

@@ -4,12 +4,12 @@ import { send } from "../core/room.ts";
 import { openScore } from "../cues/scoreForTests.ts";
 import { transport } from "../state/transport.ts";
 import "./advance.ts";
+import { initSeekBarListeners } from "./bars/seekBar.ts";
+import { endScrub, scrubTo } from "./gestures/scrub.ts";
+import { initTransportTouch } from "./gestures/transportTouch.ts";
 import { relocate } from "./relocate.ts";
-import { endScrub, scrubTo } from "./scrub.ts";
 import { holdPlayhead } from "./seek.ts";
-import { initSeekBarListeners } from "./seekBar.ts";
 import { watchTransportKeys } from "./transportKeys.ts";
-import { initTransportTouch } from "./transportTouch.ts";
 
 vi.mock("../core/room.ts", { spy: true });
 

@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { menuState } from "../state/menuState.ts";
-import { modes } from "../state/modes.ts";
-import { applyPreferences } from "../state/project.ts";
-import { setGestureZonesVisible, toggleGestureZones } from "./gestureZonesOverlay.ts";
+import { menuState } from "../../state/menuState.ts";
+import { modes } from "../../state/modes.ts";
+import { applyPreferences } from "../../state/project.ts";
+import { setGestureZonesVisible, toggleGestureZones } from "../gestures/gestureZonesOverlay.ts";
+import { setPlaying } from "../playState.ts";
 import { initPlayheadToggle } from "./playheadVisibility.ts";
-import { setPlaying } from "./playState.ts";
 import { watchForBars } from "./revealBars.ts";
 import { initBars } from "./transportUI.ts";
 

@@ -1,5 +1,5 @@
-import { clampZoom, getPan, getZoom, nudgePan, setZoom } from "../score/scoreZoom.ts";
-import { geometry } from "../state/geometry.ts";
+import { clampZoom, getPan, getZoom, nudgePan, setZoom } from "../../score/scoreZoom.ts";
+import { geometry } from "../../state/geometry.ts";
 import type { Fingers } from "./scoreGesture.ts";
 import { type AcrossAxis, panTo, shareAt } from "./zoomAbout.ts";
 

@@ -1,12 +1,12 @@
-import { nudgePan } from "../score/scoreZoom.ts";
-import { geometry } from "../state/geometry.ts";
-import { isEditingScore, modes } from "../state/modes.ts";
-import { transport } from "../state/transport.ts";
+import { nudgePan } from "../../score/scoreZoom.ts";
+import { geometry } from "../../state/geometry.ts";
+import { isEditingScore, modes } from "../../state/modes.ts";
+import { transport } from "../../state/transport.ts";
+import { holdPlayhead, letGo } from "../seek.ts";
+import { slide } from "../slide.ts";
 import { stopGlide } from "./glide.ts";
 import { handling } from "./handling.ts";
 import { endScrub, scrubTo } from "./scrub.ts";
-import { holdPlayhead, letGo } from "./seek.ts";
-import { slide } from "./slide.ts";
 import { isControl } from "./takenTargets.ts";
 import { wheelIntent } from "./wheelIntent.ts";
 import { zoomAt } from "./zoomAndPan.ts";

@@ -1,10 +1,10 @@
-import { publish, publishFields } from "../core/pageGlobals.ts";
-import { showPagePart } from "../core/pageParts.ts";
-import { menuState } from "../state/menuState.ts";
-import { modes } from "../state/modes.ts";
-import { onPageView } from "../state/pageView.ts";
-import { onPreferences } from "../state/project.ts";
-import { onPlayState } from "./playState.ts";
+import { publish, publishFields } from "../../core/pageGlobals.ts";
+import { showPagePart } from "../../core/pageParts.ts";
+import { menuState } from "../../state/menuState.ts";
+import { modes } from "../../state/modes.ts";
+import { onPageView } from "../../state/pageView.ts";
+import { onPreferences } from "../../state/project.ts";
+import { onPlayState } from "../playState.ts";
 
 /**
  * The bars over the score. A pinned bar stays; the other one goes when the music begins, and comes back for a

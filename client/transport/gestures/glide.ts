@@ -1,6 +1,6 @@
-import { watchFrame } from "../core/frame.ts";
-import { publish } from "../core/pageGlobals.ts";
-import { transport } from "../state/transport.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { transport } from "../../state/transport.ts";
 import { glideStep } from "./glideStep.ts";
 import { handling } from "./handling.ts";
 import { endScrub, scrubTo } from "./scrub.ts";

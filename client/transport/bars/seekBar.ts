@@ -1,11 +1,11 @@
-import { positionAt } from "../../common/scoreTime.ts";
-import { watchFrame } from "../core/frame.ts";
-import { publish, publishState } from "../core/pageGlobals.ts";
-import { showPagePart } from "../core/pageParts.ts";
-import { transport } from "../state/transport.ts";
-import { jumpTo } from "./playback.ts";
-import { relocate, scoreSpan } from "./relocate.ts";
-import { holdPlayhead, letGo } from "./seek.ts";
+import { positionAt } from "../../../common/scoreTime.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { publish, publishState } from "../../core/pageGlobals.ts";
+import { showPagePart } from "../../core/pageParts.ts";
+import { transport } from "../../state/transport.ts";
+import { jumpTo } from "../playback.ts";
+import { relocate, scoreSpan } from "../relocate.ts";
+import { holdPlayhead, letGo } from "../seek.ts";
 
 /** The bar that shows the playhead's place in the whole score, and takes the room to another one. */
 

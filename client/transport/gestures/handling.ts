@@ -1,5 +1,5 @@
-import { publishFields } from "../core/pageGlobals.ts";
-import { onPreferences, type ProjectPreferences } from "../state/project.ts";
+import { publishFields } from "../../core/pageGlobals.ts";
+import { onPreferences, type ProjectPreferences } from "../../state/project.ts";
 
 /** How the score answers the hand. A change counts at once, also for a score that is gliding. */
 export interface Handling {

@@ -1,9 +1,9 @@
-import { modes } from "../state/modes.ts";
-import { pageView } from "../state/pageView.ts";
+import { modes } from "../../state/modes.ts";
+import { pageView } from "../../state/pageView.ts";
+import { returnToScrollingScore, turnPage } from "../pages/returnToScore.ts";
+import { togglePlay } from "../playback.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transportNav.ts";
 import { isLeftZone, isRightZone } from "./gestureZones.ts";
-import { returnToScrollingScore, turnPage } from "./pages/returnToScore.ts";
-import { togglePlay } from "./playback.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "./transportNav.ts";
 
 /** What a double tap in the middle band of the window does, by the place of its second tap. */
 export function doubleTapAction({ clientX }: { readonly clientX: number }): void {

@@ -1,8 +1,8 @@
-import { menuState } from "../state/menuState.ts";
-import { modes } from "../state/modes.ts";
-import { nextMark, previousMark } from "./doubleTap.ts";
-import { isBottomZone, isLeftZone, isRightZone, isTopZone, makeTapPair } from "./gestureZones.ts";
-import { isMusic, isTaken } from "./takenTargets.ts";
+import { menuState } from "../../state/menuState.ts";
+import { modes } from "../../state/modes.ts";
+import { nextMark, previousMark } from "../gestures/doubleTap.ts";
+import { isBottomZone, isLeftZone, isRightZone, isTopZone, makeTapPair } from "../gestures/gestureZones.ts";
+import { isMusic, isTaken } from "../gestures/takenTargets.ts";
 import { showControlsOnly, showTopBarOnly } from "./transportUI.ts";
 
 /** A finger that went further, in px, has scrolled. */
