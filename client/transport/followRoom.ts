@@ -4,6 +4,7 @@ import { onMessage, send } from "../core/room.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { catchUp } from "./advance.ts";
 import { echoGuard } from "./echoGuard.ts";
 import { forgetScoreSize } from "./placement.ts";
 import { setPlaying } from "./playState.ts";
@@ -55,7 +56,8 @@ function followSync({ state, isInitialSync }: Message<"sync">): void {
   // A room without a project has no length of its own to tell.
   if (isOurScore && state.project) adoptScoreLength(state);
   roomHasBegun = isOurScore && isUnderWay(state);
-  hearRoom(isOurScore && state.isPlaying ? wordOf(state) : null);
+  // A jump was under way for some time, so the page that made it is ahead of the room, and the others are behind.
+  if (hearRoom(isOurScore && state.isPlaying ? wordOf(state) : null)) catchUp();
 
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);

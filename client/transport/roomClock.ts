@@ -17,9 +17,14 @@ const LONGEST_SILENCE_MS = 1000;
 
 let lastWord: RoomWord | null = null;
 
-/** What the room plays, as of now; null when it stands or speaks of another score. */
-export function hearRoom(word: RoomWord | null): void {
+/**
+ * What the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared
+ * clock leads again, after somebody had taken the room elsewhere.
+ */
+export function hearRoom(word: RoomWord | null): boolean {
+  const hadMoved = lastWord?.moved === true;
   lastWord = word;
+  return hadMoved && word !== null;
 }
 
 /** Somebody has taken the room to `x`: a playing room goes on from there. */

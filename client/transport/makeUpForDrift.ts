@@ -1,0 +1,17 @@
+/** Drift that nobody can hear. */
+const UNHEARD_MS = 2;
+/** Share of a large drift that is made good in a second. */
+const SHARE_PER_SECOND = 0.5;
+/** A page may always play so much faster or slower than the room: that is not seen, and a small drift is soon gone. */
+const SHARE_OF_SPEED = 0.1;
+
+/**
+ * How far a page moves toward the room in one frame, beside its own way of `stepMs`. All in ms of score time but
+ * for `dt`, the frame's length in seconds.
+ */
+export function makeUpForDrift(driftMs: number, stepMs: number, dt: number): number {
+  const distance = Math.abs(driftMs);
+  if (distance <= UNHEARD_MS) return 0;
+  const part = Math.max(distance * SHARE_PER_SECOND * dt, Math.abs(stepMs) * SHARE_OF_SPEED);
+  return Math.sign(driftMs) * Math.min(distance, part);
+}
