@@ -18,14 +18,20 @@ export function watchTransportKeys(): void {
 }
 
 function press(event: KeyboardEvent): void {
-  // The browser has keys of its own with these, such as its zoom.
-  if (event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented || isTypingInInput()) return;
+  if (isMeantForOthers(event)) return;
   const speed = SPEEDS[event.key];
   if (speed !== undefined) adjustSpeed(speed);
   const move = MOVES[event.key];
   if (!move || modes.transportControlsDisabled) return;
   event.preventDefault();
   move();
+}
+
+function isMeantForOthers(event: KeyboardEvent): boolean {
+  // The browser has keys of its own with these, such as its zoom.
+  if (event.ctrlKey || event.metaKey || event.altKey || event.defaultPrevented) return true;
+  const { target } = event;
+  return isTypingInInput() || (target instanceof Element && target.closest('[role="dialog"]') !== null);
 }
 
 /** A key that is held down repeats its step; the page plays on when it has come to rest. */

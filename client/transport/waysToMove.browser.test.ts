@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../core/frame.ts";
 import { send } from "../core/room.ts";
 import { openScore } from "../cues/scoreForTests.ts";
+import { modes } from "../state/modes.ts";
 import { transport } from "../state/transport.ts";
 import "./advance.ts";
 import { initSeekBarListeners } from "./bars/seekBar.ts";
@@ -71,8 +72,8 @@ async function dragBar(): Promise<void> {
   document.body.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
 }
 
-const press = (key: string, more: KeyboardEventInit = {}) =>
-  document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, ...more }));
+const press = (key: string, more: KeyboardEventInit = {}, on: Element = document.body) =>
+  on.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...more }));
 
 /** What the room was told of the page's places, and how often. */
 function told(): Map<string, number> {
@@ -170,4 +171,23 @@ test.each<[way: string, move: () => unknown, x: number, words: Record<string, nu
   // The page plays on like the room, which was never paused.
   expect(transport.playheadX).toBeGreaterThan(x);
   expect(Object.fromEntries(told())).toEqual(words);
+});
+
+test("keys that are meant for something else leave the room alone", () => {
+  press("+", { ctrlKey: true });
+  press("ArrowLeft", { altKey: true });
+  document.body.insertAdjacentHTML("beforeend", `<div role="dialog"><input id="name" /></div>`);
+  press("ArrowRight", {}, document.querySelector("[role=dialog]")!);
+  document.getElementById("name")!.focus();
+  press("ArrowRight");
+  document.querySelector("[role=dialog]")!.remove();
+  modes.transportControlsDisabled = true;
+  expect(press("ArrowRight")).toBe(true);
+  expect(told()).toEqual(new Map());
+
+  // A locked page still sets the speed.
+  press("+");
+  modes.transportControlsDisabled = false;
+  expect(press("ArrowRight")).toBe(false);
+  expect(Object.fromEntries(told())).toEqual({ set_speed_multiplier: 1, jump: 1 });
 });
