@@ -62,8 +62,11 @@ interface Chunk {
 async function* chunks(bytes: AudioBytes, littleEndian: boolean): AsyncGenerator<Chunk> {
   for (let position = 12; position + 8 <= bytes.size; ) {
     const head = await bytes.at(position, 8);
+    const name = head.toString("latin1", 0, 4);
     const length = littleEndian ? head.readUInt32LE(4) : head.readUInt32BE(4);
-    yield { name: head.toString("latin1", 0, 4), start: position + 8, length };
+    // A power cut leaves zeros to the end of the file: millions of parts without a name.
+    if (name === "\0\0\0\0") return;
+    yield { name, start: position + 8, length };
     position += 8 + length + (length % 2);
   }
 }

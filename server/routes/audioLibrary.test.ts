@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { form, serverForTests } from "../serverForTests.ts";
@@ -57,11 +57,17 @@ test("the library tells how long its files sound", async () => {
   expect((await server.post("/api/upload-audio/Tide?subdir=new%2Ftakes", upload)).body.path).toBe(
     "new/takes/half.wav",
   );
+  // What a power cut leaves of a recording: a head, and zeros.
+  writeFileSync(inAudio("new/takes/cut.wav"), half.subarray(0, 36));
+  truncateSync(inAudio("new/takes/cut.wav"), 2 ** 30);
   const { body } = await server.get("/api/audio-tree/Tide/new/takes");
   expect(body).toEqual({
     directories: [],
-    files: ["half.wav"],
-    fileMeta: { "half.wav": { duration: 0.5, channels: 2, mtime: expect.any(Number) } },
+    files: ["cut.wav", "half.wav"],
+    fileMeta: {
+      "cut.wav": { channels: 2, mtime: expect.any(Number) },
+      "half.wav": { duration: 0.5, channels: 2, mtime: expect.any(Number) },
+    },
   });
   expect((await server.get("/api/audio-tree/Tide")).body.directories).toEqual(["new", "pool 1"]);
   expect((await server.get("/api/audio-tree/Nowhere")).status).toBe(404);
