@@ -13,9 +13,10 @@ export class RefusedPath extends Error {
 }
 
 export function assertSafeProjectName(name: unknown): asserts name is string {
-  if (!isProjectName(name)) {
-    throw new RefusedPath(`"${String(name).slice(0, 80)}" cannot be the name of a project.`);
-  }
+  if (isProjectName(name)) return;
+  const text = String(name ?? "").slice(0, 80);
+  const hint = /^\.|[/\\]/.test(text) ? " Names have no slash, and no dot in front." : "";
+  throw new RefusedPath(`"${text}" cannot be the name of a project.${hint}`);
 }
 
 /** The elements of a relative path such as "pool1/kick.wav", refusing every element that is not a plain name. */

@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyRequest } from "fastify";
 const compress = promisify(gzip);
 const WORTH_IT = 16 * 1024;
 
-/** Sends long JSON compressed: ink drawn in a rehearsal is megabytes of numbers, to every tablet in the hall. */
+/** Sends long JSON compressed, such as the presets of many pads. */
 export function compressReplies(http: FastifyInstance): void {
   http.addHook("onSend", async (request, reply, payload) => {
     if (typeof payload !== "string" || payload.length < WORTH_IT || !acceptsGzip(request)) return payload;

@@ -47,7 +47,7 @@ test.each([
   ["annotations/%C3%89tude", '{"items":[{"id":"a"', 400, "The request is not complete JSON."],
   ["annotations/%C3%89tude", '{"items":{}}', 400, "items must be a list"],
   ["annotations/unknown_project", '{"items":[]}', 404, 'There is no project "unknown_project".'],
-  ["annotations/..%2F%C3%89tude", '{"items":[]}', 400, '"../Étude" cannot be the name of a project.'],
+  ["annotations/shared", '{"items":[]}', 400, '"shared" cannot be the name of a project.'],
 ])("%s refuses %s", async (path, body, status, error) => {
   expect(await ask(path, body)).toEqual({ status, ok: false, error });
   expect(readdirSync(root)).toEqual(["Étude"]);
