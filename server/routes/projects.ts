@@ -1,4 +1,4 @@
-import { mkdir, readFile } from "node:fs/promises";
+import { mkdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import { isObject } from "../jsonObject.ts";
@@ -49,8 +49,14 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     await mkdir(folder).catch((error: NodeJS.ErrnoException) => {
       throw error.code === "EEXIST" ? new Refusal(409, "Project already exists") : error;
     });
-    for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
-    await replaceFile(join(folder, "score.svg"), score);
+    try {
+      for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
+      await replaceFile(join(folder, "score.svg"), score);
+    } catch (error) {
+      // Half a project would keep the name from the next try.
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
     return { ok: true };
   });
 
