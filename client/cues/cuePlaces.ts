@@ -1,5 +1,5 @@
 import type { CueAst } from "../parser/ast.ts";
-import { readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
+import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
@@ -42,9 +42,9 @@ export function refreshPlaces(entries: readonly CueEntry[]): void {
   if (ruler) for (const entry of due) notePlace(entry, measurePlace(entry.element, entry.ast, ruler));
 }
 
-/** A page lies over the score and does not scroll, so the playhead passes nothing on it. */
+/** Null for a cue that the playhead never meets. */
 export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
-  return element.closest("#scrollStage") ? measureRegion(element, cue, ruler) : null;
+  return isOnScore(element) ? measureRegion(element, cue, ruler) : null;
 }
 
 /** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */

@@ -136,6 +136,11 @@ function unitsPerDrawingUnit(drawing: SVGSVGElement | null): number {
   return length && geometry.scoreWidth ? geometry.scoreWidth / length : 1;
 }
 
+/** False for what stands on a page: it lies over the score and does not scroll, so the playhead never passes it. */
+export function isOnScore(element: Element): boolean {
+  return element.closest("#scrollStage") !== null;
+}
+
 /** The outermost drawing around the element. */
 export function drawingOf(element: Element): SVGSVGElement | null {
   let drawing: SVGSVGElement | null = null;

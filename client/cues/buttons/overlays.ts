@@ -1,7 +1,7 @@
 import { clearWithDrawing } from "../../control/drawingCleanup.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
-import { drawingOf } from "../../score/worldCoords.ts";
+import { drawingOf, isOnScore } from "../../score/worldCoords.ts";
 
 /**
  * HTML that lies over elements of a drawing, for performers to press. Over the score it is placed in percent of
@@ -40,7 +40,7 @@ export function layOver(element: Element, area: HTMLElement): void {
   if (!drawing) return;
   joinDrawing();
   area.hidden = true;
-  const isPage = drawing.matches("#pageSVG, .velmora-page");
+  const isPage = !isOnScore(element);
   const overlay: PlacedOverlay = {
     element,
     area,

@@ -1,4 +1,4 @@
-import { worldAxisOf } from "../../score/worldCoords.ts";
+import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isPinnedAway } from "../../transport/pins/pinWrapper.ts";
@@ -50,7 +50,6 @@ function notesNewlyPassed(notation: DrawnNotation): ArmedNote[] {
 }
 
 function measureNotes({ group, notes }: DrawnNotation): number[] | null {
-  // A page lies over the score and does not scroll, so the playhead passes nothing on it.
-  const toWorld = group.closest("#scrollStage") ? worldAxisOf(group) : null;
+  const toWorld = isOnScore(group) ? worldAxisOf(group) : null;
   return toWorld && notes.map(({ x, y }) => toWorld(x, y));
 }

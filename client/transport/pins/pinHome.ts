@@ -1,4 +1,4 @@
-import { type WorldSpan, worldAxisOf, worldCenterX } from "../../score/worldCoords.ts";
+import { isOnScore, type WorldSpan, worldAxisOf, worldCenterX } from "../../score/worldCoords.ts";
 
 /** Where an element was drawn, and how it is moved along the scroll axis. */
 export interface PinHome {
@@ -26,7 +26,7 @@ export function forgetPinHome(element: Element): void {
 function measure(element: Element): PinHome | null {
   const toWorld = element.parentElement && worldAxisOf(element.parentElement);
   const isShown = element instanceof SVGGraphicsElement && element.getClientRects().length > 0;
-  if (!toWorld || !isShown || !element.closest("#scrollStage")) return null;
+  if (!toWorld || !isShown || !isOnScore(element)) return null;
   const { centerX, halfW } = worldCenterX(element);
   const origin = toWorld(0, 0);
   const x = toWorld(1, 0) - origin;

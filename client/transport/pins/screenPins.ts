@@ -1,7 +1,7 @@
 import { clearWithDrawing } from "../../control/drawingCleanup.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
+import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { placedScore } from "../placement.ts";
 import type { PinOptions } from "./pinOptions.ts";
 import { showBeyondDrawing, unwrapPinned, wrapPinned } from "./pinWrapper.ts";
@@ -55,8 +55,10 @@ export function registerScreenPin(element: Element, options: PinOptions): void {
   const opacity = Number.parseFloat(options.opacity ?? "");
   if (Number.isFinite(opacity)) wrapper.style.opacity = String(Math.min(1, Math.max(0, opacity)));
   const place = readPlace(options);
-  const isOnScore = element.closest("#scrollStage") !== null;
-  const pin = { element, wrapper, place, isOnScore, natural: null, frame: null, written: "" };
+  const pin = {
+    ...{ element, wrapper, place, isOnScore: isOnScore(element) },
+    ...{ natural: null, frame: null, written: "" },
+  };
   screenPins.set(element, pin);
   unseen.add(pin);
   console.log(`[cuePin] viewport pin anchor=${place.anchor} ${element.id || "(unnamed)"}`);
