@@ -1,5 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { cueState } from "../state/cueState.ts";
+import type { Firing } from "./handlers.ts";
 
 /** Cue texts by the uid that they name as `_uid(NAME)`. */
 const cueRegistry: Record<string, string> = Object.create(null);
@@ -12,6 +13,11 @@ export function registerCueUid(cueExpr: string): void {
 /** True for an element with a cue that the playhead fires, on every client at the same place. */
 export function isRegisteredCueElement(element: Element | null): boolean {
   return element !== null && cueState.cues.some((entry) => entry.element === element);
+}
+
+/** Whether every device fires the cue by itself, as the playhead makes them do; a hand fires it on one alone. */
+export function isFiredByAll({ element, byClick }: Pick<Firing, "element" | "byClick">): boolean {
+  return !byClick && isRegisteredCueElement(element);
 }
 
 publish({ cueRegistry });

@@ -6,10 +6,10 @@ import { evalMaybeRandom } from "../parser/randomValues.ts";
 import { fetchFresh, fileNamesIn } from "../score/pageFiles.ts";
 import { projectPath } from "../state/project.ts";
 import { onUnwind } from "./checkCueTriggers.ts";
-import { onCuePriming, onCuesReleased, onMeasuring } from "./cueRules.ts";
 import { cueUid } from "./cueUid.ts";
 import { registerCueHandler } from "./handlers.ts";
 import { hangPictures, type ImageFrame, makeFrame, placeFrame, showPicture } from "./imageFrame.ts";
+import { onCuePriming, onCuesReleased, onMeasuring } from "./scanHooks.ts";
 import { onStopCue } from "./stopCue.ts";
 
 /**

@@ -1,8 +1,8 @@
 import type { CueOf } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
-import { onCueFound, onCuesReleased } from "./cueRules.ts";
 import { fireCue } from "./fireCue.ts";
 import { watchPresses } from "./presses.ts";
+import { onCueFound, onCuesReleased } from "./scanHooks.ts";
 
 /** `midi(…, trig:click)` plays on a click too. By element, as its cue reads now; null once it has gone. */
 const clickable = new WeakMap<Element, CueOf<"cueMidi"> | null>();

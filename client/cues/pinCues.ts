@@ -4,9 +4,9 @@ import { cueParameter } from "../parser/cueParameter.ts";
 import { registerPin, registerPinRelease, unregisterPin } from "../transport/pins/cuePin.ts";
 import { pinHomeOf } from "../transport/pins/pinHome.ts";
 import { findReleasePoint } from "../transport/pins/pinOptions.ts";
-import { type FoundCue, onAnyCueFound, onCueFound, onCuesReleased, onMeasuring } from "./cueRules.ts";
 import { isFiredByPlayhead } from "./firedByPlayhead.ts";
 import { registerCueHandler } from "./handlers.ts";
+import { type FoundCue, onAnyCueFound, onCueFound, onCuesReleased, onMeasuring } from "./scanHooks.ts";
 
 /** `pin(…)` holds its element or lets go of another's; `pin:30` on any other cue holds the element that carries it. */
 function takePin(element: Element | null, cue: CueOf<"cuePin">): void {

@@ -2,9 +2,9 @@ import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { dropGraphFor } from "../control/connectionGraph.ts";
 import { setCueKeeper } from "../score/cueKeepers.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
-import { announceRelease, announceScan, prime } from "./cueRules.ts";
 import { cueTextOf } from "./cueText.ts";
 import { assignCues, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
+import { announceRelease, announceScan, prime } from "./scanHooks.ts";
 
 /**
  * Cues that come, change and go after the scan: audio objects, the cues of a page, what the cue editor rewrites.

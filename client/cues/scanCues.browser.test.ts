@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { CueEntry } from "../state/cueState.ts";
-import { onAnyCueFound, onCueFound, onCuePriming } from "./cueRules.ts";
 import { assignCues } from "./scanCues.ts";
+import { onAnyCueFound, onCueFound, onCuePriming } from "./scanHooks.ts";
 
 let drawing: Element;
 beforeEach(() => {

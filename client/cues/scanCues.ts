@@ -9,9 +9,9 @@ import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { measurePlace, notePlace } from "./cuePlaces.ts";
 import { registerCueUid } from "./cueRegistry.ts";
-import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./cueRules.ts";
 import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
+import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./scanHooks.ts";
 import { noteUnreadableCue } from "./unreadableCues.ts";
 
 /**

@@ -1,7 +1,7 @@
 import { dropSignalTrigger, isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
 import { cueParameter, isSwitchedOn } from "../parser/cueParameter.ts";
-import { onAnyCueFound, onCuesReleased } from "./cueRules.ts";
 import { fireCue } from "./fireCue.ts";
+import { onAnyCueFound, onCuesReleased } from "./scanHooks.ts";
 
 /** `trig:fader1.t>0.7`: a signal fires the cue, and the playhead passes it by. */
 onAnyCueFound(({ element, expression, cue }) => {

@@ -5,8 +5,8 @@ import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { forgetPlace } from "../cuePlaces.ts";
-import { onCuesReleased, onMeasuring, onScanned } from "../cueRules.ts";
 import { cueUid } from "../cueUid.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "../scanHooks.ts";
 import { watchExtentDrag } from "./extentDrag.ts";
 import {
   bakeExtentLine,

@@ -3,7 +3,7 @@ import { cueParameter } from "../../parser/cueParameter.ts";
 import { cueState } from "../../state/cueState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { onRegionEnd } from "../checkCueTriggers.ts";
-import { onCueFound, onCuesReleased, onMeasuring } from "../cueRules.ts";
+import { onCueFound, onCuesReleased, onMeasuring } from "../scanHooks.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import "./extents.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";

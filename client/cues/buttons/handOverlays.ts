@@ -5,9 +5,9 @@ import { DRAG_AREA } from "../../score/dragToken.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { bindAudioCueGestures } from "../audio/audioCueGestures.ts";
 import { soundStateOf } from "../audio/soundState.ts";
-import { onCuesReleased, onMeasuring, onScanned } from "../cueRules.ts";
 import { fireCue } from "../fireCue.ts";
 import { watchPresses } from "../presses.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "../scanHooks.ts";
 import { makeCueButton, showPlaceholder } from "./cueButton.ts";
 import { layOver, removeOverlaysOf } from "./overlays.ts";
 

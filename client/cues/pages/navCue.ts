@@ -5,7 +5,7 @@ import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { pausePlayback, startPlayback } from "../../transport/playback.ts";
 import { jumpToRehearsalMark } from "../../transport/transportNav.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
-import { isRegisteredCueElement } from "../cueRegistry.ts";
+import { isFiredByAll } from "../cueRegistry.ts";
 import { registerCueHandler } from "../handlers.ts";
 import { countPass, tellPasses } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
@@ -44,12 +44,11 @@ function returnToScore(local: boolean, paused: boolean): void {
   else startPlayback();
 }
 
-registerCueHandler("cueNav", (cue, { element, isRemote, byClick, isOwnView = false }) => {
-  // The playhead takes every device over such a cue, and each obeys it by itself.
-  const isMetByAll = !byClick && isRegisteredCueElement(element);
-  if (!isRemote && !isOwnView && !isMetByAll) {
+registerCueHandler("cueNav", (cue, firing) => {
+  const { isRemote, isOwnView = false } = firing;
+  if (!isRemote && !isOwnView && !isFiredByAll(firing)) {
     const { action, target, uid, params } = cue;
-    broadcastViewNav({ kind: "nav", action, target, uid, params }, element);
+    broadcastViewNav({ kind: "nav", action, target, uid, params }, firing.element);
   }
   runViewNav(() => handleNavCue(cue, isOwnView));
 });

@@ -3,16 +3,17 @@ import { element as build } from "../../core/element.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
 import type { CueAst } from "../../parser/ast.ts";
+import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
-import { isRegisteredCueElement } from "../cueRegistry.ts";
-import { onCueFound } from "../cueRules.ts";
+import { isFiredByAll } from "../cueRegistry.ts";
 import { cueTextOf } from "../cueText.ts";
 import { cueUid } from "../cueUid.ts";
 import { registerCueHandler } from "../handlers.ts";
+import { onCueFound } from "../scanHooks.ts";
 import { writeTime } from "./runningTime.ts";
 
 /**
@@ -28,7 +29,7 @@ const shown = new Map<string, ShownStopwatch>();
 const triggers = new Map<string, () => void>();
 
 export interface StopwatchOptions {
-  /** Another device has started it, and the room knows. */
+  /** The other devices start it as well. */
   readonly fromRemote?: boolean;
 }
 
@@ -46,10 +47,7 @@ export function handleStopwatchCue(
     return;
   }
   show(uid);
-  // The playhead takes every device over a cue of the score; what one performer presses, the others must hear.
-  if (!fromRemote && element?.id && !isRegisteredCueElement(element)) {
-    send("stopwatch_start", { elementId: element.id });
-  }
+  if (!fromRemote && element?.id) send("stopwatch_start", { elementId: element.id });
 }
 
 function show(uid: string): void {
@@ -71,19 +69,19 @@ export function dismissAllStopwatchOverlays(): void {
 
 function startFrom(elementId: string): void {
   const element = document.getElementById(elementId);
-  const text = element && cueTextOf(element);
-  if (!text) return;
-  try {
-    const cue = parseCueToAST(text);
-    const stopwatch = cue?.type === "cueUi" ? cue.triggerAst : cue;
-    if (stopwatch?.type === "cueStopwatch") handleStopwatchCue(stopwatch, element, { fromRemote: true });
-  } catch (error) {
-    console.error("[socket] stopwatch_start parse error:", error);
+  for (const expression of cuesIn(element && cueTextOf(element))) {
+    try {
+      const cue = parseCueToAST(expression);
+      const stopwatch = cue?.type === "cueUi" || cue?.type === "cueButton" ? cue.triggerAst : cue;
+      if (stopwatch?.type === "cueStopwatch") handleStopwatchCue(stopwatch, element, { fromRemote: true });
+    } catch (error) {
+      console.error("[socket] stopwatch_start parse error:", error);
+    }
   }
 }
 
-registerCueHandler("cueStopwatch", (cue, { element, isRemote }) => {
-  handleStopwatchCue(cue, element, { fromRemote: isRemote });
+registerCueHandler("cueStopwatch", (cue, firing) => {
+  handleStopwatchCue(cue, firing.element, { fromRemote: firing.isRemote || isFiredByAll(firing) });
 });
 onCueFound("cueStopwatch", ({ element, cue }) => {
   const start = () => handleStopwatchCue(cue, element, { fromRemote: true });
