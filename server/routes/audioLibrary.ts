@@ -10,9 +10,9 @@ import { makeTurns } from "../projects/takingTurns.ts";
 import { audioPath, freeName, inNaturalOrder, isAudioFile } from "./audioFiles.ts";
 import { type AudioLength, readAudioLength } from "./audioLength.ts";
 import { existingProject } from "./existingProject.ts";
-import { Refusal } from "./makeHttp.ts";
 import { moveEntry } from "./moveEntry.ts";
 import { receiveForm, withForms } from "./receiveForm.ts";
+import { Refusal } from "./refusal.ts";
 import { pathNames } from "./staticFiles.ts";
 
 const TRASH = ".trash";

@@ -6,7 +6,8 @@ import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
 import { HeldText } from "./heldText.ts";
 import { readLargeBody } from "./largeBody.ts";
-import { MEGABYTE, Refusal } from "./makeHttp.ts";
+import { MEGABYTE } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 type OfProject = { Params: { project: string } };
 

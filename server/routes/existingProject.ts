@@ -1,5 +1,5 @@
 import { assertSafeProjectName, type ProjectPaths } from "../projects/projectPaths.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 /** The name of a project that exists. Nothing is ever written for one that does not. */
 export async function existingProject(paths: ProjectPaths, name: unknown): Promise<string> {

@@ -6,7 +6,8 @@ import { performerAddresses } from "../performerAddresses.ts";
 import type { ServerLog } from "../serverLog.ts";
 import { isHostMachine } from "./callers.ts";
 import { installLauncher, launcherStatus } from "./launcher.ts";
-import { hostOnly, Refusal } from "./makeHttp.ts";
+import { hostOnly } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 import { checkout, pullUpdate } from "./updates.ts";
 
 export interface HostRoutes {

@@ -1,6 +1,6 @@
 import type { Readable } from "node:stream";
 import { makeSteps } from "../projects/steps.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 /**
  * Reads a body of many megabytes, each piece put in its place as it arrives: joining them all at the end would

@@ -3,7 +3,7 @@ import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { delimiter, dirname, join } from "node:path";
 import { replaceFile } from "../projects/replaceFile.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 /** Linux desktops take a menu entry as a file; it opens Velmora's own window where there is one. */
 export function launcherStatus(appDir: string) {

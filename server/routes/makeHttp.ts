@@ -1,17 +1,8 @@
-import Fastify, { type FastifyError, type FastifyInstance, type FastifyReply } from "fastify";
+import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
 import { isForeignPage, isHostMachine } from "./callers.ts";
 import { compressReplies } from "./compressReplies.ts";
 import { finishChanges } from "./finishChanges.ts";
-
-/** A request that cannot be done. The text is for the person who asked. */
-export class Refusal extends Error {
-  readonly statusCode: number;
-
-  constructor(statusCode: number, message: string) {
-    super(message);
-    this.statusCode = statusCode;
-  }
-}
+import { answerError, Refusal } from "./refusal.ts";
 
 const KILOBYTE = 1024;
 export const MEGABYTE = 1024 * KILOBYTE;
@@ -60,43 +51,4 @@ export async function hostOnly(request: { raw: Parameters<typeof isHostMachine>[
   if (!isHostMachine(request.raw)) {
     throw new Refusal(403, "Only the computer running the server can do this.");
   }
-}
-
-function answerError(error: Error & { statusCode?: number; code?: string }, reply: FastifyReply) {
-  const status = error.statusCode ?? 500;
-  // A client that went away in the middle is no fault of the server's.
-  if (status >= 500 && !reply.raw.destroyed)
-    console.error(`[http] ${reply.request.method} ${reply.request.url} failed:`, error);
-  // Who still sends must be let finish, or the connection breaks before the reason arrives.
-  reply.request.raw.resume();
-  reply.removeHeader("connection").removeHeader("content-length").type("application/json; charset=utf-8");
-  return reply.code(status).send({ ok: false, error: explain(error) });
-}
-
-/** By the codes of the system and of the HTTP library. */
-const explanations = new Map<string | undefined, string>(
-  Object.entries({
-    "ENOSPC EDQUOT": "The disk of the server's computer is full. Nothing was changed.",
-    "EACCES EPERM": "The server may not read or write there.",
-    EROFS: "The server may not write there: the disk is read-only.",
-    "EIO ENXIO ENODEV ENOTCONN ESTALE ETIMEDOUT EHOSTDOWN": "That disk does not answer.",
-    ENOENT: "That folder is no longer there.",
-    ENAMETOOLONG: "That name is too long.",
-    EISDIR: "A folder of that name is in the way.",
-    EEXIST: "That name is already taken.",
-    ENOTDIR: "A file lies where a folder is needed.",
-    EINVAL: "A folder cannot move into itself.",
-    FST_REQ_FILE_TOO_LARGE: "That file is too large for the server. It takes up to 2 GB.",
-    FST_ERR_CTP_BODY_TOO_LARGE: "That is too large for the server.",
-    FST_ERR_CTP_INVALID_MEDIA_TYPE: 'The request must be sent as "application/json".',
-    FST_ERR_BAD_URL: "There is nothing at this address.",
-  }).flatMap(([codes, text]) => codes.split(" ").map((code) => [code, text])),
-);
-
-/** A text fit to show. What only a developer understands goes to the log. */
-function explain(error: Error & { statusCode?: number; code?: string }): string {
-  const known = explanations.get(error.code);
-  if (known) return known;
-  const isTold = error.statusCode !== undefined || (error.constructor === Error && error.code === undefined);
-  return isTold ? error.message : "Something went wrong on the server. Its log says what.";
 }

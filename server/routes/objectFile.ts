@@ -1,7 +1,7 @@
 import { readFile, rename } from "node:fs/promises";
 import { isObject, type JsonObject } from "../jsonObject.ts";
 import { replaceFile } from "../projects/replaceFile.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 /** A JSON file that holds one object; undefined when there is none. */
 export async function readObjectFile(path: string): Promise<JsonObject | undefined> {

@@ -7,7 +7,7 @@ import { isThere } from "../projects/isThere.ts";
 import { createPage, listPages, nextPageName, readSize } from "../projects/pageFiles.ts";
 import { assertSafeProjectName, type ProjectPaths, RefusedPath } from "../projects/projectPaths.ts";
 import { makeTurns } from "../projects/takingTurns.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 const PAGE_NAME_RE = /^[a-z][\w-]*$/i;
 

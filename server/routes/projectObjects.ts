@@ -3,8 +3,9 @@ import type { FastifyInstance } from "fastify";
 import { isObject, type JsonObject } from "../jsonObject.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
-import { MEGABYTE, Refusal } from "./makeHttp.ts";
+import { MEGABYTE } from "./makeHttp.ts";
 import { readObjectFile, replaceObjectFile } from "./objectFile.ts";
+import { Refusal } from "./refusal.ts";
 
 type OfProject = { Params: { project: string } };
 type Presets = { Querystring: { projectId?: string } };

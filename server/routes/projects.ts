@@ -12,8 +12,8 @@ import {
 import { replaceFile } from "../projects/replaceFile.ts";
 import { existingProject } from "./existingProject.ts";
 import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
-import { Refusal } from "./makeHttp.ts";
 import { receiveForm, withForms } from "./receiveForm.ts";
+import { Refusal } from "./refusal.ts";
 import { pathNames } from "./staticFiles.ts";
 
 export interface ProjectRoutes {

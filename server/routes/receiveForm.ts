@@ -6,7 +6,7 @@ import { pipeline } from "node:stream/promises";
 import multipart from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import { replaceFile } from "../projects/replaceFile.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 export interface ReceivedForm {
   /** The name that the client gave the file, without folders. */

@@ -10,7 +10,8 @@ import { absoluteFolder, BadSetting, defaultProjectsDir, readPort } from "../set
 import type { RunningSettings } from "../settings/runningSettings.ts";
 import type { OscDestination, OscPorts } from "../settings/settings.ts";
 import { isHostMachine } from "./callers.ts";
-import { hostOnly, Refusal } from "./makeHttp.ts";
+import { hostOnly } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 export interface SettingsRoutes {
   readonly settings: RunningSettings;

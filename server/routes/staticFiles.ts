@@ -5,7 +5,7 @@ import { listFolder } from "../projects/listFolder.ts";
 import { decodePathElements, type ProjectPaths } from "../projects/projectPaths.ts";
 import { htmlPage } from "./contentTypes.ts";
 import { folderListing } from "./folderListing.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 import { sendFile } from "./sendFile.ts";
 
 const method = ["GET", "HEAD"];

@@ -15,7 +15,7 @@ import {
   spliceExtentLine,
   wrapSvgElement,
 } from "../projects/spliceScore.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 interface Edited {
   /** The drawing's new text; null when there is nothing to write. */

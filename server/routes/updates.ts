@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { realpath } from "node:fs/promises";
 import { promisify } from "node:util";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 const run = promisify(execFile);
 

@@ -4,7 +4,7 @@ import { isObject } from "../jsonObject.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import type { Scores } from "../projects/scores.ts";
 import { existingProject } from "./existingProject.ts";
-import { Refusal } from "./makeHttp.ts";
+import { Refusal } from "./refusal.ts";
 
 type OfProject = { Params: { project: string } };
 
