@@ -1,5 +1,15 @@
 // Builds dist/: the server, and dist/public, the web root it serves.
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
@@ -12,8 +22,33 @@ const publicDir = join(root, "dist/public");
  */
 const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
 
+const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json"];
+const stamp = join(root, "dist/built-from");
+
+/** Builds unless it stands already: a server that runs from the same folder keeps its files. */
+export async function ensureBuilt() {
+  if (!existsSync(stamp) || readFileSync(stamp, "utf8") !== nameSources()) await build();
+}
+
+/** Changes with any source file. */
+function nameSources() {
+  const hash = createHash("sha256");
+  for (const source of SOURCES) {
+    const path = join(root, source);
+    const files = statSync(path).isDirectory()
+      ? readdirSync(path, { recursive: true, encoding: "utf8" })
+      : [""];
+    for (const file of files.sort()) {
+      const { size, mtimeMs } = statSync(join(path, file));
+      hash.update(`${source}/${file} ${size} ${mtimeMs}\n`);
+    }
+  }
+  return hash.digest("hex");
+}
+
 export async function build() {
   const { build: bundle } = await import("esbuild");
+  const sources = nameSources();
   rmSync(join(root, "dist"), { recursive: true, force: true });
   mkdirSync(publicDir, { recursive: true });
   cpSync(join(root, "public"), publicDir, { recursive: true });
@@ -54,6 +89,7 @@ export async function build() {
       logLevel: "warning",
     }),
   ]);
+  writeFileSync(stamp, sources);
 }
 
 /** `client/pages/score` is the page at "/", every other folder the page at "/NAME/". */

@@ -2,6 +2,6 @@
 import { ensureInstalled } from "./install.mjs";
 
 ensureInstalled();
-const { build } = await import("./build.mjs");
-await build();
+const { ensureBuilt } = await import("./build.mjs");
+await ensureBuilt();
 await import("../dist/server/main.js");
