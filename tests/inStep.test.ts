@@ -126,3 +126,27 @@ test("a score that runs from right to left begins at its right end, and a lateco
   expect(ticks().slice(0, 2)).toEqual([60, 59]);
   expect(new Set(ticks()).size).toBe(ticks().length);
 });
+
+const BUTTONS = ["toggle", "rewind-to-zero", "rewind", "forward"].map((name) => `#${name}-button`);
+
+test("whatever three performers press at the same time, they end up together", async () => {
+  await writeTicking(stage.projectsDir, 120);
+  const pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=ticking")));
+  await Promise.all(pages.map(ready));
+  const controls = [...BUTTONS, "#increaseSpeed", "#decreaseSpeed"];
+  for (let round = 0; round < 10; round++) {
+    const press = (page: Page, index: number) =>
+      page.dispatchEvent(controls[(round * (index + 2) + index) % controls.length]!, "click");
+    await Promise.all(pages.map(press));
+  }
+  const look = (page: Page) =>
+    page.evaluate(() => ["isPlaying", "speedMultiplier"].map((name) => Reflect.get(globalThis, name)));
+  await vi.waitFor(
+    async () => {
+      const [first, ...others] = await Promise.all(pages.map(look));
+      for (const other of others) expect(other).toEqual(first);
+    },
+    { timeout: 10_000 },
+  );
+  await expectInStep(pages);
+});

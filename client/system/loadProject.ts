@@ -28,6 +28,7 @@ import { forgetScoreSize, scrollToPlayheadVisual } from "../transport/placement.
 import { announceJump } from "../transport/playback.ts";
 import { setPlaying } from "../transport/playState.ts";
 import { relocate } from "../transport/relocate.ts";
+import { settleServerClock } from "../transport/serverClock.ts";
 import { adoptSpeed } from "../transport/speed.ts";
 import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
 import { cleanupProjectOverlays } from "./clearScreen.ts";
@@ -89,6 +90,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     loading = false;
     hideLoader();
     project._projectLoaded = true;
+    settleServerClock();
     announce("velmora:project-loaded", { project: name });
     if (mayHold("extensions/")) void loadProjectExtensions(name);
   }

@@ -12,6 +12,11 @@ const ten = Array.from({ length: 10 }, () => [40, 8] as const);
 
 test.each([
   ["the median of the three shortest trips", 7, clockAfter([12, 4], [3, 2], [7, 9], [100, 20])],
+  [
+    "one quick answer among those that a busy page has read late",
+    7,
+    clockAfter([-90, 180], [7, 4], [-40, 90]),
+  ],
   ["the larger of two", 5, clockAfter([3, 1], [5, 2])],
   ["the last ten answers alone", 40, clockAfter([3, 1], ...ten)],
   ["what is heard after the page's clock has stood still", 5040, clockAfter(...ten, [5040, 30])],

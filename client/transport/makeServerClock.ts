@@ -14,6 +14,8 @@ interface TransportAnchor {
 }
 
 const MAX_SAMPLES = 10;
+/** A trip that took so much longer than the best one was held up, on one way or the other. */
+const MUCH_LONGER_MS = 10;
 /** No network is this uneven: the page's own clock has stood still, as in a laptop that was closed. */
 const CLOCK_JUMP_MS = 250;
 
@@ -33,7 +35,8 @@ export function makeServerClock(now: () => number) {
     const hasJumped = offset !== null && Math.abs(sample.offset - offset) > CLOCK_JUMP_MS + trip / 2;
     samples = hasJumped ? [sample] : [...samples, sample].slice(-MAX_SAMPLES);
     // The shortest trips say most; the median of three of them forgives one that lies.
-    const best = samples.toSorted((a, b) => a.rtt - b.rtt).slice(0, 3);
+    const byTrip = samples.toSorted((a, b) => a.rtt - b.rtt);
+    const best = byTrip.slice(0, 3).filter((one) => one.rtt <= byTrip[0]!.rtt + MUCH_LONGER_MS);
     const offsets = best.map((sample) => sample.offset).sort((a, b) => a - b);
     rtt = best[0]!.rtt;
     offset = offsets[Math.floor(offsets.length / 2)]!;

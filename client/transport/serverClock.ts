@@ -9,18 +9,28 @@ const STEADY_GAP_MS = 4000;
 export const serverClock = makeServerClock(() => performance.now());
 
 let nextPing: ReturnType<typeof setTimeout> | undefined;
+let pingsSent = 0;
 
-/** Pings on every new connection: a burst that settles the estimate, then now and then. */
+/** Begins with nothing but the room's word on every new connection. */
 export function startServerClock(): void {
-  stopServerClock();
   serverClock.restart();
-  let sent = 0;
-  const ping = () => {
-    if (send("time_ping", { t0: performance.now() })) serverClock.countPing();
-    sent += 1;
-    nextPing = setTimeout(ping, sent < BURST_COUNT ? BURST_GAP_MS : STEADY_GAP_MS);
-  };
+  settleServerClock();
+}
+
+/**
+ * Pings in a burst that settles the estimate, then now and then. A page that is busy reads the answers late, so
+ * it asks again once it is at rest.
+ */
+export function settleServerClock(): void {
+  stopServerClock();
+  pingsSent = 0;
   ping();
+}
+
+function ping(): void {
+  if (send("time_ping", { t0: performance.now() })) serverClock.countPing();
+  pingsSent += 1;
+  nextPing = setTimeout(ping, pingsSent < BURST_COUNT ? BURST_GAP_MS : STEADY_GAP_MS);
 }
 
 export function stopServerClock(): void {
