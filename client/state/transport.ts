@@ -29,6 +29,7 @@ export interface TransportState {
   suppressCueTriggers: boolean;
   /** Coming frames without a crossing check. */
   _skipTriggerFrame: number;
+  /** Another performer's hand moves the score: it stands still, and no cue fires, from one place to the next. */
   _isTeleporting: boolean;
 }
 

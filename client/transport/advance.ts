@@ -19,8 +19,8 @@ export function catchUp(): void {
 /** Moves the playhead on by one frame, and gently toward where the room is. */
 function advance({ now, dt }: FrameTime): void {
   const width = referenceWidth();
-  isCatchingUp ||= dt === 0;
-  if (!transport.isPlaying || dt <= 0 || !width || !transport.duration) return;
+  isCatchingUp ||= dt === 0 || transport._isTeleporting;
+  if (!transport.isPlaying || transport._isTeleporting || dt <= 0 || !width || !transport.duration) return;
   const unitsPerMs = width / transport.duration;
   const stepMs = dt * 1000 * (transport.speedMultiplier || 1);
   const x = transport.playheadX + (geometry.scrollReversed ? -stepMs : stepMs) * unitsPerMs;

@@ -72,3 +72,17 @@ test("a page that shows another score than the room plays and stops with it, and
   expect([transport.isPlaying, transport.playheadX]).toEqual([false, 0]);
   project.currentProject = undefined;
 });
+
+test("a playing score stands still under another performer's hand, and plays on from where that ends", async () => {
+  const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, project: "tide" };
+  const frames = async () => {
+    restartFrameTime();
+    for (const frame of [0, 20, 40]) await runFrame(performance.now() + frame);
+    return transport.playheadX;
+  };
+  hear({ type: "sync", state: { ...state, scoreWidth: 1000, duration: 10_000 } });
+  hear({ type: "jump", playheadX: 300, elapsedTime: 3000, source: "touch-drag" });
+  expect(await frames()).toBe(300);
+  hear({ type: "jump", playheadX: 300, elapsedTime: 3000, source: "touch-drag-end" });
+  expect(await frames()).toBeGreaterThan(300);
+});

@@ -21,9 +21,9 @@ const JUMP_SHARE = 0.05;
 const BEGUN = 10;
 /** Jumps of the room that are shorter move the playhead without any reset. */
 const SHORT_JUMP = 10;
-/** A hand on the score tells of itself this often, and has come to rest when it is silent for longer. */
+/** A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. */
 const BETWEEN_MOVES_MS = 100;
-const HAND_RESTS_MS = 300;
+const HAND_RESTS_MS = 1000;
 
 /** The room plays the score that this page shows. Else its positions mean another drawing. */
 let isOurScore = true;
@@ -126,26 +126,24 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
   if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking || !isOurScore) return;
-  if (isHandMoving(source)) {
+  const isOnItsWay = source === "touch-drag";
+  waitForHand(isOnItsWay);
+  if (isOnItsWay) {
     slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
     return;
   }
   const distance = Math.abs(playheadX - transport.playheadX);
-  if (distance <= SHORT_JUMP) adoptRoomPosition(playheadX, "room jump");
+  if (distance <= SHORT_JUMP && source !== "touch-drag-end") adoptRoomPosition(playheadX, "room jump");
   else relocate({ x: playheadX, cause: elapsedTime === 0 ? "rewind" : "room jump" });
 }
 
 let handRests: ReturnType<typeof setTimeout> | undefined;
 
-/** While another performer's hand moves the score, no cue fires between one of its places and the next. */
-function isHandMoving(source: string | undefined): boolean {
+/** While another performer's hand moves the score, it stands still from one of its places to the next. */
+function waitForHand(isMoving: boolean): void {
   clearTimeout(handRests);
-  transport._isTeleporting = source === "touch-drag";
-  if (!transport._isTeleporting) return false;
-  handRests = setTimeout(() => {
-    transport._isTeleporting = false;
-  }, HAND_RESTS_MS);
-  return true;
+  transport._isTeleporting = isMoving;
+  if (isMoving) handRests = setTimeout(waitForHand, HAND_RESTS_MS, false);
 }
 
 function followPause({ playheadX }: Message<"pause">): void {
