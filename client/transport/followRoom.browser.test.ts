@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, type MockInstance, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../core/frame.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { geometry } from "../state/geometry.ts";
@@ -11,16 +11,20 @@ import { jumpTo } from "./playback.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
 
+let clock: MockInstance<() => number>;
+
 beforeEach(() => {
+  clock = vi.spyOn(performance, "now").mockReturnValue(5000);
   document.body.innerHTML = `<span id="play-icon"></span>`;
   Object.assign(geometry, { scoreWidth: 1000, scrollReversed: false });
   Object.assign(transport, { duration: 100_000, playheadX: 0, isPlaying: false, speedMultiplier: 1 });
 });
+afterEach(() => clock.mockRestore());
 
 test("a jump in a playing room holds, though the room's clock was last heard before it", async () => {
-  const clock = performance.now();
-  hear({ type: "time_pong", t0: clock, serverNow: clock });
-  const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, startTimestamp: clock - 70_000 };
+  const now = performance.now();
+  hear({ type: "time_pong", t0: now, serverNow: now });
+  const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, startTimestamp: now - 70_000 };
   hear({ type: "sync", state: { ...state, project: "tide", scoreWidth: 1000, duration: 100_000 } });
   expect(transport.playheadX).toBeCloseTo(700, 0);
 
@@ -49,7 +53,6 @@ test("a page that misses the room's start is with it by its first step", async (
 });
 
 test("the speed that the room goes on naming holds; one that has just been chosen here is not undone", () => {
-  const clock = vi.spyOn(performance, "now").mockReturnValue(5000);
   const speedAfter = (ms: number, speedMultiplier: number) => {
     clock.mockReturnValue(performance.now() + ms);
     hear({ type: "sync", state: { project: "tide", speedMultiplier } });
@@ -59,7 +62,6 @@ test("the speed that the room goes on naming holds; one that has just been chose
   expect([speedAfter(0, 0.5), speedAfter(900, 0.5)]).toEqual([2, 2]);
   transport.speedMultiplier = 3;
   expect([speedAfter(250, 0.5), speedAfter(900, 0.5), speedAfter(250, 0.5)]).toEqual([3, 3, 0.5]);
-  clock.mockRestore();
 });
 
 test("a page that shows another score than the room plays and stops with it, and keeps its own place", () => {
