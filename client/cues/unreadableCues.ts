@@ -1,7 +1,11 @@
-/** What nobody could read in the drawing that is being opened, by its text, and why. */
+import { clearWithDrawing } from "../control/drawingCleanup.ts";
+
+/** What nobody could read in the drawing that is open, by its text, and why. */
 const unreadable = new Map<string, string>();
+const joinDrawing = clearWithDrawing(() => unreadable.clear());
 
 export function noteUnreadableCue(text: string, problem: string): void {
+  joinDrawing();
   unreadable.set(text, problem);
 }
 
