@@ -1,7 +1,6 @@
-import { restartFrameTime } from "../core/frame.ts";
 import { hideLoader, showLoader, updateLoader } from "../core/loadOverlay.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
-import { onMessage, send } from "../core/room.ts";
+import { send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage, tabStorage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
@@ -14,26 +13,16 @@ import { buildPageRegistryFromDirIndex, pageRegistry } from "../score/pageRegist
 import { preloadReuseBlocksFromPages } from "../score/reuseBlocks.ts";
 import type { ScrollDirection } from "../score/scoreShape.ts";
 import { cueState } from "../state/cueState.ts";
-import { geometry } from "../state/geometry.ts";
-import {
-  applyPreferences,
-  onPreferences,
-  type ProjectPreferences,
-  project,
-  replaceDrawingScope,
-} from "../state/project.ts";
+import { applyPreferences, type ProjectPreferences, project, replaceDrawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
-import { hasRoomBegun } from "../transport/followRoom.ts";
-import { forgetScoreSize, scrollToPlayheadVisual } from "../transport/placement.ts";
-import { announceJump } from "../transport/playback.ts";
+import { forgetScoreSize } from "../transport/placement.ts";
 import { setPlaying } from "../transport/playState.ts";
-import { relocate } from "../transport/relocate.ts";
 import { settleServerClock } from "../transport/serverClock.ts";
-import { adoptSpeed } from "../transport/speed.ts";
 import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
 import { cleanupProjectOverlays } from "./clearScreen.ts";
 import { checkDslIdNormalization } from "./dslIdNotice.ts";
 import { initializeSVG } from "./initializeSVG.ts";
+import { takePlace, takeSpeed, tellScoreMeta } from "./joinTransport.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
 import { loadPreferences } from "./loadPreferences.ts";
 import { showNotice } from "./noticeBar.ts";
@@ -50,7 +39,6 @@ import { chooseStartPage } from "./startPage.ts";
 import { hideSplashScreen, showLoadFailure } from "./startScreen.ts";
 
 const LAST_PROJECT_KEY = "velmora_lastProject";
-const DEFAULT_MINUTES = 10;
 const UPKEEP_DELAY_MS = 2000;
 
 let loading = false;
@@ -193,37 +181,9 @@ function showProjectPages(): readonly string[] {
   return project.projectPages;
 }
 
-function takeDuration({ duration_minutes }: ProjectPreferences): void {
-  const minutes = Number(duration_minutes);
-  transport.duration = (minutes > 0 ? minutes : DEFAULT_MINUTES) * 60_000;
-  // While a project opens, the drawing on screen is still the last one's.
-  if (!loading) tellScoreMeta();
-}
-
-function takeSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
-  const speed = Number(defaultPlaybackSpeed);
-  transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
-  adoptSpeed(transport.baseSpeedMultiplier);
-  send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
-}
-
 function scrollWish({ scrollDirection }: ProjectPreferences): ScrollDirection {
   const known: readonly unknown[] = ["ltr", "rtl", "ttb", "btu"];
   return known.includes(scrollDirection) ? (scrollDirection as ScrollDirection) : "auto";
-}
-
-/** Joins the room where it is; alone, goes back to where this device left the score, else to its start. */
-function takePlace(name: string, isSwitch: boolean): void {
-  restartFrameTime();
-  const saved = Number.parseFloat(storage.get(`velmora_lastPos_${name}`) ?? "");
-  if (hasRoomBegun()) {
-    scrollToPlayheadVisual();
-  } else if (!isSwitch && Number.isFinite(saved)) {
-    relocate({ x: saved, cause: "restore" });
-    announceJump({ source: "restore" });
-  } else {
-    relocate({ x: geometry.scrollReversed ? geometry.scoreWidth : 0, cause: "restore" });
-  }
 }
 
 function addressOf(name: string): string {
@@ -234,27 +194,6 @@ function addressOf(name: string): string {
   return address.href;
 }
 
-/** Tells the room how long the score is. */
-function tellScoreMeta(): void {
-  const { scoreWidth, scrollMode, scrollReversed, scoreZoom } = geometry;
-  const svg = geometry.scoreContainer?.querySelector("svg");
-  if (!project.currentProject || !scoreWidth || !svg) return;
-  const box = svg.getBoundingClientRect();
-  send("score_meta", {
-    project: project.currentProject,
-    scoreWidth,
-    renderedWidth: (scrollMode === "vertical" ? box.height : box.width) / (scoreZoom || 1),
-    duration: transport.duration,
-    reversed: scrollReversed,
-  });
-}
-
-// On a new connection not before the room's first word: a room that has forgotten everything is given back its
-// place by then, so that no page finds it with a project and at the start.
-onMessage("sync", ({ isInitialSync }) => {
-  if (isInitialSync) tellScoreMeta();
-});
-onPreferences(takeDuration);
 registerProjectLoader({ load: loadProject, isLoading: () => loading, refreshPages: refreshProjectPages });
 publishState({
   mode: { get: () => "scroll" },

@@ -1,6 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
 import { pageView } from "../state/pageView.ts";
 import { project } from "../state/project.ts";
+import { viewOf } from "../state/view.ts";
 import { setPageInURL } from "../transport/pages/pageOverlay.ts";
 import { loadProject } from "./loadProject.ts";
 import { showNotice } from "./noticeBar.ts";
@@ -20,8 +21,9 @@ export function registerReturnToScore(returnToScore: () => void): void {
 
 /** Opens what the address names, else shows the start screen. */
 export async function initProjectFromURL(): Promise<void> {
-  const { view, projectName, page } = readAddress();
-  if (view && view !== "score") {
+  const { projectName, page } = readAddress();
+  const view = viewOf(location.search);
+  if (view !== "score") {
     console.log(`[URL] Dedicated view "${view}" -- skipping project load`);
     return;
   }
@@ -74,10 +76,9 @@ function followHistory(): void {
   else if (pageView.pageState.mode === "page") leavePageView();
 }
 
-function readAddress(): { view: string; projectName: string | null; page: string | null } {
+function readAddress(): { projectName: string | null; page: string | null } {
   const address = new URLSearchParams(location.search);
   return {
-    view: address.get("view")?.toLowerCase() ?? "",
     projectName: address.get("project"),
     page: address.get("page"),
   };
