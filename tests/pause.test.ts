@@ -65,10 +65,12 @@ test("nobody is thrown back by a pause that has been skipped", async () => {
   expect(Math.min(...furthest)).toBeGreaterThan(500);
 });
 
-test("a pause runs out, and the room plays on from where somebody went meanwhile", async () => {
-  await openRest(8);
+test("a pause runs out though its server was started again, and the room plays on where somebody has gone", async () => {
+  await openRest(10);
   await playToTheRest();
   for (const _ of [1, 2]) await pages[2]!.click("#forward-button");
-  await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true, true]), 12_000);
+  await stage.restartServer(500);
+  await pages.shift()!.close();
+  await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true]), 20_000);
   for (const x of (await get("playheadX")) as number[]) expect(x).toBeGreaterThan(145);
 });

@@ -26,6 +26,23 @@ export function onPageView(listener: (state: PageState) => void): void {
   listeners.add(listener);
 }
 
+const endings = new Set<() => void>();
+
+/** Called as soon as the screen is about to turn, for what must not outlast the view: texts, labels. */
+export function onViewEnd(listener: () => void): void {
+  endings.add(listener);
+}
+
+export function endView(): void {
+  for (const listener of endings) {
+    try {
+      listener();
+    } catch (error) {
+      console.error("[view] an ending failed:", error);
+    }
+  }
+}
+
 publishState<typeof pageView>({
   pageState: {
     get: () => state,

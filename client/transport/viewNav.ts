@@ -1,3 +1,4 @@
+import { publish } from "../core/pageGlobals.ts";
 import { send } from "../core/room.ts";
 import { transport } from "../state/transport.ts";
 import { type ViewNav, viewNavKey } from "./viewNavKey.ts";
@@ -41,3 +42,5 @@ export function viewNavSeenRecently(key: string): boolean {
   for (const [old, at] of recent) if (now - at >= VIEW_NAV_DEDUPE_MS) recent.delete(old);
   return recent.has(key);
 }
+
+publish({ broadcastViewNav });

@@ -7,7 +7,7 @@ import { setPlaying } from "../../transport/playState.ts";
 import { checkCueTriggers } from "../checkCueTriggers.ts";
 import { runNext } from "../cueNext.ts";
 import { showCountdown, writeSeconds } from "./countdownBox.ts";
-import { endPause, handlePauseCue } from "./pauseCue.ts";
+import { endPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 
 function followPause({ duration, playheadX, count = true }: Message<"cue_pause">): void {
   echoGuard.onRoomPlaying(false);
@@ -24,6 +24,7 @@ function stand(playheadX: number | undefined): void {
 
 function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): void {
   if (secondsRemaining === undefined || transport.isPlaying) return;
+  noteRemaining(secondsRemaining * 1000);
   if (transport.isMusicalPause) {
     writeSeconds(String(secondsRemaining));
     return;
@@ -41,6 +42,12 @@ function followResume({ playheadX }: Message<"resume_after_pause">): void {
   runNext(next, null);
 }
 
+/** A server that has just been started first learns of the score and of where the room stands. */
+const SERVER_SETTLES_MS = 600;
+
+onMessage("sync", ({ state, isInitialSync }) => {
+  if (isInitialSync && !state?.project && !state?.isPlaying) setTimeout(tellPauseAgain, SERVER_SETTLES_MS);
+});
 onMessage("cue_pause", followPause);
 onMessage("pause_tick", followTick);
 onMessage("resume_after_pause", followResume);

@@ -28,6 +28,8 @@ type AskedPause = Pick<CuePause, "dur"> & Partial<Pick<CuePause, "count" | "next
 
 /** The cue that follows when the pause runs to its end. */
 let pendingResumeTarget: string | null = null;
+/** When the room will play on, as far as this page knows, in ms of its own clock. */
+let endsAt = 0;
 
 export function handlePauseCue(
   { dur, count = true, next = null }: AskedPause,
@@ -38,6 +40,7 @@ export function handlePauseCue(
   if (transport.isMusicalPause) return;
   const duration = (dur ?? 0) * 1000;
   transport.isMusicalPause = true;
+  noteRemaining(duration);
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
   if (!receivedFromServer) {
@@ -46,6 +49,17 @@ export function handlePauseCue(
     if (told) echoGuard.expectPlaying(false);
   }
   if (count && duration > SHORT_MS) showCountdown(Math.ceil(duration / 1000));
+}
+
+export function noteRemaining(ms: number): void {
+  endsAt = performance.now() + ms;
+}
+
+/** Tells the room of a pause whose server has gone in the middle of it. */
+export function tellPauseAgain(): void {
+  if (!transport.isMusicalPause) return;
+  const { playheadX, elapsedTime } = transport;
+  send("cue_pause", { duration: Math.max(0, endsAt - performance.now()), playheadX, elapsedTime });
 }
 
 /** Ends the pause on this page. Answers the cue that was to follow it. */

@@ -1,5 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { pageView } from "../../state/pageView.ts";
+import { drawingScope } from "../../state/project.ts";
 import { roomNow } from "../roomNow.ts";
 import { mountPage, wakePage } from "./mountPage.ts";
 import { type PageWait, type SkipActions, waitForEnd } from "./pageCountdown.ts";
@@ -92,6 +93,8 @@ export function fadeOverlay(clear: () => void): void {
   if (overlay) Object.assign(overlay.style, { transition: `opacity ${FADE_MS}ms ease`, opacity: "0" });
   clearTimeout(fading);
   fading = setTimeout(clear, FADE_MS);
+  // Another project has been opened meanwhile: what was to follow is no concern of its score.
+  drawingScope()?.add(keepOverlay);
 }
 
 /** A page that opens while the last one fades stays on screen. */

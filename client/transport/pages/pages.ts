@@ -1,5 +1,5 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
-import { pageView } from "../../state/pageView.ts";
+import { endView, pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { pausePlayback } from "../playback.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../roomNow.ts";
@@ -36,6 +36,7 @@ export function isRoomShowing(plan: PagePlan): boolean {
 /** Shows a sequence of pages. Resolves once it is over or has been left. */
 export async function playPages(plan: PagePlan, options: { readonly isOwnView: boolean }): Promise<PagesEnd> {
   isOwnView = options.isOwnView;
+  endView();
   drawingScope()?.add(leavePages);
   const end = await pageTurner.play(plan, hereAt(plan.sched.at));
   if (end.startsWith("over") && isNothingShown()) {

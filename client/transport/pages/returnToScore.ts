@@ -1,6 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { geometry } from "../../state/geometry.ts";
-import { pageView } from "../../state/pageView.ts";
+import { endView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { pausePlayback, startPlayback } from "../playback.ts";
 import { broadcastViewNav } from "../viewNav.ts";
@@ -24,6 +24,7 @@ export function returnToScrollingScore({ local = false, paused = false }: Return
     console.warn("[cuePage] Cannot return to scroll — no score.svg loaded (pure page mode).");
     return;
   }
+  endView();
   const isPage = pageView.pageState.mode === "page";
   if (!local && isPage) broadcastViewNav({ kind: "return" });
   const leavesTransport = local || isOwnPageView();

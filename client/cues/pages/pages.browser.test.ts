@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { handleSocketMessage } from "../../core/room.ts";
+import { cueState } from "../../state/cueState.ts";
+import { pageView } from "../../state/pageView.ts";
+import { project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
+import { setPlaying } from "../../transport/playState.ts";
+import { fireCue } from "../fireCue.ts";
+import { openScore } from "../scoreForTests.ts";
+import "../registerCue.ts";
+import "./followViewNav.ts";
+import "./navCue.ts";
+
+const svg = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 10 10">${content}</svg>`;
+const PAGES: Readonly<Record<string, string>> = {
+  a: svg(
+    `<circle r="1" data-velmora="osc(addr:a)"/><rect width="1" height="1" data-velmora="audio(src:b)"/>`,
+  ),
+  b: svg("<circle r='2'/>"),
+  broken: "no drawing",
+};
+
+beforeEach(async () => {
+  for (const level of ["log", "warn", "error", "groupCollapsed"] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {});
+  }
+  vi.spyOn(window, "fetch").mockImplementation(async (address) => {
+    const page = PAGES[/pages\/(\w+)\.svg/.exec(String(address))?.[1] ?? ""];
+    return new Response(page, { status: page ? 200 : 404 });
+  });
+  await openScore(
+    `<rect id="opens" data-velmora="page(b)" x="100" width="10" height="10"/><text id="F" x="500" y="20">F</text>`,
+  );
+  document.body.insertAdjacentHTML(
+    "beforeend",
+    `<span id="play-icon"></span><div id="singlePage-container" class="hidden"><div id="singlePage-content"></div>
+      <div id="singlePage-countdown" style="display: none"></div></div>`,
+  );
+  project.currentProject = "piece";
+  project.scrollModeAvailable = true;
+  setPlaying(true, "performer");
+});
+afterEach(async () => {
+  returnToScrollingScore({ local: true });
+  await vi.waitFor(() => expect(pageView.pageState.mode).toBe("scroll"));
+});
+
+const onScreen = () => document.querySelector("#singlePage-content svg");
+const countdown = () => document.getElementById("singlePage-countdown")!;
+const shows = (page: string | null) =>
+  vi.waitFor(() => {
+    expect(pageView.pageState.current).toBe(page);
+    if (page) expect(onScreen()?.querySelector("circle")?.getAttribute("r")).toBe(page === "a" ? "1" : "2");
+  });
+
+test("pages hold the score, pass over those that are missing, and lead where the cue says", async () => {
+  fireCue("page(Pseq(none:1, broken:1, a:60, b:60), after:nav(scroll@F))");
+  await shows("a");
+  expect(transport.isPlaying).toBe(false);
+  expect(new URL(location.href).searchParams.get("page")).toBe("a");
+  expect(countdown().style.display).toBe("");
+  countdown().click();
+  await shows("b");
+  turnPage();
+  await shows(null);
+  expect(transport.playheadX).toBeGreaterThan(490);
+  expect(transport.isPlaying).toBe(true);
+  expect(new URL(location.href).searchParams.has("page")).toBe(false);
+});
+
+test("a page that comes back ten times brings its cues once", async () => {
+  const scoreCues = cueState.cues.length;
+  for (let visit = 0; visit < 5; visit++) {
+    for (const page of ["a", "b"]) {
+      fireCue(`page(${page})`, { force: true });
+      await shows(page);
+    }
+  }
+  fireCue("page(a)", { force: true });
+  await vi.waitFor(() => expect(cueState.cues).toHaveLength(scoreCues + 2));
+});
+
+test("a page of one's own leaves the music as it is, both ways", async () => {
+  fireCue("page(a)", { force: true, isOwnView: true });
+  await shows("a");
+  expect(transport.isPlaying).toBe(true);
+  setPlaying(false, "room");
+  returnToScrollingScore();
+  await shows(null);
+  expect(transport.isPlaying).toBe(false);
+});
+
+test("the room's pages open here, and the playhead does not open them again", async () => {
+  const message = { type: "view_nav", kind: "page", onCompletion: null, elementId: "opens" };
+  const pattern = { type: "Literal", value: "b" };
+  const tell = (at: number) =>
+    handleSocketMessage(JSON.stringify({ ...message, pattern, sched: { seed: 1, at } }));
+  tell(0);
+  await shows("b");
+  expect(cueState.triggeredCues.has("page(b)")).toBe(true);
+  handleSocketMessage(JSON.stringify({ type: "view_nav", kind: "return" }));
+  await shows(null);
+  tell(10);
+  expect(pageView.pageState.mode).toBe("scroll");
+});
