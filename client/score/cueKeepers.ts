@@ -20,11 +20,11 @@ export function releaseCues(element: Element): void {
   for (const keeper of Object.values(keepers)) keeper?.release(element);
 }
 
-/** As `scanCues`, for animations alone; a page that runs none leaves them as they are drawn. */
+/** As `takeUpCues`, for animations alone; a page that runs none leaves them as they are drawn. */
 export async function scanAnimations(root: Element): Promise<void> {
   await keepers.animations?.scan(root);
 }
 
-export async function scanCues(root: Element): Promise<void> {
+export async function takeUpCues(root: Element): Promise<void> {
   for (const keeper of Object.values(keepers)) await keeper?.scan(root);
 }

@@ -1,5 +1,5 @@
 import { publish } from "../core/pageGlobals.ts";
-import { releaseCues, scanCues } from "./cueKeepers.ts";
+import { releaseCues, takeUpCues } from "./cueKeepers.ts";
 import { expandPatternFills, patternGroupOf, patternHostOf } from "./preProcessPattern.ts";
 import { PROPAGATE_SELECTOR, type PropagateSource, readPropagateSource } from "./propagateSource.ts";
 import { applyPlaceholders, readTemplate, uidsIn, withMemberUid } from "./propagateTemplate.ts";
@@ -40,7 +40,7 @@ export async function reexpandPropagateGroup(group: Element): Promise<void> {
   if (!drawing) return;
   unexpandWithNested(group);
   propagate(drawing);
-  await scanCues(patternGroupOf(group) ?? group);
+  await takeUpCues(patternGroupOf(group) ?? group);
 }
 
 /** One pass over the groups that carry a template now; answers whether it expanded any. */

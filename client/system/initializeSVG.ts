@@ -2,6 +2,7 @@ import { updateLoader } from "../core/loadOverlay.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { nextFrames, settleDomForPropagate } from "../core/waitForFrames.ts";
 import { assignCues } from "../cues/scanCues.ts";
+import { scanAnimations } from "../score/cueKeepers.ts";
 import { expandDrawing } from "../score/expandDrawing.ts";
 import { PROPAGATE_SELECTOR } from "../score/propagateSource.ts";
 import { initializeObserver } from "../score/velmoraObserver.ts";
@@ -14,6 +15,9 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   const groups = svg.querySelectorAll(PROPAGATE_SELECTOR).length;
   await showStage(`Expanding propagate groups (${groups})…`, 35);
   await expandDrawing(svg);
+  const carriers = svg.querySelectorAll("[data-velmora]").length;
+  await showStage(`Assigning animations (${carriers} elements)…`, 50);
+  await scanAnimations(svg);
   await showStage("Registering cues…", 62);
   await assignCues(svg, cueState.cues);
   initializeObserver();

@@ -1,5 +1,5 @@
 import { nextFrames } from "../../core/waitForFrames.ts";
-import { releaseCues, scanCues } from "../../score/cueKeepers.ts";
+import { releaseCues, takeUpCues } from "../../score/cueKeepers.ts";
 import { expandDrawing } from "../../score/expandDrawing.ts";
 import { giveViewBox, parseScore } from "../../score/mountScore.ts";
 import { initializeObserver } from "../../score/velmoraObserver.ts";
@@ -26,7 +26,7 @@ export async function wakePage(drawing: SVGSVGElement): Promise<void> {
   // It has its size only once it has been laid out.
   await nextFrames(1);
   if (drawing.isConnected) await expandDrawing(drawing);
-  if (drawing.isConnected) await scanCues(drawing);
+  if (drawing.isConnected) await takeUpCues(drawing);
   if (drawing.isConnected) initializeObserver();
 }
 
