@@ -61,7 +61,7 @@ export async function build() {
     ...SCRIPT_MODULES,
   };
   const existing = Object.entries(entryPoints).filter(([, file]) => existsSync(join(root, file)));
-  await Promise.all([
+  const [client] = await Promise.all([
     bundle({
       absWorkingDir: root,
       entryPoints: Object.fromEntries(existing),
@@ -73,6 +73,15 @@ export async function build() {
       chunkNames: "chunks/[name]-[hash]",
       sourcemap: true,
       minifySyntax: true,
+      metafile: true,
+      logLevel: "warning",
+    }),
+    bundle({
+      absWorkingDir: root,
+      entryPoints: ["client/pages/score/styles/page.css"],
+      outdir: "dist/public/styles",
+      bundle: true,
+      minify: true,
       logLevel: "warning",
     }),
     bundle({
@@ -89,7 +98,24 @@ export async function build() {
       logLevel: "warning",
     }),
   ]);
+  announceScripts(client.metafile);
   writeFileSync(stamp, sources);
+}
+
+/** Names every script of the score page in its head, so that a slow network brings them all at once. */
+function announceScripts({ outputs }) {
+  const found = new Set();
+  const visit = (file) => {
+    if (found.has(file)) return;
+    found.add(file);
+    for (const { path, kind } of outputs[file].imports) if (kind === "import-statement") visit(path);
+  };
+  visit("dist/public/client/app.js");
+  const links = [...found].map(
+    (file) => `<link rel="modulepreload" href="${file.replace("dist/public", "")}" />`,
+  );
+  const page = join(publicDir, "index.html");
+  writeFileSync(page, readFileSync(page, "utf8").replace("</head>", `${links.join("\n")}\n</head>`));
 }
 
 /** `client/pages/score` is the page at "/", every other folder the page at "/NAME/". */

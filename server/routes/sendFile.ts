@@ -9,7 +9,10 @@ import { type FileVersion, LARGEST_HELD, RecentFiles } from "./recentFiles.ts";
 
 const recent = new RecentFiles();
 
-/** Answers GET and HEAD for one file: 304 where nothing changed, one byte range, texts compressed. */
+/**
+ * Answers GET and HEAD for one file: 304 where nothing changed, one byte range, texts compressed. Browsers ask each
+ * time whether it has changed, unless the reply says already how long it holds.
+ */
 export async function sendFile(
   request: FastifyRequest,
   reply: FastifyReply,
@@ -18,7 +21,7 @@ export async function sendFile(
 ): Promise<FastifyReply> {
   const etag = `${content.text ? "W/" : ""}"${file.size.toString(36)}-${file.modified.toString(36)}"`;
   reply.headers({
-    "cache-control": "no-cache",
+    "cache-control": reply.getHeader("cache-control") ?? "no-cache",
     "last-modified": new Date(file.modified).toUTCString(),
     etag,
     "x-content-type-options": "nosniff",

@@ -19,6 +19,7 @@ beforeAll(async () => {
   write("secret.txt", "secret");
   write("public/index.html", "<title>Score</title>");
   write("public/client/app.js", "1");
+  write("public/client/chunks/a-1F.js", "1");
   write("public/host/index.html", "<title>Console</title>");
   write("public/docs/site/cues/index.html", "<title>Cues</title>");
   write("projects/étude 50% & <one>/score.svg", score);
@@ -139,4 +140,12 @@ test.each([
   expect(answer).toMatch(/^HTTP\/1.1 404 /);
   expect(answer).toMatch(/"error":"/);
   expect(answer).not.toMatch("secret\n");
+});
+
+test("a browser keeps the scripts that cannot change, and never a missing one", async () => {
+  const ruleOf = async (path: string) =>
+    (await fetch(`${address}/client/${path}`)).headers.get("cache-control");
+  expect(await ruleOf("chunks/a-1F.js")).toContain("immutable");
+  expect(await ruleOf("app.js")).toBe("no-cache");
+  expect(await ruleOf("chunks/gone.js")).toBeNull();
 });

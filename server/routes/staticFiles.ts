@@ -29,12 +29,23 @@ export function serveProjectFiles(
   });
 }
 
+/** When a score is saved, every screen of the room reloads: what cannot have changed is not asked for again. */
+const KEPT = [
+  // Their names change with their contents.
+  { folder: "client/chunks/", rule: "max-age=31536000, immutable" },
+  { folder: "assets/icons/", rule: "max-age=86400" },
+];
+
 /** The pages, scripts and pictures of the client itself, and the help site. */
 export function serveClient(http: FastifyInstance, publicDir: string): void {
   http.route({
     method,
     url: "/*",
-    handler: (request, reply) => sendPage(request, reply, join(publicDir, ...pathNames(request.url))),
+    handler: (request, reply) => {
+      const names = pathNames(request.url);
+      const kept = KEPT.find(({ folder }) => names.join("/").startsWith(folder));
+      return sendPage(request, reply, join(publicDir, ...names), kept?.rule);
+    },
   });
   http.route({
     method,
@@ -56,10 +67,16 @@ export function serveClient(http: FastifyInstance, publicDir: string): void {
 }
 
 /** A folder's address answers its "index.html". */
-async function sendPage(request: FastifyRequest, reply: FastifyReply, path: string): Promise<FastifyReply> {
+async function sendPage(
+  request: FastifyRequest,
+  reply: FastifyReply,
+  path: string,
+  cacheRule = "no-cache",
+): Promise<FastifyReply> {
   const found = await look(path);
   const file = found?.isFolder ? await look(join(path, "index.html")) : found;
   if (!file || file.isFolder) throw nothingHere();
+  reply.header("cache-control", cacheRule);
   return sendFile(request, reply, file, file.path.endsWith(".html") ? htmlPage : undefined);
 }
 
