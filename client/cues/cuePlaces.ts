@@ -47,6 +47,14 @@ export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): 
   return isOnScore(element) ? measureRegion(element, cue, ruler) : null;
 }
 
+/** The world position at which the playhead, playing forwards, meets the cue; null for one that it never meets. */
+export function meetingPlaceOf(entry: CueEntry): number | null {
+  if (!places.has(entry)) refreshPlaces([entry]);
+  const place = places.get(entry);
+  if (!place) return null;
+  return geometry.scrollReversed ? place.end : place.start;
+}
+
 /** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */
 export function edgesOf(entry: CueEntry): Edges | null {
   const place = places.get(entry);

@@ -1,18 +1,27 @@
 import { publish } from "../core/pageGlobals.ts";
-import { worldLeftX } from "../score/worldCoords.ts";
+import { isOnScore, passageOf } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
+import { pinShiftOf } from "../transport/pins/cuePin.ts";
 import { jumpTo } from "../transport/playback.ts";
+import { meetingPlaceOf } from "./cuePlaces.ts";
 
 /** The first cue with that text, or whose text begins with it and a hyphen. */
 export function findCue(id: string): CueEntry | undefined {
   return cueState.cues.find((entry) => entry.id === id || entry.id.startsWith(`${id}-`));
 }
 
-/** Takes the room to a cue, or else to the element with that id. */
+/** Takes the room to where the playhead meets a cue, or else the element with that id. */
 export function jumpToCueId(id: string): void {
-  const element = findCue(id)?.element ?? document.getElementById(id);
-  if (element) jumpTo(worldLeftX(element), "mark");
+  const entry = findCue(id);
+  const x = entry ? meetingPlaceOf(entry) : placeOfElement(id);
+  if (x !== null) jumpTo(x, "mark");
   else console.warn("[jumpToCueId] Cue not found:", id);
+}
+
+function placeOfElement(id: string): number | null {
+  const element = document.getElementById(id);
+  const isDrawn = element instanceof SVGGraphicsElement && isOnScore(element);
+  return isDrawn ? passageOf(element).from - pinShiftOf(element) : null;
 }
 
 publish({ jumpToCueId });

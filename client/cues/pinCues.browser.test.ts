@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { makeScope } from "../core/scope.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, rescaleScore } from "../state/geometry.ts";
 import { replaceDrawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { releasePin } from "../transport/pins/cuePin.ts";
 import { screenPinCount } from "../transport/pins/screenPins.ts";
 import { forgetScoreSize } from "../transport/placement.ts";
 import { relocate } from "../transport/relocate.ts";
+import { jumpToRehearsalMark } from "../transport/transportNav.ts";
 import { registerCueHandler } from "./handlers.ts";
+import { jumpToCueId } from "./jumpToCueId.ts";
 import "./pinCues.ts";
 import { updateCueElement } from "./registerCue.ts";
 import { openScore, play } from "./scoreForTests.ts";
@@ -64,6 +66,42 @@ test("what stands in a held element fires where it was drawn", async () => {
   expect(fired).not.toHaveBeenCalled();
   play(401, 411, 600, 900);
   expect(fired).toHaveBeenCalledTimes(1);
+});
+
+test("a part drawn to another length holds its elements as long as the others do", async () => {
+  const svg = await openScore(`<rect id="box" data-velmora="pin(until:go)" x="290" width="20" height="10"/>
+    <rect id="go" x="495" width="10" height="10"/>`);
+  const middle = () => onScreen(svg.querySelector("#box")!)[0]! + 5;
+  play(290, 310, 400);
+  expect(middle()).toBe(150);
+  rescaleScore(2000);
+  forgetScoreSize();
+  play(810, 990);
+  expect(middle()).toBe(150);
+  play(1010, 1050);
+  expect(middle()).toBeLessThan(150);
+});
+
+test.each([
+  ["rightwards", false, 290],
+  ["leftwards", true, 310],
+])("a jump in a score read %s goes to where a held cue was drawn", async (_, scrollReversed, meeting) => {
+  await openScore(
+    `<g data-velmora="pin(99)"><rect id="box" data-velmora="text(value:a)" x="290" width="20" height="10"/>
+      <rect id="plain" x="290" width="20" height="10"/></g>`,
+    { scrollReversed },
+  );
+  const ways = [
+    () => jumpToCueId("text(value:a)"),
+    () => jumpToCueId("plain"),
+    () => jumpToRehearsalMark("plain"),
+  ];
+  const landings = ways.map((jump) => {
+    play(300, scrollReversed ? 100 : 600);
+    jump();
+    return Math.round(transport.playheadX);
+  });
+  expect(landings).toEqual([meeting, meeting, 300]);
 });
 
 test("a release that comes before its pin skips the hold, each time", async () => {

@@ -4,6 +4,7 @@ import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
 import { geometry } from "../state/geometry.ts";
 import { marks } from "../state/rehearsalMarks.ts";
 import { transport } from "../state/transport.ts";
+import { pinShiftOf } from "./pins/cuePin.ts";
 import { jumpTo } from "./playback.ts";
 
 /** A place that performers step and jump to. */
@@ -76,7 +77,7 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
   const ruler = readScoreRuler();
   const span = ruler && measureSpan(element, ruler);
   if (span) {
-    jumpTo((span.start + span.end) / 2, causeOf(options));
+    jumpTo((span.start + span.end) / 2 - pinShiftOf(element), causeOf(options));
   } else if (mayRetry) {
     console.warn(`[JUMP] "${id}" is not on screen yet (0×0) — retrying next frame.`);
     afterFrames(LAYOUT_FRAMES, () => jumpToElement(id, options, false));

@@ -1,5 +1,5 @@
 import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";
-import { geometry } from "../../state/geometry.ts";
+import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isPinnedAway } from "../../transport/pins/pinWrapper.ts";
 import { onRelocate } from "../../transport/relocate.ts";
@@ -11,7 +11,7 @@ import { type ArmedNote, playNote } from "./notes.ts";
 const MEASURED_PER_FRAME = 8;
 
 /** Where the notes of a notation lie along the scroll axis, in world units; null where the playhead never comes. */
-const places = new WeakMap<DrawnNotation, readonly number[] | null>();
+let places = new WeakMap<DrawnNotation, readonly number[] | null>();
 let nextToMeasure = 0;
 
 /** Plays each note that the playhead has passed since the last look. Going back over a note arms it again. */
@@ -34,6 +34,9 @@ export function settleNotes(notation: DrawnNotation): void {
 
 onRelocate(() => {
   for (const { notes } of drawnNotations()) for (const note of notes) note.passed = undefined;
+});
+onRescaled(() => {
+  places = new WeakMap();
 });
 
 function notesNewlyPassed(notation: DrawnNotation): ArmedNote[] {

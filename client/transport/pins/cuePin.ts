@@ -1,5 +1,6 @@
 import { clearWithDrawing } from "../../control/drawingCleanup.ts";
-import { geometry } from "../../state/geometry.ts";
+import type { WorldSpan } from "../../score/worldCoords.ts";
+import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onPlaced, placedScore } from "../placement.ts";
 import { onRelocate } from "../relocate.ts";
@@ -164,6 +165,13 @@ export function unregisterPin(element: Element): void {
   forgetScreenPin(element);
 }
 
+/** How far a pin holds the element, or what it stands in, from where it was drawn, in world units. */
+export function pinShiftOf(element: Element): number {
+  const wrapper = element.closest(".pin-wrapper[transform]");
+  const holding = [...pins.values()].find((pin) => pin.wrapper === wrapper);
+  return holding?.state.shift ?? 0;
+}
+
 function playingTime(): number {
   const now = performance.now();
   const before = lastLook;
@@ -202,6 +210,17 @@ function show(pin: Pin, next: PinState): void {
 }
 
 onPlaced(updatePins);
+onRescaled((factor) => {
+  const scale = ({ start, end }: WorldSpan) => ({ start: start * factor, end: end * factor });
+  for (const [element, { wrapper, uid, unit, rule, state }] of pins) {
+    pins.set(element, {
+      ...{ wrapper, uid, unit: { x: unit.x / factor, y: unit.y / factor } },
+      rule: { ...rule, home: scale(rule.home) },
+      state: { ...state, shift: state.shift * factor },
+    });
+  }
+  for (const [element, release] of releases) releases.set(element, { ...release, x: release.x * factor });
+});
 onRelocate(({ cause }) => {
   if (cause !== "rewind") return;
   clearAllPins();

@@ -1,4 +1,5 @@
 import { isOnScore, type WorldSpan, worldAxisOf, worldCenterX } from "../../score/worldCoords.ts";
+import { onRescaled } from "../../state/geometry.ts";
 
 /** Where an element was drawn, and how it is moved along the scroll axis. */
 export interface PinHome {
@@ -7,7 +8,7 @@ export interface PinHome {
   readonly unit: { readonly x: number; readonly y: number };
 }
 
-const homes = new WeakMap<Element, PinHome>();
+let homes = new WeakMap<Element, PinHome>();
 
 /**
  * Measured once, at best before a scan draws anything, so that one layout serves all pins. Null for what is hidden,
@@ -35,3 +36,7 @@ function measure(element: Element): PinHome | null {
   if (square === 0) return null;
   return { span: { start: centerX - halfW, end: centerX + halfW }, unit: { x: x / square, y: y / square } };
 }
+
+onRescaled(() => {
+  homes = new WeakMap();
+});

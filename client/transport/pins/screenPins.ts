@@ -1,6 +1,7 @@
 import { clearWithDrawing } from "../../control/drawingCleanup.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { placedScore } from "../placement.ts";
 import type { PinOptions } from "./pinOptions.ts";
@@ -118,7 +119,7 @@ function measure(pin: ScreenPin): void {
     const box = pin.wrapper.getBBox();
     pin.natural = box.width > 0 && box.height > 0 ? box : null;
   }
-  pin.frame = pin.isOnScore ? inScoreWidths(drawing, svgLocalMatrix(parentNode)) : parentNode.getScreenCTM();
+  pin.frame = pin.isOnScore ? inScoreWidths(drawing, svgLocalMatrix(parentNode)) : screenMatrix(parentNode);
 }
 
 function inScoreWidths({ viewBox }: SVGSVGElement, matrix: AffineMatrix | null): AffineMatrix | null {
