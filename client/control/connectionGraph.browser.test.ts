@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { beginGraphScan, collectGraphEdges, dropGraphFor } from "./connectionGraph.ts";
 import { describeEdges, edgesFrom, edgesTo, getEdges } from "./edges.ts";
+import { set } from "./paramBus.ts";
 import { getUnresolvedRefs, noteRef, reportUnresolvedRefs, setUidResolver } from "./refs.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -74,17 +75,20 @@ test("names that lead nowhere are reported, whatever order the score has", () =>
   const early = draw(cue);
   draw("display(uid:late, anything:follow(late.t))");
   noteRef({ kind: "trig", name: "mover", el: early, cueExpr: cue, resolve: () => null });
-  const unclear = draw("synth(amp:mul(follow(fader), 2), if:fader>0.7)");
-  draw("audio(src:a.wav, amp:follow(late.t))");
-  const names = getUnresolvedRefs().map(({ name }) => name);
-  expect(names.splice(3)).toEqual(["mul(follow(fader), 2)", "fader>0.7", "a.wav.amp"]);
-  expect(names).toEqual(["gone.t", "cueSynth.frq", "mover"]);
-  unclear.remove();
-  drawing.lastElementChild!.remove();
+  expect(getUnresolvedRefs().map(({ name }) => name)).toEqual(["gone.t", "cueSynth.frq", "mover"]);
   reportUnresolvedRefs();
   expect(warn.mock.calls.flat()).toEqual([
     `[refs] "gone.t" names nothing in this score: ${cue}`,
     `[refs] "cueSynth.frq" cannot follow a signal: ${cue}`,
     `[refs] "mover" names nothing in this score: ${cue}`,
   ]);
+});
+
+test("what was meant for a signal is named, and one from outside is found once it has spoken", () => {
+  beginGraphScan(drawing);
+  draw("synth(amp:mul(follow(fader), 2), pan:follow(pedal.x), if:fader>0.7)");
+  draw("audio(src:a.wav, amp:follow(transport.t))");
+  set("pedal.x", 0.5);
+  const names = getUnresolvedRefs().map(({ name }) => name);
+  expect(names).toEqual(["mul(follow(fader), 2)", "fader>0.7", "a.wav.amp"]);
 });

@@ -1,6 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
 import { clearWithDrawing } from "./drawingCleanup.ts";
 import { makeElementRecords } from "./elementRecords.ts";
+import { readNumber } from "./paramBus.ts";
 
 /** What is wrong with a reference that leads nowhere, by what it refers to. */
 const PROBLEMS = {
@@ -61,13 +62,15 @@ export function noteSignalRef(
   param?: string,
 ): void {
   const { source, channel } = ref;
+  const name = `${source}.${channel}`;
   references.add({
     kind: "signal",
-    name: `${source}.${channel}`,
+    name,
     el,
     cueExpr,
     ...(param !== undefined && { param }),
-    resolve: (findByUid) => SYSTEM_SOURCES.has(source) || findByUid(source),
+    // What has spoken from outside is no element of the score.
+    resolve: (findByUid) => SYSTEM_SOURCES.has(source) || readNumber(name) !== undefined || findByUid(source),
   });
 }
 
