@@ -37,7 +37,6 @@ import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
-import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { initPlayheadOffset } from "../score/playheadOffset.ts";
 import { initScoreZoom } from "../score/scoreZoom.ts";
 import { returnToScrollingScore } from "../transport/pages/returnToScore.ts";
@@ -62,7 +61,6 @@ initTopbarOverflow();
 if (view === "transport") initTransportView();
 if (view === "score") {
   initTransport();
-  pauseDismissClickHandler();
   initPagePicker();
   registerReturnToScore(() => returnToScrollingScore({ local: true }));
   initBackgroundClock(() => engine.update());

@@ -1,4 +1,5 @@
 import { startFrames } from "../core/frame.ts";
+import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { setupStopwatchFullscreenToggle } from "../cues/timers/stopwatchPanel.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
 import { initPlayheadToggle } from "../transport/bars/playheadVisibility.ts";
@@ -16,6 +17,7 @@ export function initTransport(): void {
   wireTransportButtons();
   togglePlayButton();
   setupStopwatchFullscreenToggle();
+  pauseDismissClickHandler();
   initSeekBarListeners();
   watchTransportKeys();
   initTransportTouch();
@@ -31,6 +33,7 @@ export function initTransportView(): void {
   wireTransportButtons();
   togglePlayButton();
   setupStopwatchFullscreenToggle();
+  pauseDismissClickHandler();
   initSeekBarListeners();
   startFrames();
 }

@@ -22,6 +22,9 @@ export function readRehearsalMarks(drawing: Element): void {
 
 function buttonFor([name, { x }]: readonly [string, RehearsalMark]): HTMLElement {
   const button = element("button", { type: "button", class: "rehearsal-popup-btn" }, name);
-  button.addEventListener("click", () => jumpTo(x, "mark"));
+  button.addEventListener("click", () => {
+    jumpTo(x, "mark");
+    document.getElementById("rehearsal-popup")?.classList.add("hidden");
+  });
   return button;
 }

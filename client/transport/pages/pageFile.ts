@@ -15,11 +15,15 @@ export function readAhead(page: string): void {
   text.then(keep, () => {});
 }
 
-export async function readPage(page: string): Promise<string> {
-  const address = addressOf(page);
-  const early = ahead?.address === address ? ahead.text : null;
+/** The page as it was read ahead, else as it is now. */
+export async function takePage(page: string): Promise<string> {
+  const early = ahead?.address === addressOf(page) ? ahead.text : null;
   ahead = null;
-  return (await early?.catch(() => null)) ?? fetchText(address);
+  return (await early?.catch(() => null)) ?? readPage(page);
+}
+
+export function readPage(page: string): Promise<string> {
+  return fetchText(addressOf(page));
 }
 
 /** A name from another device is one part of a path, whatever it holds. */

@@ -4,7 +4,7 @@ import { drawingScope } from "../../state/project.ts";
 import { roomNow } from "../roomNow.ts";
 import { mountPage, wakePage } from "./mountPage.ts";
 import { type PageWait, type SkipActions, waitForEnd } from "./pageCountdown.ts";
-import { readAhead, readPage } from "./pageFile.ts";
+import { readAhead, readPage, takePage } from "./pageFile.ts";
 import type { Turn } from "./pageTurner.ts";
 
 /** The next page is read once more this long before its turn, in ms. */
@@ -32,7 +32,7 @@ export async function showPageOverlay(turn: Turn, skip: SkipActions): Promise<bo
     readAhead(next);
   });
   waiting = wait;
-  const isShown = await renderPageContent(page, () => waiting === wait);
+  const isShown = await renderPageContent(page, takePage(page), () => waiting === wait);
   if (!isShown) wait.end();
   else if (next) readAhead(next);
   await wait.isOver;
@@ -40,15 +40,19 @@ export async function showPageOverlay(turn: Turn, skip: SkipActions): Promise<bo
   return isShown;
 }
 
-/** Reads a page and mounts it, unless the screen has gone to something else meanwhile. */
-async function renderPageContent(page: string, isWanted: () => boolean): Promise<boolean> {
+/** Mounts a page once it has been read, unless the screen has gone to something else meanwhile. */
+async function renderPageContent(
+  page: string,
+  reading: Promise<string>,
+  isWanted: () => boolean,
+): Promise<boolean> {
   const content = document.getElementById("singlePage-content");
   if (!content) {
     console.error("[Page] ❌ Missing page overlay DOM elements.");
     return false;
   }
   try {
-    const text = await readPage(page);
+    const text = await reading;
     if (isWanted()) void wakePage(mountPage(text, page, content)).catch(complain);
     else if (pageView.pageState.mode === "scroll")
       console.log("[Page] Return to score requested while loading — not showing.");
@@ -84,7 +88,7 @@ export async function reloadCurrentPage(): Promise<boolean> {
   const { mode, current } = pageView.pageState;
   if (mode !== "page" || !current) return false;
   console.log(`[Page] "${current}" changed on disk — reloading page`);
-  return renderPageContent(current, () => pageView.pageState.current === current);
+  return renderPageContent(current, readPage(current), () => pageView.pageState.current === current);
 }
 
 /** Lets the overlay fade, then has everything of it cleared away. */
