@@ -20,11 +20,6 @@ export interface TransportState {
   baseSpeedMultiplier: number;
   /** A pause cue or the end of a repeat holds the transport. */
   isMusicalPause: boolean;
-  /** The room's last word on the position, for when its clock is not known. */
-  serverSyncPlayheadX: number | undefined;
-  /** This page has just told the room a position: until the room answers, its older word does not count. */
-  ignoreNextSync: boolean;
-  recentlyRecalculatedPlayhead: boolean;
   /** Off switch of every trigger that the playhead fires. */
   suppressCueTriggers: boolean;
   /** Coming frames without a crossing check. */
@@ -42,9 +37,6 @@ export const transport: TransportState = {
   speedMultiplier: 1,
   baseSpeedMultiplier: 1,
   isMusicalPause: false,
-  serverSyncPlayheadX: undefined,
-  ignoreNextSync: false,
-  recentlyRecalculatedPlayhead: false,
   suppressCueTriggers: false,
   _skipTriggerFrame: 0,
   _isTeleporting: false,

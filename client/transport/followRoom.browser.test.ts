@@ -8,6 +8,7 @@ import "./advance.ts";
 import "./agreeOnSpeed.ts";
 import { hasRoomBegun } from "./followRoom.ts";
 import { jumpTo } from "./playback.ts";
+import { setSpeedCueMap } from "./speedMarkers.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
 
@@ -87,4 +88,19 @@ test("a playing score stands still under another performer's hand, and plays on 
   expect(await frames()).toBe(300);
   hear({ type: "jump", playheadX: 300, elapsedTime: 3000, source: "touch-drag-end" });
   expect(await frames()).toBeGreaterThan(300);
+});
+
+test("where a conductor's window takes the room, the score says how fast it goes on", () => {
+  const half = { position: 500, multiplier: 0.5, rawId: "speed(0.5)", uid: null, loop: null, applied: 0 };
+  setSpeedCueMap([half]);
+  const speedAfter = (fields: object) => {
+    transport.speedMultiplier = 3;
+    hear({ type: "jump", ...fields });
+    return transport.speedMultiplier;
+  };
+  expect(speedAfter({ playheadX: 700, elapsedTime: 70_000, source: "conductor" })).toBe(0.5);
+  expect(speedAfter({ playheadX: 0, elapsedTime: 0, source: "conductor" })).toBe(1);
+  // A page with the score has said so itself.
+  expect(speedAfter({ playheadX: 700, elapsedTime: 70_000 })).toBe(3);
+  setSpeedCueMap([]);
 });

@@ -12,6 +12,7 @@ import { adoptRoomPosition, relocate } from "./relocate.ts";
 import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
 import { slide } from "./slide.ts";
+import { updateSpeedFromPosition } from "./speed.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
 
@@ -94,7 +95,6 @@ function followPlayState(playing: boolean): void {
 function followPosition(state: RoomState, isInitialSync: boolean): void {
   const x = roomPosition(performance.now()) ?? state.playheadX;
   if (x === undefined) return;
-  transport.serverSyncPlayheadX = x;
   if (isInitialSync) {
     console.log(`[WS] Initial sync: playheadX=${x.toFixed(1)}, serverHasPosition=${roomHasBegun}`);
     adoptRoomPosition(x, "room clock");
@@ -135,6 +135,8 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   const distance = Math.abs(playheadX - transport.playheadX);
   if (distance <= SHORT_JUMP && source !== "touch-drag-end") adoptRoomPosition(playheadX, "room jump");
   else relocate({ x: playheadX, cause: elapsedTime === 0 ? "rewind" : "room jump" });
+  // A conductor's window has no score, and so cannot tell the room how fast this place is played.
+  if (source === "conductor") updateSpeedFromPosition();
 }
 
 let handRests: ReturnType<typeof setTimeout> | undefined;
@@ -159,7 +161,12 @@ export function standWithRoom(x: number | undefined): void {
   if (x !== undefined && x >= 0 && !transport.isSeeking && isOurScore) adoptRoomPosition(x, "room pause");
 }
 
-publishState<{ _serverHasPosition: boolean }>({ _serverHasPosition: { get: hasRoomBegun } });
+publishState({
+  _serverHasPosition: { get: hasRoomBegun },
+  serverSyncPlayheadX: { get: () => roomPosition(performance.now()) },
+  ignoreNextSync: { get: echoGuard.isUp },
+  recentlyRecalculatedPlayhead: { get: echoGuard.isUp },
+});
 onMessage("sync", followSync);
 onMessage("jump", followJump);
 onMessage("pause", followPause);

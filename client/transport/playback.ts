@@ -67,7 +67,8 @@ export function jumpTo(x: number, cause: RelocateCause): void {
  */
 export function announceJump(fields: { elapsedTime?: number; source?: string }): void {
   const { playheadX, elapsedTime } = transport;
-  if (send("jump", { playheadX, elapsedTime, ...fields })) echoGuard.expectJump(playheadX);
+  const from = isScoreView() ? {} : { source: "conductor" };
+  if (send("jump", { playheadX, elapsedTime, ...from, ...fields })) echoGuard.expectJump(playheadX);
   else hearRoom(null);
 }
 

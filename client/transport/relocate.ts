@@ -50,7 +50,6 @@ export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Rel
   coveredTo = null;
   standAt(relocation.x);
   scrollToPlayheadVisual();
-  transport.serverSyncPlayheadX = relocation.x;
   for (const listener of listeners) {
     try {
       listener(relocation);
