@@ -9,7 +9,6 @@ export const FRAME_SLOTS = [
   "hand",
   "advance",
   "place",
-  "pins",
   "signals",
   "cueCrossing",
   "impulseRegions",

@@ -1,5 +1,6 @@
+import { cueEditor } from "../../state/cueEditor.ts";
 import { menuState } from "../../state/menuState.ts";
-import { modes } from "../../state/modes.ts";
+import { isEditingScore, modes } from "../../state/modes.ts";
 import { nextMark, previousMark } from "../gestures/doubleTap.ts";
 import { isBottomZone, isLeftZone, isRightZone, isTopZone, makeTapPair } from "../gestures/gestureZones.ts";
 import { isMusic, isTaken } from "../gestures/takenTargets.ts";
@@ -40,7 +41,8 @@ function lift(event: PointerEvent): void {
 
 function doubleClick({ clientX, clientY, target }: MouseEvent): void {
   if (!isMouse || isBusy() || !isMusic(target) || isTaken(target)) return;
-  if (reveal(clientY)) return;
+  // A tool's own clicks take nobody along.
+  if (reveal(clientY) || isEditingScore() || cueEditor.dslInspectorActive) return;
   if (isLeftZone(clientX)) previousMark();
   else if (isRightZone(clientX)) nextMark();
 }

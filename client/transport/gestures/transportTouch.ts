@@ -65,6 +65,7 @@ export function initTransportTouch(): void {
   container.addEventListener("auxclick", (event) => {
     // Else some systems paste what was last selected.
     if (event.button === 1 && hasPanned) event.preventDefault();
+    hasPanned = false;
   });
   watchWheel(container);
 }
