@@ -59,7 +59,9 @@ export function getPlayheadX(): number | null {
 
 /** The style sheet puts the playzone there, along whichever axis the score scrolls. */
 export function applyPlayzonePosition(): void {
-  document.documentElement.style.setProperty("--playhead-place", `${geometry.playheadOffsetRatio * 100}%`);
+  document
+    .getElementById("playzone")
+    ?.style.setProperty("--playhead-place", `${geometry.playheadOffsetRatio * 100}%`);
 }
 
 export function showPlayheadHandle(): void {

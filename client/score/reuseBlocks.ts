@@ -34,7 +34,7 @@ export async function preloadReuseBlocksFromPages(pagesUrl?: string): Promise<vo
     }
     const files = svgNamesIn(await listing.text()).filter((name) => name && !/^[.?]/.test(name));
     if (files.length === 0) {
-      console.warn(`[reuse] ⚠ no .svg files in ${base}`);
+      console.log(`[reuse] no .svg files in ${base}`);
       return;
     }
     console.log("[reuse] page files:", files);

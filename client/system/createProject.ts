@@ -47,12 +47,12 @@ async function create(name: string): Promise<void> {
   });
 }
 
-/** Makes the project's folder on the server. */
-export async function makeProject(name: string): Promise<void> {
+/** Makes the project's folder on the server; `withoutScore`, when its files come from somewhere else. */
+export async function makeProject(name: string, { withoutScore = false } = {}): Promise<void> {
   if (!name) throw new Error("Give the piece a name first.");
   if (!isProjectName(name))
     throw new Error("A name cannot hold a slash, begin with a dot, or be longer than 200 characters.");
-  await askServer("/api/project/new", { name });
+  await askServer("/api/project/new", { name, withoutScore });
 }
 
 publish({ projectNew });

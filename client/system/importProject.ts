@@ -48,7 +48,7 @@ export function projectImport(): void {
     const plan = planImport(await chooseFiles(folder));
     ready.classList.toggle("hidden", plan.kind === "refused");
     if (plan.kind === "refused") return say(plan.reason, "bad");
-    uploads = plan.uploads;
+    uploads = plan.isPagesAlone ? [...plan.uploads, PAGES_ALONE] : plan.uploads;
     name.value = plan.name;
     say(uploads.length === 1 ? "1 file" : `${uploads.length} files`);
     name.focus();
@@ -58,7 +58,7 @@ export function projectImport(): void {
     const project = name.value.trim();
     start.disabled = true;
     try {
-      if (made !== project) await makeProject(project);
+      if (made !== project) await makeProject(project, { withoutScore: true });
       made = project;
       for (const [done, upload] of uploads.entries()) {
         say(`${done + 1} of ${uploads.length}: ${upload.path}`);
@@ -75,6 +75,12 @@ export function projectImport(): void {
 }
 
 publish({ projectImport });
+
+/** Without a word about it, a project is taken to have a scrolling score. */
+const PAGES_ALONE: ChosenFile<File> = {
+  path: "preferences.json",
+  file: new File([JSON.stringify({ defaultViewMode: "page" })], "preferences.json"),
+};
 
 function chooseFiles(folder: boolean): Promise<ChosenFile<File>[]> {
   const input = element("input", { type: "file", multiple: true, webkitdirectory: folder });

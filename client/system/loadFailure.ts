@@ -11,7 +11,7 @@ export function describeLoadFailure(project: string, error: unknown): string {
   if (reason.startsWith("Failed to load"))
     return `“${project}” has no score that can be read. Its drawing must lie in the project's folder under the name score.svg.`;
   if (reason.startsWith("The drawing does not parse"))
-    return `The score of “${project}” is damaged: ${reason.slice(reason.indexOf(":") + 2)}. Repair score.svg there, or save it again from your drawing program.`;
+    return `The score of “${project}” is damaged: ${reason.slice(reason.indexOf(":") + 2)}. Repair score.svg there, or save it again from your drawing program: this page then opens it by itself.`;
   if (reason.startsWith("No <svg> root"))
     return `The score of “${project}” holds no drawing. Open score.svg in your drawing program and save it again as SVG.`;
   return `“${project}” could not be opened: ${reason}`;

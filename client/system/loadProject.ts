@@ -1,3 +1,4 @@
+import { isProjectName } from "../../common/projectName.ts";
 import { hideLoader, showLoader, updateLoader } from "../core/loadOverlay.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { send } from "../core/room.ts";
@@ -94,6 +95,7 @@ function tellUnreadableCues(): void {
 }
 
 async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
+  if (!isProjectName(name)) throw new NoSuchProject(name);
   await preferServedCopy(name);
   const [scoreFiles] = await Promise.all([listScoreFiles(name), readProjectContents(name)]);
   // What the tab showed before a reload counts as well.

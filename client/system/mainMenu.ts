@@ -1,4 +1,3 @@
-import { project } from "../state/project.ts";
 import { projectNew } from "./createProject.ts";
 import { projectImport } from "./importProject.ts";
 import { newPage } from "./newPage.ts";
@@ -15,8 +14,7 @@ const ACTIONS: Readonly<Record<string, () => unknown>> = {
   "page-new": newPage,
   "score-versions": openScoreVersionsDialog,
   "app-settings": openServerSettingsDialog,
-  // Without a project there is nothing behind the start screen.
-  splash: () => (project.currentProject ? toggleSplashScreen() : showSplashScreen()),
+  splash: () => (isSomethingOpen() ? toggleSplashScreen() : showSplashScreen()),
   help: openHelp,
 };
 
@@ -27,4 +25,9 @@ export function initMainMenu(): void {
       const item = event instanceof CustomEvent ? event.detail?.item : null;
       if (item instanceof HTMLElement) ACTIONS[item.dataset.value ?? ""]?.();
     });
+}
+
+/** Else there is nothing behind the start screen, also when a project could not be opened. */
+function isSomethingOpen(): boolean {
+  return document.querySelector("#score, #pageSVG") !== null;
 }

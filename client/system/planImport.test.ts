@@ -3,7 +3,8 @@ import { planImport } from "./planImport.ts";
 
 const plan = (...paths: string[]) => {
   const made = planImport(paths.map((path) => ({ path, file: null })));
-  return made.kind === "refused" ? "refused" : [made.name, ...made.uploads.map(({ path }) => path)];
+  if (made.kind === "refused") return "refused";
+  return [made.name, ...made.uploads.map(({ path }) => path), ...(made.isPagesAlone ? ["+ page view"] : [])];
 };
 
 test.each([
@@ -13,7 +14,11 @@ test.each([
   },
   { chosen: ["Night piece.svg"], becomes: ["Night piece", "score.svg"] },
   { chosen: ["Trio/trio.svg", "Trio/audio/a.wav"], becomes: ["Trio", "score.svg", "audio/a.wav"] },
-  { chosen: ["Book/pages/home.svg"], becomes: ["Book", "pages/home.svg"] },
+  { chosen: ["Book/pages/home.svg"], becomes: ["Book", "pages/home.svg", "+ page view"] },
+  {
+    chosen: ["Book/preferences.json", "Book/pages/home.svg"],
+    becomes: ["Book", "preferences.json", "pages/home.svg"],
+  },
   { chosen: ["Trio/a.svg", "Trio/b.svg"], becomes: "refused" },
   { chosen: ["Trio/notes.txt"], becomes: "refused" },
   { chosen: [], becomes: "refused" },

@@ -1,4 +1,3 @@
-import { isProjectName } from "../../common/projectName.ts";
 import { entriesIn, fetchFresh } from "../score/pageFiles.ts";
 import { localProjectFS } from "./localProjectFS.ts";
 
@@ -11,7 +10,6 @@ let entries: ReadonlySet<string> | null = null;
 /** Looks into a project's folder first, so that nothing is asked for that need not be there. */
 export async function readProjectContents(name: string): Promise<void> {
   entries = new Set();
-  if (!isProjectName(name)) throw new NoSuchProject(name);
   const isLocal = localProjectFS.isActiveForProject(name);
   const listing = isLocal ? null : await fetchFresh(`scores/${encodeURIComponent(name)}/`);
   if (listing?.status === 404) throw new NoSuchProject(name);

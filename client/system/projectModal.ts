@@ -56,14 +56,18 @@ export function initProjectModal(): void {
 publish({ openProjectsDialog, closeProjectModal });
 
 function demoLines(listing: readonly ListedProject[]): HTMLElement[] {
-  const names = listing.map(({ name }) => name).filter(isDemo);
-  return names.length ? names.sort().map(makeProjectItem) : [note("No demos on this server.")];
+  const demos = listing
+    .filter(({ name }) => isDemo(name))
+    .sort((one, other) => (one.name < other.name ? -1 : 1));
+  return demos.length ? demos.map(makeProjectItem) : [note("No demos on this server.")];
 }
 
 function projectLines(listing: readonly ListedProject[]): HTMLElement[] {
-  const names = new Set(listing.map(({ name }) => name));
-  const recent = getRecentProjects().filter((name) => !isDemo(name) && names.has(name));
-  const items = [...recent, ...otherProjects(listing, recent)].map(makeProjectItem);
+  const known = new Map(listing.map((project) => [project.name, project]));
+  const recent = getRecentProjects().filter((name) => !isDemo(name) && known.has(name));
+  const items = [...recent, ...otherProjects(listing, recent)].map((name) =>
+    makeProjectItem(known.get(name)!),
+  );
   const footer = note("");
   void findProjectsFolder().then((folder) => {
     if (folder) footer.textContent = `Projects folder: ${folder}`;
@@ -71,10 +75,11 @@ function projectLines(listing: readonly ListedProject[]): HTMLElement[] {
   return [...(items.length ? items : [note("No projects yet — use New to create one.")]), footer];
 }
 
-function makeProjectItem(name: string): HTMLElement {
+function makeProjectItem({ name, title }: ListedProject): HTMLElement {
   const item = element(
     "button",
     { type: "button", class: "project-item" },
+    ...(title && title !== name ? [element("span", { class: "project-title" }, title)] : []),
     element("span", { class: "project-name" }, name),
   );
   item.addEventListener("click", () => {

@@ -58,6 +58,8 @@ test("a new project opens with a score, and never replaces one", async () => {
     "video",
   ]);
   expect((await server.get(`/scores/${encodeURIComponent("Étude nº 1")}/score.svg`)).body).toMatch("<svg");
+  await server.post("/api/project/new", { name: "Imported", withoutScore: true });
+  expect(readdirSync(inProjects("Imported"))).not.toContain("score.svg");
   for (const taken of ["Étude nº 1", "demo-one"]) {
     expect(await create(taken)).toEqual({
       status: 409,

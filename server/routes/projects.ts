@@ -40,7 +40,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   });
 
   http.post("/api/project/new", async ({ body }) => {
-    const name = isObject(body) ? body["name"] : undefined;
+    const { name, withoutScore } = isObject(body) ? body : {};
     assertSafeProjectName(name);
     if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");
     const score = await readFile(project.templateFile);
@@ -51,7 +51,8 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     });
     try {
       for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
-      await replaceFile(join(folder, "score.svg"), score);
+      // What is imported brings its own.
+      if (withoutScore !== true) await replaceFile(join(folder, "score.svg"), score);
     } catch (error) {
       // Half a project would keep the name from the next try.
       await rm(folder, { recursive: true, force: true });
