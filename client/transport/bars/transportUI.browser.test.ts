@@ -2,8 +2,11 @@ import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
 import { applyPreferences } from "../../state/project.ts";
+import { marks } from "../../state/rehearsalMarks.ts";
+import { transport } from "../../state/transport.ts";
 import { setGestureZonesVisible, toggleGestureZones } from "../gestures/gestureZonesOverlay.ts";
 import { setPlaying } from "../playState.ts";
+import { relocate } from "../relocate.ts";
 import { initPlayheadToggle } from "./playheadVisibility.ts";
 import { watchForBars } from "./revealBars.ts";
 import { initBars } from "./transportUI.ts";
@@ -83,6 +86,21 @@ test("a double click brings a bar back, unless it is a finger's", () => {
   );
   doubleClick();
   expect(shown()).toEqual(["top-bar"]);
+});
+
+test("a double click at the side goes to the next mark, but for one of a drawing tool", () => {
+  const doubleClick = () => {
+    const place = { clientX: innerWidth - 5, clientY: innerHeight / 2, bubbles: true };
+    byId("scoreContainer").dispatchEvent(new PointerEvent("pointerdown", { ...place, pointerType: "mouse" }));
+    byId("scoreContainer").dispatchEvent(new MouseEvent("dblclick", place));
+    return transport.playheadX;
+  };
+  Object.assign(marks, { rehearsalMarks: { A: { x: 100 }, B: { x: 200 } }, sortedMarks: ["A", "B"] });
+  relocate({ x: 0, cause: "script" });
+  expect(doubleClick()).toBe(100);
+  modes.drawModeActive = true;
+  expect(doubleClick()).toBe(100);
+  modes.drawModeActive = false;
 });
 
 test("the playhead's button goes through its four looks", () => {
