@@ -8,6 +8,7 @@ import { releasePin } from "../transport/pins/cuePin.ts";
 import { screenPinCount } from "../transport/pins/screenPins.ts";
 import { forgetScoreSize } from "../transport/placement.ts";
 import { relocate } from "../transport/relocate.ts";
+import { slide } from "../transport/slide.ts";
 import { jumpToRehearsalMark } from "../transport/transportNav.ts";
 import { registerCueHandler } from "./handlers.ts";
 import { jumpToCueId } from "./jumpToCueId.ts";
@@ -143,6 +144,24 @@ test("an element on the screen keeps its place and size, whatever the score does
   relocate({ x: 150, cause: "rewind" });
   await runFrame(0);
   expect(onScreen(title)).toEqual(place);
+});
+
+test("what is held stands still while the score slides", async () => {
+  const svg = await openScore(`<g transform="rotate(90 300 50)">
+      <rect id="box" data-velmora="pin(99)" x="290" y="40" width="20" height="20"/>
+    </g>
+    <rect id="title" data-velmora="pin(viewport:top, size:20)" width="40" height="20"/>`);
+  const places = () => ["#box", "#title"].map((id) => onScreen(svg.querySelector(id)!));
+  await runFrame(0);
+  play(290, 320);
+  const before = places();
+  slide(() => relocate({ x: 400, cause: "scrub" }), 80);
+  for (const animation of document.getAnimations()) {
+    animation.pause();
+    animation.currentTime = 20;
+  }
+  expect(onScreen(svg)[0]).not.toBe(-50);
+  expect(places()).toEqual(before);
 });
 
 test("another cue's pin lets go by the cue's uid, and follows the cue when it is edited", async () => {

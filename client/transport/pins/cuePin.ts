@@ -4,6 +4,7 @@ import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onPlaced, placedScore } from "../placement.ts";
 import { onRelocate } from "../relocate.ts";
+import { onSlide } from "../slide.ts";
 import { forgetPinHome, type PinHome, pinHomeOf } from "./pinHome.ts";
 import { findReleasePoint, type PinOptions, pinUidFor, readManner } from "./pinOptions.ts";
 import {
@@ -210,6 +211,12 @@ function show(pin: Pin, next: PinState): void {
 }
 
 onPlaced(updatePins);
+onSlide((px, slideIn) => {
+  const back = -px / (geometry.localScale || 1);
+  for (const { wrapper, unit, state } of pins.values()) {
+    if (state.phase === "pinned") slideIn(wrapper, unit.x * back, unit.y * back);
+  }
+});
 onRescaled((factor) => {
   const scale = ({ start, end }: WorldSpan) => ({ start: start * factor, end: end * factor });
   for (const [element, { wrapper, uid, unit, rule, state }] of pins) {

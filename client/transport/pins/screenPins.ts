@@ -3,7 +3,9 @@ import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
+import { geometry } from "../../state/geometry.ts";
 import { placedScore } from "../placement.ts";
+import { onSlide } from "../slide.ts";
 import type { PinOptions } from "./pinOptions.ts";
 import { showBeyondDrawing, unwrapPinned, wrapPinned } from "./pinWrapper.ts";
 import {
@@ -32,6 +34,8 @@ interface ScreenPin {
   natural: Box | null;
   /** From there to the score, whose width is 1; on a page, to the screen. */
   frame: AffineMatrix | null;
+  /** From the screen to the wrapper's parent, at the last look. */
+  fromScreen: AffineMatrix | null;
   written: string;
 }
 
@@ -58,7 +62,7 @@ export function registerScreenPin(element: Element, options: PinOptions): void {
   const place = readPlace(options);
   const pin = {
     ...{ element, wrapper, place, isOnScore: isOnScore(element) },
-    ...{ natural: null, frame: null, written: "" },
+    ...{ natural: null, frame: null, fromScreen: null, written: "" },
   };
   screenPins.set(element, pin);
   unseen.add(pin);
@@ -139,6 +143,7 @@ function place(pin: ScreenPin): void {
       : pin.frame;
   const fromScreen = invertMatrix(toScreen);
   if (!fromScreen) return;
+  pin.fromScreen = fromScreen;
   const { a, b, c, d, e, f } = composeMatrix(fromScreen, fitMatrix(pin.natural, target));
   const text = `matrix(${a} ${b} ${c} ${d} ${e} ${f})`;
   if (!Number.isFinite(a + e) || text === pin.written) return;
@@ -147,4 +152,12 @@ function place(pin: ScreenPin): void {
 }
 
 watchFrame("labels", lookAtSome);
+onSlide((px, slideIn) => {
+  const [x, y] = geometry.scrollMode === "vertical" ? [0, -px] : [-px, 0];
+  for (const { wrapper, isOnScore, fromScreen } of screenPins.values()) {
+    if (!isOnScore || !fromScreen) continue;
+    const { a, b, c, d } = fromScreen;
+    slideIn(wrapper, a * x + c * y, b * x + d * y);
+  }
+});
 publish({ screenPinCount });
