@@ -201,6 +201,8 @@ function show(pin: Pin, next: PinState): void {
   if (next.phase !== state.phase) {
     if (next.phase === "pinned") wrapper.setAttribute("data-pin-held", "1");
     else wrapper.removeAttribute("data-pin-held");
+    // It would be measured on its way.
+    if (next.phase !== "pinned") for (const slide of wrapper.getAnimations()) slide.cancel();
     if (next.phase === "drifting") console.log(`[cuePin] let go uid=${uid ?? "(none)"}`);
   }
   const isDisplaced = next.phase === "pinned" || next.phase === "drifting";
