@@ -42,3 +42,21 @@ test("a drawing saved while it plays comes to every screen, once it is whole", a
   await expect.poll(() => place(pages[1])).toBeGreaterThan(reached);
   expect([await isDark(pages[0]), await isDark(pages[1])]).toEqual([false, true]);
 });
+
+test("a screen reloaded among the room's pages turns on with the others", async () => {
+  const pages = Object.fromEntries(
+    ["a", "b", "c"].map((name) => [
+      `pages/${name}.svg`,
+      drawing(200, 200, `<text y="90">page ${name}</text>`),
+    ]),
+  );
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE, ...pages });
+  const [first, second] = [await enter(), await enter()];
+  await first.evaluate(() => {
+    const fire = Reflect.get(globalThis, "handleCueTrigger") as (cue: string, ...how: boolean[]) => unknown;
+    void fire("page(Pseq(a:4, b:4, c:600))", false, true);
+  });
+  await second.waitForSelector("text=page a");
+  await second.reload();
+  for (const page of [first, second]) await page.waitForSelector("text=page c");
+});

@@ -6,6 +6,7 @@ import { setPageInURL } from "../transport/pages/pageOverlay.ts";
 import { loadProject } from "./loadProject.ts";
 import { showNotice } from "./noticeBar.ts";
 import { showOwnPage } from "./ownPageView.ts";
+import { rejoinPages } from "./rejoinPages.ts";
 import { showSplashScreen } from "./startScreen.ts";
 
 /**
@@ -32,13 +33,12 @@ export async function initProjectFromURL(): Promise<void> {
     showSplashScreen();
     return;
   }
-  if (!(await loadProject(projectName)) || !page || isShowing(page)) return;
-  if (project.projectPages.includes(page)) {
-    showOwnPage(page);
-    return;
-  }
-  showNotice(`“${projectName}” has no page “${page}”.`);
-  setPageInURL(pageView.pageState.current ?? "");
+  if (!(await loadProject(projectName)) || !page) return;
+  const { mode, current } = pageView.pageState;
+  if (!project.projectPages.includes(page)) {
+    showNotice(`“${projectName}” has no page “${page}”.`);
+    setPageInURL(current ?? "");
+  } else if (mode === "scroll" && !rejoinPages()) showOwnPage(page);
 }
 
 export function navigateToPage(name: string): void {
@@ -82,10 +82,6 @@ function readAddress(): { projectName: string | null; page: string | null } {
     projectName: address.get("project"),
     page: address.get("page"),
   };
-}
-
-function isShowing(page: string): boolean {
-  return pageView.pageState.mode === "page" && pageView.pageState.current === page;
 }
 
 function pushPage(page: string | null, state: Readonly<Record<string, string>>): void {

@@ -153,6 +153,14 @@ export function makePageTurner(stage: PageStage) {
       return isEarlier(plan.sched, run.sched) ? "adopt" : "ignore";
     },
 
+    /** All that the room has said of these pages; null when this performer goes through them alone. */
+    recount(): { readonly plan: PagePlan; readonly skips: readonly PageSkip[] } | null {
+      if (!run || run.local) return null;
+      const { pattern, onCompletion, sched, timeline } = run;
+      const skips = Array.from(timeline.skips(), ([turn, at]) => ({ turn, at, sched }));
+      return { plan: { pattern, onCompletion, sched }, skips };
+    },
+
     shiftClock(ms: number): void {
       run?.timeline.shift(ms);
     },

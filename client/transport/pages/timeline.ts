@@ -32,6 +32,8 @@ export function makeTimeline(start: number) {
       skips.set(turn, Math.min(at, skips.get(turn) ?? Number.POSITIVE_INFINITY));
       settleFrom(turn);
     },
+    /** Which pages were skipped, and when. */
+    skips: (): ReadonlyMap<number, number> => skips,
     /** The room's clock counts from elsewhere now: the instants stay what they were. */
     shift(ms: number): void {
       begins = begins.map((begin) => begin + ms);
