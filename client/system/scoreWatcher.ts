@@ -82,7 +82,10 @@ async function checkFiles(
 
 /** True once for each save, as soon as the whole drawing is there: many programs write a large file bit by bit. */
 async function hasNewDrawing(url: string, file: Watched, signal: AbortSignal): Promise<boolean> {
-  const version = versionOf(await fetch(url, { method: "HEAD", signal }));
+  const answer = await fetch(url, { method: "HEAD", signal });
+  // Without this, the browser's network log fills with requests that it calls broken off.
+  await answer.text();
+  const version = versionOf(answer);
   file.shown ??= version;
   if (!version || version === file.shown) return false;
   if (Date.now() < quietUntil) {
