@@ -41,7 +41,10 @@ export default defineConfig({
           name: "roads",
           include: ["tests/**/*.test.ts"],
           exclude: ignored,
-          testTimeout: 60_000,
+          // Several browsers play in each: they come after the rest, a few at a time.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 3,
+          testTimeout: 180_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
         },
