@@ -41,9 +41,9 @@ export default defineConfig({
           name: "roads",
           include: ["tests/**/*.test.ts"],
           exclude: ignored,
-          // Several browsers play in each: they come after the rest, a few at a time.
+          // Several browsers play in each: they come after the rest, one at a time.
           sequence: { groupOrder: 1 },
-          maxWorkers: 3,
+          maxWorkers: 1,
           testTimeout: 180_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
