@@ -1,7 +1,6 @@
-import { askServer, reasonOf } from "../core/askServer.ts";
-import { element } from "../core/element.ts";
+import { askServer } from "../core/askServer.ts";
 import { project } from "../state/project.ts";
-import { button, messageLine, openDialogCard } from "./dialogCard.ts";
+import { openNameDialog } from "./nameDialog.ts";
 import { showNotice } from "./noticeBar.ts";
 import { refreshPages } from "./openProject.ts";
 
@@ -13,47 +12,20 @@ export async function newPage(): Promise<void> {
     return;
   }
   const route = `/api/project/${encodeURIComponent(projectName)}`;
-  const { line, say } = messageLine("new-page-message");
-  const name = element("input", {
-    class: "field",
-    type: "text",
-    "aria-label": "Name of the page",
-    autocomplete: "off",
-  });
-  const form = element(
-    "form",
-    { class: "dialog-form" },
-    name,
-    line,
-    element(
-      "div",
-      { class: "dialog-footer" },
-      button("Cancel", () => dialog.close()),
-      element("button", { type: "submit", class: "button button--primary" }, "Create"),
-    ),
-  );
-  form.addEventListener("submit", (event) => {
-    event.preventDefault();
-    void create();
-  });
-  const dialog = openDialogCard("velmora-new-page", "New page", form);
-
-  async function create(): Promise<void> {
-    try {
-      const { page } = await askServer<{ page: string }>(`${route}/new-page`, { name: name.value.trim() });
-      dialog.close();
+  const { input, complain } = openNameDialog("new-page", {
+    heading: "New page",
+    label: "Name of the page",
+    async create(name) {
+      const { page } = await askServer<{ page: string }>(`${route}/new-page`, { name });
       showNotice(`The page “${page}” is ready. You find it under Pages in the menu.`);
       await refreshPages();
-    } catch (error) {
-      say(reasonOf(error), "bad");
-    }
-  }
-
+    },
+  });
   try {
     const { suggested } = await askServer<{ suggested: string }>(`${route}/pages`);
-    if (!name.value) name.value = suggested;
-    name.select();
+    if (!input.value) input.value = suggested;
+    input.select();
   } catch (error) {
-    say(reasonOf(error), "bad");
+    complain(error);
   }
 }
