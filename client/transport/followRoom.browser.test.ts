@@ -35,6 +35,13 @@ test("a jump in a playing room holds, though the room's clock was last heard bef
   expect(transport.playheadX).toBeCloseTo(200, 0);
 });
 
+test("a room that has yet to learn how long the score is leaves its length alone", () => {
+  hear({ type: "sync", state: { project: "tide", scoreWidth: 0, duration: 600_000 } });
+  expect(transport.duration).toBe(100_000);
+  hear({ type: "sync", state: { project: "tide", scoreWidth: 1000, duration: 90_000 } });
+  expect(transport.duration).toBe(90_000);
+});
+
 test("a page without a connection stays where its performer puts it", async () => {
   const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, project: "tide" };
   hear({ type: "sync", state: { ...state, scoreWidth: 1000, duration: 100_000 } });

@@ -77,7 +77,9 @@ function wordOf(state: RoomState) {
 function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
   // A window without the drawing learns from the room which way it runs.
   if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
-  if (scoreWidth && scoreWidth > 0 && scoreWidth !== geometry.scoreWidth) {
+  // Until a page has measured the score, the room knows its name alone, and any length it tells is a guess.
+  if (!scoreWidth || scoreWidth <= 0) return;
+  if (scoreWidth !== geometry.scoreWidth) {
     rescaleScore(scoreWidth);
     forgetScoreSize();
   }
