@@ -148,19 +148,15 @@ async function clockAnswers(projectsDir: string): Promise<Measure[]> {
   const room = await start({ part: "room", projectsDir });
   const idle = await slowestAnswers(room.port);
   const found: Measure[] = [];
-  // A page passes over an answer that comes 10 ms later than its best, so a rare save may take that long.
-  for (const [inkBytes, limit] of [
-    [0, 5],
-    [9_000_000, 10],
-  ] as const) {
+  for (const inkBytes of [0, 9_000_000]) {
     const crowd = await start({ part: "crowd", port: room.port, inkBytes });
     const slow = await slowestAnswers(room.port);
     await crowd.end();
     found.push({
       what: `clock answers while ${PAGES} pages stream${inkBytes > 0 ? " and 9 MB of ink are saved" : ""}`,
       seen: `99 of 100 within ${slow.toFixed(1)} ms (${idle.toFixed(1)} ms when idle)`,
-      limit: `${limit} ms`,
-      holds: slow < limit,
+      limit: "5 ms",
+      holds: slow < 5,
     });
   }
   await room.end();
