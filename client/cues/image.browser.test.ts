@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { set } from "../control/paramBus.ts";
 import { makeScope } from "../core/scope.ts";
+import { updateCueElement } from "../engine/registerCue.ts";
+import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
-import { updateCueElement } from "./registerCue.ts";
-import { jump, openScore, play } from "./scoreForTests.ts";
 import "./image.ts";
 
 const FOLDER = ["10 last.png", "2 next.png", "1 first.png", "notes.txt"];

@@ -1,16 +1,16 @@
 import { clearWithDrawing } from "../control/drawingCleanup.ts";
 import { bindParam, isOscRef, isSignalRef, publish, releaseBinding } from "../control/paramBinding.ts";
+import { onUnwind } from "../engine/checkCueTriggers.ts";
+import { cueUid } from "../engine/cueUid.ts";
+import { registerCueHandler } from "../engine/handlers.ts";
+import { onCuePriming, onCuesReleased, onMeasuring } from "../engine/scanHooks.ts";
+import { onStopCue } from "../engine/stopCue.ts";
+import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
-import { fetchFresh, fileNamesIn } from "../score/pageFiles.ts";
 import { projectPath } from "../state/project.ts";
-import { onUnwind } from "./checkCueTriggers.ts";
-import { cueUid } from "./cueUid.ts";
-import { registerCueHandler } from "./handlers.ts";
 import { hangPictures, type ImageFrame, makeFrame, placeFrame, showPicture } from "./imageFrame.ts";
-import { onCuePriming, onCuesReleased, onMeasuring } from "./scanHooks.ts";
-import { onStopCue } from "./stopCue.ts";
 
 /**
  * `image(src:moon.png)` puts a picture in the place of its element, and `image(path:plates)` those of a folder:

@@ -1,8 +1,8 @@
+import { fireCue } from "../engine/fireCue.ts";
+import { onCueFound, onCuesReleased } from "../engine/scanHooks.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
-import { fireCue } from "./fireCue.ts";
-import { watchPresses } from "./presses.ts";
-import { onCueFound, onCuesReleased } from "./scanHooks.ts";
+import { watchPresses } from "../ui/presses.ts";
 
 /** `midi(…, trig:click)` plays on a click too. By element, as its cue reads now; null once it has gone. */
 const clickable = new WeakMap<Element, CueOf<"cueMidi"> | null>();

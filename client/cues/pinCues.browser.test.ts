@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { makeScope } from "../core/scope.ts";
+import { registerCueHandler } from "../engine/handlers.ts";
+import { jumpToCueId } from "../engine/jumpToCueId.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
 import { replaceDrawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -10,11 +12,9 @@ import { forgetScoreSize } from "../transport/placement.ts";
 import { relocate } from "../transport/relocate.ts";
 import { slide } from "../transport/slide.ts";
 import { jumpToRehearsalMark } from "../transport/transportNav.ts";
-import { registerCueHandler } from "./handlers.ts";
-import { jumpToCueId } from "./jumpToCueId.ts";
 import "./pinCues.ts";
-import { updateCueElement } from "./registerCue.ts";
-import { openScore, play } from "./scoreForTests.ts";
+import { updateCueElement } from "../engine/registerCue.ts";
+import { openScore, play } from "../engine/scoreForTests.ts";
 
 beforeEach(() => {
   replaceDrawingScope(makeScope());

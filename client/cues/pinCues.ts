@@ -1,12 +1,18 @@
+import { isFiredByPlayhead } from "../engine/firedByPlayhead.ts";
+import { registerCueHandler } from "../engine/handlers.ts";
+import {
+  type FoundCue,
+  onAnyCueFound,
+  onCueFound,
+  onCuesReleased,
+  onMeasuring,
+} from "../engine/scanHooks.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { writtenUid } from "../parser/cueId.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { registerPin, registerPinRelease, unregisterPin } from "../transport/pins/cuePin.ts";
 import { pinHomeOf } from "../transport/pins/pinHome.ts";
 import { findReleasePoint } from "../transport/pins/pinOptions.ts";
-import { isFiredByPlayhead } from "./firedByPlayhead.ts";
-import { registerCueHandler } from "./handlers.ts";
-import { type FoundCue, onAnyCueFound, onCueFound, onCuesReleased, onMeasuring } from "./scanHooks.ts";
 
 /** `pin(…)` holds its element or lets go of another's; `pin:30` on any other cue holds the element that carries it. */
 function takePin(element: Element | null, cue: CueOf<"cuePin">): void {

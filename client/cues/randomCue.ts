@@ -1,4 +1,4 @@
-import { registerCueHandler } from "./handlers.ts";
+import { registerCueHandler } from "../engine/handlers.ts";
 
 /** `random(…)` is part of the cue language, and starts nothing. */
 export function handleRandomCue(): void {

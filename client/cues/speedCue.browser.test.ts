@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
+import { openScore } from "../engine/scoreForTests.ts";
 import { transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/relocate.ts";
 import { updateSpeedFromPosition } from "../transport/speed.ts";
 import { getSpeedForPosition, resetSpeedWatcher, setSpeedCueMap } from "../transport/speedMarkers.ts";
-import { openScore } from "./scoreForTests.ts";
 import { extractSpeedCues } from "./speedCue.ts";
 
 const at = (x: number, text: string, width = 4) =>

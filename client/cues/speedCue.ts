@@ -1,4 +1,7 @@
 import { send } from "../core/room.ts";
+import { cueTextOf } from "../engine/cueText.ts";
+import { registerCueHandler } from "../engine/handlers.ts";
+import { readCues } from "../engine/scanCues.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { transport } from "../state/transport.ts";
@@ -6,9 +9,6 @@ import { adoptSpeed } from "../transport/speed.ts";
 import type { SpeedMarker, SpeedRampPlace } from "../transport/speedMap.ts";
 import { setSpeedRampMap } from "../transport/speedMarkers.ts";
 import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speedRamp.ts";
-import { cueTextOf } from "./cueText.ts";
-import { registerCueHandler } from "./handlers.ts";
-import { readCues } from "./scanCues.ts";
 
 /** `speed(2)` and `speed(value:2)` hold from their place on; a value further back only counts when the cue fires. */
 const NUMBER_FIRST = /^(?:cue:)?speed\s*\(\s*(?:value\s*:\s*)?-?[\d.]/i;

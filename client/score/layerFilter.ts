@@ -1,9 +1,9 @@
-import { element } from "../core/element.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
+import { element } from "../ui/element.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
 

@@ -1,6 +1,6 @@
 import { publish, publishFields, publishState } from "../core/pageGlobals.ts";
+import { fetchFresh, getPagesBase, svgNamesIn } from "../files/pageFiles.ts";
 import { project } from "../state/project.ts";
-import { fetchFresh, getPagesBase, svgNamesIn } from "./pageFiles.ts";
 
 /** Page name to the address of its file, in the order of the menu: whole numbers first, then as listed. */
 export type PageRegistry = Readonly<Record<string, string>>;

@@ -1,8 +1,8 @@
-import { element } from "../core/element.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
 import { onPreferences, type ProjectPreferences, project } from "../state/project.ts";
+import { element } from "../ui/element.ts";
 import { placeScore } from "./placeScore.ts";
 
 /**

@@ -4,7 +4,7 @@ import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
 import { drawingScope, project } from "../state/project.ts";
-import { type DragGesture, type PointerPlace, watchDrag } from "./dragGesture.ts";
+import { type DragGesture, type PointerPlace, watchDrag } from "../ui/drag.ts";
 import { DRAGGABLE, freeId, takeDragTokens } from "./dragToken.ts";
 import { screenMatrix } from "./svgCoords.ts";
 import { svgLocalMatrix } from "./worldCoords.ts";

@@ -1,9 +1,9 @@
-import { element } from "../core/element.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
 import { geometry } from "../state/geometry.ts";
 import { onPreferences, project } from "../state/project.ts";
+import { element } from "../ui/element.ts";
 import { sizeDrawing } from "./mountScore.ts";
 import { placeScore } from "./placeScore.ts";
 

@@ -1,11 +1,11 @@
-import { initializeDarkModeToggle } from "./darkMode.ts";
-import { initDropdowns } from "./dropdowns.ts";
-import { initFullscreenButton } from "./fullscreen.ts";
-import { initHintDialog } from "./hintDialog.ts";
-import { initLocalFolderButton } from "./localFolderButton.ts";
-import { initMainMenu } from "./mainMenu.ts";
-import { initProjectModal } from "./projectModal.ts";
-import { initStartScreen } from "./startScreen.ts";
+import { initializeDarkModeToggle } from "../desk/darkMode.ts";
+import { initFullscreenButton } from "../desk/fullscreen.ts";
+import { initMainMenu } from "../desk/mainMenu.ts";
+import { initHintDialog } from "../projects/choose/hintDialog.ts";
+import { initLocalFolderButton } from "../projects/choose/localFolderButton.ts";
+import { initProjectModal } from "../projects/choose/projectModal.ts";
+import { initStartScreen } from "../projects/choose/startScreen.ts";
+import { initDropdowns } from "../ui/dropdowns.ts";
 
 /** Brings the page's own menus and dialogs to life: all that needs neither a score nor a room. */
 export function initPage(): void {

@@ -1,6 +1,7 @@
 import { startFrames } from "../core/frame.ts";
 import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { setupStopwatchFullscreenToggle } from "../cues/timers/stopwatchPanel.ts";
+import { wireTransportButtons } from "../desk/transportButtons.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
 import { initPlayheadToggle } from "../transport/bars/playheadVisibility.ts";
 import { watchForBars } from "../transport/bars/revealBars.ts";
@@ -10,7 +11,6 @@ import { initGestureZonesOverlay } from "../transport/gestures/gestureZonesOverl
 import { initTransportTouch } from "../transport/gestures/transportTouch.ts";
 import { togglePlayButton } from "../transport/playState.ts";
 import { watchTransportKeys } from "../transport/transportKeys.ts";
-import { wireTransportButtons } from "./transportButtons.ts";
 
 /** Puts the score into the performer's hands: every way to play it, move it and look at it. */
 export function initTransport(): void {

@@ -1,4 +1,4 @@
-import { element } from "../core/element.ts";
+import { element } from "../ui/element.ts";
 
 /** Phones and tablets get larger targets. */
 export function addTabletStyles(): void {

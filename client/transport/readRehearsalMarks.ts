@@ -1,6 +1,6 @@
-import { element } from "../core/element.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../state/rehearsalMarks.ts";
+import { element } from "../ui/element.ts";
 import { jumpTo } from "./playback.ts";
 
 /** A mark is any drawn element with an id such as `rehearsal_B` or `rehearsal(B)`. */

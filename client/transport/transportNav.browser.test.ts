@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { openScore } from "../cues/scoreForTests.ts";
+import { openScore } from "../engine/scoreForTests.ts";
 import { marks } from "../state/rehearsalMarks.ts";
 import { transport } from "../state/transport.ts";
 import { relocate } from "./relocate.ts";

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../core/frame.ts";
 import { send } from "../core/room.ts";
-import { openScore } from "../cues/scoreForTests.ts";
+import { openScore } from "../engine/scoreForTests.ts";
 import { modes } from "../state/modes.ts";
 import { transport } from "../state/transport.ts";
 import "./advance.ts";

@@ -1,7 +1,7 @@
-import { element } from "../../core/element.ts";
+import { fireCue } from "../../engine/fireCue.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
-import { fireCue } from "../fireCue.ts";
-import { watchPresses } from "../presses.ts";
+import { element } from "../../ui/element.ts";
+import { watchPresses } from "../../ui/presses.ts";
 import { markToggle } from "./toggleIndicators.ts";
 
 /** What `style(…)` may set. Plain numbers are in units of the drawing, so that zoom keeps the look. */

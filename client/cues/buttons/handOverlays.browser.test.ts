@@ -1,16 +1,16 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
+import { assignCues } from "../../engine/scanCues.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
 import { preProcessDrag } from "../../score/preProcessDrag.ts";
 import { cueState } from "../../state/cueState.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
-import { fireCue } from "../fireCue.ts";
-import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../registerCue.ts";
-import { assignCues } from "../scanCues.ts";
-import { openScore } from "../scoreForTests.ts";
 import "./handOverlays.ts";
 
-vi.mock("../fireCue.ts", { spy: true });
+vi.mock("../../engine/fireCue.ts", { spy: true });
 const fired = vi.mocked(fireCue);
 beforeEach(() => {
   fired.mockReset();

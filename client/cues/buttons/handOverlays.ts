@@ -1,15 +1,15 @@
-import { element as makeElement } from "../../core/element.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
+import { layOver, removeOverlaysOf } from "../../score/overlays.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
-import { bindAudioCueGestures } from "../audio/audioCueGestures.ts";
-import { soundStateOf } from "../audio/soundState.ts";
-import { fireCue } from "../fireCue.ts";
-import { watchPresses } from "../presses.ts";
-import { onCuesReleased, onMeasuring, onScanned } from "../scanHooks.ts";
+import { bindAudioCueGestures } from "../../sound/audioCueGestures.ts";
+import { soundStateOf } from "../../sound/soundState.ts";
+import { element as makeElement } from "../../ui/element.ts";
+import { watchPresses } from "../../ui/presses.ts";
 import { makeCueButton, showPlaceholder } from "./cueButton.ts";
-import { layOver, removeOverlaysOf } from "./overlays.ts";
 
 /** What performers press in a score: buttons, cues with `click:1` or `drag-click:1`, and panels that they move. */
 

@@ -1,6 +1,6 @@
+import { onCueCheck } from "../../engine/checkCueTriggers.ts";
+import { onCueFound, onCuesReleased } from "../../engine/scanHooks.ts";
 import { isObjectTrig } from "../../parser/trigModes.ts";
-import { onCueCheck } from "../checkCueTriggers.ts";
-import { onCueFound, onCuesReleased } from "../scanHooks.ts";
 import { notationOf } from "./hosts.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue } from "./renderNotation.ts";

@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { parseCueParams } from "../../engine/legacyCueText.ts";
 import type { CueOf, CueParams } from "../../parser/ast.ts";
 import { addDragCompanion } from "../../score/preProcessDrag.ts";
-import { parseCueParams } from "../legacyCueText.ts";
 import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
 import {
   createNotation,

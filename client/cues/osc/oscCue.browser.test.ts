@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { fireCue } from "../fireCue.ts";
-import { openScore, play } from "../scoreForTests.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
 import "./oscCue.ts";
 
 const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);

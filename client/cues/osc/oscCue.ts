@@ -1,9 +1,9 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import { runAfter } from "../../core/runAfter.ts";
+import { emitCueComplete } from "../../engine/cueCompletion.ts";
+import { registerCueHandler } from "../../engine/handlers.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { geometry } from "../../state/geometry.ts";
-import { emitCueComplete } from "../cueCompletion.ts";
-import { registerCueHandler } from "../handlers.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
 import { type Box, sampleLook } from "./visualSample.ts";
 

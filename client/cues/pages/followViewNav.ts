@@ -1,12 +1,12 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
+import { fireCue } from "../../engine/fireCue.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/viewNav.ts";
 import { viewNavKey } from "../../transport/viewNavKey.ts";
-import { fireCue } from "../fireCue.ts";
 import { handlePageCue } from "./pageCue.ts";
 import { readNav, readPlan } from "./readViewNav.ts";
 

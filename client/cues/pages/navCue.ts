@@ -1,3 +1,5 @@
+import { isFiredByAll } from "../../engine/cueRegistry.ts";
+import { registerCueHandler } from "../../engine/handlers.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { pageView } from "../../state/pageView.ts";
 import { newPageSchedule } from "../../transport/pages/pages.ts";
@@ -5,8 +7,6 @@ import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { pausePlayback, startPlayback } from "../../transport/playback.ts";
 import { jumpToRehearsalMark } from "../../transport/transportNav.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
-import { isFiredByAll } from "../cueRegistry.ts";
-import { registerCueHandler } from "../handlers.ts";
 import { countPass, tellPasses } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 

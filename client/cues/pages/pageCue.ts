@@ -1,9 +1,9 @@
+import { fireCue } from "../../engine/fireCue.ts";
+import { type Firing, registerCueHandler } from "../../engine/handlers.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
 import { isRoomShowing, newPageSchedule, playPages } from "../../transport/pages/pages.ts";
 import type { PageSchedule } from "../../transport/pages/pageTurner.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
-import { fireCue } from "../fireCue.ts";
-import { type Firing, registerCueHandler } from "../handlers.ts";
 
 type Pages = Pick<CuePage, "pattern" | "onCompletion">;
 

@@ -1,8 +1,8 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { fireCue } from "../../engine/fireCue.ts";
 import { onPageView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
-import { fireCue } from "../fireCue.ts";
 
 /** The value of the entry that leads back to the score. */
 const SCROLL = "scroll";

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../../core/room.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";
-import { fireCue } from "../fireCue.ts";
-import { openScore } from "../scoreForTests.ts";
-import "../registerCue.ts";
+import "../../engine/registerCue.ts";
 import "./followViewNav.ts";
 import "./navCue.ts";
 

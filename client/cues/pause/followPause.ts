@@ -1,11 +1,11 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
+import { runNext } from "../../engine/cueNext.ts";
 import { transport } from "../../state/transport.ts";
 import { echoGuard } from "../../transport/echoGuard.ts";
 import { standWithRoom } from "../../transport/followRoom.ts";
 import { setPlaying } from "../../transport/playState.ts";
-import { checkCueTriggers } from "../checkCueTriggers.ts";
-import { runNext } from "../cueNext.ts";
 import { showCountdown, writeSeconds } from "./countdownBox.ts";
 import { endPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 

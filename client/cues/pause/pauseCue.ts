@@ -1,5 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
+import { registerCueHandler } from "../../engine/handlers.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -7,7 +8,6 @@ import { echoGuard } from "../../transport/echoGuard.ts";
 import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, setPlaying } from "../../transport/playState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
-import { registerCueHandler } from "../handlers.ts";
 import { hideCountdown, onCountdownClick, showCountdown } from "./countdownBox.ts";
 
 /**

@@ -1,7 +1,11 @@
 import { publish as publishSignal } from "../../control/publish.ts";
-import { element as build } from "../../core/element.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { isFiredByAll } from "../../engine/cueRegistry.ts";
+import { cueTextOf } from "../../engine/cueText.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import { registerCueHandler } from "../../engine/handlers.ts";
+import { onCueFound } from "../../engine/scanHooks.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
@@ -9,11 +13,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
-import { isFiredByAll } from "../cueRegistry.ts";
-import { cueTextOf } from "../cueText.ts";
-import { cueUid } from "../cueUid.ts";
-import { registerCueHandler } from "../handlers.ts";
-import { onCueFound } from "../scanHooks.ts";
+import { element as build } from "../../ui/element.ts";
 import { writeTime } from "./runningTime.ts";
 
 /**

@@ -1,7 +1,7 @@
-import { element } from "../../core/element.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
-import { showPagePart } from "../../core/pageParts.ts";
+import { element } from "../../ui/element.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
 import { writeClock } from "./performanceTime.ts";
 import { controlStopwatch, isStopwatchInHand, isStopwatchRunning, readStopwatch } from "./stopwatch.ts";
 

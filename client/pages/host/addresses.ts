@@ -1,4 +1,4 @@
-import { element } from "../../core/element.ts";
+import { element } from "../../ui/element.ts";
 import { lookUp } from "./askRoute.ts";
 import { drawQrCode } from "./qrCode.ts";
 

@@ -1,5 +1,5 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { element } from "../../core/element.ts";
+import { element } from "../../ui/element.ts";
 import { order } from "./askRoute.ts";
 import { messageLine } from "./message.ts";
 import type { OscSettings } from "./serverConfig.ts";

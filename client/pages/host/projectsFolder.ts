@@ -1,4 +1,4 @@
-import { makeFolderBrowser } from "../../system/folderBrowser.ts";
+import { makeFolderBrowser } from "../../ui/folderBrowser.ts";
 import { attempt, order } from "./askRoute.ts";
 import { messageLine } from "./message.ts";
 import { checkMigration } from "./migration.ts";

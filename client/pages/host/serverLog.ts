@@ -1,5 +1,5 @@
-import { element } from "../../core/element.ts";
 import { storage } from "../../core/storage.ts";
+import { element } from "../../ui/element.ts";
 import { askRoute } from "./askRoute.ts";
 import { watchForLoss } from "./restart.ts";
 

@@ -1,8 +1,8 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { showPagePart } from "../../core/pageParts.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { hidePlayheadHandle, showPlayheadHandle } from "../../score/playheadOffset.ts";
 import { onPreferences } from "../../state/project.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
 
 /** What of the playhead and the zone around it shows, in the order of the button that goes through them. */
 const STATES = {

@@ -1,8 +1,8 @@
 import { positionAt } from "../../../common/scoreTime.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
-import { showPagePart } from "../../core/pageParts.ts";
 import { transport } from "../../state/transport.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
 import { jumpTo } from "../playback.ts";
 import { relocate, scoreSpan } from "../relocate.ts";
 import { holdPlayhead, letGo } from "../seek.ts";

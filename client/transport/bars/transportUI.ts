@@ -1,9 +1,9 @@
 import { publish, publishFields } from "../../core/pageGlobals.ts";
-import { showPagePart } from "../../core/pageParts.ts";
 import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
 import { onPageView } from "../../state/pageView.ts";
 import { onPreferences } from "../../state/project.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
 import { onPlayState } from "../playState.ts";
 
 /**

@@ -1,6 +1,6 @@
-import { element } from "../../core/element.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { onPreferences } from "../../state/project.ts";
+import { element } from "../../ui/element.ts";
 import { EDGE_FRACTION, SIDE_FRACTION } from "./gestureZones.ts";
 
 /** A map of the double-tap zones over the screen, drawn from the fractions that the zones themselves follow. */

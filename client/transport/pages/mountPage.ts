@@ -1,8 +1,8 @@
+import { initializeObserver } from "../../animation/velmoraObserver.ts";
 import { nextFrames } from "../../core/waitForFrames.ts";
 import { releaseCues, takeUpCues } from "../../score/cueKeepers.ts";
-import { expandDrawing } from "../../score/expandDrawing.ts";
+import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { giveViewBox, parseScore } from "../../score/mountScore.ts";
-import { initializeObserver } from "../../score/velmoraObserver.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 

@@ -1,4 +1,4 @@
-import { fetchFresh, getPagesBase } from "../../score/pageFiles.ts";
+import { fetchFresh, getPagesBase } from "../../files/pageFiles.ts";
 
 /** One page read before its turn, so that it is there at the instant at which everybody turns to it. */
 let ahead: { readonly address: string; readonly text: Promise<string> } | null = null;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../../../core/room.ts";
+import { openScore } from "../../../engine/scoreForTests.ts";
 import { project } from "../../../state/project.ts";
-import { openScore } from "../../scoreForTests.ts";
 import { savedEdits } from "../savedEdits.ts";
 import "../notationCue.ts";
 import { isNotationEditModeOn } from "./editMode.ts";

@@ -1,6 +1,6 @@
 import { publish } from "../../../core/pageGlobals.ts";
-import { showPagePart } from "../../../core/pageParts.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
+import { showPagePart } from "../../../ui/pageParts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, saveEdits } from "../savedEdits.ts";
 import { isNotationEditModeOn, setNotationEditMode } from "./editMode.ts";

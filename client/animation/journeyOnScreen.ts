@@ -1,0 +1,56 @@
+import { screenMatrix } from "../score/svgCoords.ts";
+import type { ObservedAnimation } from "./offscreenRules.ts";
+
+/** A waypoint this far outside the window, in px, still has its object partly inside. */
+const WAYPOINT_MARGIN = 60;
+
+export function isOnScreen(element: Element): boolean {
+  return meetsWindow(element.getBoundingClientRect());
+}
+
+/** Whether any stop of a moving object can be seen: its drawn place or one of its waypoints. */
+export function isJourneyOnScreen({ kind, el, cfg }: ObservedAnimation): boolean {
+  if (kind !== "trans" || !(el instanceof SVGGraphicsElement) || !Array.isArray(cfg.to)) return false;
+  if (cfg.to.length === 0) return false;
+  return isHomeOnScreen(el) || cfg.to.some((waypoint: unknown) => isWaypointOnScreen(el, waypoint));
+}
+
+/** The path that an object travels along; null for anything else. */
+export function pathOf({ kind, el, cfg }: ObservedAnimation): Element | null {
+  return kind === "o2p" && typeof cfg.path === "string" ? elementNear(el, cfg.path) : null;
+}
+
+function isHomeOnScreen(element: SVGGraphicsElement): boolean {
+  const moved = /^(-?[\d.]+)px\s+(-?[\d.]+)px$/.exec(element.style.translate);
+  if (!moved) return false;
+  const box = element.getBoundingClientRect();
+  const matrix = element.ownerSVGElement?.getScreenCTM();
+  const left = box.left - Number(moved[1]) * (matrix?.a ?? 1);
+  const top = box.top - Number(moved[2]) * (matrix?.d ?? 1);
+  return meetsWindow({ left, top, right: left + box.width, bottom: top + box.height });
+}
+
+function isWaypointOnScreen(element: SVGGraphicsElement, waypoint: unknown): boolean {
+  if (!Array.isArray(waypoint)) {
+    const target = elementNear(element, String(waypoint));
+    return target !== null && isOnScreen(target);
+  }
+  if (waypoint.length < 2) return false;
+  const parent =
+    element.parentNode instanceof SVGGraphicsElement ? element.parentNode : element.ownerSVGElement;
+  const matrix = screenMatrix(parent);
+  if (!matrix) return false;
+  const { x, y } = new DOMPoint(Number(waypoint[0]), Number(waypoint[1])).matrixTransform(matrix);
+  const margin = WAYPOINT_MARGIN;
+  return meetsWindow({ left: x - margin, top: y - margin, right: x + margin, bottom: y + margin });
+}
+
+/** The element of an id, first in the drawing that refers to it: a page may use the ids of the score. */
+function elementNear(from: Element | null, id: string): Element | null {
+  const selector = `#${CSS.escape(id)}`;
+  return from?.closest("svg")?.querySelector(selector) ?? document.querySelector(selector);
+}
+
+function meetsWindow(box: { left: number; top: number; right: number; bottom: number }): boolean {
+  return box.top < innerHeight && box.bottom > 0 && box.left < innerWidth && box.right > 0;
+}

@@ -1,0 +1,26 @@
+import { isScoreView } from "../state/view.ts";
+import { forward, rewind, rewindToStart, togglePlay } from "../transport/playback.ts";
+import { adjustSpeed, setSpeed } from "../transport/speedControls.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
+import { showPagePart } from "../ui/pageParts.ts";
+
+const BUTTONS: Readonly<Record<string, () => void>> = {
+  "toggle-button": togglePlay,
+  "rewind-to-zero-button": rewindToStart,
+  "rewind-button": rewind,
+  "forward-button": forward,
+  "fast-rewind-button": jumpToPreviousRehearsalMark,
+  "fast-forward-button": jumpToNextRehearsalMark,
+  decreaseSpeed: () => adjustSpeed(-0.1),
+  increaseSpeed: () => adjustSpeed(0.1),
+  resetSpeed: () => setSpeed(1),
+};
+
+export function wireTransportButtons(): void {
+  for (const [id, press] of Object.entries(BUTTONS)) {
+    document.getElementById(id)?.addEventListener("click", press);
+  }
+  // Marks are read from the score.
+  if (isScoreView()) showPagePart("marks");
+  showPagePart("speed");
+}

@@ -1,0 +1,86 @@
+import type { CueAst } from "../parser/ast.ts";
+import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
+import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
+import { transport } from "../state/transport.ts";
+import type { Edges } from "./crossing.ts";
+import { measureRegion } from "./cueRegion.ts";
+
+/** Cues measured again in one frame: an element that was moved by hand is found at its new place soon after. */
+const MEASURED_PER_FRAME = 12;
+
+/** In world units, so that they hold for as long as nothing moves the element itself; null while it is hidden. */
+const places = new WeakMap<CueEntry, WorldSpan | null>();
+let nextToMeasure = 0;
+
+let isMoving: (element: Element) => boolean = () => false;
+/** Lets animations say what they are moving: such an element is tested where it was drawn. */
+export function setMotionTest(test: (element: Element) => boolean): void {
+  isMoving = test;
+}
+
+/** Keeps what a scan has measured, so that the next frame need not. */
+export function notePlace(entry: CueEntry, place: WorldSpan | null): void {
+  places.set(entry, place);
+}
+
+/** Has a cue measured again in the next frame, since its region has changed. */
+export function forgetPlace(entry: CueEntry): void {
+  places.delete(entry);
+}
+
+/** Measures what has no place yet, and a few of the others again. */
+export function refreshPlaces(entries: readonly CueEntry[]): void {
+  const due = entries.filter((entry) => !places.has(entry));
+  const again = Math.min(MEASURED_PER_FRAME - due.length, entries.length);
+  for (let step = 0; step < again; step++) {
+    nextToMeasure = (nextToMeasure + 1) % entries.length;
+    const entry = entries[nextToMeasure]!;
+    if (!isCarried(entry.element)) due.push(entry);
+  }
+  const ruler = due.length > 0 ? readScoreRuler() : null;
+  if (ruler) for (const entry of due) notePlace(entry, measurePlace(entry.element, entry.ast, ruler));
+}
+
+/** Null for a cue that the playhead never meets. */
+export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
+  return isOnScore(element) ? measureRegion(element, cue, ruler) : null;
+}
+
+/** The world position at which the playhead, playing forwards, meets the cue; null for one that it never meets. */
+export function meetingPlaceOf(entry: CueEntry): number | null {
+  if (!places.has(entry)) refreshPlaces([entry]);
+  const place = places.get(entry);
+  if (!place) return null;
+  return geometry.scrollReversed ? place.end : place.start;
+}
+
+/** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */
+export function edgesOf(entry: CueEntry): Edges | null {
+  const place = places.get(entry);
+  if (!place) return null;
+  const start = distance(place.start);
+  const end = distance(place.end);
+  return geometry.scrollReversed ? { leading: -end, trailing: -start } : { leading: start, trailing: end };
+}
+
+/** Browsers keep the coordinates of a drawing to seven digits. */
+const PRECISION = 2e-7;
+
+/** A playhead that was sent to an edge stands on it, on every screen alike. */
+function distance(x: number): number {
+  const exact = x - transport.playheadX;
+  return Math.abs(exact) < referenceWidth() * PRECISION ? 0 : exact;
+}
+
+/** Its box tells where it is just now, not where it lives. */
+function isCarried(element: Element): boolean {
+  return isMoving(element) || element.closest(".pin-wrapper[transform]") !== null;
+}
+
+onRescaled((factor) => {
+  for (const entry of cueState.cues) {
+    if (entry.homeWorldX !== null) entry.homeWorldX *= factor;
+    forgetPlace(entry);
+  }
+});

@@ -1,0 +1,41 @@
+import type { CueAst, CueType } from "../parser/ast.ts";
+import { isAuthoredExtentGroup } from "../parser/authoredExtent.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
+import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
+import { soundStateOf } from "../sound/soundState.ts";
+
+const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueAudio",
+  "cueAudioPool",
+  "cueAudioImpulse",
+  "cueSynth",
+]);
+
+/**
+ * Where the playhead is inside a cue: the element, widened by the cue's extent or, for a sound, to the small group
+ * in which the composer drew an extent beside it. Null while the element is not rendered. Reads two things of
+ * layout, or three for an extent.
+ */
+export function measureRegion(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
+  const extent = ruler.vertical ? 0 : (soundStateOf(element).extent ?? writtenExtent(cue));
+  const group = element.parentElement;
+  const isSound = SOUND_TYPES.has(cue.type) && element.localName !== "g";
+  if (group && extent === 0 && isSound && isAuthoredExtentGroup(group, element))
+    return measureSpan(group, ruler);
+  const span = measureSpan(element, ruler);
+  return span && extent > 0 ? { ...span, end: span.start + extent * unitsOfParent(element, ruler) } : span;
+}
+
+/** The cue's `extent:`, in units of the element's parent; 0 without one. */
+export function writtenExtent(cue: CueAst): number {
+  const extent = Number(cueParameter(cue, "extent"));
+  return extent > 0 && Number.isFinite(extent) ? extent : 0;
+}
+
+/** World units for one unit of the parent's frame, in which extents are written. */
+function unitsOfParent({ parentElement }: Element, { toWorld }: ScoreRuler): number {
+  const frame = parentElement instanceof SVGGraphicsElement ? parentElement.getScreenCTM() : null;
+  if (!frame) return 1;
+  const { a, b } = toWorld.multiply(DOMMatrix.fromMatrix(frame));
+  return Math.hypot(a, b);
+}

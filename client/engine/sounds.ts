@@ -1,0 +1,74 @@
+import type { CueValue } from "../parser/ast.ts";
+
+/**
+ * What sounds under a cue's uid. Each engine of sound keeps its own voices and answers here for them, so that
+ * clicks, the playhead and a stop cue reach them all in one way.
+ */
+export interface SoundSource {
+  /** The keys that sound now, oldest first: a cue's uid, or the uid, "__" and more for its further voices. */
+  readonly keys: () => Iterable<string>;
+  /**
+   * Fades one out, by its own release when no fade is given: seconds, or a form that the sound reads. From this
+   * call on its key is free, though the fade may still be heard.
+   */
+  readonly stop: (key: string, fade: CueValue | undefined) => void;
+  /** Pauses one, or lets it play on; left out by what cannot pause. */
+  readonly togglePause?: (key: string) => void;
+}
+
+const sources = new Set<SoundSource>();
+
+export function registerSounds(source: SoundSource): void {
+  sources.add(source);
+}
+
+export function isSounding(uid: string): boolean {
+  return soundsOf(uid).length > 0;
+}
+
+export function stopSounds(uid: string, fade?: CueValue): void {
+  for (const sound of soundsOf(uid)) stop(sound, fade);
+}
+
+export function stopAllSounds(): void {
+  for (const sound of soundingNow()) stop(sound, undefined);
+}
+
+export function stopOldestSound(uid: string, fade?: CueValue): void {
+  const [oldest] = soundsOf(uid);
+  if (oldest) stop(oldest, fade);
+}
+
+/** Answers false when nothing of the cue can be paused. */
+export function togglePause(uid: string): boolean {
+  const sound = soundsOf(uid).find(({ source }) => source.togglePause);
+  sound?.source.togglePause?.(sound.key);
+  return sound !== undefined;
+}
+
+/** True for the uid itself and for the keys of its further voices. */
+export function isVoiceOf(key: string, uid: string): boolean {
+  return key === uid || key.startsWith(`${uid}__`);
+}
+
+interface Sound {
+  readonly key: string;
+  readonly source: SoundSource;
+}
+
+function soundsOf(uid: string): Sound[] {
+  return uid ? soundingNow().filter(({ key }) => isVoiceOf(key, uid)) : [];
+}
+
+/** A list of its own, since whatever is stopped leaves its source's list. */
+function soundingNow(): Sound[] {
+  return [...sources].flatMap((source) => Array.from(source.keys(), (key) => ({ key, source })));
+}
+
+function stop({ key, source }: Sound, fade: CueValue | undefined): void {
+  try {
+    source.stop(key, fade);
+  } catch (error) {
+    console.error(`[sounds] ${key} does not stop:`, error);
+  }
+}

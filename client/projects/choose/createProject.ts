@@ -1,0 +1,28 @@
+import { isProjectName } from "../../../common/projectName.ts";
+import { askServer } from "../../core/askServer.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { openNameDialog } from "../../ui/nameDialog.ts";
+import { openProject } from "../open/openProject.ts";
+import { showProjectCreated } from "./hintDialog.ts";
+
+/** Asks for a name and opens a new project of that name, made from the server's template. */
+export function projectNew(): void {
+  openNameDialog("new-project", { heading: "New project", label: "Name of the piece", create });
+}
+
+async function create(name: string): Promise<void> {
+  await makeProject(name);
+  void openProject(name).then((isOpen) => {
+    if (isOpen) void showProjectCreated(name);
+  });
+}
+
+/** Makes the project's folder on the server; `withoutScore`, when its files come from somewhere else. */
+export async function makeProject(name: string, { withoutScore = false } = {}): Promise<void> {
+  if (!name) throw new Error("Give the piece a name first.");
+  if (!isProjectName(name))
+    throw new Error("A name cannot hold a slash, begin with a dot, or be longer than 200 characters.");
+  await askServer("/api/project/new", { name, withoutScore });
+}
+
+publish({ projectNew });

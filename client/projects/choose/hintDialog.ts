@@ -1,0 +1,40 @@
+import { storage } from "../../core/storage.ts";
+import { holdFocus } from "../../ui/dialogFocus.ts";
+import { element } from "../../ui/element.ts";
+import { findProjectsFolder } from "./projectsFolder.ts";
+
+const DISMISSED_KEY = "velmora.projectCreatedHint";
+
+const parts = () =>
+  ["inkscape-hint-overlay", "inkscape-hint-dialog"].flatMap((id) => document.getElementById(id) ?? []);
+
+let releaseFocus: (() => void) | null = null;
+
+/** Tells the maker of a new project where its drawing lies and how to work on it; never twice when asked not to. */
+export async function showProjectCreated(project: string): Promise<void> {
+  if (storage.get(DISMISSED_KEY) === "true") return;
+  const content = document.getElementById("inkscape-hint-content");
+  if (!content) return;
+  const folder = await findProjectsFolder();
+  content.replaceChildren(
+    element("p", {}, "This is a first score to draw on. Open it in Inkscape or any editor that saves SVG:"),
+    element("p", {}, element("code", {}, [folder, project, "score.svg"].filter(Boolean).join("/"))),
+    element("p", {}, "Save there, and every screen shows the new drawing within two seconds."),
+  );
+  for (const part of parts()) part.classList.add("visible");
+  const dialog = document.getElementById("inkscape-hint-dialog");
+  if (dialog) releaseFocus = holdFocus(dialog, closeHint);
+}
+
+export function initHintDialog(): void {
+  for (const id of ["inkscape-hint-close", "inkscape-hint-overlay", "inkscape-hint-ok"])
+    document.getElementById(id)?.addEventListener("click", closeHint);
+}
+
+function closeHint(): void {
+  const dismiss = document.getElementById("inkscape-hint-dismiss");
+  if (dismiss instanceof HTMLInputElement && dismiss.checked) storage.set(DISMISSED_KEY, "true");
+  for (const part of parts()) part.classList.remove("visible");
+  releaseFocus?.();
+  releaseFocus = null;
+}

@@ -1,0 +1,107 @@
+import { Refusal, reasonOf } from "../../core/askServer.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { button, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
+import { element } from "../../ui/element.ts";
+import { openProject } from "../open/openProject.ts";
+import { makeProject } from "./createProject.ts";
+import { type ChosenFile, planImport } from "./planImport.ts";
+
+/** Brings a folder or a drawing from this device to the server as a new project, and opens it. */
+export function projectImport(): void {
+  const { line, say } = messageLine("import-message");
+  const name = element("input", {
+    class: "field",
+    type: "text",
+    "aria-label": "Name of the piece",
+    autocomplete: "off",
+  });
+  const start = button("Import", () => void run(), { class: "button button--primary" });
+  const ready = element("div", { class: "dialog-row hidden" }, name, start);
+  const dialog = openDialogCard(
+    "velmora-import",
+    "Import a project",
+    element(
+      "p",
+      {},
+      "Choose a folder with your score as score.svg, and its pages, audio and texts if there are any. A single drawing will do, too.",
+    ),
+    element(
+      "div",
+      { class: "dialog-row" },
+      button("Choose a folder…", () => void choose(true)),
+      button("Choose files…", () => void choose(false)),
+    ),
+    ready,
+    line,
+    element(
+      "div",
+      { class: "dialog-footer" },
+      button("Cancel", () => dialog.close()),
+    ),
+  );
+
+  let uploads: readonly ChosenFile<File>[] = [];
+  /** After a broken upload the project is there already: a second try goes on filling it. */
+  let made = "";
+
+  async function choose(folder: boolean): Promise<void> {
+    const plan = planImport(await chooseFiles(folder));
+    ready.classList.toggle("hidden", plan.kind === "refused");
+    if (plan.kind === "refused") return say(plan.reason, "bad");
+    uploads = plan.isPagesAlone ? [...plan.uploads, PAGES_ALONE] : plan.uploads;
+    name.value = plan.name;
+    say(uploads.length === 1 ? "1 file" : `${uploads.length} files`);
+    name.focus();
+  }
+
+  async function run(): Promise<void> {
+    const project = name.value.trim();
+    start.disabled = true;
+    try {
+      if (made !== project) await makeProject(project, { withoutScore: true });
+      made = project;
+      for (const [done, upload] of uploads.entries()) {
+        say(`${done + 1} of ${uploads.length}: ${upload.path}`);
+        await sendFile(project, upload);
+      }
+      dialog.close();
+      void openProject(project);
+    } catch (error) {
+      say(`✗ ${reasonOf(error)}`, "bad");
+    } finally {
+      start.disabled = false;
+    }
+  }
+}
+
+publish({ projectImport });
+
+/** Without a word about it, a project is taken to have a scrolling score. */
+const PAGES_ALONE: ChosenFile<File> = {
+  path: "preferences.json",
+  file: new File([JSON.stringify({ defaultViewMode: "page" })], "preferences.json"),
+};
+
+function chooseFiles(folder: boolean): Promise<ChosenFile<File>[]> {
+  const input = element("input", { type: "file", multiple: true, webkitdirectory: folder });
+  return new Promise((resolve) => {
+    input.addEventListener("change", () => {
+      const files = [...(input.files ?? [])];
+      resolve(files.map((file) => ({ path: file.webkitRelativePath || file.name, file })));
+    });
+    input.click();
+  });
+}
+
+async function sendFile(project: string, { path, file }: ChosenFile<File>): Promise<void> {
+  const form = new FormData();
+  form.append("path", path);
+  form.append("file", file);
+  const answer = await fetch(`/api/project/${encodeURIComponent(project)}/file`, {
+    method: "POST",
+    body: form,
+  });
+  if (answer.ok) return;
+  const reply: { error?: string } = await answer.json().catch(() => ({}));
+  throw new Refusal(`${path}: ${reply.error ?? "the server did not take this file"}`);
+}

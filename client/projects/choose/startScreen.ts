@@ -1,0 +1,106 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { element } from "../../ui/element.ts";
+import { openProjectByName } from "../open/openProject.ts";
+import { projectNew } from "./createProject.ts";
+import { projectImport } from "./importProject.ts";
+import { fetchProjects, type ListedProject } from "./projectListing.ts";
+import { closeProjectModal, openProjectsDialog } from "./projectModal.ts";
+import { getRecentProjects } from "./recentProjects.ts";
+import { suggestProjects } from "./suggestProjects.ts";
+
+const HELP_ADDRESS = "/velmora/docs/";
+
+/** The screen of a page without a project: what to play next, and the ways to the rest. */
+export function showSplashScreen(): void {
+  const splash = document.getElementById("splash");
+  if (!splash) return;
+  splash.classList.remove("hidden");
+  splash.style.removeProperty("display");
+  void fillSuggestions();
+}
+
+/** The start screen with the reason why a project did not open. */
+export function showLoadFailure(reason: string): void {
+  showSplashScreen();
+  setMessage(reason);
+}
+
+export function hideSplashScreen(): void {
+  closeProjectModal();
+  setSplashVisibility(false);
+  setMessage("");
+}
+
+export function toggleSplashScreen(): void {
+  const splash = document.getElementById("splash");
+  setSplashVisibility(!splash || splash.style.display === "none" || splash.classList.contains("hidden"));
+}
+
+export function openHelp(): void {
+  window.open(HELP_ADDRESS, "_blank", "noopener");
+}
+
+export function initStartScreen(): void {
+  const actions: Readonly<Record<string, () => void>> = {
+    "new-project-btn": projectNew,
+    "browse-projects-btn": () => void openProjectsDialog("projects"),
+    "browse-demos-btn": () => void openProjectsDialog("demos"),
+    "import-project-btn": projectImport,
+    "open-tutorial-btn": openHelp,
+  };
+  for (const [id, action] of Object.entries(actions))
+    document.getElementById(id)?.addEventListener("click", action);
+}
+
+publish({ showSplashScreen, hideSplashScreen, toggleSplashScreen });
+
+function setSplashVisibility(show: boolean): void {
+  const splash = document.getElementById("splash");
+  if (!splash) {
+    console.error("[Splash] Missing #splash element");
+    return;
+  }
+  splash.style.display = show ? "flex" : "none";
+  splash.classList.toggle("hidden", !show);
+  setDisplay("scoreContainer", show ? "none" : "block");
+  setDisplay("controls", show ? "none" : "flex");
+  if (show) void fillSuggestions();
+}
+
+function setDisplay(id: string, display: string): void {
+  const target = document.getElementById(id);
+  if (target) target.style.display = display;
+}
+
+function setMessage(text: string): void {
+  const message = document.getElementById("splash-message");
+  if (!message) return;
+  message.textContent = text;
+  message.classList.toggle("hidden", !text);
+}
+
+async function fillSuggestions(): Promise<void> {
+  const place = document.getElementById("splash-projects");
+  if (!place) return;
+  try {
+    const suggestions = suggestProjects(await fetchProjects(), getRecentProjects());
+    place.replaceChildren(...suggestions.map(({ project, why }) => projectCard(project, why)));
+  } catch (error) {
+    console.error("[Splash] Failed to fetch projects:", error);
+    place.replaceChildren();
+    setMessage(
+      "The server does not answer. Check that it is running and that this device is on its network.",
+    );
+  }
+}
+
+function projectCard({ name, title }: ListedProject, why: string): HTMLElement {
+  const card = element(
+    "button",
+    { type: "button", class: "splash-project" },
+    element("span", { class: "splash-project-why" }, why),
+    element("span", { class: "splash-project-name" }, title ?? name),
+  );
+  card.addEventListener("click", () => void openProjectByName(name));
+  return card;
+}

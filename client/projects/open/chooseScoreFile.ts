@@ -1,0 +1,23 @@
+import { storage } from "../../core/storage.ts";
+import { resolveScoreFileFromIdentity } from "../../score/layerFilter.ts";
+
+const ONLY_SCORE = "score.svg";
+
+/** Which of the project's scores this performer plays from: the one chosen here, the one of their part, the first. */
+export function chooseScoreFile(project: string, files: readonly string[]): string {
+  const chosen = storage.get(`velmora_scoreFile_${project}`);
+  if (chosen && files.includes(chosen)) return chosen;
+  return resolveScoreFileFromIdentity(files) ?? files[0] ?? ONLY_SCORE;
+}
+
+/** The project's scores, "score.svg" first. */
+export async function listScoreFiles(project: string): Promise<readonly string[]> {
+  try {
+    const response = await fetch(`/api/score-files/${encodeURIComponent(project)}`);
+    const files: unknown = response.ok ? await response.json() : [];
+    if (Array.isArray(files) && files.length > 0) return files.filter((file) => typeof file === "string");
+  } catch (error) {
+    console.warn("[loadProject] Could not fetch score file list, using default", error);
+  }
+  return [ONLY_SCORE];
+}

@@ -1,0 +1,34 @@
+import { initializeObserver } from "../../animation/velmoraObserver.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { nextFrames, settleDomForPropagate } from "../../core/waitForFrames.ts";
+import { assignCues } from "../../engine/scanCues.ts";
+import { scanAnimations } from "../../score/cueKeepers.ts";
+import { expandDrawing } from "../../score/macros/expandDrawing.ts";
+import { PROPAGATE_SELECTOR } from "../../score/macros/propagateSource.ts";
+import { cueState } from "../../state/cueState.ts";
+import { updateLoader } from "../../ui/loadOverlay.ts";
+import { setupScore } from "./setupScore.ts";
+
+/** Turns a mounted drawing into a playable score. */
+export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
+  await settleDomForPropagate();
+  const groups = svg.querySelectorAll(PROPAGATE_SELECTOR).length;
+  await showStage(`Expanding propagate groups (${groups})…`, 35);
+  await expandDrawing(svg);
+  const carriers = svg.querySelectorAll("[data-velmora]").length;
+  await showStage(`Assigning animations (${carriers} elements)…`, 50);
+  await scanAnimations(svg);
+  await showStage("Registering cues…", 62);
+  await assignCues(svg, cueState.cues);
+  initializeObserver();
+  await showStage("Setting up the score…", 75);
+  setupScore(svg);
+}
+
+/** Without a frame between them, a long load would show one frozen message. */
+async function showStage(message: string, progress: number): Promise<void> {
+  updateLoader(message, progress);
+  await nextFrames(1);
+}
+
+publish({ initializeSVG });

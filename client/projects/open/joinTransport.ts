@@ -1,0 +1,68 @@
+import { restartFrameTime } from "../../core/frame.ts";
+import { onMessage, send } from "../../core/room.ts";
+import { storage } from "../../core/storage.ts";
+import { geometry } from "../../state/geometry.ts";
+import { onPreferences, type ProjectPreferences, project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { hasRoomBegun } from "../../transport/followRoom.ts";
+import { scrollToPlayheadVisual } from "../../transport/placement.ts";
+import { announceJump } from "../../transport/playback.ts";
+import { relocate } from "../../transport/relocate.ts";
+import { adoptSpeed } from "../../transport/speed.ts";
+
+/**
+ * How a project that opens falls in with the room: its length, its speed and its place. Alone, the page says what
+ * they are; a room that is in use keeps its own, and the page follows.
+ */
+const DEFAULT_MINUTES = 10;
+
+/** Joins the room where it is; alone, goes back to where this device left the score, else to its start. */
+export function takePlace(name: string, isSwitch: boolean): void {
+  restartFrameTime();
+  const saved = Number.parseFloat(storage.get(`velmora_lastPos_${name}`) ?? "");
+  if (hasRoomBegun()) {
+    scrollToPlayheadVisual();
+  } else if (!isSwitch && Number.isFinite(saved)) {
+    relocate({ x: saved, cause: "restore" });
+    announceJump({ source: "restore" });
+  } else {
+    relocate({ x: geometry.scrollReversed ? geometry.scoreWidth : 0, cause: "restore" });
+  }
+}
+
+function takeDuration({ duration_minutes }: ProjectPreferences): void {
+  const minutes = Number(duration_minutes);
+  transport.duration = (minutes > 0 ? minutes : DEFAULT_MINUTES) * 60_000;
+  // While a project opens, the drawing on screen is still the last one's.
+  if (project._projectLoaded) tellScoreMeta();
+}
+
+/** The project's own rate. A room that is in use answers with the rate it has. */
+export function takeSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
+  const speed = Number(defaultPlaybackSpeed);
+  transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
+  adoptSpeed(transport.baseSpeedMultiplier);
+  send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
+}
+
+/** Tells the room how long the score is. */
+export function tellScoreMeta(): void {
+  const { scoreWidth, scrollMode, scrollReversed, scoreZoom } = geometry;
+  const svg = geometry.scoreContainer?.querySelector("svg");
+  if (!project.currentProject || !scoreWidth || !svg) return;
+  const box = svg.getBoundingClientRect();
+  send("score_meta", {
+    project: project.currentProject,
+    scoreWidth,
+    renderedWidth: (scrollMode === "vertical" ? box.height : box.width) / (scoreZoom || 1),
+    duration: transport.duration,
+    reversed: scrollReversed,
+  });
+}
+
+// On a new connection not before the room's first word: a room that has forgotten everything is given back its
+// place by then, so that no page finds it with a project and at the start.
+onMessage("sync", ({ isInitialSync }) => {
+  if (isInitialSync) tellScoreMeta();
+});
+onPreferences(takeDuration);

@@ -1,0 +1,209 @@
+import { isProjectName } from "../../../common/projectName.ts";
+import { publish, publishState } from "../../core/pageGlobals.ts";
+import { send } from "../../core/room.ts";
+import { makeScope } from "../../core/scope.ts";
+import { storage, tabStorage } from "../../core/storage.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { updatePagePickerUI } from "../../cues/pages/pagePicker.ts";
+import { takeUnreadableCues } from "../../engine/unreadableCues.ts";
+import { loadPreferences } from "../../files/preferencesFile.ts";
+import { mayHold, NoSuchProject, readProjectContents } from "../../files/projectContents.ts";
+import { loadProjectExtensions } from "../../files/projectExtensions.ts";
+import { preferServedCopy, readProjectFile } from "../../files/projectFiles.ts";
+import { applyIdentityPart, applyLayerFilter, scanLayers } from "../../score/layerFilter.ts";
+import { resetUseFolders } from "../../score/macros/fragmentFolders.ts";
+import { preloadReuseBlocksFromPages } from "../../score/macros/reuseBlocks.ts";
+import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
+import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageRegistry.ts";
+import type { ScrollDirection } from "../../score/scoreShape.ts";
+import { cueState } from "../../state/cueState.ts";
+import {
+  applyPreferences,
+  type ProjectPreferences,
+  project,
+  replaceDrawingScope,
+} from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { forgetScoreSize } from "../../transport/placement.ts";
+import { setPlaying } from "../../transport/playState.ts";
+import { settleServerClock } from "../../transport/serverClock.ts";
+import { hideLoader, showLoader, updateLoader } from "../../ui/loadOverlay.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+import { recordRecentProject } from "../choose/recentProjects.ts";
+import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
+import { checkDslIdNormalization } from "../upkeep/dslIdNotice.ts";
+import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
+import { cleanupProjectOverlays } from "./clearScreen.ts";
+import { initializeSVG } from "./initializeSVG.ts";
+import { takePlace, takeSpeed, tellScoreMeta } from "./joinTransport.ts";
+import { describeLoadFailure } from "./loadFailure.ts";
+import { registerProjectLoader } from "./openProject.ts";
+import { showOwnPage } from "./ownPageView.ts";
+import { refreshAllPagesMenu } from "./pagesMenu.ts";
+import { warnOfReservedIds } from "./reservedIds.ts";
+import { watchForSaves } from "./scoreWatcher.ts";
+import { chooseStartPage } from "./startPage.ts";
+
+const LAST_PROJECT_KEY = "velmora_lastProject";
+const UPKEEP_DELAY_MS = 2000;
+
+let loading = false;
+
+/**
+ * Turns a project's name into a running score on this page; one load at a time. Answers whether it is there; the
+ * reason why it is not has been shown then.
+ */
+export async function loadProject(name: string, { resetOnLoad = false } = {}): Promise<boolean> {
+  if (loading) {
+    console.warn("[loadProject] ⏳ Load already in progress — ignoring:", name);
+    return false;
+  }
+  loading = true;
+  project._projectLoaded = false;
+  showLoader(name);
+  transport.suppressCueTriggers = true;
+  setPlaying(false, "project");
+  try {
+    await openProject(name, resetOnLoad);
+    hideSplashScreen();
+    updateLoader("Ready", 100);
+    tellUnreadableCues();
+    setTimeout(() => {
+      if (project.currentProject === name && !loading) void checkDslIdNormalization(name);
+    }, UPKEEP_DELAY_MS);
+    recordRecentProject(name);
+    return true;
+  } catch (error) {
+    console.error(`[loadProject] ❌ Failed to load project "${name}":`, error);
+    showLoadFailure(describeLoadFailure(name, error));
+    // A name that was never there would stand in the menu for good.
+    if (!(error instanceof NoSuchProject)) recordRecentProject(name);
+    return false;
+  } finally {
+    transport.suppressCueTriggers = false;
+    loading = false;
+    hideLoader();
+    project._projectLoaded = true;
+    settleServerClock();
+    announce("velmora:project-loaded", { project: name });
+    if (mayHold("extensions/")) void loadProjectExtensions(name);
+  }
+}
+
+/** The score plays without them, but its composer wants to know. */
+function tellUnreadableCues(): void {
+  const [first, ...others] = takeUnreadableCues();
+  if (first === undefined) return;
+  const count =
+    others.length > 0 ? `${others.length + 1} cues cannot be read. The first:` : "A cue cannot be read:";
+  showNotice(`${count} ${first}`);
+}
+
+async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
+  if (!isProjectName(name)) throw new NoSuchProject(name);
+  await preferServedCopy(name);
+  const [scoreFiles] = await Promise.all([listScoreFiles(name), readProjectContents(name)]);
+  // What the tab showed before a reload counts as well.
+  const before = project.currentProject ?? tabStorage.get(LAST_PROJECT_KEY) ?? name;
+  const isSwitch = resetOnLoad || before !== name;
+  project.currentProject = name;
+  tabStorage.set(LAST_PROJECT_KEY, name);
+  announce("velmora-project-loaded", { project: name });
+  updateLoader("Cleaning up previous project...", 5);
+  replaceDrawingScope(makeScope());
+  cleanupProjectOverlays();
+  watchForSaves(null);
+  cueState.cues = [];
+  cueState.triggeredCues = new Set();
+  if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
+  send("reset_project_state", { project: name });
+
+  updateLoader("Loading preferences...", 15);
+  const preferences = await loadPreferences();
+  applyPreferences(preferences);
+  takeSpeed(preferences);
+  history.replaceState({ project: name }, "", addressOf(name));
+
+  updateLoader("Loading reusable blocks...", 25);
+  resetUseFolders();
+  const pagesListed = buildPageRegistryFromDirIndex(name);
+  if (mayHold("pages/")) await preloadReuseBlocksFromPages();
+
+  updateLoader("Loading score...", 30);
+  const viewMode = preferences.defaultViewMode || "hybrid";
+  const needsScore = viewMode === "scroll" || viewMode === "hybrid";
+  const file = chooseScoreFile(name, scoreFiles);
+  project.scrollModeAvailable = false;
+  try {
+    if (needsScore || mayHold(file)) {
+      await openScore(file, scrollWish(preferences));
+      project.scrollModeAvailable = true;
+    }
+  } catch (error) {
+    if (needsScore) throw error;
+    console.warn("[loadProject] The score of this page project cannot be read:", error);
+  }
+  if (!project.scrollModeAvailable)
+    console.log("[loadProject] No score.svg found — pure page mode, scroll unavailable.");
+  await pagesListed;
+  showProjectPages();
+  updateLoader("Initializing playback...", 85);
+  takePlace(name, isSwitch);
+  if (viewMode === "page") showOwnPage(startPageOf(preferences));
+}
+
+async function openScore(file: string, wish: ScrollDirection): Promise<void> {
+  const container = document.getElementById("scoreContainer");
+  if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
+  const { text, version } = await readProjectFile(file);
+  // Also a drawing that turns out to be damaged: its composer mends it, and every screen shows it.
+  watchForSaves(file, version);
+  const drawing = parseScore(text);
+  warnOfReservedIds(drawing);
+  forgetScoreSize();
+  const svg = mountScore(container, drawing);
+  await shapeScore(svg, wish);
+  tellScoreMeta();
+  await initializeSVG(svg);
+  scanLayers(svg);
+  applyIdentityPart(undefined, { fit: true });
+  applyLayerFilter();
+}
+
+function startPageOf({ defaultPage, startPage }: ProjectPreferences): string {
+  const asked = new URLSearchParams(location.search).get("page");
+  return chooseStartPage([asked, defaultPage, startPage], project.projectPages);
+}
+
+/** Lists the project's pages anew, for the menu and for whoever turns them. */
+async function refreshProjectPages(name = project.currentProject): Promise<readonly string[]> {
+  await buildPageRegistryFromDirIndex(name);
+  return showProjectPages();
+}
+
+function showProjectPages(): readonly string[] {
+  project.projectPages = Object.keys(pageRegistry() ?? {});
+  refreshAllPagesMenu();
+  updatePagePickerUI();
+  return project.projectPages;
+}
+
+function scrollWish({ scrollDirection }: ProjectPreferences): ScrollDirection {
+  const known: readonly unknown[] = ["ltr", "rtl", "ttb", "btu"];
+  return known.includes(scrollDirection) ? (scrollDirection as ScrollDirection) : "auto";
+}
+
+function addressOf(name: string): string {
+  const address = new URL(location.href);
+  // The page belongs to the project that the address named until now.
+  if (address.searchParams.get("project") !== name) address.searchParams.delete("page");
+  address.searchParams.set("project", name);
+  return address.href;
+}
+
+registerProjectLoader({ load: loadProject, isLoading: () => loading, refreshPages: refreshProjectPages });
+publishState({
+  mode: { get: () => "scroll" },
+  _prefScrollDirection: { get: () => scrollWish(project.velmoraPrefs) },
+});
+publish({ loadProject, refreshProjectPages, applyWideScrollLayout });

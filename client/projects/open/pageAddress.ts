@@ -1,0 +1,92 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { pageView } from "../../state/pageView.ts";
+import { project } from "../../state/project.ts";
+import { viewOf } from "../../state/view.ts";
+import { setPageInURL } from "../../transport/pages/pageOverlay.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+import { showSplashScreen } from "../choose/startScreen.ts";
+import { loadProject } from "./loadProject.ts";
+import { showOwnPage } from "./ownPageView.ts";
+import { rejoinPages } from "./rejoinPages.ts";
+
+/**
+ * The address says what this screen shows: "project" names the piece, "page" one of its pages in place of the
+ * scrolling score. A performer can keep it, share it, reload it and go back in it.
+ */
+let leavePageView: () => void = () => {};
+
+/** Whoever shows pages says here how this screen alone returns to the scrolling score. */
+export function registerReturnToScore(returnToScore: () => void): void {
+  leavePageView = returnToScore;
+}
+
+/** Opens what the address names, else shows the start screen. */
+export async function initProjectFromURL(): Promise<void> {
+  const { projectName, page } = readAddress();
+  const view = viewOf(location.search);
+  if (view !== "score") {
+    console.log(`[URL] Dedicated view "${view}" -- skipping project load`);
+    return;
+  }
+  addEventListener("popstate", followHistory);
+  if (!projectName) {
+    showSplashScreen();
+    return;
+  }
+  if (!(await loadProject(projectName)) || !page) return;
+  const { mode, current } = pageView.pageState;
+  if (!project.projectPages.includes(page)) {
+    showNotice(`“${projectName}” has no page “${page}”.`);
+    setPageInURL(current ?? "");
+  } else if (mode === "scroll" && !rejoinPages()) showOwnPage(page);
+}
+
+export function navigateToPage(name: string): void {
+  if (!project.currentProject) {
+    console.warn("[Navigate] No project loaded");
+    return;
+  }
+  pushPage(name, { page: name });
+  showOwnPage(name);
+}
+
+export function navigateToScroll(): void {
+  pushPage(null, { mode: "scroll" });
+  if (pageView.pageState.mode === "page") leavePageView();
+}
+
+/** A page beside the score, on a second screen for instance. */
+export function openPageInNewTab(name: string): void {
+  if (!project.currentProject) {
+    console.warn("[Navigate] No project loaded");
+    return;
+  }
+  const address = new URL(location.href);
+  address.searchParams.set("page", name);
+  open(address);
+}
+
+publish({ navigateToPage, navigateToScroll, openPageInNewTab });
+
+function followHistory(): void {
+  const { projectName, page } = readAddress();
+  if (!projectName) showSplashScreen();
+  else if (projectName !== project.currentProject) location.reload();
+  else if (page) showOwnPage(page);
+  else if (pageView.pageState.mode === "page") leavePageView();
+}
+
+function readAddress(): { projectName: string | null; page: string | null } {
+  const address = new URLSearchParams(location.search);
+  return {
+    projectName: address.get("project"),
+    page: address.get("page"),
+  };
+}
+
+function pushPage(page: string | null, state: Readonly<Record<string, string>>): void {
+  const address = new URL(location.href);
+  if (page) address.searchParams.set("page", page);
+  else address.searchParams.delete("page");
+  history.pushState(state, "", address);
+}

@@ -1,0 +1,131 @@
+import { localProjectFS } from "../../files/localProjectFS.ts";
+import { versionOf } from "../../files/projectFiles.ts";
+import { parseScore } from "../../score/mountScore.ts";
+import { pageView } from "../../state/pageView.ts";
+import { project, projectPath } from "../../state/project.ts";
+import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+
+/**
+ * Sees when the open score or page has been saved by a drawing program, so that every screen shows the change
+ * without anybody pressing reload.
+ */
+const POLL_MS = 2000;
+/** Long enough for a save from inside this page to be seen and passed over. */
+const OWN_SAVE_MS = 8000;
+
+/** What this page knows of a file on the server. */
+interface Watched {
+  /** The version that it shows; until the first look it may be unknown. */
+  shown: string | null;
+  /** One that holds no whole drawing, and how often it was found so. */
+  damaged?: { readonly version: string; seen: number };
+}
+
+let watching: AbortController | null = null;
+let quietUntil = 0;
+
+/** This page is about to save the score itself: the change that follows reloads nothing. */
+export function suppressScoreReload(ms = OWN_SAVE_MS): void {
+  quietUntil = Date.now() + ms;
+}
+
+/** Watches a score file of the open project from the version that was read; with null only the page on screen. */
+export function watchForSaves(file: string | null, version: string | null = null): void {
+  stopServerWatcher();
+  localProjectFS.stopWatcher();
+  if (file && localProjectFS.isActiveForProject(project.currentProject ?? "")) {
+    localProjectFS.startWatcher(file);
+  } else startServerWatcher(file && projectPath("") + encodeURIComponent(file), version);
+}
+
+function startServerWatcher(score: string | null, version: string | null): void {
+  const watch = new AbortController();
+  watching = watch;
+  const files = new Map<string, Watched>();
+  if (score) files.set(score, { shown: version });
+  const look = async () => {
+    await checkFiles([score, pageOnScreen()], files, watch.signal);
+    if (!watch.signal.aborted) setTimeout(look, POLL_MS);
+  };
+  setTimeout(look, POLL_MS);
+}
+
+function stopServerWatcher(): void {
+  watching?.abort();
+  watching = null;
+}
+
+function pageOnScreen(): string | null {
+  const { mode, current } = pageView.pageState;
+  return mode === "page" && current ? `${projectPath("pages")}${encodeURIComponent(current)}.svg` : null;
+}
+
+async function checkFiles(
+  [score, page]: readonly (string | null)[],
+  files: Map<string, Watched>,
+  signal: AbortSignal,
+): Promise<void> {
+  for (const url of [score, page]) {
+    if (!url) continue;
+    const file = files.get(url) ?? { shown: null };
+    files.set(url, file);
+    // The server may be away for a moment.
+    if (!(await hasNewDrawing(url, file, signal).catch(() => false))) continue;
+    if (url !== page || !(await reloadCurrentPage())) {
+      console.log("[serverWatch] Score changed on server — reloading...");
+      location.reload();
+      return;
+    }
+  }
+}
+
+/** True once for each save, as soon as the whole drawing is there: many programs write a large file bit by bit. */
+async function hasNewDrawing(url: string, file: Watched, signal: AbortSignal): Promise<boolean> {
+  const answer = await fetch(url, { method: "HEAD", signal });
+  // Without this, the browser's network log fills with requests that it calls broken off.
+  await answer.text();
+  const version = versionOf(answer);
+  file.shown ??= version;
+  if (!version || version === file.shown) return false;
+  if (Date.now() < quietUntil) {
+    console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
+    file.shown = version;
+    return false;
+  }
+  if (version === file.damaged?.version) {
+    file.damaged.seen++;
+    if (file.damaged.seen === 2) tellDamaged(url);
+    return false;
+  }
+  if (!isDrawing(await (await fetch(url, { signal })).text())) {
+    file.damaged = { version, seen: 1 };
+    return false;
+  }
+  file.shown = version;
+  return true;
+}
+
+function isDrawing(text: string): boolean {
+  try {
+    parseScore(text);
+    return true;
+  } catch (error) {
+    console.warn("[serverWatch] The saved drawing is not whole:", error);
+    return false;
+  }
+}
+
+function tellDamaged(url: string): void {
+  const file = decodeURIComponent(url.slice(url.lastIndexOf("/") + 1));
+  showNotice(`${file} was saved with a fault. This screen keeps the drawing from before; save it once more.`);
+}
+
+addEventListener("localfs:scorechanged", () => {
+  if (Date.now() < quietUntil) {
+    console.log("[localFS] Score changed — reload suppressed (browser DSL edit)");
+    return;
+  }
+  console.log("[localFS] Score changed on disk — reloading...");
+  location.reload();
+});

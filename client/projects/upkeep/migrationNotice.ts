@@ -1,0 +1,103 @@
+import { askServer } from "../../core/askServer.ts";
+import { tabStorage } from "../../core/storage.ts";
+import { button } from "../../ui/dialogCard.ts";
+import { element } from "../../ui/element.ts";
+import { openNoticeBar } from "../../ui/noticeBar.ts";
+import { populateProjectMenu } from "../choose/projectMenus.ts";
+import { projectsFolder } from "../choose/projectsFolder.ts";
+
+const DISMISSED_KEY = "velmoraMigrationDismissed";
+
+interface Migratable {
+  readonly userProjectsDir: string;
+  readonly projects: readonly { readonly name: string; readonly collides?: boolean }[];
+}
+
+interface MigrateAnswer {
+  readonly userProjectsDir: string;
+  readonly moved?: readonly string[];
+  readonly skipped?: readonly { readonly name: string; readonly reason: string }[];
+}
+
+/** Offers to move projects out of the installation folder, which the next upgrade replaces. */
+export async function checkProjectMigration(): Promise<void> {
+  if (tabStorage.get(DISMISSED_KEY)) return;
+  const found = await findMigratable();
+  if (!found || found.names.length === 0 || !(await mayMoveFiles())) return;
+
+  const { names, folder } = found;
+  const later = button(
+    "Not now",
+    () => {
+      tabStorage.set(DISMISSED_KEY, "1");
+      notice?.bar.remove();
+    },
+    { id: "velmora-migrate-later" },
+  );
+  const now = button("Move now", () => void move(), {
+    id: "velmora-migrate-now",
+    class: "button button--primary",
+  });
+  const notice = openNoticeBar("velmora-migration-notice", [later, now]);
+  const one = names.length === 1;
+  notice?.message.append(
+    element(
+      "strong",
+      {},
+      `${projects(names.length)} ${one ? "is" : "are"} stored inside the Velmora installation folder`,
+    ),
+    ` (${names.join(", ")}). Moving ${one ? "it" : "them"} to `,
+    element("code", {}, folder),
+    " keeps your work safe from upgrades.",
+  );
+
+  async function move(): Promise<void> {
+    now.disabled = true;
+    now.textContent = "Moving…";
+    try {
+      const {
+        moved = [],
+        skipped = [],
+        userProjectsDir,
+      } = await askServer<MigrateAnswer>("/api/migrate-projects", {});
+      const reasons = skipped.map(({ name, reason }) => `${name}: ${reason}`).join("; ");
+      notice?.message.replaceChildren(
+        `✓ Moved ${projects(moved.length)} to `,
+        element("code", {}, userProjectsDir),
+        skipped.length ? ` — ${skipped.length} skipped (${reasons}).` : ".",
+      );
+      later.textContent = "Close";
+      now.remove();
+      void populateProjectMenu();
+    } catch (error) {
+      console.error("[Migrate] failed:", error);
+      now.disabled = false;
+      now.textContent = "Move now";
+    }
+  }
+}
+
+async function findMigratable(): Promise<{ names: string[]; folder: string } | null> {
+  try {
+    const { userProjectsDir, projects } = await askServer<Migratable>("/api/migratable-projects");
+    projectsFolder._userProjectsDir = userProjectsDir;
+    return {
+      names: projects.filter(({ collides }) => !collides).map(({ name }) => name),
+      folder: userProjectsDir,
+    };
+  } catch {
+    return null;
+  }
+}
+
+/** Only the server's own machine moves its files; a server that does not say so decides when it is asked. */
+async function mayMoveFiles(): Promise<boolean> {
+  try {
+    const { canEdit } = await askServer<{ canEdit?: boolean }>("/api/server-config");
+    return canEdit !== false;
+  } catch {
+    return true;
+  }
+}
+
+const projects = (count: number): string => `${count} ${count === 1 ? "project" : "projects"}`;

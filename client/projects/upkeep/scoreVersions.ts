@@ -1,0 +1,111 @@
+import { askServer, Refusal, reasonOf } from "../../core/askServer.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { project } from "../../state/project.ts";
+import { button, messageLine, openDialogCard, type Tone } from "../../ui/dialogCard.ts";
+import { element } from "../../ui/element.ts";
+import { versionTime } from "./versionTime.ts";
+
+interface ScoreVersion {
+  /** Name in the project's `versions/` folder. */
+  readonly file: string;
+  /** Milliseconds since the epoch. */
+  readonly ts: number;
+  readonly label?: string;
+  /** Bytes. */
+  readonly size: number;
+}
+
+/** Earlier states of the open score: look at one, go back to one, keep the present one under a name. */
+export async function openScoreVersionsDialog(): Promise<void> {
+  const name = project.currentProject;
+  if (!name) {
+    alert("Open a project first.");
+    return;
+  }
+  const route = `/api/versions/${encodeURIComponent(name)}`;
+  const label = element("input", {
+    id: "ver-label",
+    class: "field",
+    type: "text",
+    placeholder: "name this version (e.g. dress-rehearsal)",
+  });
+  const list = element("div", { id: "ver-list", class: "version-list" });
+  const { line, say } = messageLine("ver-msg");
+  const dialog = openDialogCard(
+    "velmora-versions-dialog",
+    `Score versions — ${name}`,
+    element(
+      "div",
+      { class: "dialog-row" },
+      label,
+      button("Save version", () => void save(), { id: "ver-save" }),
+    ),
+    list,
+    line,
+    element(
+      "div",
+      { class: "dialog-footer" },
+      element(
+        "span",
+        { class: "vlm-dialog-hint" },
+        "Versions are plain SVG files in the project's versions/ folder.",
+      ),
+      button("Close", () => dialog.close(), { id: "ver-close" }),
+    ),
+  );
+  await fillList();
+
+  async function fillList(): Promise<void> {
+    try {
+      const { versions } = await askServer<{ versions: readonly ScoreVersion[] }>(route);
+      if (versions.length) list.replaceChildren(...versions.map(versionRow));
+      else note("No versions yet — they appear automatically as you edit the score.");
+    } catch (error) {
+      note(
+        error instanceof Refusal ? error.message : "Could not load versions (server too old? restart it).",
+        "bad",
+      );
+    }
+  }
+
+  function note(text: string, tone: Tone = "plain"): void {
+    list.replaceChildren(element("div", { class: "dialog-message", "data-tone": tone }, text));
+  }
+
+  function versionRow(version: ScoreVersion): HTMLElement {
+    const address = `/scores/${encodeURIComponent(name!)}/versions/${encodeURIComponent(version.file)}`;
+    return element(
+      "div",
+      { class: "version-row" },
+      element("span", { class: "version-time" }, versionTime(version.ts, Date.now())),
+      ...(version.label ? [element("span", { class: "version-label" }, `· ${version.label}`)] : []),
+      element("span", { class: "version-size" }, `${Math.round(version.size / 1024)} KB`),
+      element("a", { href: address, target: "_blank", rel: "noopener" }, "view"),
+      button("Restore", () => void restore(version), { class: "button button--small" }),
+    );
+  }
+
+  async function restore(version: ScoreVersion): Promise<void> {
+    const when = versionTime(version.ts, Date.now()) + (version.label ? ` (${version.label})` : "");
+    if (!confirm(`Restore the score from ${when}?\nThe current state is saved as a version first.`)) return;
+    try {
+      await askServer(`${route}/restore`, { file: version.file });
+      location.reload();
+    } catch (error) {
+      say(`✗ ${reasonOf(error)}`, "bad");
+    }
+  }
+
+  async function save(): Promise<void> {
+    try {
+      await askServer(`${route}/snapshot`, { label: label.value.trim() || "manual" });
+      say("✓ Version saved", "good");
+      label.value = "";
+      await fillList();
+    } catch (error) {
+      say(`✗ ${reasonOf(error)}`, "bad");
+    }
+  }
+}
+
+publish({ openScoreVersionsDialog });

@@ -1,0 +1,19 @@
+import { preProcessDrag } from "../preProcessDrag.ts";
+import { preloadUseFolders } from "./fragmentFolders.ts";
+import { propagate } from "./preProcessPropagate.ts";
+import { autoInjectUseBlocks } from "./preProcessReuse.ts";
+import { registerReuseBlocks } from "./reuseBlocks.ts";
+
+/**
+ * Turns a mounted drawing into the one that its scans read: group templates handed out, blocks and fragments in
+ * their places, draggable elements marked.
+ */
+export async function expandDrawing(root: Element): Promise<void> {
+  propagate(root);
+  registerReuseBlocks(root);
+  await preloadUseFolders(root);
+  autoInjectUseBlocks(root);
+  // Blocks of other pages and fragments bring templates of their own.
+  propagate(root);
+  preProcessDrag(root);
+}

@@ -1,0 +1,164 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { releaseCues, takeUpCues } from "../cueKeepers.ts";
+import { expandPatternFills, patternGroupOf, patternHostOf } from "./preProcessPattern.ts";
+import { PROPAGATE_SELECTOR, type PropagateSource, readPropagateSource } from "./propagateSource.ts";
+import { applyPlaceholders, readTemplate, uidsIn, withMemberUid } from "./propagateTemplate.ts";
+
+/**
+ * `propagate(…)` on a group gives each of its children cues of its own, with its own draws and uid. The
+ * template is then parked in an attribute, so that the group is not expanded twice and can be edited.
+ */
+const PARKED = "data-velmora-propagate-id";
+const LEGACY = "data-velmora-propagate-legacy";
+const DISK_ID = "data-velmora-diskid";
+const MEMBER = "data-velmora-propagate-child";
+const AUTHORED = "data-velmora-propagate-orig";
+
+/** Expands every propagate group under the root, also those that another one creates. */
+export function propagate(root: Element | null | undefined): void {
+  if (!root) return;
+  expandPatternFills(root);
+  while (expandGroups(root)) {}
+}
+
+/** Puts a group's members back as authored and ends what their cues have started; answers their number. */
+export function unexpandPropagateGroup(group: Element): number {
+  const owner = patternGroupOf(group) ?? group;
+  const members = membersExpandedBy(owner);
+  for (const member of members) {
+    releaseCues(member);
+    setOrRemove(member, "data-velmora", member.getAttribute(AUTHORED));
+    member.removeAttribute(AUTHORED);
+    member.removeAttribute(MEMBER);
+  }
+  return members.length;
+}
+
+/** Expands a group again after its template was edited and put back where `readPropagateSource` reads it. */
+export async function reexpandPropagateGroup(group: Element): Promise<void> {
+  const drawing = group.closest("svg") ?? document.querySelector("svg");
+  if (!drawing) return;
+  unexpandWithNested(group);
+  propagate(drawing);
+  await takeUpCues(patternGroupOf(group) ?? group);
+}
+
+/** One pass over the groups that carry a template now; answers whether it expanded any. */
+function expandGroups(root: Element): boolean {
+  const groups = [...root.querySelectorAll(PROPAGATE_SELECTOR)];
+  if (groups.length === 0) return false;
+  console.info(`[propagate] Found ${groups.length} groups`);
+  const uids = makeUids(root.ownerDocument);
+  let expanded = false;
+  groups.forEach((group, passIndex) => {
+    const source = readPropagateSource(group);
+    if (!source) return;
+    const template = readTemplate(source.template);
+    const members = [...group.children].map(memberOf);
+    if (typeof template === "string") refuse(template, source);
+    else if (members.length === 0) refuse("no children inside group", source);
+    else {
+      members.forEach((member, index) => {
+        uids.release(member);
+        const cues = template.cues.map((cue) =>
+          withMemberUid(applyPlaceholders(cue, template.args), index, () => uids.next(passIndex, index)),
+        );
+        expandMember(member, cues.join(" "));
+        console.debug(`[propagate] #${index} → data-velmora="${cues.join(" ")}"`);
+      });
+      expanded = true;
+    }
+    park(group, source, passIndex, root);
+  });
+  return expanded;
+}
+
+function refuse(reason: string, { template }: PropagateSource): void {
+  console.warn(`[propagate] ⚠️ ${reason} — not expanding: ${template}`);
+}
+
+/** An animation's wrapper stands for the element inside it. */
+function memberOf(child: Element): Element {
+  return child.classList.contains("velmora-anim") ? (child.firstElementChild ?? child) : child;
+}
+
+function expandMember(member: Element, cues: string): void {
+  const authored = member.getAttribute("data-velmora");
+  if (authored !== null && !member.hasAttribute(AUTHORED)) member.setAttribute(AUTHORED, authored);
+  // A member that is a group itself keeps its template, which is expanded in its turn.
+  const own = readPropagateSource(member);
+  member.setAttribute("data-velmora", own && !own.fromId ? `${own.template} ${cues}` : cues);
+  member.setAttribute(MEMBER, "true");
+}
+
+/** Takes the template out of the attribute it was read from, so that no later pass finds it there. */
+function park(group: Element, source: PropagateSource, passIndex: number, root: Element): void {
+  group.setAttribute(PARKED, source.template);
+  if (source.fromId || !group.id) group.id = plainGroupId(source.template, passIndex, root);
+  if (source.fromId) {
+    group.setAttribute(LEGACY, "1");
+    group.setAttribute(DISK_ID, source.template);
+  } else {
+    group.removeAttribute(LEGACY);
+    setOrRemove(group, "data-velmora", source.rest || null);
+    group.setAttribute(DISK_ID, patternHostOf(group)?.id || group.id);
+  }
+}
+
+/** An id that stays the same on every load and that no scan takes for a cue. */
+function plainGroupId(template: string, passIndex: number, root: Element): string {
+  const base = `propagate-${uidsIn(template)[0] ?? passIndex}`;
+  const taken = new Set(Array.from(root.querySelectorAll('[id^="propagate-"]'), ({ id }) => id));
+  let id = base;
+  for (let count = 2; taken.has(id); count++) id = `${base}-${count}`;
+  return id;
+}
+
+function membersExpandedBy(group: Element): Element[] {
+  return [...group.querySelectorAll(`[${MEMBER}]`)].filter(
+    (member) => member.parentElement?.closest(`[${PARKED}], ${PROPAGATE_SELECTOR}`) === group,
+  );
+}
+
+/** A member that is a group itself gets its cues anew with the outer group, so its own members let go first. */
+function unexpandWithNested(group: Element): void {
+  const nested = membersExpandedBy(patternGroupOf(group) ?? group).filter(
+    (member) => member.hasAttribute(PARKED) && !member.hasAttribute(LEGACY),
+  );
+  for (const member of nested) {
+    unexpandWithNested(member);
+    member.removeAttribute(PARKED);
+  }
+  unexpandPropagateGroup(group);
+}
+
+function setOrRemove(element: Element, attribute: string, value: string | null): void {
+  if (value === null) element.removeAttribute(attribute);
+  else element.setAttribute(attribute, value);
+}
+
+/** Hands out "prop_GROUP_MEMBER", passing over what another element of the page already carries. */
+function makeUids(page: Document) {
+  const taken = new Set(
+    [...page.querySelectorAll('[data-velmora*="prop_"], [id*="prop_"]')].flatMap(carriedBy),
+  );
+  return {
+    /** The element is about to get other cues. */
+    release(element: Element): void {
+      for (const uid of carriedBy(element)) taken.delete(uid);
+    },
+    next(group: number, member: number): string {
+      let uid = `prop_${group}_${member}`;
+      for (let free = group + 1; taken.has(uid); free++) uid = `prop_${free}_${member}`;
+      taken.add(uid);
+      return uid;
+    },
+  };
+}
+
+/** A template that still waits for its expansion names no element. */
+function carriedBy(element: Element): string[] {
+  return readPropagateSource(element) ? [] : uidsIn(element.getAttribute("data-velmora") || element.id);
+}
+
+publish({ propagate });

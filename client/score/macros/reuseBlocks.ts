@@ -1,0 +1,118 @@
+import { randomSuffix } from "../../../common/randomSuffix.ts";
+import { publish, publishState } from "../../core/pageGlobals.ts";
+import { fetchFresh, getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
+import { parseInertDrawing } from "../inertDrawing.ts";
+import { alignCloneAtPlaceholder_TopLeft, stripAllTransforms } from "./blockPlacement.ts";
+
+/** A group drawn once, as "reuse(NAME)", and shown wherever a drawing says "use(NAME)". */
+export interface ReuseBlock {
+  readonly template: SVGGElement;
+  /** The transform with which the block was drawn. */
+  readonly sourceTransform: string;
+}
+
+type Registry = Record<string, ReuseBlock>;
+
+const blocks: Registry = Object.create(null);
+
+/** Registers every block that is drawn under the root; of two with one name the later one counts. */
+export function registerReuseBlocks(root: Element | null | undefined): void {
+  for (const { name, block } of blocksIn(root)) {
+    blocks[name] = block;
+    console.log(`[reuse] ✓ registered "${name}" (origin="${block.sourceTransform}")`);
+  }
+}
+
+/** Registers the blocks of every page of the project, so that a block drawn on one page serves them all. */
+export async function preloadReuseBlocksFromPages(pagesUrl?: string): Promise<void> {
+  const base = getPagesBase(pagesUrl);
+  try {
+    const listing = await fetchFresh(base);
+    if (!listing.ok) {
+      console.warn(`[reuse] ⚠ Cannot read directory index at ${base} (HTTP ${listing.status}).`);
+      return;
+    }
+    const files = svgNamesIn(await listing.text()).filter((name) => name && !/^[.?]/.test(name));
+    if (files.length === 0) {
+      console.log(`[reuse] no .svg files in ${base}`);
+      return;
+    }
+    console.log("[reuse] page files:", files);
+    const pages = await Promise.all(files.map((file) => readPageBlocks(base + encodeURIComponent(file))));
+    // In the order of the listing, so that every screen agrees on a name that two pages give.
+    pages.forEach((found, index) => {
+      for (const { name, block } of found) {
+        blocks[name] = block;
+        console.log(`[reuse] + "${name}" from ${files[index]}`);
+      }
+    });
+    console.log("[reuse] ✓ preload complete. blocks:", Object.keys(blocks));
+  } catch (error) {
+    console.warn("[reuse] ❌ preloadReuseBlocksFromPages() failed:", error);
+  }
+}
+
+/**
+ * Replaces a placeholder by a copy of a block: where the block was drawn, or, for "NAME@self", fitted into the
+ * placeholder. Without such a block the placeholder goes.
+ */
+export function handleUse(
+  raw: string,
+  placeholder: SVGGraphicsElement | null | undefined,
+  scopeSvg?: Element | null,
+): SVGGElement | null {
+  if (!placeholder || !(scopeSvg ?? placeholder.ownerSVGElement)) return null;
+  const [name = "", ...placement] = raw.split("@");
+  const block = blocks[name.trim()];
+  if (!block) {
+    console.warn(`[reuse] missing block "${name.trim()}"`);
+    placeholder.remove();
+    return null;
+  }
+  if (!placeholder.parentNode) return null;
+  const copy = document.importNode(block.template, true);
+  for (const text of copy.querySelectorAll("text[transform]")) {
+    console.warn("[reuse] Removing internal text transform:", text.getAttribute("transform"));
+  }
+  // A copy of a copy does not pile up endings.
+  copy.id = uniqueReuseId((copy.id || `reuse(${name.trim()})`).replace(/__[a-z0-9]+$/i, ""));
+  placeholder.before(copy);
+  stripAllTransforms(copy);
+  if (placement.join("@").trim() === "self") alignCloneAtPlaceholder_TopLeft(copy, placeholder);
+  else if (block.sourceTransform) copy.setAttribute("transform", block.sourceTransform);
+  placeholder.remove();
+  return copy;
+}
+
+export function uniqueReuseId(base: string): string {
+  return `${base}__${randomSuffix()}`;
+}
+
+async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {
+  try {
+    const response = await fetchFresh(address);
+    const text = response.ok ? await response.text() : "";
+    // Most pages hold no block, and a large one takes long to parse.
+    if (!text.includes("reuse(")) return [];
+    const found = blocksIn(parseInertDrawing(text));
+    for (const { block } of found) block.template.setAttribute("data-reuse-source", address);
+    return found;
+  } catch (error) {
+    console.warn(`[reuse] ❌ error reading ${address}:`, error);
+    return [];
+  }
+}
+
+function blocksIn(root: Element | null | undefined): { name: string; block: ReuseBlock }[] {
+  const definitions = root?.querySelectorAll<SVGGElement>('g[id^="reuse("]') ?? [];
+  return [...definitions].flatMap((definition) => {
+    // Drawing programs number the ids of what they duplicate: "reuse(menu)-3".
+    const name = /^reuse\(\s*([^)]+)\s*\)(?:-\d+)?$/.exec(definition.id)?.[1]?.trim();
+    if (!name) return [];
+    const template = definition.cloneNode(true) as SVGGElement;
+    return [{ name, block: { template, sourceTransform: definition.getAttribute("transform") ?? "" } }];
+  });
+}
+
+publish({ registerReuseBlocks, preloadReuseBlocksFromPages, handleUse });
+publishState<{ reuseRegistry: Registry }>({ reuseRegistry: { get: () => blocks } });

@@ -1,0 +1,165 @@
+import { watchFrame } from "../../core/frame.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { forgetPlace } from "../../engine/cuePlaces.ts";
+import { writtenExtent } from "../../engine/cueRegion.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import { onCuesReleased, onMeasuring, onScanned } from "../../engine/scanHooks.ts";
+import { isVoiceOf } from "../../engine/sounds.ts";
+import type { CueAst, CueType } from "../../parser/ast.ts";
+import { cueState } from "../../state/cueState.ts";
+import { geometry } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { soundStateOf } from "../soundState.ts";
+import { watchExtentDrag } from "./extentDrag.ts";
+import {
+  bakeExtentLine,
+  drawExtentLine,
+  type ExtentLine,
+  moveEnd,
+  type ParentPlace,
+  placeInParent,
+} from "./extentLine.ts";
+
+/** `extent:200` widens the region in which a cue sounds, and a line on the score shows how far. */
+interface ShownExtent extends ExtentLine {
+  readonly uid: string;
+  /** Keys of the cue's voices that sound: meanwhile the dashes move. */
+  readonly sounding: Set<string>;
+}
+
+const shown = new Map<Element, ShownExtent>();
+
+/** The kinds of cue that can have an extent. */
+const EXTENT_TYPES: ReadonlySet<CueType> = new Set<CueType>([
+  "cueAudio",
+  "cueAudioPool",
+  "cueAudioImpulse",
+  "cueSynth",
+  "cueVideo",
+  "cueImage",
+]);
+
+interface FoundExtent {
+  readonly cue: CueAst;
+  readonly extent: number;
+  /** Null when there is nothing to show, or nowhere. */
+  readonly place: ParentPlace | null;
+}
+
+/** By element, between the start of a scan and its end. */
+let found = new Map<Element, FoundExtent>();
+
+onMeasuring((cues) => {
+  found = new Map();
+  for (const { element, cue } of cues) {
+    // Of several cues on an element, the one that names an extent counts.
+    if (!EXTENT_TYPES.has(cue.type) || found.get(element)?.extent) continue;
+    // On a vertical score the element alone is the region.
+    const extent = geometry.scrollMode === "vertical" ? 0 : writtenExtent(cue);
+    found.set(element, { cue, extent, place: extent > 0 ? placeInParent(element) : null });
+  }
+});
+
+onScanned(() => {
+  for (const element of shown.keys()) if (!element.isConnected) removeLine(element);
+  for (const [element, { cue, extent, place }] of found) {
+    if (extent === 0) removeDslExtent(element);
+    else setExtent(element, extent);
+    if (place) showLine(element, cue, place);
+  }
+  found = new Map();
+});
+
+export function removeDslExtent(element: Element): void {
+  setExtent(element, 0);
+  removeLine(element);
+}
+
+/** The extent line as it can stand in the score file; null without a line, or without an id to tell it by. */
+export function getDslExtentMarkup(element: Element): string | null {
+  const line = shown.get(element);
+  return line && element.id ? bakeExtentLine(line, element.id) : null;
+}
+
+function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
+  const { color, extent } = soundStateOf(element);
+  let line = shown.get(element);
+  // The element may stand in another group since.
+  if (line?.group.parentNode !== place.parent) {
+    removeLine(element);
+    line = {
+      ...drawExtentLine(element, place, { type: cue.type, color }),
+      uid: cueUid(cue, element),
+      sounding: new Set(),
+    };
+    shown.set(element, line);
+    watchExtentDrag(line.handle, element, {
+      move: (to) => reach(element, to),
+      end: (to) => settle(element, to),
+    });
+  }
+  moveEnd(line, place.left + (extent ?? 0));
+  hideDefaultExtent(element);
+}
+
+function removeLine(element: Element): void {
+  shown.get(element)?.group.remove();
+  shown.delete(element);
+}
+
+/** Sets how wide the region is, in units of the element's parent, also for what draws an extent of its own. */
+export function setExtent(element: Element, extent: number): void {
+  const state = soundStateOf(element);
+  const hasChanged = state.extent !== null && state.extent !== extent;
+  state.extent = extent;
+  if (hasChanged) for (const entry of cueState.cues) if (entry.element === element) forgetPlace(entry);
+}
+
+function reach(element: Element, extent: number): void {
+  setExtent(element, extent);
+  const [line, place] = [shown.get(element), placeInParent(element)];
+  if (line && place) moveEnd(line, place.left + extent);
+}
+
+/** The cue editor writes the new extent into the cue's text, or the line into the score file. */
+function settle(element: Element, extent: number | null): void {
+  if (extent === null) removeDslExtent(element);
+  else reach(element, extent);
+  announce("velmora:dsl-extent-changed", { element, extent });
+}
+
+/** A synth's display draws an extent of its own, which this one replaces. */
+function hideDefaultExtent({ id }: Element): void {
+  for (const scope of document.getElementsByClassName("velmora-scope")) {
+    if (!id || scope.getAttribute("data-scope-target") !== id) continue;
+    for (const part of scope.querySelectorAll<SVGElement>(".scope-extent")) part.style.display = "none";
+  }
+}
+
+/** Units that the dashes move in a second. */
+const DASH_SPEED = 30;
+/** The dash patterns repeat after 6, 8 or 10 units, and all of them after this many. */
+const DASH_PERIOD = 120;
+let dashOffset = 0;
+
+watchFrame("styles", ({ dt }) => {
+  dashOffset = (dashOffset - Math.sign(transport.speedMultiplier) * DASH_SPEED * dt) % DASH_PERIOD;
+  for (const { sounding, line } of shown.values())
+    if (sounding.size > 0) line.setAttribute("stroke-dashoffset", dashOffset.toFixed(1));
+});
+
+addEventListener("velmora:audio", (event) => {
+  const { uid, state } = (event as CustomEvent<{ uid?: string; state?: string } | null>).detail ?? {};
+  if (!uid) return;
+  for (const extent of shown.values()) {
+    if (!extent.uid || !isVoiceOf(uid, extent.uid)) continue;
+    if (state === "play") extent.sounding.add(uid);
+    else if (extent.sounding.delete(uid) && extent.sounding.size === 0)
+      extent.line.setAttribute("stroke-dashoffset", "0");
+  }
+});
+
+onCuesReleased((element) => {
+  removeDslExtent(element);
+  soundStateOf(element).extent = null;
+});

@@ -1,0 +1,38 @@
+import { element } from "./element.ts";
+
+const SHORT_NOTICE_MS = 6000;
+
+export interface NoticeBar {
+  readonly bar: HTMLElement;
+  readonly message: HTMLElement;
+  readonly buttons: HTMLElement;
+}
+
+/** Several notices stand one above the other. */
+const stack = element("div", { id: "notices" });
+
+/** A bar at the foot of the page, above everything, that asks for a decision; null when it is there already. */
+export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): NoticeBar | null {
+  if (document.getElementById(id)) return null;
+  const message = element("div", { class: "notice-message" });
+  const row = element("div", { class: "notice-buttons" }, ...buttons);
+  const bar = element("div", { id, class: "notice-bar", role: "status" }, message, row);
+  stack.append(bar);
+  document.body.append(stack);
+  return { bar, message, buttons: row };
+}
+
+/** A sentence that needs no answer and goes by itself. */
+export function showNotice(text: string): void {
+  document.getElementById("velmora-notice")?.remove();
+  const close = element(
+    "button",
+    { type: "button", class: "close-button", title: "Close", "aria-label": "Close" },
+    "×",
+  );
+  const notice = openNoticeBar("velmora-notice", [close]);
+  if (!notice) return;
+  notice.message.textContent = text;
+  close.addEventListener("click", () => notice.bar.remove());
+  setTimeout(() => notice.bar.remove(), SHORT_NOTICE_MS);
+}

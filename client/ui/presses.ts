@@ -1,0 +1,55 @@
+import { cueEditor } from "../state/cueEditor.ts";
+import { hasTravelled } from "./drag.ts";
+
+const LONG_PRESS_MS = 500;
+
+export interface PressAnswers {
+  /** The press was let go where it began. */
+  click(event: PointerEvent): void;
+  /** The press has lasted a while; answering true uses it up, so that its end is no click. */
+  hold?(): boolean;
+}
+
+/**
+ * Lets a performer click an element of the score. While the cue editor is on, clicks belong to the editor. The
+ * score's own gestures leave marked elements alone.
+ */
+export function watchPresses(area: Element, answers: PressAnswers): void {
+  area.setAttribute("data-cue-clickable", "1");
+  if (area instanceof SVGElement || area instanceof HTMLElement) {
+    area.style.cursor = "pointer";
+    area.style.pointerEvents = "all";
+  }
+  area.addEventListener("pointerdown", (event) => {
+    if (!(event instanceof PointerEvent) || event.button !== 0 || cueEditor.dslInspectorActive) return;
+    followPress(area, event, answers);
+  });
+}
+
+function followPress(area: Element, start: PointerEvent, { click, hold }: PressAnswers): void {
+  const press = new AbortController();
+  const { signal } = press;
+  let isUsedUp = false;
+  const timer = setTimeout(() => {
+    isUsedUp = hold?.() ?? false;
+  }, LONG_PRESS_MS);
+  signal.addEventListener("abort", () => clearTimeout(timer));
+
+  const end = (event: Event) => {
+    if (event instanceof PointerEvent && event.pointerId === start.pointerId) press.abort();
+  };
+  document.addEventListener("pointerup", end, { signal });
+  document.addEventListener("pointercancel", end, { signal });
+  document.addEventListener("pointermove", (event) => hasTravelled(start, event) && end(event), { signal });
+  area.addEventListener(
+    "pointerup",
+    (event) => {
+      if (!(event instanceof PointerEvent) || event.pointerId !== start.pointerId) return;
+      press.abort();
+      if (cueEditor.dslInspectorActive) return;
+      event.stopPropagation();
+      if (!isUsedUp) click(event);
+    },
+    { signal },
+  );
+}
