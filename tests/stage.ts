@@ -26,6 +26,8 @@ export interface Stage {
 export interface Cable {
   readonly port: number;
   cut(): void;
+  /** As a network that loses its packets for a while: all that is on it comes once it is mended. */
+  hold(): void;
   mend(): void;
 }
 
@@ -122,7 +124,12 @@ export async function closeBrowser(): Promise<void> {
 
 async function openCable(serverPort: number): Promise<Cable & { close(): void }> {
   let whole = true;
+  let held: (() => void)[] | null = null;
   const ends = new Set<TcpSocket>();
+  const carry = (deliver: () => void) => {
+    if (held) held.push(deliver);
+    else if (whole) deliver();
+  };
   const cable = createServer((near) => {
     const far = connect(serverPort, "localhost");
     for (const [from, to] of [
@@ -130,9 +137,9 @@ async function openCable(serverPort: number): Promise<Cable & { close(): void }>
       [far, near],
     ] as const) {
       ends.add(from);
-      from.on("data", (bytes) => whole && to.write(bytes));
+      from.on("data", (bytes) => carry(() => to.write(bytes)));
       from.on("error", () => to.destroy());
-      from.on("close", () => whole && to.destroy());
+      from.on("close", () => carry(() => to.destroy()));
     }
   });
   await new Promise<void>((resolve) => cable.listen(0, resolve));
@@ -141,8 +148,14 @@ async function openCable(serverPort: number): Promise<Cable & { close(): void }>
     cut: () => {
       whole = false;
     },
+    hold: () => {
+      held ??= [];
+    },
     mend: () => {
       whole = true;
+      const late = held ?? [];
+      held = null;
+      for (const deliver of late) deliver();
     },
     close() {
       for (const end of ends) end.destroy();

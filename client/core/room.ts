@@ -6,6 +6,7 @@ import {
   readMessage,
   writeMessage,
 } from "../../common/messages.ts";
+import { randomSuffix } from "../../common/randomSuffix.ts";
 import { publish, publishFields, publishState } from "./pageGlobals.ts";
 import { storage } from "./storage.ts";
 
@@ -14,6 +15,8 @@ import { storage } from "./storage.ts";
  * page's own clock, and the room's first word on the next connection brings the page back into step.
  */
 const RETRY_MS = 2000;
+/** A browser goes on for half a minute with an attempt whose first packet was lost. */
+const OPENING_MS = 2000;
 /** The room speaks four times a second; a connection silent for this long is dead, whatever the browser says. */
 const SILENCE_MS = 5000;
 /** Everything waits behind a long list: on a hall's network, where all pages ask for it at once, for a while. */
@@ -30,6 +33,9 @@ const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
   "set_speed_multiplier",
 ]);
 
+/** By this the server knows a page that comes back, and lets go of its old connection. */
+const PAGE_ID = randomSuffix() + randomSuffix();
+
 type Handler = (message: AnyMessage) => void;
 
 const handlers = new Map<MessageType, Set<Handler>>();
@@ -40,6 +46,7 @@ let enabled = true;
 let connecting = false;
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let silenceTimer: ReturnType<typeof setTimeout> | undefined;
+let patience = OPENING_MS;
 let listsAwaited = 0;
 let transportIsolated = false;
 
@@ -84,7 +91,7 @@ export async function connectWebSocket(): Promise<void> {
   // The performer may have left the room while the address was being asked for.
   if (!enabled) return;
   try {
-    open(new WebSocket(address), address);
+    open(new WebSocket(`${address}/?page=${PAGE_ID}`), address);
   } catch (error) {
     console.error(`[WS] Init failed: ${error instanceof Error ? error.message : error}`);
   }
@@ -128,8 +135,10 @@ export function handleSocketMessage(text: string): void {
 function open(next: WebSocket, address: string): void {
   drop();
   socket = next;
+  silenceTimer = setTimeout(giveUp, patience);
   next.onopen = () => {
     console.log(`[WS] Connected to ${address}`);
+    patience = OPENING_MS;
     listsAwaited = 0;
     listenForSilence();
     for (const listener of connectListeners) {
@@ -149,6 +158,14 @@ function open(next: WebSocket, address: string): void {
     console.warn(`[WS] Closed: ${code}`);
     retryLater();
   };
+}
+
+/** Where the server has just told its address, the network is there, and only slow. */
+function giveUp(): void {
+  console.warn("[WS] No answer - trying again");
+  patience *= 2;
+  drop();
+  void connectWebSocket();
 }
 
 /** Lets go of the present connection without waiting for its farewell: a dead line never answers. */
@@ -173,7 +190,6 @@ function listenForSilence(): void {
       console.warn("[WS] The server has fallen silent - reconnecting");
       drop();
       void connectWebSocket();
-      retryLater();
     },
     listsAwaited > 0 ? LIST_MS : SILENCE_MS,
   );
@@ -186,6 +202,7 @@ async function endpoint(): Promise<string> {
     const { websocketPort } = (await response.json()) as { websocketPort: number };
     return `${scheme}://${location.hostname}:${websocketPort}`;
   } catch {
+    patience = OPENING_MS;
     return `${scheme}://${location.host || "127.0.0.1:8001"}`;
   }
 }

@@ -41,3 +41,36 @@ test("a page that vanished without a word is out after three pings; the others s
   server.close();
   vi.useRealTimers();
 });
+
+test("a page that comes back ends its old connection, and what that one still says is not heard", async () => {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const heard: string[] = [];
+  let visits = 0;
+  const door = openRoomDoor(server, {
+    join() {
+      const visit = ++visits;
+      return {
+        receive: async (frame) => void heard.push(`${visit}: ${frame}`),
+        leave: () => void heard.push(`${visit} left`),
+      };
+    },
+  });
+  const { port } = server.address() as AddressInfo;
+  const connect = async (page: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/?page=${page}`);
+    await once(socket, "open");
+    return socket;
+  };
+  const [old, other] = [await connect("tablet"), await connect("laptop")];
+  const ended = once(old, "close");
+  const back = await connect("tablet");
+  old.send("late");
+  await ended;
+  other.send("here");
+  await vi.waitFor(() => expect(heard).toContain("2: here"));
+  back.send("back");
+  await vi.waitFor(() => expect(heard).toEqual(["1 left", "2: here", "3: back"]));
+  door.close();
+  server.close();
+});

@@ -22,9 +22,14 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
   const unanswered = new WeakMap<WebSocket, number>();
   /** Until when a page may still be receiving a long list. */
   const busyUntil = new WeakMap<WebSocket, number>();
+  /** How to end the connection of a page, by the name it gives itself. */
+  const pages = new Map<string, () => void>();
 
   door.on("connection", (socket, request) => {
     const packets = gatherWrites(request.socket);
+    const page = new URL(request.url ?? "/", "ws://room").searchParams.get("page");
+    // What is still on its way from before would be said by a page that has gone on since.
+    if (page) pages.get(page)?.();
     const visit = room.join({
       isHost: isHostMachine(request),
       send(frame) {
@@ -39,12 +44,24 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
       flush: packets.release,
       isBehind: () => socket.bufferedAmount > MEGABYTE,
     });
+    let isHere = true;
+    const leave = () => {
+      if (!isHere) return;
+      isHere = false;
+      if (page && pages.get(page) === end) pages.delete(page);
+      visit.leave();
+    };
+    const end = () => {
+      leave();
+      socket.terminate();
+    };
+    if (page) pages.set(page, end);
     socket.on("pong", () => unanswered.delete(socket));
     socket.on("message", (data, isBinary) => {
       // Only text frames are known to be text, and others receive the very bytes.
-      if (!isBinary) void visit.receive(data as Buffer);
+      if (!isBinary && isHere) void visit.receive(data as Buffer);
     });
-    socket.on("close", () => visit.leave());
+    socket.on("close", leave);
     // A close follows every error.
     socket.on("error", (error) => console.warn("[WS] Connection failed:", error.message));
   });
