@@ -5,6 +5,7 @@ import type { FastifyRequest } from "fastify";
 import { appFolder } from "./appFolder.ts";
 import { backupAudioFile } from "./projects/audioBackup.ts";
 import { openContributions } from "./projects/contributions.ts";
+import { editInThread } from "./projects/editInThread.ts";
 import { makeProjectPaths } from "./projects/projectPaths.ts";
 import { openScores } from "./projects/scores.ts";
 import { attachRoom } from "./room/attachRoom.ts";
@@ -78,7 +79,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   });
   serveProjectObjects(http, paths);
   serveContributions(http, paths, contributions);
-  registerSvgEditRoutes(http, scores);
+  registerSvgEditRoutes(http, scores, editInThread);
   serveVersions(http, paths, scores);
   servePages(http, paths);
   const media = serveSharedMedia(http, folders);

@@ -86,7 +86,11 @@ export async function build() {
     }),
     bundle({
       absWorkingDir: root,
-      entryPoints: { "server/main": "server/main.ts", "shell/main": "shell/main.ts" },
+      entryPoints: {
+        "server/main": "server/main.ts",
+        "server/editThread": "server/projects/editThread.ts",
+        "shell/main": "shell/main.ts",
+      },
       outdir: "dist",
       bundle: true,
       splitting: true,

@@ -1,5 +1,5 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
-import { type Attribute, decodeValue, readAttributes, readTags, type Tag } from "./markup.ts";
+import { applyChanges, type Change, type Drawing, findAttribute } from "./drawing.ts";
 
 export interface NormalizedIds {
   /** The new text of the drawing. */
@@ -11,39 +11,32 @@ export interface NormalizedIds {
 }
 
 /** Moves cue texts that stand in ids into "data-velmora", where they may be long and need not be unique. */
-export function normalizeDslIdsInSvg(svg: string): NormalizedIds {
-  const used = new Set<string>();
-  const cues: { id: Attribute; tag: Tag; hasCue: boolean }[] = [];
-  for (const tag of readTags(svg)) {
-    if (tag.kind === "close") continue;
-    const attributes = readAttributes(svg.slice(tag.start, tag.end));
-    const id = attributes.find(({ name }) => name === "id");
-    if (!id) continue;
-    used.add(decodeValue(id.value));
-    if (!CUE_PREFIX_RE.test(id.value)) continue;
-    cues.push({ id, tag, hasCue: attributes.some(({ name }) => name === "data-velmora") });
-  }
+export function normalizeDslIdsInSvg({ text, byId }: Drawing): NormalizedIds {
+  const used = new Set(byId.keys());
+  const cues = [...byId].flatMap(([id, elements]) => (CUE_PREFIX_RE.test(id) ? elements : []));
   const renames: { from: string; to: string }[] = [];
   const skipped: string[] = [];
-  let out = "";
-  let from = 0;
-  for (const { id, tag, hasCue } of cues) {
+  const changes: Change[] = [];
+  for (const { start, tagEnd, attributes } of cues.sort((a, b) => a.start - b.start)) {
+    const id = findAttribute(text.slice(start, tagEnd), "id");
+    if (!id) continue;
     const { value, quote } = id;
     const shown = value.slice(0, 80);
-    if (hasCue) {
+    if ("data-velmora" in attributes) {
       skipped.push(shown);
       continue;
     }
     const newId = chooseId(value, used);
     used.add(newId);
     renames.push({ from: shown, to: newId });
-    // The last blank before the old id becomes the one before the new id; an indented line stays indented.
-    const end = tag.start + id.end;
-    const nameStart = svg.lastIndexOf("id", end - value.length - 2);
-    out += `${svg.slice(from, nameStart - 1)} id=${quote}${newId}${quote} data-velmora=${quote}${value}${quote}`;
-    from = end;
+    changes.push({
+      // The last blank before the old id becomes the one before the new id; an indented line stays indented.
+      start: start + id.nameStart - 1,
+      end: start + id.end,
+      text: ` id=${quote}${newId}${quote} data-velmora=${quote}${value}${quote}`,
+    });
   }
-  return { out: out + svg.slice(from), renames, skipped };
+  return { out: applyChanges(text, changes), renames, skipped };
 }
 
 /** The cue's own uid when it is free. */

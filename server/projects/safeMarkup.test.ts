@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
+import { readDrawing } from "./drawing.ts";
 import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
 
-const drawing = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"></svg>`;
+const drawing = readDrawing(
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"></svg>`,
+);
 
 test.each([
   `<g id="a"><path d='M0 "0"' xlink:href="#b"/>Fish &amp; &#x263A; <!-- a < b --></g>\n<text>1 > 0</text>`,
@@ -32,6 +35,10 @@ test.each([
   `<g xmlns:my=""/>`,
   `<g><a xmlns:my="urn:my"/><my:b/></g>`,
   "<g>\u0001</g>",
+  "]]>",
+  "&constructor;",
+  "<!DOCTYPE g><g/>",
+  `${"<g>".repeat(6000)}${"</g>".repeat(6000)}`,
 ])("would make the drawing unreadable: %s", (markup) => expect(() => checkMarkup(markup, drawing)).toThrow());
 
 test.each([

@@ -1,6 +1,7 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
 import { mkdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { isThere } from "./isThere.ts";
 import { listFolder } from "./listFolder.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import { createFile, replaceFile } from "./replaceFile.ts";
@@ -19,10 +20,10 @@ export interface ScoreVersion {
 
 export interface Scores {
   /**
-   * Gives a drawing's text to `change` and writes what it returns; null writes nothing. Rejects, with the file
-   * as it was, when `change` throws. False when there is no such file.
+   * Lets `change` read the drawing at a path and writes what it returns; null writes nothing. Rejects, with the
+   * file as it was, when `change` does. False when there is no such file.
    */
-  edit(project: string, file: string, change: (svg: string) => string | null): Promise<boolean>;
+  edit(project: string, file: string, change: (path: string) => Promise<Uint8Array | null>): Promise<boolean>;
   /** Lets `place` put a new file where a drawing may lie; a score that it replaces is saved as a version first. */
   replace(project: string, file: string, place: () => Promise<void>): Promise<void>;
   /** Newest first. */
@@ -73,12 +74,11 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
     edit: (project, file, change) =>
       turns.take(project, async () => {
         const path = await resolveProjectFile(project, file);
-        const old = await readIfThere(path);
-        if (!old) return false;
-        const text = change(decode(old, file));
-        if (text === null) return true;
+        if (!(await isThere(path))) return false;
+        const drawing = await change(path);
+        if (drawing === null) return true;
         if (file === "score.svg") await maybeSnapshotScore(project);
-        await replaceFile(path, text);
+        await replaceFile(path, drawing);
         return true;
       }),
     replace: (project, file, place) =>
@@ -109,13 +109,4 @@ async function readIfThere(path: string): Promise<Buffer | null> {
     if (error.code === "ENOENT") return null;
     throw error;
   });
-}
-
-/** Keeps a byte-order mark as a character, so that it is written back. */
-function decode(bytes: Buffer, file: string): string {
-  try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
-  } catch {
-    throw new Error(`${file} is not saved as UTF-8. Save it so in your drawing program, then try again.`);
-  }
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { normalizeDslIdsInSvg } from "./cueIds.ts";
+import { readDrawing } from "./drawing.ts";
 import {
-  findElementSpan,
   groupSvgElements,
   insertSvgElements,
   patchSvgId,
@@ -34,6 +34,8 @@ const drawing = `\uFEFF<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 <!-- </svg> -->
 `.replaceAll("\n", "\r\n");
 
+const drawn = readDrawing(drawing);
+
 const edited = (from: string, to: string) => {
   expect(drawing).toContain(from);
   return drawing.replace(from, () => to);
@@ -47,54 +49,56 @@ test.each([
 ])("the element $id is found whole", ({ id, from, to }) => {
   const start = drawing.indexOf(from);
   const end = drawing.indexOf(to, start) + to.length;
-  expect(findElementSpan(drawing, id)).toEqual({ start, end, content: drawing.slice(start, end) });
+  expect(drawn.byId.get(id)).toMatchObject([{ start, end }]);
 });
 
 describe("setting attributes leaves every other byte", () => {
   test("cue text is escaped and added at the end of the tag", () => {
-    expect(setSvgDataAttr(drawing, "dot", 'text("<&$&")')).toBe(
+    expect(setSvgDataAttr(drawn, "dot", 'text("<&$&")')).toBe(
       edited("height='2' />", `height='2' data-velmora="text(&quot;&lt;&amp;$&amp;&quot;)" />`),
     );
-    expect(setSvgDataAttr(drawing, "empty", "page(a)")).toBe(
+    expect(setSvgDataAttr(drawn, "empty", "page(a)")).toBe(
       edited('"empty"/>', '"empty" data-velmora="page(a)"/>'),
     );
-    expect(setSvgDataAttr(drawing, "words", "")).toBe(drawing);
-    expect(setSvgDataAttr(drawing, "nobody", "page(a)")).toBeNull();
+    expect(setSvgDataAttr(drawn, "words", "")).toBe(drawing);
+    expect(setSvgDataAttr(drawn, "nobody", "page(a)")).toBeNull();
   });
 
   test("one on its own line, in single quotes, joins the line before; an empty one goes", () => {
     const svg = `<svg><g id="a"\n   data-velmora='old'\n   x="1"/></svg>`;
-    expect(setSvgDataAttr(svg, "a", "new")).toBe(`<svg><g id="a" data-velmora="new"\n   x="1"/></svg>`);
-    expect(setSvgDataAttr(svg, "a", "")).toBe(`<svg><g id="a"\n   x="1"/></svg>`);
+    expect(setSvgDataAttr(readDrawing(svg), "a", "new")).toBe(
+      `<svg><g id="a" data-velmora="new"\n   x="1"/></svg>`,
+    );
+    expect(setSvgDataAttr(readDrawing(svg), "a", "")).toBe(`<svg><g id="a"\n   x="1"/></svg>`);
   });
 
   test("ids and names that are none stay; an empty value removes", () => {
     const attrs = { id: "x", "1x": "y", width: null, height: 7, "data-a": "a>b" };
-    expect(setSvgElementAttrs(drawing, "dot", attrs)).toBe(
+    expect(setSvgElementAttrs(drawn, "dot", attrs)).toBe(
       edited(` width="1"\r\n      height='2'`, ` height="7" data-a="a>b"`),
     );
   });
 
   test("plain text is replaced, text in further elements stays", () => {
-    expect(setSvgElementAttrs(drawing, "words", {}, "$1 < 2")).toBe(edited("Fish &amp; chips", "$1 &lt; 2"));
-    expect(setSvgElementAttrs(drawing, "spans", {}, "two")).toBe(drawing);
+    expect(setSvgElementAttrs(drawn, "words", {}, "$1 < 2")).toBe(edited("Fish &amp; chips", "$1 &lt; 2"));
+    expect(setSvgElementAttrs(drawn, "spans", {}, "two")).toBe(drawing);
   });
 });
 
 test("an element is wrapped in a group, with the line breaks of the file", () => {
   const circle = '<circle id="last"/>';
-  expect(wrapSvgElement(drawing, "last", 'w"1', "fade(a<b)")).toBe(
+  expect(wrapSvgElement(drawn, "last", 'w"1', "fade(a<b)")).toBe(
     edited(circle, `<g id="w&quot;1" data-velmora="fade(a&lt;b)">\r\n${circle}\r\n</g>`),
   );
 });
 
 test("elements are grouped in document order; what lay between them follows", () => {
   const svg = `<svg><a id="a"/> <b id="b"/>\n<c id="c"><d id="d"/></c></svg>`;
-  expect(groupSvgElements(svg, ["c", "a"], "g1", "score.svg")).toEqual({
+  expect(groupSvgElements(readDrawing(svg), ["c", "a"], "g1", "score.svg")).toEqual({
     ok: true,
     svg: `<svg><g id="g1">\n<a id="a"/>\n<c id="c"><d id="d"/></c>\n</g> <b id="b"/>\n</svg>`,
   });
-  expect(groupSvgElements(svg, ["a", "x", "y"], "g1", "score.svg")).toEqual({
+  expect(groupSvgElements(readDrawing(svg), ["a", "x", "y"], "g1", "score.svg")).toEqual({
     ok: false,
     error: 'Element id="x" not found in score.svg',
   });
@@ -102,46 +106,50 @@ test("elements are grouped in document order; what lay between them follows", ()
     ["a", "a"],
     ["d", "c"],
   ])
-    expect(() => groupSvgElements(svg, ids, "g1", "")).toThrow("itself");
+    expect(() => groupSvgElements(readDrawing(svg), ids, "g1", "")).toThrow("itself");
 });
 
-test("an element without an end is left alone", () => {
-  expect(() => wrapSvgElement(`<svg><g id="a"><g></g></svg>`, "a", "w", "x")).toThrow("no closing tag");
+test.each([
+  `<svg>\n<g id="a"><g></g></svg>`,
+  `<svg>\n<g a="1" a="2"/></svg>`,
+  `<svg>\n${"<a".repeat(100_000)}`,
+])("a drawing that no browser opens is left alone: %.40s", (svg) => {
+  expect(() => readDrawing(svg)).toThrow("damaged and stays as it is. At line 2:");
 });
 
 test("an id is changed in its own quotes, wherever an element bears it", () => {
-  expect(patchSvgId(drawing, "dot", "it's")).toBe(edited("id='dot'", "id='it&apos;s'"));
+  expect(patchSvgId(drawn, "dot", "it's")).toBe(edited("id='dot'", "id='it&apos;s'"));
   const twice = `<svg><a id="x"/><b id='x'/><c id="x">x</c></svg>`;
-  expect(patchSvgId(twice, "x", "y")).toBe(`<svg><a id="y"/><b id='x'/><c id="y">x</c></svg>`);
-  expect(patchSvgId(drawing, "nobody", "x")).toBeNull();
+  expect(patchSvgId(readDrawing(twice), "x", "y")).toBe(`<svg><a id="y"/><b id='x'/><c id="y">x</c></svg>`);
+  expect(patchSvgId(drawn, "nobody", "x")).toBeNull();
 });
 
 test("markup goes before the end of the drawing, not of one inside it or in a comment", () => {
-  expect(insertSvgElements(drawing, "<g/>")).toBe(edited("</svg>\r\n<!--", "\r\n<g/>\r\n</svg>\r\n<!--"));
-  expect(insertSvgElements("<svg><svg></svg></svg><!-- </svg> -->", "<g/>")).toMatch(
+  expect(insertSvgElements(drawn, "<g/>")).toBe(edited("</svg>\r\n<!--", "\r\n<g/>\r\n</svg>\r\n<!--"));
+  expect(insertSvgElements(readDrawing("<svg><svg></svg></svg><!-- </svg> -->"), "<g/>")).toMatch(
     "</svg>\n<g/>\n</svg><!--",
   );
-  expect(insertSvgElements("<svg/>", "<g/>")).toBeNull();
+  expect(insertSvgElements(readDrawing("<svg/>"), "<g/>")).toBeNull();
 });
 
 test("an extent line stands before its element, once, and leaves no trace", () => {
   const line = (x: number) => `<g id="line"><path d="M${x}"/></g>`;
-  const once = spliceExtentLine(drawing, "last", "line", line(1)) ?? "";
+  const once = spliceExtentLine(drawn, "last", "line", line(1)) ?? "";
   expect(once).toContain(`  ${line(1)}\r\n<circle id="last"/>`);
-  expect(spliceExtentLine(once, "last", "line", line(2))).toBe(once.replace("M1", "M2"));
-  expect(spliceExtentLine(once, "gone", "line", "")).toBe(drawing);
-  expect(spliceExtentLine(once, "gone", "line", line(2))).toBeNull();
-  expect(() => spliceExtentLine(drawing, "last", "dot", "")).toThrow("no group");
+  expect(spliceExtentLine(readDrawing(once), "last", "line", line(2))).toBe(once.replace("M1", "M2"));
+  expect(spliceExtentLine(readDrawing(once), "gone", "line", "")).toBe(drawing);
+  expect(spliceExtentLine(readDrawing(once), "gone", "line", line(2))).toBeNull();
+  expect(() => spliceExtentLine(drawn, "last", "dot", "")).toThrow("no group");
 });
 
 describe("cue texts in ids", () => {
   test("move into their own attribute, once", () => {
-    const { out, renames, skipped } = normalizeDslIdsInSvg(drawing);
+    const { out, renames, skipped } = normalizeDslIdsInSvg(drawn);
     const cue = "fade(&quot;a&quot;,&#10;b)";
     expect(renames).toEqual([{ from: cue, to: expect.stringMatching(/^vlm-[a-z\d]{6}$/) }]);
     expect(out).toBe(edited(`id="${cue}"`, `id="${renames[0]?.to}" data-velmora="${cue}"`));
     expect(skipped).toEqual([]);
-    expect(normalizeDslIdsInSvg(out)).toEqual({ out, renames: [], skipped: [] });
+    expect(normalizeDslIdsInSvg(readDrawing(out))).toEqual({ out, renames: [], skipped: [] });
   });
 
   test("name their element by a free uid, in their own quotes, and give way to a cue that is there", () => {
@@ -150,7 +158,7 @@ describe("cue texts in ids", () => {
       `<b id="fade(uid:a)"/><c id="page(uid:b)"/><d id="b"/>`,
       `<e id="stop()" title="a > b" data-velmora="x"/><f id="colour(x)" data-id="fade(x)"/></svg>`,
     ].join("\n");
-    const { out, renames, skipped } = normalizeDslIdsInSvg(svg);
+    const { out, renames, skipped } = normalizeDslIdsInSvg(readDrawing(svg));
     expect(out).toContain(`<a x="1>2"\n  id='a' data-velmora='cue:Fade(uid:a, "x")'/>`);
     expect(renames.map(({ to }) => to)).toEqual([
       "a",

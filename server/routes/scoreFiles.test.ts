@@ -12,6 +12,7 @@ import { join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeProjectPaths } from "../projects/projectPaths.ts";
+import { editDrawing } from "../projects/scoreEdits.ts";
 import { openScores } from "../projects/scores.ts";
 import { makeHttp } from "./makeHttp.ts";
 import { registerSvgEditRoutes } from "./svgEdit.ts";
@@ -32,7 +33,7 @@ beforeEach(() => {
   const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
   const scores = openScores(paths);
   http = makeHttp();
-  registerSvgEditRoutes(http, scores);
+  registerSvgEditRoutes(http, scores, async (task) => editDrawing(task));
   serveVersions(http, paths, scores);
 });
 
@@ -112,7 +113,7 @@ test.each([
   ["group-elements", { elementIds: ["a"], groupId: "g" }, 400, "elementIds (≥2) and groupId are required"],
   ["group-elements", { elementIds: ["a", "x"], groupId: "g" }, 404, notFound("x")],
   ["insert-svg-elements", {}, 400, "snippet required"],
-  ["insert-svg-elements", { snippet: "<g>" }, 400, "The markup ends too early."],
+  ["insert-svg-elements", { snippet: "<g>" }, 400, "The markup is not well formed: unexpected close tag."],
   ["upsert-extent-line", { hostId: "a" }, 400, "hostId and groupId required"],
   ["upsert-extent-line", { hostId: "x", groupId: "g", markup: "<g/>" }, 404, 'element "x" not found'],
   ["normalize-dsl-ids", { file: "../score.svg" }, 500, 'refusing to edit "../score.svg"'],
