@@ -86,12 +86,7 @@ export function dropRefsFor(element: Element): void {
 
 /** The references that lead nowhere as the score stands now. */
 export function getUnresolvedRefs(): readonly Reference[] {
-  const found = new Map<string, unknown>();
-  const findOnce = (uid: string) => {
-    if (!found.has(uid)) found.set(uid, findElement(uid));
-    return found.get(uid);
-  };
-  return references.all().filter(({ resolve }) => !resolve(findOnce));
+  return references.all().filter(({ resolve }) => !resolve(findElement));
 }
 
 const reported = new WeakSet<Reference>();

@@ -71,7 +71,7 @@ test("what stands in a held element fires where it was drawn", async () => {
 
 test("a part drawn to another length holds its elements as long as the others do", async () => {
   const svg = await openScore(`<rect id="box" data-velmora="pin(until:go)" x="290" width="20" height="10"/>
-    <rect id="go" x="495" width="10" height="10"/>`);
+    <rect data-velmora="stop(uid:other) text(uid:go)" x="495" width="10" height="10"/>`);
   const middle = () => onScreen(svg.querySelector("#box")!)[0]! + 5;
   play(290, 310, 400);
   expect(middle()).toBe(150);

@@ -40,6 +40,11 @@ export function writtenUid(text: string): string | null {
   return /\buid\s*:\s*["']?([^"',)\s]+)/.exec(text)?.[1] ?? null;
 }
 
+/** The uids of all cues in an element's text. */
+export function writtenUids(text: string): string[] {
+  return text.includes("uid") ? cuesIn(text).flatMap((cue) => writtenUid(cue) ?? []) : [];
+}
+
 /** Drawing editors number the ids of copied elements: `audio(src:a.wav)-2`. */
 export function withoutCopySuffix(id: string): string {
   return id.replace(/\)-\d+$/, ")");

@@ -1,28 +1,53 @@
 import { setUidResolver } from "../control/refs.ts";
-import { writtenUid } from "../parser/cueId.ts";
+import { cuesIn, writtenUid } from "../parser/cueId.ts";
+
+/** Elements by what names them, each kind of name a map of its own. The first to bear a name keeps it. */
+interface UidIndex {
+  readonly marked: ReadonlyMap<string, Element>;
+  readonly named: ReadonlyMap<string, Element>;
+}
+
+let index: UidIndex | null = null;
+const changes = new MutationObserver(forget);
 
 /**
- * Finds the element that bears a uid: marked with it, named so by its cue text, or with the uid as its id. The
- * score stands before the page that lies over it, so it is searched first.
+ * Finds the element that bears a uid: marked with it, named so by one of its cues, or with the uid as its id. The
+ * score stands before the page that lies over it, so its elements come first. However many uids are asked for,
+ * the document is read once, until it changes.
  */
 export function findElementByUid(uid: string): Element | null {
   if (!uid) return null;
-  // A uid is whatever a composer has typed, so it is compared and never put into a selector.
-  const find = (selector: string, test: (element: Element) => boolean) =>
-    Array.from(document.querySelectorAll(selector)).find(test) ?? null;
-  return (
-    find("[data-velmora-uid]", (element) => element.getAttribute("data-velmora-uid") === uid) ??
-    find("[data-velmora], svg [id]", (element) => isNamedSo(element, uid)) ??
-    document.getElementById(uid)
-  );
+  if (changes.takeRecords().length > 0) forget();
+  index ??= readUids();
+  return index.marked.get(uid) ?? index.named.get(uid) ?? document.getElementById(uid);
 }
 
-function isNamedSo(element: Element, uid: string): boolean {
-  const text = element.getAttribute("data-velmora") || element.id;
-  if (!text.includes("uid") || !text.includes(uid)) return false;
-  // These name the element that they control.
-  if (/(?:^| )(?:ui|button)\(/.test(text)) return false;
-  return writtenUid(text) === uid;
+function forget(): void {
+  index = null;
+  // Nobody pays for an observer while nobody looks for an element.
+  changes.disconnect();
+}
+
+function readUids(): UidIndex {
+  const attributeFilter = ["data-velmora-uid", "data-velmora", "id"];
+  changes.observe(document, { subtree: true, childList: true, attributeFilter });
+  const marked = new Map<string, Element>();
+  for (const element of document.querySelectorAll("[data-velmora-uid]"))
+    addFirst(marked, element.getAttribute("data-velmora-uid"), element);
+  const named = new Map<string, Element>();
+  for (const element of document.querySelectorAll("[data-velmora], svg [id]")) {
+    const text = element.getAttribute("data-velmora") || element.id;
+    if (!text.includes("uid")) continue;
+    for (const cue of cuesIn(text)) if (!NAMES_ANOTHER.test(cue)) addFirst(named, writtenUid(cue), element);
+  }
+  return { marked, named };
+}
+
+/** Cues whose uid is that of the element they control. */
+const NAMES_ANOTHER = /^(?:cue:)?(?:ui|button)\s*\(/i;
+
+function addFirst(elements: Map<string, Element>, uid: string | null, element: Element): void {
+  if (uid && !elements.has(uid)) elements.set(uid, element);
 }
 
 setUidResolver(findElementByUid);

@@ -1,5 +1,5 @@
 import type { CuePin } from "../../parser/ast.ts";
-import { writtenUid } from "../../parser/cueId.ts";
+import { writtenUid, writtenUids } from "../../parser/cueId.ts";
 import { drawingOf } from "../../score/worldCoords.ts";
 import type { PinRule } from "./pinRules.ts";
 
@@ -37,9 +37,9 @@ export function findReleasePoint(pinned: Element, name: string): Element | null 
   const byId = document.getElementById(name);
   if (byId && drawing.contains(byId)) return byId;
   // Names are whatever a composer has typed, so they are compared and never put into a selector.
-  const find = (attribute: string, nameIn: (value: string) => string | null) =>
+  const find = (attribute: string, namesIn: (value: string) => readonly string[]) =>
     [...drawing.querySelectorAll(`[${attribute}]`)].find(
-      (element) => element !== pinned && nameIn(element.getAttribute(attribute) ?? "") === name,
+      (element) => element !== pinned && namesIn(element.getAttribute(attribute) ?? "").includes(name),
     ) ?? null;
-  return find("data-anim-uid", (value) => value) ?? find("data-velmora", writtenUid);
+  return find("data-anim-uid", (value) => [value]) ?? find("data-velmora", writtenUids);
 }
