@@ -2,7 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, openStage, type Stage } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -56,4 +56,16 @@ test("a composer makes a project, keeps a version and goes back to it", async ()
   page.on("dialog", (question) => void question.accept());
   await Promise.all([page.waitForEvent("load"), page.click(".version-row button")]);
   expect(await readFile(file, "utf8")).toBe(first);
+});
+
+test("a drawing from another folder becomes a project, and its composer reads where to draw on", async () => {
+  const page = await stage.enter("");
+  await page.click("#import-project-btn");
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click("text=Choose files…")]);
+  const score = drawing(1000, 100, "");
+  await chooser.setFiles({ name: "Trio.svg", mimeType: "image/svg+xml", buffer: Buffer.from(score) });
+  await page.click(".dialog-row >> text=Import");
+  const place = await page.textContent("#inkscape-hint-dialog.visible code");
+  expect(await readFile(place!, "utf8")).toBe(score);
+  expect(projectOf(page)).toBe("Trio");
 });

@@ -12,9 +12,16 @@ export function projectNew(): void {
 
 async function create(name: string): Promise<void> {
   await makeProject(name);
-  void openProject(name).then((isOpen) => {
-    if (isOpen) void showProjectCreated(name);
-  });
+  void openNewProject(
+    name,
+    "This is a first score to draw on. Open it in Inkscape or any editor that saves SVG:",
+    "score.svg",
+  );
+}
+
+/** Opens a project that has just been made, and tells its maker where to draw on it. */
+export async function openNewProject(name: string, introduction: string, file?: string): Promise<void> {
+  if (await openProject(name)) await showProjectCreated(name, introduction, file);
 }
 
 /** Makes the project's folder on the server; `withoutScore`, when its files come from somewhere else. */

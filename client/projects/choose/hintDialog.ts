@@ -10,15 +10,18 @@ const parts = () =>
 
 let releaseFocus: (() => void) | null = null;
 
-/** Tells the maker of a new project where its drawing lies and how to work on it; never twice when asked not to. */
-export async function showProjectCreated(project: string): Promise<void> {
+/**
+ * Tells the maker of a new project where to draw on it: in this file, or anywhere in its folder. Never again once
+ * asked not to.
+ */
+export async function showProjectCreated(project: string, introduction: string, file = ""): Promise<void> {
   if (storage.get(DISMISSED_KEY) === "true") return;
   const content = document.getElementById("inkscape-hint-content");
   if (!content) return;
   const folder = await findProjectsFolder();
   content.replaceChildren(
-    element("p", {}, "This is a first score to draw on. Open it in Inkscape or any editor that saves SVG:"),
-    element("p", {}, element("code", {}, [folder, project, "score.svg"].filter(Boolean).join("/"))),
+    element("p", {}, introduction),
+    element("p", {}, element("code", {}, [folder, project, file].filter(Boolean).join("/"))),
     element("p", {}, "Save there, and every screen shows the new drawing within two seconds."),
   );
   for (const part of parts()) part.classList.add("visible");

@@ -2,8 +2,7 @@ import { Refusal, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { button, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
-import { openProject } from "../open/openProject.ts";
-import { makeProject } from "./createProject.ts";
+import { makeProject, openNewProject } from "./createProject.ts";
 import { type ChosenFile, planImport } from "./planImport.ts";
 
 /** Brings a folder or a drawing from this device to the server as a new project, and opens it. */
@@ -65,7 +64,8 @@ export function projectImport(): void {
         await sendFile(project, upload);
       }
       dialog.close();
-      void openProject(project);
+      const score = uploads.find(({ path }) => path === "score.svg")?.path;
+      void openNewProject(project, "Your files have been copied. From now on, draw on the copy:", score);
     } catch (error) {
       say(`✗ ${reasonOf(error)}`, "bad");
     } finally {

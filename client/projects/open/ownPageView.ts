@@ -1,8 +1,17 @@
 import { fireCue } from "../../engine/fireCue.ts";
-import { isPageName } from "./startPage.ts";
+import { project } from "../../state/project.ts";
+import { readPageName } from "./startPage.ts";
 
 /** Turns this screen alone to a page of the open project: the room plays on and is not told. */
 export function showOwnPage(name: string): void {
-  if (isPageName(name)) fireCue(`page(${name})`, { force: true, isOwnView: true });
-  else console.warn("[Navigate] This is no name of a page:", name);
+  const value = readPageName(name, project.projectPages);
+  if (!value) {
+    console.warn("[Navigate] There is no such page:", name);
+    return;
+  }
+  // Never as cue text: a name from an address could smuggle in another cue.
+  fireCue(
+    { type: "cuePage", pattern: { type: "Literal", value }, onCompletion: null },
+    { force: true, isOwnView: true },
+  );
 }

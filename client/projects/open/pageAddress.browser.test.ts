@@ -5,9 +5,11 @@ import { project } from "../../state/project.ts";
 import { initProjectFromURL, navigateToPage, registerReturnToScore } from "./pageAddress.ts";
 
 const shown: string[] = [];
+const opened: unknown[] = [];
 const returnToScore = vi.fn();
 registerReturnToScore(returnToScore);
-registerCueHandler("cuePage", (_cue, { isOwnView, isRemote }) => {
+registerCueHandler("cuePage", ({ pattern }, { isOwnView, isRemote }) => {
+  opened.push(pattern?.type === "Literal" && pattern.value);
   shown.push(
     `${new URL(location.href).searchParams.get("page")} ${isOwnView && !isRemote ? "alone" : "with the room"}`,
   );
@@ -16,6 +18,7 @@ vi.spyOn(console, "warn").mockImplementation(() => {});
 
 beforeEach(() => {
   shown.length = 0;
+  opened.length = 0;
   returnToScore.mockClear();
 });
 
@@ -34,6 +37,13 @@ test("a page from the address turns this screen alone, and going back leads to t
   history.back();
   await vi.waitFor(() => expect(returnToScore).toHaveBeenCalledOnce());
   expect(location.search).toBe("?project=Trio");
+});
+
+test("a page with a name of several words, or in another language, opens by its link", () => {
+  Object.assign(project, { currentProject: "Trio", projectPages: ["Seite 1", "Fl\u00f6te"] });
+  navigateToPage("Seite 1");
+  navigateToPage("Flo\u0308te");
+  expect(opened).toEqual(["Seite 1", "Fl\u00f6te"]);
 });
 
 test.each(["home) osc(addr:x", "a,b", "dur:3", "two words", ""])(

@@ -8,6 +8,7 @@ import { showSplashScreen } from "../choose/startScreen.ts";
 import { loadProject } from "./loadProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
 import { rejoinPages } from "./rejoinPages.ts";
+import { findPage } from "./startPage.ts";
 
 /**
  * The address says what this screen shows: "project" names the piece, "page" one of its pages in place of the
@@ -35,7 +36,7 @@ export async function initProjectFromURL(): Promise<void> {
   }
   if (!(await loadProject(projectName)) || !page) return;
   const { mode, current } = pageView.pageState;
-  if (!project.projectPages.includes(page)) {
+  if (!findPage(page, project.projectPages)) {
     showNotice(`“${projectName}” has no page “${page}”.`);
     setPageInURL(current ?? "");
   } else if (mode === "scroll" && !rejoinPages()) showOwnPage(page);

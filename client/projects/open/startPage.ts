@@ -1,12 +1,19 @@
-/** Names that a page cue reads as one argument; anything else from an address could smuggle in a cue. */
 const PLAIN_NAME = /^[A-Za-z0-9_.-]+$/;
 
-export function isPageName(name: unknown): name is string {
-  return typeof name === "string" && PLAIN_NAME.test(name);
+/** The page as its project lists it, if it does. Some systems write "ö" as two characters. */
+export function findPage(name: unknown, pages: readonly string[]): string | undefined {
+  if (typeof name !== "string") return undefined;
+  return pages.find((page) => page.normalize() === name.normalize());
+}
+
+/** As `findPage`; a plain name is taken at its word, since a listing can fail, and scripts hide pages from it. */
+export function readPageName(name: unknown, pages: readonly string[]): string | undefined {
+  return findPage(name, pages) ?? (typeof name === "string" && PLAIN_NAME.test(name) ? name : undefined);
 }
 
 /** The page that a project of pages begins with: the first wish that it has, else its first page. */
 export function chooseStartPage(wishes: readonly unknown[], pages: readonly string[]): string {
-  const names = [...wishes, "home"].filter(isPageName);
-  return names.find((name) => pages.includes(name)) ?? pages[0] ?? names[0]!;
+  const first = (read: typeof findPage) =>
+    [...wishes, "home"].map((wish) => read(wish, pages)).find((page) => page !== undefined);
+  return first(findPage) ?? pages[0] ?? first(readPageName) ?? "home";
 }
