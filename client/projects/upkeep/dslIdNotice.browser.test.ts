@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { makeScope } from "../../core/scope.ts";
+import { replaceDrawingScope } from "../../state/project.ts";
 import { registerProjectLoader } from "../open/openProject.ts";
 import { checkDslIdNormalization } from "./dslIdNotice.ts";
 
@@ -38,6 +40,26 @@ test("counts the cues that the file keeps in ids, tidies them and reloads the pr
   );
   await vi.waitFor(() => expect(load).toHaveBeenCalledWith("Trio", { resetOnLoad: true }), 3000);
   expect(bar()).toBeNull();
+});
+
+test("goes with its project, and does not call the screen back to it", async () => {
+  serve({ ok: true, changed: 2 });
+  const load = vi.fn(async () => true);
+  registerProjectLoader({ load, isLoading: () => false });
+  replaceDrawingScope(makeScope());
+  const checking = checkDslIdNormalization("Trio");
+  replaceDrawingScope(makeScope());
+  await checking;
+  expect(bar()).toBeNull();
+
+  vi.useFakeTimers();
+  await checkDslIdNormalization("Trio");
+  press("velmora-dslnorm-now");
+  await vi.waitFor(() => expect(bar()!.textContent).toContain("Reloading…"));
+  replaceDrawingScope(makeScope());
+  expect(bar()).toBeNull();
+  vi.runAllTimers();
+  expect(load).not.toHaveBeenCalled();
 });
 
 test("a refusal is shown and can be tried again", async () => {

@@ -3,7 +3,7 @@ import { askServer, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
-import { projectPath } from "../../state/project.ts";
+import { drawingScope, projectPath } from "../../state/project.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
@@ -21,8 +21,10 @@ interface NormalizeAnswer {
 export async function checkDslIdNormalization(project: string): Promise<void> {
   const dismissedKey = `velmoraDslNormalizeDismissed:${project}`;
   if (!project || isDemo(project) || tabStorage.get(dismissedKey) || !mayHold("score.svg")) return;
+  const drawing = drawingScope();
+  const isOpen = () => drawing === drawingScope();
   const count = countCueIds(await readScoreFile());
-  if (count === 0) return;
+  if (count === 0 || !isOpen()) return;
 
   const later = button(
     "Not now",
@@ -37,6 +39,7 @@ export async function checkDslIdNormalization(project: string): Promise<void> {
     class: "button button--primary",
   });
   const notice = openNoticeBar("velmora-dsl-normalize-notice", [later, now]);
+  if (notice) drawing?.add(() => notice.bar.remove());
   notice?.message.append(
     element("strong", {}, `${cues(count)} ${count === 1 ? "keeps" : "keep"} DSL in the SVG id attribute`),
     " (handy in Inkscape, but not valid SVG). Normalizing moves the DSL to ",
@@ -61,7 +64,7 @@ export async function checkDslIdNormalization(project: string): Promise<void> {
       now.remove();
       setTimeout(() => {
         notice?.bar.remove();
-        void openProject(project);
+        if (isOpen()) void openProject(project);
       }, RELOAD_DELAY_MS);
     } catch (error) {
       console.error("[DSLNormalize] failed:", error);
