@@ -1,6 +1,7 @@
 import { hasSubscribers } from "../control/paramBus.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { afterFrames } from "../core/waitForFrames.ts";
+import { onScanned } from "../engine/scanHooks.ts";
 import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { drawingScope } from "../state/project.ts";
@@ -118,6 +119,8 @@ function resume(animation: ObservedAnimation): void {
 }
 
 function observeNew(by: IntersectionObserver): void {
+  // A page that was turned has taken its elements along.
+  for (const element of [...observed, ...pathToUids.keys()]) if (!element.isConnected) forget(element, by);
   for (const [uid, animation] of Object.entries(source?.registry ?? {})) {
     if (!animation.el || observed.has(animation.el)) continue;
     observed.add(animation.el);
@@ -128,6 +131,12 @@ function observeNew(by: IntersectionObserver): void {
     pathToUids.set(path, uids.add(uid));
     by.observe(path);
   }
+}
+
+function forget(element: Element, by: IntersectionObserver): void {
+  observed.delete(element);
+  pathToUids.delete(element);
+  by.unobserve(element);
 }
 
 function stopObserving(): void {
@@ -148,4 +157,5 @@ function animationUsers(): AnimationUsers {
 }
 
 addEventListener("velmora:zoom-changed", () => afterFrames(1, checkAnimationVisibility));
+onScanned(refreshObserver);
 publish({ refreshObserver, checkAnimationVisibility });

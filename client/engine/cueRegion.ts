@@ -2,7 +2,6 @@ import type { CueAst, CueType } from "../parser/ast.ts";
 import { isAuthoredExtentGroup } from "../parser/authoredExtent.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
-import { soundStateOf } from "../sound/soundState.ts";
 
 const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([
   "cueAudio",
@@ -12,12 +11,31 @@ const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([
 ]);
 
 /**
+ * Widths of the regions in which cues sound, in units of the element's parent, as they are at this moment. 0 when
+ * the element alone is the region.
+ */
+const extents = new WeakMap<Element, number>();
+
+/** Undefined while nobody has said; the cue's own text counts then. */
+export function extentOf(element: Element): number | undefined {
+  return extents.get(element);
+}
+
+export function noteExtent(element: Element, extent: number): void {
+  extents.set(element, extent);
+}
+
+export function forgetExtent(element: Element): void {
+  extents.delete(element);
+}
+
+/**
  * Where the playhead is inside a cue: the element, widened by the cue's extent or, for a sound, to the small group
  * in which the composer drew an extent beside it. Null while the element is not rendered. Reads two things of
  * layout, or three for an extent.
  */
 export function measureRegion(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
-  const extent = ruler.vertical ? 0 : (soundStateOf(element).extent ?? writtenExtent(cue));
+  const extent = ruler.vertical ? 0 : (extentOf(element) ?? writtenExtent(cue));
   const group = element.parentElement;
   const isSound = SOUND_TYPES.has(cue.type) && element.localName !== "g";
   if (group && extent === 0 && isSound && isAuthoredExtentGroup(group, element))

@@ -1,6 +1,8 @@
 import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
-import { soundStateOf } from "../sound/soundState.ts";
+
+/** Uids of synths that have neither a name nor an id to take one from. */
+const ownUids = new WeakMap<Element, string>();
 
 /**
  * The name under which a cue runs and sounds: its `uid`, else what its kind takes instead. Empty for a cue that
@@ -32,9 +34,9 @@ function synthUid(element: Element | null): string {
   const audioObject = element.getAttribute("data-audio-object-id");
   if (audioObject) return `trigger-synth-${audioObject}`;
   if (element.id) return `synth-${element.id.slice(0, 50).replace(/[^A-Za-z0-9]/g, "_")}`;
-  const state = soundStateOf(element);
-  state.autoUid ??= randomUid();
-  return state.autoUid;
+  const uid = ownUids.get(element) ?? randomUid();
+  ownUids.set(element, uid);
+  return uid;
 }
 
 function randomUid(): string {

@@ -1,5 +1,6 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
 import "../animation/animationEngine.ts";
+import "../animation/velmoraObserver.ts";
 import "./cueLanguage.ts";
 import "./forceReload.ts";
 import "../control/controlRouter.ts";

@@ -1,4 +1,10 @@
-import { type Message, type MessageFields, type MessageType, writeMessage } from "../../common/messages.ts";
+import {
+  type AnyMessage,
+  type Message,
+  type MessageFields,
+  type MessageType,
+  writeMessage,
+} from "../../common/messages.ts";
 
 /** One text frame: as it came in, or written here. */
 export type Frame = string | Buffer;
@@ -23,6 +29,19 @@ export interface Member {
   /** What it last reported of its score. */
   score: Message<"score_meta"> | null;
   oscOutput: boolean;
+}
+
+/** A message that came in, with the text it came as: others receive that text. */
+export interface Arrival<T extends MessageType> {
+  readonly message: Message<T>;
+  readonly from: Member;
+  readonly frame: Frame;
+}
+
+export interface AnyArrival {
+  readonly message: AnyMessage;
+  readonly from: Member;
+  readonly frame: Frame;
 }
 
 /** Everybody connected, in order of connection, and the ways to speak to them. */

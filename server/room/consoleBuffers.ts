@@ -1,6 +1,5 @@
 import type { MessageFields } from "../../common/messages.ts";
-import type { Company, Member } from "./company.ts";
-import type { Arrival } from "./relay.ts";
+import type { Arrival, Company, Member } from "./company.ts";
 
 interface StoredBuffer {
   readonly text: MessageFields<"livecode_buffer_list">["buffers"][string];

@@ -1,7 +1,6 @@
 import type { Message, MessageFields } from "../../common/messages.ts";
 import { type AnimationState, afterArming } from "./animationProgress.ts";
-import type { Company, Member } from "./company.ts";
-import type { Arrival } from "./relay.ts";
+import type { Arrival, Company, Member } from "./company.ts";
 
 type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
 

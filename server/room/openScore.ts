@@ -1,9 +1,8 @@
 import type { Message } from "../../common/messages.ts";
 import { NO_PROJECT } from "../../common/projectName.ts";
 import type { ScoreSpan } from "../../common/scoreTime.ts";
-import type { Company, Member } from "./company.ts";
+import type { Arrival, Company, Member } from "./company.ts";
 import { majority } from "./majority.ts";
-import type { Arrival } from "./relay.ts";
 import { freshTransport } from "./transport.ts";
 
 /** A page that reloads is back by then; until then its project counts as open. */

@@ -1,9 +1,8 @@
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
 import type { NotePlayer } from "../midi/notePlayer.ts";
 import type { OscPort } from "../osc/oscPort.ts";
-import type { Member } from "./company.ts";
+import type { Arrival, Member } from "./company.ts";
 import type { Presence } from "./presence.ts";
-import type { Arrival } from "./relay.ts";
 
 export interface Outside {
   readonly osc: Pick<OscPort, "send">;

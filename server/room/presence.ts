@@ -1,8 +1,7 @@
 import { randomInt } from "node:crypto";
 import type { MessageFields } from "../../common/messages.ts";
-import type { Company, Line, Member } from "./company.ts";
+import type { Arrival, Company, Line, Member } from "./company.ts";
 import { chooseSpeaker, type Leader, mayLead } from "./leadership.ts";
-import type { Arrival } from "./relay.ts";
 
 /** Changes this close together go out as one list. */
 const JOIN_MS = 50;

@@ -1,5 +1,5 @@
-import type { AnyMessage, Message, MessageFields, MessageType } from "../../common/messages.ts";
-import type { Company, Frame, Member } from "./company.ts";
+import type { MessageFields, MessageType } from "../../common/messages.ts";
+import type { AnyArrival, Arrival, Company, Member } from "./company.ts";
 import type { ConsoleBuffers } from "./consoleBuffers.ts";
 import type { Latecomers } from "./latecomers.ts";
 import type { OpenScore } from "./openScore.ts";
@@ -10,19 +10,6 @@ import type { SharedItems } from "./sharedItems.ts";
 import type { SharedNotationCues } from "./sharedNotationCues.ts";
 import type { SharedTransport } from "./sharedTransport.ts";
 import type { Timers } from "./timers.ts";
-
-/** A message that came in, with the text it came as: others receive that text. */
-export interface Arrival<T extends MessageType> {
-  readonly message: Message<T>;
-  readonly from: Member;
-  readonly frame: Frame;
-}
-
-export interface AnyArrival {
-  readonly message: AnyMessage;
-  readonly from: Member;
-  readonly frame: Frame;
-}
 
 export type Relay = { readonly [T in MessageType]: (arrival: Arrival<T>) => void | Promise<void> };
 

@@ -1,13 +1,13 @@
 import { type MessageFields, type MessageType, readMessage, writeMessage } from "../../common/messages.ts";
 import type { DragPositions, NotationCues } from "../projects/contributions.ts";
-import { type Frame, gatherCompany, type Line } from "./company.ts";
+import { type AnyArrival, type Frame, gatherCompany, type Line } from "./company.ts";
 import { keepConsoleBuffers } from "./consoleBuffers.ts";
 import { rememberForLatecomers } from "./latecomers.ts";
 import { followOpenScores } from "./openScore.ts";
 import { type Outside, speakOutside } from "./outside.ts";
 import { keepPresence } from "./presence.ts";
 import { complainOnce } from "./refusedFrames.ts";
-import { type AnyArrival, makeRelay } from "./relay.ts";
+import { makeRelay } from "./relay.ts";
 import { shareDrags } from "./sharedDrags.ts";
 import { type ItemList, shareItems } from "./sharedItems.ts";
 import { shareNotationCues } from "./sharedNotationCues.ts";

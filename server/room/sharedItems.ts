@@ -1,7 +1,6 @@
 import type { MessageType } from "../../common/messages.ts";
 import type { SharedList } from "../projects/sharedList.ts";
-import type { Company, Frame, Member } from "./company.ts";
-import type { Arrival } from "./relay.ts";
+import type { Arrival, Company, Frame, Member } from "./company.ts";
 
 type Kind = "annotation" | "audio_object";
 

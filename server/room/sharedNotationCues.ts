@@ -1,6 +1,5 @@
 import type { NotationCues } from "../projects/contributions.ts";
-import type { Company } from "./company.ts";
-import type { Arrival } from "./relay.ts";
+import type { Arrival, Company } from "./company.ts";
 
 export type SharedNotationCues = ReturnType<typeof shareNotationCues>;
 

@@ -1,9 +1,8 @@
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../common/scoreTime.ts";
-import type { Company, Member } from "./company.ts";
+import type { Arrival, Company, Member } from "./company.ts";
 import { listenForCopies } from "./copies.ts";
 import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
 import { resolvePausedPosition } from "./pausedPosition.ts";
-import type { Arrival } from "./relay.ts";
 import {
   atRate,
   freshTransport,

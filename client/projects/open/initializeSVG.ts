@@ -1,4 +1,3 @@
-import { initializeObserver } from "../../animation/velmoraObserver.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { nextFrames, settleDomForPropagate } from "../../core/waitForFrames.ts";
 import { assignCues } from "../../engine/scanCues.ts";
@@ -20,7 +19,6 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await scanAnimations(svg);
   await showStage("Registering cues…", 62);
   await assignCues(svg, cueState.cues);
-  initializeObserver();
   await showStage("Setting up the score…", 75);
   setupScore(svg);
 }

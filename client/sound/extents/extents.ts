@@ -1,7 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { forgetPlace } from "../../engine/cuePlaces.ts";
-import { writtenExtent } from "../../engine/cueRegion.ts";
+import { extentOf, forgetExtent, noteExtent, writtenExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { onCuesReleased, onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
@@ -82,7 +82,7 @@ export function getDslExtentMarkup(element: Element): string | null {
 }
 
 function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
-  const { color, extent } = soundStateOf(element);
+  const { color } = soundStateOf(element);
   let line = shown.get(element);
   // The element may stand in another group since.
   if (line?.group.parentNode !== place.parent) {
@@ -98,7 +98,7 @@ function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
       end: (to) => settle(element, to),
     });
   }
-  moveEnd(line, place.left + (extent ?? 0));
+  moveEnd(line, place.left + (extentOf(element) ?? 0));
   hideDefaultExtent(element);
 }
 
@@ -109,9 +109,9 @@ function removeLine(element: Element): void {
 
 /** Sets how wide the region is, in units of the element's parent, also for what draws an extent of its own. */
 export function setExtent(element: Element, extent: number): void {
-  const state = soundStateOf(element);
-  const hasChanged = state.extent !== null && state.extent !== extent;
-  state.extent = extent;
+  const before = extentOf(element);
+  const hasChanged = before !== undefined && before !== extent;
+  noteExtent(element, extent);
   if (hasChanged) for (const entry of cueState.cues) if (entry.element === element) forgetPlace(entry);
 }
 
@@ -161,5 +161,5 @@ addEventListener("velmora:audio", (event) => {
 
 onCuesReleased((element) => {
   removeDslExtent(element);
-  soundStateOf(element).extent = null;
+  forgetExtent(element);
 });

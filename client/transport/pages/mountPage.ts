@@ -1,4 +1,3 @@
-import { initializeObserver } from "../../animation/velmoraObserver.ts";
 import { nextFrames } from "../../core/waitForFrames.ts";
 import { releaseCues, takeUpCues } from "../../score/cueKeepers.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
@@ -27,7 +26,6 @@ export async function wakePage(drawing: SVGSVGElement): Promise<void> {
   await nextFrames(1);
   if (drawing.isConnected) await expandDrawing(drawing);
   if (drawing.isConnected) await takeUpCues(drawing);
-  if (drawing.isConnected) initializeObserver();
 }
 
 /** Ends what the page on screen has begun and forgets its cues. Answers how many the playhead knew. */
