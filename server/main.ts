@@ -1,3 +1,4 @@
+import { neverWaitForTerminal } from "./patientTerminal.ts";
 import { performerAddresses } from "./performerAddresses.ts";
 import { recordConsole } from "./serverLog.ts";
 import { BadSetting, readSettings } from "./settings/readSettings.ts";
@@ -11,6 +12,7 @@ declare global {
   var __velmoraShellRestart: (() => void) | undefined;
 }
 
+neverWaitForTerminal();
 const log = recordConsole();
 
 const settingsFile = settingsFilePath();

@@ -34,8 +34,8 @@ afterAll(() => {
   rmSync(folder, { recursive: true });
 });
 
-function start() {
-  const child = spawn(process.execPath, [program, "--osc-in-port", String(port)], {
+function begin(command: string, args: readonly string[]) {
+  const child = spawn(command, args, {
     env: {
       ...process.env,
       VELMORA_PORT: String(port),
@@ -44,6 +44,11 @@ function start() {
     },
   });
   started.push(child);
+  return child;
+}
+
+function start() {
+  const child = begin(process.execPath, [program, "--osc-in-port", String(port)]);
   const run = { child, said: "", code: new Promise<number | null>((resolve) => child.on("exit", resolve)) };
   for (const stream of [child.stdout, child.stderr]) stream.on("data", (data) => (run.said += data));
   return run;
@@ -78,4 +83,20 @@ test("says where to open it, restarts on request, and Ctrl-C writes what waits",
   expect(await first.code).toBe(0);
   expect(readFileSync(join(folder, "projects/Tide/annotations.json"), "utf8")).toMatch("breathe");
   await expect(fetch(`http://127.0.0.1:${port}/config`)).rejects.toThrow();
+});
+
+test.runIf(process.platform === "linux").each([
+  { terminal: "closed", command: `"${process.execPath}" "${program}" | head -n 1` },
+  // Nobody reads what comes out of this one.
+  { terminal: "paused", command: `"${process.execPath}" "${program}"` },
+])("a room does not wait for a terminal that is $terminal", async ({ command }) => {
+  const terminal = begin("script", ["--quiet", "--flush", "--command", command, "/dev/null"]);
+  await answers();
+  const hasALogLine = { method: "POST", headers: { "content-type": "application/json" }, body: "{}" };
+  for (let count = 0; count < 1000; count++) {
+    const signal = AbortSignal.timeout(2000);
+    await fetch(`http://127.0.0.1:${port}/api/project/.x/new-page`, { ...hasALogLine, signal });
+  }
+  terminal.kill("SIGKILL");
+  await vi.waitFor(() => expect(fetch(`http://127.0.0.1:${port}/config`)).rejects.toThrow(), 10_000);
 });

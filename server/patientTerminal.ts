@@ -1,0 +1,23 @@
+/** Bytes that may wait for a terminal that takes nothing. */
+const MOST_WAITING = 2 ** 16;
+
+/**
+ * From now on the log holds nobody up: a terminal that was closed, or paused with Ctrl-S, misses what it does
+ * not take.
+ */
+export function neverWaitForTerminal(): void {
+  for (const terminal of [process.stdout, process.stderr]) {
+    // Without a listener a failed write ends up in the log, which fails again.
+    terminal.on("error", () => {});
+    // Node waits for each write to a terminal, and has no public switch for it.
+    const { _handle: handle } = terminal as { _handle?: { setBlocking?(isBlocking: boolean): void } };
+    handle?.setBlocking?.(false);
+  }
+  for (const level of ["log", "warn", "error"] as const) {
+    const write = console[level].bind(console);
+    const terminal = level === "log" ? process.stdout : process.stderr;
+    console[level] = (...parts: unknown[]) => {
+      if (terminal.writableLength < MOST_WAITING) write(...parts);
+    };
+  }
+}
