@@ -153,7 +153,7 @@ async function publishToServer(project: string): Promise<{ ok: true; uploaded: n
   let [uploaded, skipped] = [0, 0];
   for await (const { path, handle } of filesIn(source)) {
     // What systems and editors leave lying about is no part of the project.
-    const isLeftover = handle.name.startsWith(".") || handle.name.endsWith("~");
+    const isLeftover = handle.name.startsWith(".") || handle.name.endsWith("~") || /(^|\/)\.git\//.test(path);
     if (!isLeftover && (await upload(address, path, handle))) uploaded += 1;
     else skipped += 1;
   }

@@ -15,7 +15,7 @@ writeFileSync(join(root, "samples/kick.wav"), "");
 symlinkSync(join(root, "samples"), join(root, "mine/Tide/audio/samples"));
 symlinkSync(join(root, "mine/Tide/audio"), join(root, "mine/Tide/sounds"));
 
-test.each(["", ".", "..", ".git", "a/b", "a\\b", "a\0", "a\nb", "shared", "x".repeat(201), 7])(
+test.each(["", ".", "..", ".git", "GIT~1", "a/b", "a\\b", "a\0", "a\nb", "shared", "x".repeat(201), 7])(
   "%j is no project name",
   (name) => expect(() => assertSafeProjectName(name)).toThrow("cannot be the name"),
 );
@@ -57,6 +57,23 @@ describe("files of a project", () => {
     expect(await paths.findProject("Tide")).toBe(join(root, "demos/Tide"));
     expect(await findProject("New")).toBeNull();
   });
+
+  test.each([
+    ".git/config",
+    "audio/.GIT/hooks/post-commit",
+    ".git. ./config",
+    ".git::$INDEX_ALLOCATION/config",
+    "Git~1/config",
+    ".g\u200cit/config",
+    ".hg/hgrc",
+  ])("%j belongs to version control", async (path) => {
+    expect(() => pathElements(path)).toThrow("version control");
+    await expect(resolveProjectFile("Tide", path)).rejects.toThrow("version control");
+  });
+
+  test.each([".gitignore", "audio/.backup/legit.wav", "digit/1.svg"])("%j is a file like others", (path) =>
+    expect(resolveProjectFile("Tide", ...pathElements(path))).resolves.toMatch(path),
+  );
 
   test.each(["../Dunes/score.svg", "..", "a/../../b", "a\0b"])("%j is refused", (path) =>
     expect(resolveProjectFile("Tide", path)).rejects.toThrow("leads out of the project"),

@@ -13,21 +13,33 @@ export class RefusedPath extends Error {
 }
 
 export function assertSafeProjectName(name: unknown): asserts name is string {
-  if (isProjectName(name)) return;
+  if (isProjectName(name) && !isVersionControl(name)) return;
   const text = String(name ?? "").slice(0, 80);
   const hint = /^\.|[/\\]/.test(text) ? " Names have no slash, and no dot in front." : "";
   throw new RefusedPath(`"${text}" cannot be the name of a project.${hint}`);
 }
 
-/** The elements of a relative path such as "pool1/kick.wav", refusing every element that is not a plain name. */
+/** The elements of a relative path such as "pool1/kick.wav", refusing every element that may name no file. */
 export function pathElements(path: string): string[] {
   const elements = path.split("/");
   for (const element of elements) {
     if (element === "" || element === "." || element === ".." || /[\\\0]/.test(element)) {
       throw new RefusedPath(`"${path.slice(0, 200)}" leads to no file here.`);
     }
+    if (isVersionControl(element))
+      throw new RefusedPath(`"${path.slice(0, 200)}" belongs to version control.`);
   }
   return elements;
+}
+
+/**
+ * Whether a name leads to a folder of version control, whose settings hold commands that run at the owner's next
+ * `git status`. Disks ignore the case of letters, invisible characters, and dots, blanks or a ":…" at the end;
+ * Windows has short names such as "GIT~1" too.
+ */
+function isVersionControl(name: string): boolean {
+  const visible = name.replace(/[\u200c-\u200f\u202a-\u202e\u206a-\u206f\ufeff]/g, "");
+  return /^(\.(git|hg)|(git|hg)~\d+)[. ]*(:|$)/i.test(visible);
 }
 
 /**
@@ -81,6 +93,9 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
     const path = join(folder, ...segments);
     if (!isInside(folder, path) || path.includes("\0") || (await hasForeignWayOut(folder, path, owners))) {
       throw new RefusedPath(`"${segments.join("/").slice(0, 200)}" leads out of the project.`);
+    }
+    if (relative(folder, path).split(sep).some(isVersionControl)) {
+      throw new RefusedPath(`"${segments.join("/").slice(0, 200)}" belongs to version control.`);
     }
     return path;
   }

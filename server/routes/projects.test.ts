@@ -76,7 +76,8 @@ test("an uploaded file gets its place, whichever part of the form comes first", 
   expect((await upload(["path", "texts/deep/a.txt"], ["file", file("two")])).status).toBe(200);
   expect(readFileSync(inProjects("Tide/texts/deep/a.txt"), "utf8")).toBe("two");
 
-  for (const path of ["../notes/readme.txt", "/etc/passwd", "a/../../../x", "a\\..\\b", "", "a\0b"]) {
+  const refused = ["../notes/readme.txt", "/etc/passwd", "a/../../../x", "a\\..\\b", "", "a\0b"];
+  for (const path of [...refused, ".Git/config", "texts/HEAD"]) {
     const answer = await upload(["file", file("bad")], ["path", path]);
     expect(answer.status, path).toBe(400);
     expect(answer.body.error).toMatch(/\.$/);
@@ -86,6 +87,7 @@ test("an uploaded file gets its place, whichever part of the form comes first", 
     "A folder of that name",
   );
   expect(readFileSync(inProjects("notes/readme.txt"), "utf8")).toBe("no project");
+  expect(readdirSync(inProjects("Tide/texts"))).toEqual(["deep"]);
   expect(readdirSync(inProjects("Tide")).filter((name) => name.startsWith("."))).toEqual([]);
 });
 

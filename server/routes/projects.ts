@@ -8,6 +8,7 @@ import {
   type ProjectFolders,
   type ProjectPaths,
   pathElements,
+  RefusedPath,
 } from "../projects/projectPaths.ts";
 import { replaceFile } from "../projects/replaceFile.ts";
 import { existingProject } from "./existingProject.ts";
@@ -70,6 +71,9 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
         await paths.resolveProjectFile(name),
         async ({ fields, placeAt }) => {
           const path = pathElements(fields.get("path") ?? "").join("/");
+          // With this file any folder counts as a repository, and git obeys the settings beside it.
+          if (/(^|\/)head[. ]*(:[^/]*)?$/i.test(path))
+            throw new RefusedPath(`"${path}" belongs to version control.`);
           const target = await paths.resolveProjectFile(name, path);
           await mkdir(dirname(target), { recursive: true });
           await project.replaceFile(name, path, () => placeAt(target));

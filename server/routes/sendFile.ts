@@ -27,6 +27,8 @@ export async function sendFile(
     "x-content-type-options": "nosniff",
     "accept-ranges": "bytes",
     ...(content.text ? { vary: "accept-encoding" } : {}),
+    // Anybody may upload a drawing: opened by itself, its scripts would have the rights of this server's pages.
+    ...(content.type === "image/svg+xml" ? { "content-security-policy": "sandbox allow-same-origin" } : {}),
   });
   if (isUnchanged(request, etag, file.modified)) return reply.code(304).send();
 

@@ -65,6 +65,7 @@ test("an unchanged file is answered with 304, a saved one anew, and HEAD like GE
   const first = await fetch(url);
   expect(first.headers.get("content-type")).toBe("image/svg+xml");
   expect(first.headers.get("content-encoding")).toBe("gzip");
+  expect(first.headers.get("content-security-policy")).toMatch(/^sandbox(?!.*allow-scripts)/);
   expect(await first.text()).toBe(score);
   const head = await fetch(url, { method: "HEAD" });
   for (const name of ["last-modified", "etag", "content-type", "content-length"]) {
