@@ -74,3 +74,37 @@ test("a page that comes back ends its old connection, and what that one still sa
   door.close();
   server.close();
 });
+
+test("a page that floods the room lets the others speak in between, and is heard to the end, in order", async () => {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const heard: string[] = [];
+  const pages: WebSocket[] = [];
+  let begun = false;
+  const door = openRoomDoor(server, {
+    join: () => ({
+      async receive(frame) {
+        if (!begun) pages[1]?.send("a word");
+        begun = true;
+        heard.push(String(frame));
+        // So long takes a message that goes out to a full room.
+        for (const began = performance.now(); performance.now() - began < 0.1; );
+      },
+      leave: () => void heard.push("left"),
+    }),
+  });
+  const { port } = server.address() as AddressInfo;
+  for (let page = 0; page < 2; page++) {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/`);
+    await once(socket, "open");
+    pages.push(socket);
+  }
+  const flood = Array.from({ length: 5000 }, (_, at) => String(at));
+  for (const message of flood) pages[0]?.send(message);
+  pages[0]?.close();
+  await vi.waitFor(() => expect(heard).toContain("left"), 10_000);
+  expect(heard.indexOf("a word")).toBeLessThan(1000);
+  expect(heard.filter((message) => message !== "a word")).toEqual([...flood, "left"]);
+  door.close();
+  server.close();
+});

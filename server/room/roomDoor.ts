@@ -2,6 +2,7 @@ import type { Server } from "node:http";
 import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isForeignPage, isHostMachine } from "../routes/callers.ts";
+import { hearInTurns } from "./hearInTurns.ts";
 import type { Room } from "./room.ts";
 
 const MEGABYTE = 2 ** 20;
@@ -57,11 +58,12 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
     };
     if (page) pages.set(page, end);
     socket.on("pong", () => unanswered.delete(socket));
+    const inTurn = hearInTurns(socket);
     socket.on("message", (data, isBinary) => {
       // Only text frames are known to be text, and others receive the very bytes.
-      if (!isBinary && isHere) void visit.receive(data as Buffer);
+      if (!isBinary) inTurn(() => isHere && void visit.receive(data as Buffer));
     });
-    socket.on("close", leave);
+    socket.on("close", () => inTurn(leave));
     // A close follows every error.
     socket.on("error", (error) => console.warn("[WS] Connection failed:", error.message));
   });
