@@ -1,4 +1,5 @@
 import { cancelPendingFrame, isFrameRunning, requestFrame, runFrame } from "./frame.ts";
+import { makeListeners } from "./listeners.ts";
 import { publish } from "./pageGlobals.ts";
 
 /**
@@ -8,14 +9,11 @@ import { publish } from "./pageGlobals.ts";
 const TICK_MS = 16;
 const WORKER_SCRIPT = `setInterval(() => postMessage(0), ${TICK_MS})`;
 
-const subscribers = new Set<(now: number) => void>();
+const ticks = makeListeners<[now: number]>("[bgClock] tick failed:");
 let stopTicking: (() => void) | null = null;
 
 /** Calls the subscriber on each tick while the page is hidden; the answer ends that. */
-export function onBackgroundTick(subscriber: (now: number) => void): () => boolean {
-  subscribers.add(subscriber);
-  return () => subscribers.delete(subscriber);
-}
+export const onBackgroundTick = ticks.add;
 
 export function isBackgroundClockActive(): boolean {
   return stopTicking !== null && document.hidden;
@@ -68,15 +66,7 @@ function startWorker(): () => void {
 
 function tick(): void {
   // A tick may still be under way when the page has come back.
-  if (!document.hidden) return;
-  const now = performance.now();
-  for (const subscriber of subscribers) {
-    try {
-      subscriber(now);
-    } catch (error) {
-      console.warn("[bgClock] tick failed:", error);
-    }
-  }
+  if (document.hidden) ticks.tell(performance.now());
 }
 
 publish({ velmoraBackgroundClock: { onBackgroundTick, isActive: isBackgroundClockActive } });

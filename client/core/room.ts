@@ -7,6 +7,7 @@ import {
   writeMessage,
 } from "../../common/messages.ts";
 import { randomSuffix } from "../../common/randomSuffix.ts";
+import { type Listeners, makeListeners } from "./listeners.ts";
 import { publish, publishFields, publishState } from "./pageGlobals.ts";
 import { storage } from "./storage.ts";
 
@@ -36,10 +37,8 @@ const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
 /** By this the server knows a page that comes back, and lets go of its old connection. */
 const PAGE_ID = randomSuffix() + randomSuffix();
 
-type Handler = (message: AnyMessage) => void;
-
-const handlers = new Map<MessageType, Set<Handler>>();
-const connectListeners = new Set<() => void>();
+const handlers = new Map<MessageType, Listeners<[message: AnyMessage]>>();
+const connections = makeListeners("[WS] Opening message failed:");
 
 let socket: WebSocket | null = null;
 let enabled = true;
@@ -55,17 +54,14 @@ export function onMessage<T extends MessageType>(
   type: T,
   handler: (message: Message<T>) => void,
 ): () => void {
-  const known = handlers.get(type) ?? new Set();
+  const known = handlers.get(type) ?? makeListeners("[WS] Message error:");
   handlers.set(type, known);
   // The map's key is the message's type, so a handler only ever meets its own.
-  known.add(handler as Handler);
-  return () => known.delete(handler as Handler);
+  return known.add(handler as (message: AnyMessage) => void);
 }
 
 /** Runs on every new connection, for what it owes the server. */
-export function onConnect(listener: () => void): void {
-  connectListeners.add(listener);
-}
+export const onConnect = connections.add;
 
 /** Sends one message when connected; answers whether it went out. */
 export function send<T extends MessageType>(type: T, fields: MessageFields<T>): boolean {
@@ -123,13 +119,7 @@ export function handleSocketMessage(text: string): void {
   const { message } = reading;
   if (message.type.endsWith("_list_response")) listsAwaited--;
   if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
-  for (const handler of handlers.get(message.type) ?? []) {
-    try {
-      handler(message);
-    } catch (error) {
-      console.error("[WS] Message error:", error);
-    }
-  }
+  handlers.get(message.type)?.tell(message);
 }
 
 function open(next: WebSocket, address: string): void {
@@ -141,13 +131,7 @@ function open(next: WebSocket, address: string): void {
     patience = OPENING_MS;
     listsAwaited = 0;
     listenForSilence();
-    for (const listener of connectListeners) {
-      try {
-        listener();
-      } catch (error) {
-        console.error("[WS] Opening message failed:", error);
-      }
-    }
+    connections.tell();
   };
   next.onmessage = ({ data }) => {
     if (typeof data === "string") handleSocketMessage(data);

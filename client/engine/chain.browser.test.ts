@@ -13,6 +13,9 @@ const log: unknown[] = [];
 registerCueHandler("cueText", (cue, { element }) => log.push(`${cue.args[0]?.value} on ${element?.id}`));
 const playing = new Set<string>();
 registerSounds({ keys: () => playing, stop: (key) => playing.delete(key) });
+onStopCue(() => {
+  throw new Error("a film that does not stop");
+});
 onStopCue((uid) => log.push(uid));
 
 beforeEach(() => {
@@ -50,9 +53,11 @@ test.each([
   ["stop()", [], null],
   [undefined, [], null],
 ])("another client's stop cue %s", (id, left, uid) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
   for (const key of ["bass", "bass__3", "basso"]) playing.add(key);
   handleSocketMessage(JSON.stringify({ type: "cueStop", id }));
   expect([[...playing], log]).toEqual([left, [uid]]);
+  vi.restoreAllMocks();
 });
 
 test("another client's cue fires here once", () => {

@@ -5,7 +5,7 @@ import { rescaleScore } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
-import { checkCueTriggers, onRegionEnd, onUnwind } from "./checkCueTriggers.ts";
+import { checkCueTriggers, onCueCheck, onRegionEnd, onUnwind } from "./checkCueTriggers.ts";
 import { registerCueHandler } from "./handlers.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";
 
@@ -158,9 +158,32 @@ test("a resized window and a moved element change nothing but the element's plac
   expect(heardSince(() => play(401))).toEqual(["a"]);
 });
 
-test("a cue that fails keeps none of the others", async () => {
+test("whoever fails keeps none of the cues from firing, ending and returning to their start", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  let isBroken = true;
+  const fail = () => {
+    if (isBroken) throw new Error("broken");
+  };
   registerCueHandler("cueExt", () => Promise.reject(new Error("broken")));
-  await openScore(cue("broken", 100, 50, "ext(fn:x)") + cue("a", 100, 50, "text(value:hi)"));
-  expect(heardSince(() => play(120))).toEqual(["a"]);
-  expect(cueState.cues).toHaveLength(2);
+  onCueCheck(fail);
+  onRegionEnd(fail);
+  onUnwind(() => void fail());
+  await openScore(
+    cue("broken", 100, 50, "ext(fn:x)") +
+      cue("a", 100, 50, "text(value:hi)") +
+      cue("turn", 100, 50, "rotate(dur:2)") +
+      cue("one", 200, 50, "synth(freq:440)") +
+      cue("other", 200, 50, "synth(freq:550)"),
+  );
+  expect(heardSince(() => play(120, 220, 300))).toEqual([
+    "a",
+    "turn",
+    "one",
+    "other",
+    "one ends",
+    "other ends",
+  ]);
+  expect(heardSince(() => jump(20))).toEqual(["turn unwinds"]);
+  isBroken = false;
+  vi.restoreAllMocks();
 });

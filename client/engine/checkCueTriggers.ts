@@ -1,4 +1,5 @@
 import { watchFrame } from "../core/frame.ts";
+import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
@@ -38,14 +39,12 @@ type Unwinder = (entry: CueEntry) => string | undefined;
 
 let watched = new WeakMap<CueEntry, Watched>();
 let evaluateCueIntersections = true;
-const checks = new Set<() => void>();
+const checks = makeListeners("[cueTrigger] A check failed:");
 const unwinders = new Set<Unwinder>();
-const regionEnds = new Set<(entry: CueEntry) => void>();
+const regionEnds = makeListeners<[entry: CueEntry]>("[cueTrigger] The end of a region failed:");
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
-export function onCueCheck(check: () => void): void {
-  checks.add(check);
-}
+export const onCueCheck = checks.add;
 
 /** Called for a cue that the playhead started and has now come back before: it returns to its start. */
 export function onUnwind(unwinder: Unwinder): void {
@@ -53,14 +52,12 @@ export function onUnwind(unwinder: Unwinder): void {
 }
 
 /** Called when the playhead leaves the region of a cue, which then falls silent. */
-export function onRegionEnd(end: (entry: CueEntry) => void): void {
-  regionEnds.add(end);
-}
+export const onRegionEnd = regionEnds.add;
 
 /** One look at every cue of the score; fires those that the playhead has met since the last one. */
 export function checkCueTriggers(): void {
   if (isAsleep() || isOnCoveredGround()) return;
-  for (const check of checks) check();
+  checks.tell();
   const { cues } = cueState;
   refreshPlaces(cues);
   const met: MetCue[] = [];
@@ -153,7 +150,7 @@ function enterRegion(entry: CueEntry, known: Watched): void {
 
 function endRegion(entry: CueEntry): void {
   cueState.triggeredCues.delete(entry.key);
-  for (const end of regionEnds) end(entry);
+  regionEnds.tell(entry);
 }
 
 function isRepeatingNavigation({ ast }: CueEntry): boolean {
@@ -163,8 +160,12 @@ function isRepeatingNavigation({ ast }: CueEntry): boolean {
 function unwind(entry: CueEntry): void {
   cueState.triggeredCues.delete(entry.key);
   for (const unwinder of unwinders) {
-    const done = unwinder(entry);
-    if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);
+    try {
+      const done = unwinder(entry);
+      if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);
+    } catch (error) {
+      console.error(`[cueTrigger] ${entry.id} does not return to its start:`, error);
+    }
   }
 }
 

@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import type { CueAst, CueOf, CueType } from "../parser/ast.ts";
 import { shouldPlayOnThisClientDSL } from "./roles.ts";
 
@@ -32,7 +33,7 @@ const OLDER_TYPES: ReadonlyMap<string, CueType> = new Map([
 
 const handlers = new Map<CueType, CueHandler<CueType>>();
 const missing = new Set<string>();
-const elsewhereListeners = new Set<(element: Element) => void>();
+const playedElsewhere = makeListeners<[element: Element]>("[cue] A sound of others was not shown:");
 
 /** A kind of cue registers what happens when it fires. */
 export function registerCueHandler<Type extends CueType>(type: Type, handler: CueHandler<Type>): void {
@@ -41,14 +42,12 @@ export function registerCueHandler<Type extends CueType>(type: Type, handler: Cu
 }
 
 /** Called with the element of a sound that other clients play now and this one does not. */
-export function onPlayedElsewhere(listener: (element: Element) => void): void {
-  elsewhereListeners.add(listener);
-}
+export const onPlayedElsewhere = playedElsewhere.add;
 
 /** Runs the handler of the cue's kind in this very call, and answers what it answers. */
 export function dispatchCue(cue: CueAst, firing: Firing): unknown {
   if (SOUND_TYPES.has(cue.type) && !shouldPlayOnThisClientDSL(cue)) {
-    if (firing.element) for (const listener of elsewhereListeners) listener(firing.element);
+    if (firing.element) playedElsewhere.tell(firing.element);
     return undefined;
   }
   const handler = handlers.get(OLDER_TYPES.get(cue.type) ?? cue.type);

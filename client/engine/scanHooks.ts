@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import type { CueOf, CueType } from "../parser/ast.ts";
 
 /**
@@ -20,9 +21,9 @@ type Primer<Type extends CueType = CueType> = (found: FoundCue<Type>) => Promise
 
 const rules = new Map<CueType | "any", ScanRule[]>();
 const primers = new Map<CueType, Primer[]>();
-const releaseListeners = new Set<(element: Element) => void>();
-const readers = new Set<(found: readonly FoundCue[]) => void>();
-const scanListeners = new Set<(root: Element) => void>();
+const releases = makeListeners<[element: Element]>("[cue] What an element's cues had begun does not end:");
+const readings = makeListeners<[found: readonly FoundCue[]]>("[cue] Measuring failed:");
+const scans = makeListeners<[root: Element]>("[cue] What follows a scan failed:");
 
 /** What a kind of cue does as soon as its score is there: a binding, a gesture, a drawing. */
 export function onCueFound<Type extends CueType>(type: Type, rule: ScanRule<Type>): void {
@@ -44,19 +45,13 @@ export function onCuePriming<Type extends CueType>(type: Type, primer: Primer<Ty
  * Called at the start of each scan with all that it has found. Whoever needs boxes reads them here, while nothing
  * is drawn yet: one layout then serves the whole scan.
  */
-export function onMeasuring(reader: (found: readonly FoundCue[]) => void): void {
-  readers.add(reader);
-}
+export const onMeasuring = readings.add;
 
 /** Called after each scan, with the drawing, the part of it or the single element whose cues were read. */
-export function onScanned(listener: (root: Element) => void): void {
-  scanListeners.add(listener);
-}
+export const onScanned = scans.add;
 
 /** Called when an element's cues are taken away: whatever was built for them goes. */
-export function onCuesReleased(listener: (element: Element) => void): void {
-  releaseListeners.add(listener);
-}
+export const onCuesReleased = releases.add;
 
 export function applyRules(found: FoundCue): ScanAnswer {
   let answer: ScanAnswer;
@@ -72,27 +67,11 @@ export function prime(found: FoundCue): Promise<void>[] {
   );
 }
 
-export function announceMeasuring(found: readonly FoundCue[]): void {
-  tell(readers, found);
-}
+export const announceMeasuring = readings.tell;
 
-export function announceScan(root: Element): void {
-  tell(scanListeners, root);
-}
+export const announceScan = scans.tell;
 
-export function announceRelease(element: Element): void {
-  tell(releaseListeners, element);
-}
-
-function tell<Subject>(listeners: ReadonlySet<(subject: Subject) => void>, subject: Subject): void {
-  for (const listener of listeners) {
-    try {
-      listener(subject);
-    } catch (error) {
-      console.error("[cue] what follows a scan failed:", error);
-    }
-  }
-}
+export const announceRelease = releases.tell;
 
 function guard<Answer>(found: FoundCue, task: (found: FoundCue) => Answer): Answer | undefined {
   try {

@@ -1,22 +1,21 @@
+import { makeListeners } from "../core/listeners.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { cueUid } from "./cueUid.ts";
 import { registerCueHandler } from "./handlers.ts";
 import { stopAllSounds, stopSounds } from "./sounds.ts";
 
-const listeners = new Set<(uid: string | null) => void>();
+const stops = makeListeners<[uid: string | null]>("[stop] Something does not stop:");
 
 /** Lets what is no sound stop as well: a film, a text, an animation. Without a uid, all of them. */
-export function onStopCue(listener: (uid: string | null) => void): void {
-  listeners.add(listener);
-}
+export const onStopCue = stops.add;
 
 /** Stops what runs under the uid that the cue names, or everything; also for the text of another client's cue. */
 export function handleStopCue(cue: CueOf<"cueStop"> | string): void {
   const uid = typeof cue === "string" ? uidIn(cue.trim()) : cueUid(cue, null);
   if (uid) stopSounds(uid);
   else stopAllSounds();
-  for (const listener of listeners) listener(uid || null);
+  stops.tell(uid || null);
 }
 
 function uidIn(text: string): string {

@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
 
 /** The mounted score's shape, and how large this screen shows it. */
@@ -40,12 +41,10 @@ export function referenceWidth(): number {
   return geometry.remoteScoreWidth || geometry.scoreWidth;
 }
 
-const rescaleListeners = new Set<(factor: number) => void>();
+const rescaling = makeListeners<[factor: number]>("[score] A place was not measured anew:");
 
 /** Called when all positions on the mounted score have become `factor` times as large. */
-export function onRescaled(listener: (factor: number) => void): void {
-  rescaleListeners.add(listener);
-}
+export const onRescaled = rescaling.add;
 
 /**
  * Measures the score on screen as the room does. Parts of one piece can be drawn to different lengths; the room
@@ -54,7 +53,7 @@ export function onRescaled(listener: (factor: number) => void): void {
 export function rescaleScore(scoreWidth: number): void {
   const factor = geometry.scoreWidth > 0 ? scoreWidth / geometry.scoreWidth : 1;
   geometry.scoreWidth = scoreWidth;
-  if (factor !== 1) for (const listener of rescaleListeners) listener(factor);
+  if (factor !== 1) rescaling.tell(factor);
 }
 
 publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));

@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import { publishState } from "../core/pageGlobals.ts";
 
 export interface PageState {
@@ -7,7 +8,8 @@ export interface PageState {
 }
 
 const SCROLLING: PageState = { mode: "scroll", current: null };
-const listeners = new Set<(state: PageState) => void>();
+const turns = makeListeners<[state: PageState]>("[view] A listener failed:");
+const endings = makeListeners("[view] An ending failed:");
 let state = SCROLLING;
 
 /** Whether this screen scrolls the score or shows one of its pages. */
@@ -17,31 +19,17 @@ export const pageView = {
   },
   set pageState(next: PageState) {
     state = next;
-    for (const listener of listeners) listener(state);
+    turns.tell(state);
   },
 };
 
 /** Called each time the screen turns to a page or back to the score, for what belongs to one of them alone. */
-export function onPageView(listener: (state: PageState) => void): void {
-  listeners.add(listener);
-}
-
-const endings = new Set<() => void>();
+export const onPageView = turns.add;
 
 /** Called as soon as the screen is about to turn, for what must not outlast the view: texts, labels. */
-export function onViewEnd(listener: () => void): void {
-  endings.add(listener);
-}
+export const onViewEnd = endings.add;
 
-export function endView(): void {
-  for (const listener of endings) {
-    try {
-      listener();
-    } catch (error) {
-      console.error("[view] an ending failed:", error);
-    }
-  }
-}
+export const endView = endings.tell;
 
 publishState<typeof pageView>({
   pageState: {

@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import { publish, publishFields, publishState } from "../core/pageGlobals.ts";
 import type { Scope } from "../core/scope.ts";
 
@@ -23,22 +24,12 @@ export const project: ProjectState = {
   _projectLoaded: false,
 };
 
-const preferenceReaders = new Set<(preferences: ProjectPreferences) => void>();
+const preferenceReaders = makeListeners<[preferences: ProjectPreferences]>("[Prefs] A setting failed:");
 
 /** Each module takes from a project's preferences what is its own, at every load and change. */
-export function onPreferences(reader: (preferences: ProjectPreferences) => void): void {
-  preferenceReaders.add(reader);
-}
+export const onPreferences = preferenceReaders.add;
 
-export function applyPreferences(preferences: ProjectPreferences): void {
-  for (const reader of preferenceReaders) {
-    try {
-      reader(preferences);
-    } catch (error) {
-      console.warn("[Prefs] a setting failed:", error);
-    }
-  }
-}
+export const applyPreferences = preferenceReaders.tell;
 
 let mountedScope: Scope | null = null;
 

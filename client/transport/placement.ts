@@ -1,4 +1,5 @@
 import { watchFrame } from "../core/frame.ts";
+import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { setScorePlacer } from "../score/placeScore.ts";
 import { geometry } from "../state/geometry.ts";
@@ -31,13 +32,10 @@ let observed: SVGSVGElement | null = null;
 let rendered: RenderedSize | null = null;
 let container: RenderedSize | null = null;
 const sizeObserver = new ResizeObserver(forgetScoreSize);
-const placeListeners = new Set<() => void>();
+const placements = makeListeners("[placement] Something did not stay in its place:");
 
 /** Runs each time the score has been placed, in the same step, for what is held against its movement. */
-export function onPlaced(listener: () => void): () => void {
-  placeListeners.add(listener);
-  return () => placeListeners.delete(listener);
-}
+export const onPlaced = placements.add;
 
 /** How the score was placed last; null before the first time. */
 export function placedScore(): PlacedScore | null {
@@ -89,7 +87,7 @@ export function scrollToPlayheadVisual(): void {
   placed = { left: x, top: y, along, width: rendered.width, windowWidth, windowHeight };
   placedX = transport.playheadX;
   placePlayheadLine(vertical);
-  for (const listener of placeListeners) listener();
+  placements.tell();
 }
 
 let lineAt = "";

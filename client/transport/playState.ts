@@ -1,4 +1,5 @@
 import { restartFrameTime, startFrames } from "../core/frame.ts";
+import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import { transport } from "../state/transport.ts";
@@ -7,13 +8,10 @@ import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
 /** Who started or stopped this page's transport. */
 export type PlayCause = "performer" | "room" | "pause cue" | "seek" | "project";
 
-const listeners = new Set<(playing: boolean, cause: PlayCause) => void>();
+const changes = makeListeners<[playing: boolean, cause: PlayCause]>("[transport] A listener failed:");
 
 /** Called each time this page starts or stops, for clocks, bars and the like. */
-export function onPlayState(listener: (playing: boolean, cause: PlayCause) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onPlayState = changes.add;
 
 /** Starts or stops this page alone; nothing is told to the room. Answers whether that changed anything. */
 export function setPlaying(playing: boolean, cause: PlayCause): boolean {
@@ -28,13 +26,7 @@ export function setPlaying(playing: boolean, cause: PlayCause): boolean {
   }
   togglePlayButton();
   announce(playing ? "velmora:play" : "velmora:stop");
-  for (const listener of listeners) {
-    try {
-      listener(playing, cause);
-    } catch (error) {
-      console.error("[transport] a listener failed:", error);
-    }
-  }
+  changes.tell(playing, cause);
   return true;
 }
 

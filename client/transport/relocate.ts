@@ -1,5 +1,6 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
 import { watchFrame } from "../core/frame.ts";
+import { makeListeners } from "../core/listeners.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
@@ -31,15 +32,12 @@ export interface Relocation {
 /** Moves of the room's clock within this much score time are corrections, not jumps. */
 const CORRECTION_MS = 1000;
 
-const listeners = new Set<(relocation: Relocation) => void>();
+const jumps = makeListeners<[relocation: Relocation]>("[relocate] A reset failed:");
 /** Where the playhead was before a correction set it back a little; null once it is past that again. */
 let coveredTo: number | null = null;
 
 /** Called on every jump, to forget what the playhead had passed before it. */
-export function onRelocate(listener: (relocation: Relocation) => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const onRelocate = jumps.add;
 
 /**
  * The one way to move the playhead. What it skips does not fire, what lies ahead fires when it is reached,
@@ -50,13 +48,7 @@ export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Rel
   coveredTo = null;
   standAt(relocation.x);
   scrollToPlayheadVisual();
-  for (const listener of listeners) {
-    try {
-      listener(relocation);
-    } catch (error) {
-      console.error("[relocate] a reset failed:", error);
-    }
-  }
+  jumps.tell(relocation);
   return relocation;
 }
 

@@ -1,9 +1,10 @@
+import { makeListeners } from "../core/listeners.ts";
 import { serverClock } from "./serverClock.ts";
 
 /** A clock that moves by more belongs to another server, started since. */
 const OTHER_CLOCK_MS = 1000;
 
-const listeners = new Set<(ms: number) => void>();
+const moves = makeListeners<[ms: number]>("[clock] An instant was not moved:");
 /** What the room's clock is ahead of this page's, as last known. */
 let offset = 0;
 let isKnown = false;
@@ -16,7 +17,7 @@ export function roomNow(): number {
     const moved = shared - now - offset;
     offset += moved;
     isKnown = true;
-    if (Math.abs(moved) > OTHER_CLOCK_MS) for (const listener of listeners) listener(moved);
+    if (Math.abs(moved) > OTHER_CLOCK_MS) moves.tell(moved);
   }
   return now + offset;
 }
@@ -28,6 +29,4 @@ export function hereAt(instant: number): number {
 }
 
 /** Called when the clock counts from elsewhere, by how much, for whoever keeps instants of it. */
-export function onRoomClockMoved(listener: (ms: number) => void): void {
-  listeners.add(listener);
-}
+export const onRoomClockMoved = moves.add;

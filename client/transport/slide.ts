@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import { geometry } from "../state/geometry.ts";
 import { placedAlong } from "./placement.ts";
 
@@ -6,12 +7,10 @@ const calm = matchMedia("(prefers-reduced-motion: reduce)");
 /** Draws an element this far from its place at first, in units of its parent, and lets it slide there. */
 export type SlideIn = (element: Element, x: number, y: number) => void;
 
-const listeners = new Set<(px: number, slideIn: SlideIn) => void>();
+const slides = makeListeners<[px: number, slideIn: SlideIn]>("[slide] Something did not stand still:");
 
 /** Called as the score begins to slide from `px` along the scroll axis, for what stands still on the screen. */
-export function onSlide(listener: (px: number, slideIn: SlideIn) => void): void {
-  listeners.add(listener);
-}
+export const onSlide = slides.add;
 
 /**
  * Lets the eye follow a score that is put somewhere else in one step. It stands there at once, and is only drawn
@@ -29,5 +28,5 @@ export function slide(move: () => void, ms: number): void {
     element.animate({ translate: [`${x}px ${y}px`, "0 0"] }, { duration: ms, composite: "add" });
   };
   slideIn(stage, vertical ? 0 : px, vertical ? px : 0);
-  for (const listener of listeners) listener(px, slideIn);
+  slides.tell(px, slideIn);
 }

@@ -1,9 +1,10 @@
+import { makeListeners } from "../../core/listeners.ts";
 import { storage } from "../../core/storage.ts";
 
 const RECENT_PROJECTS_KEY = "velmoraRecentProjects";
 const MAX_RECENT = 12;
 
-const listeners = new Set<() => void>();
+const changes = makeListeners("[recent projects] A list was not renewed:");
 
 /** The names this browser opened last, most recent first. */
 export function getRecentProjects(): string[] {
@@ -19,9 +20,7 @@ export function recordRecentProject(name: string): void {
   if (!name) return;
   const others = getRecentProjects().filter((recent) => recent !== name);
   storage.set(RECENT_PROJECTS_KEY, JSON.stringify([name, ...others].slice(0, MAX_RECENT)));
-  for (const listener of listeners) listener();
+  changes.tell();
 }
 
-export function onRecentProjectsChange(listener: () => void): void {
-  listeners.add(listener);
-}
+export const onRecentProjectsChange = changes.add;
