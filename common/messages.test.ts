@@ -28,3 +28,12 @@ test("a pause counts whatever it says of its position", () => {
   expect(read("-5")).toMatchObject({ playheadX: -5, elapsedTime: 2500 });
   expect(read('"here"')).toMatchObject({ playheadX: undefined, elapsedTime: 2500 });
 });
+
+test.each([
+  ["annotation_add", '"item":{"id":"a","in":$}'],
+  ["notation_cues_store", '"cues":$'],
+])("%s may not bring what is nested so deeply that no list with it could be saved", (type, fields) => {
+  const deep = "[".repeat(20_000) + "]".repeat(20_000);
+  const { message } = readMessage(`{"type":"${type}","project":"p",${fields.replace("$", deep)}}`);
+  expect(message).toBeNull();
+});

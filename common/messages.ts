@@ -1,4 +1,5 @@
 import * as v from "valibot";
+import { isShallow } from "./isShallow.ts";
 import { isProjectName } from "./projectName.ts";
 
 /**
@@ -24,9 +25,12 @@ const reported = v.optional(v.pipe(v.unknown(), v.transform(toFiniteNumber)));
 /** As `reported`, but only a true number counts. */
 const held = v.fallback(v.optional(number), undefined);
 /** A contribution as its page wrote it, untouched. */
-const item = v.custom<{ readonly id: string }>(
-  (value) => typeof value === "object" && value !== null && "id" in value && v.is(name, value.id),
-  "Expected an item with an id",
+const item = v.pipe(
+  v.custom<{ readonly id: string }>(
+    (value) => typeof value === "object" && value !== null && "id" in value && v.is(name, value.id),
+    "Expected an item with an id",
+  ),
+  v.check((value) => isShallow(value), "Nested too deeply"),
 );
 
 const clientEntry = open({
@@ -289,7 +293,13 @@ const fields = {
   drag_positions_response: { project, positions: v.record(name, point) },
   drag_positions_reset: { project },
   notation_cues_request: { project },
-  notation_cues_store: { project, cues: v.array(v.unknown()) },
+  notation_cues_store: {
+    project,
+    cues: v.pipe(
+      v.array(v.unknown()),
+      v.check((value) => isShallow(value), "Nested too deeply"),
+    ),
+  },
   notation_cues_response: { project, cues: v.optional(v.array(v.unknown())) },
 
   // The live console.

@@ -61,20 +61,17 @@ export const dragPositionsFile: StoreKind<DragPosition> = {
     JSON.stringify({ version: 1, savedAt, positions: Object.fromEntries(entries) }, null, 2),
 };
 
-/** The cues that performers write for staves while the piece runs, in their order. */
-export const notationCuesFile: StoreKind<unknown> = {
+/** The cues that performers write for staves while the piece runs. They belong together: one entry holds them all. */
+export const notationCuesFile: StoreKind<unknown[]> = {
   fileName: "notation-cues.json",
   log: { tag: "NOTATION", loaded: "cues from file", from: "from file", to: "to file" },
   async read(text) {
     const { cues } = JSON.parse(text.toString("utf8")) ?? {};
-    return Array.isArray(cues) ? { entries: inOrder(cues), count: cues.length } : null;
+    return Array.isArray(cues) ? { entries: new Map([["cues", cues]]), count: cues.length } : null;
   },
-  write: (cues, savedAt) => JSON.stringify({ version: 1, savedAt, cues: [...cues.values()] }, null, 2),
+  write: (entries, savedAt) =>
+    JSON.stringify({ version: 1, savedAt, cues: entries.get("cues") ?? [] }, null, 2),
 };
-
-export function inOrder(cues: readonly unknown[]): Map<string, unknown> {
-  return new Map(cues.map((cue, at) => [String(at), cue]));
-}
 
 function deletedLog(things: string) {
   return { tag: "DELETED", loaded: `deleted ${things}`, from: `deleted ${things}`, to: `deleted ${things}` };

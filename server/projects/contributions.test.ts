@@ -105,7 +105,7 @@ describe("a client's whole list", () => {
     await post({ items: [shared("old"), shared("gone"), shared("mine", { scope: "local" })] });
     expect(sent).toEqual([]);
     const changed = shared("old", { updatedAt: 2 });
-    expect(await post({ items: [changed, shared("new")], removed: ["gone", "mine"] })).toBe("written");
+    expect(await post({ items: [changed, shared("new")], removed: ["gone", "mine"] })).toBe(true);
     expect(sent).toEqual([
       { type: "annotation_update", project: "Tide", item: changed },
       { type: "annotation_update", project: "Tide", item: shared("new") },
@@ -118,8 +118,8 @@ describe("a client's whole list", () => {
     await post({ items: [shared("a"), shared("b")] });
     await post({ items: [shared("b")] });
     expect(itemsIn("annotations.json")).toEqual([shared("b")]);
-    expect(await post({ items: {} })).toBeNull();
-    await expect(post({ items: [shared("c")], removed: [] })).resolves.toBe("written");
+    expect(await post({ items: {} })).toBe(false);
+    await expect(post({ items: [shared("c")], removed: [] })).resolves.toBe(true);
   });
 });
 
@@ -127,19 +127,32 @@ describe("a file that another program changed", () => {
   const list = (...items: object[]) => JSON.stringify({ version: 1, savedAt: 1, items });
 
   test.each([
-    { name: "annotations.json", items: [shared("a", { text: "theirs" })], kept: "ours" },
-    { name: "annotations.json", items: [shared("a"), shared("new")], kept: "theirs", source: "annotations" },
-    { name: "audio-objects.json", items: [shared("a")], kept: "theirs", source: "audio_objects" },
-  ])("$name with $items.length items: $kept stay", async ({ name, items, source }) => {
-    const store = name === "annotations.json" ? contributions.annotations : contributions.audioObjects;
-    await store.post("Tide", Buffer.from(list(shared("a"))));
-    writeOutside(name, list(...items));
-    const ours = [shared("a"), shared("b")];
-    expect(await store.post("Tide", Buffer.from(list(...ours)))).toBe(source ? "reloaded" : "written");
-    expect(itemsIn(name)).toEqual(source ? items : ours);
-    expect(await held(store)).toEqual(source ? items : ours);
-    expect(sent).toEqual(source ? [{ type: "project_data_refreshed", project: "Tide", source }] : []);
-  });
+    { name: "annotations.json", theirs: [shared("a", { text: "theirs" })], kept: [shared("a"), shared("c")] },
+    {
+      name: "annotations.json",
+      theirs: [shared("a", { text: "theirs" }), shared("b"), shared("new")],
+      kept: [shared("a", { text: "theirs" }), shared("new"), shared("c")],
+      source: "annotations",
+    },
+    {
+      name: "audio-objects.json",
+      theirs: [shared("b")],
+      kept: [shared("c")],
+      source: "audio_objects",
+    },
+  ])(
+    "$name with $theirs.length items joins what is not saved yet",
+    async ({ name, theirs, kept, source }) => {
+      const store = name === "annotations.json" ? contributions.annotations : contributions.audioObjects;
+      await store.post("Tide", Buffer.from(list(shared("a"), shared("b"))));
+      writeOutside(name, list(...theirs));
+      store.remove("Tide", "b");
+      store.put("Tide", shared("c"));
+      await vi.waitFor(() => expect(itemsIn(name)).toEqual(kept));
+      expect(await held(store)).toEqual(kept);
+      expect(sent).toEqual(source ? [{ type: "project_data_refreshed", project: "Tide", source }] : []);
+    },
+  );
 
   test("half written, it stays as it is, and memory too, until it is whole again", async () => {
     await post({ items: [shared("a")] });
@@ -152,15 +165,24 @@ describe("a file that another program changed", () => {
     expect(sent).toEqual([{ type: "project_data_refreshed", project: "Tide", source: "annotations" }]);
   });
 
-  test("damaged bins and positions are kept beside the new ones", async () => {
-    for (const name of ["annotations.deleted.json", "drag-positions.json"]) writeFileSync(file(name), "{");
+  test("and still damaged at the end, it is kept beside the new one", async () => {
+    const names = ["annotations.json", "annotations.deleted.json", "drag-positions.json"];
+    for (const name of names) writeFileSync(file(name), "{");
     contributions.annotations.put("Tide", shared("a"));
+    contributions.annotations.put("Tide", shared("b"));
     contributions.annotations.remove("Tide", "a");
     contributions.dragPositions.put("Tide", "dot", { x: 1, y: 2 });
     await contributions.close();
+    expect(itemsIn("annotations.json")).toEqual([shared("b")]);
     expect(itemsIn("annotations.deleted.json")).toEqual([shared("a")]);
     const kept = readdirSync(file("")).filter((name) => name.includes(".damaged-"));
-    expect(kept.map((name) => readFileSync(file(name), "utf8"))).toEqual(["{", "{"]);
+    expect(kept.map((name) => readFileSync(file(name), "utf8"))).toEqual(["{", "{", "{"]);
+  });
+
+  test("may begin with a byte-order mark", async () => {
+    writeFileSync(file("annotations.json"), `\uFEFF${list(shared("a"))}`);
+    contributions.annotations.put("Tide", shared("b"));
+    expect(await held()).toEqual([shared("a"), shared("b")]);
   });
 
   test("such as an upload, is taken in when its writer says so", async () => {

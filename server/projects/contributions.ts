@@ -9,7 +9,6 @@ import {
   deletedAnnotationsFile,
   deletedAudioObjectsFile,
   dragPositionsFile,
-  inOrder,
   notationCuesFile,
 } from "./contributionFiles.ts";
 import type { SaveTimes } from "./joinedSaves.ts";
@@ -40,7 +39,7 @@ export interface DragPositions {
 }
 
 export interface NotationCues {
-  replace(project: string, cues: readonly unknown[]): void;
+  replace(project: string, cues: unknown[]): void;
   cues(project: string): Promise<unknown[]>;
 }
 
@@ -95,13 +94,12 @@ export function openContributions(options: ContributionsOptions): Contributions 
     },
     changeFolder: (change) =>
       projects.move(async () => {
-        await Promise.all(stores.map((store) => store.flush()));
-        for (const store of stores) store.forgetAll();
+        await Promise.all(stores.map((store) => store.letGo()));
         change();
       }),
     async close() {
       await projects.turns.ended();
-      await Promise.all(stores.map((store) => store.close()));
+      await Promise.all(stores.map((store) => store.letGo()));
     },
   };
 }
@@ -116,12 +114,12 @@ function openDragPositions(store: ProjectStore<DragPosition>, projects: Projects
   };
 }
 
-function openNotationCues(store: ProjectStore<unknown>, projects: ProjectsInUse): NotationCues {
+function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUse): NotationCues {
   const change = changeLater(store, projects);
   return {
-    replace: (project, cues) => change(project, () => store.replace(project, inOrder(cues))),
+    replace: (project, cues) => change(project, () => store.set(project, "cues", cues)),
     cues: async (project) =>
-      (await projects.use(project, [store], () => [...store.entries(project).values()])) ?? [],
+      (await projects.use(project, [store], () => store.entries(project).get("cues"))) ?? [],
   };
 }
 

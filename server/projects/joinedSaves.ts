@@ -1,12 +1,10 @@
 import { makeTurns } from "./takingTurns.ts";
 
-export interface JoinedSaves<Outcome> {
+export interface JoinedSaves {
   /** Resolves when what memory holds now is on the disk; rejects when that save failed. */
-  request(project: string): Promise<Outcome>;
+  request(project: string): Promise<void>;
   /** Runs what waits or failed at once. */
   flush(): Promise<void>;
-  /** The same for the last time: what fails now is not tried again. */
-  close(): Promise<void>;
 }
 
 export interface SaveTimes {
@@ -17,16 +15,12 @@ export interface SaveTimes {
 }
 
 /** One save at a time for each project; changes that come while it waits to start share it. */
-export function joinSaves<Outcome>(
-  save: (project: string) => Promise<Outcome>,
-  times: SaveTimes,
-): JoinedSaves<Outcome> {
+export function joinSaves(save: (project: string) => Promise<void>, times: SaveTimes): JoinedSaves {
   const turns = makeTurns();
-  const waiting = new Map<string, { saved: Promise<Outcome>; start: () => void }>();
+  const waiting = new Map<string, { saved: Promise<void>; start: () => void }>();
   const failed = new Map<string, NodeJS.Timeout>();
-  let isClosed = false;
 
-  function request(project: string): Promise<Outcome> {
+  function request(project: string): Promise<void> {
     const present = waiting.get(project);
     if (present) return present.saved;
     clearTimeout(failed.get(project));
@@ -45,7 +39,7 @@ export function joinSaves<Outcome>(
       return save(project);
     });
     saved.catch(() => {
-      if (!isClosed) failed.set(project, setTimeout(retry, times.retry, project).unref());
+      failed.set(project, setTimeout(retry, times.retry, project).unref());
     });
     waiting.set(project, { saved, start });
     return saved;
@@ -61,12 +55,5 @@ export function joinSaves<Outcome>(
     await turns.ended();
   }
 
-  return {
-    request,
-    flush,
-    close() {
-      isClosed = true;
-      return flush();
-    },
-  };
+  return { request, flush };
 }

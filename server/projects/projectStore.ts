@@ -42,23 +42,23 @@ export interface StoreSurroundings {
   readonly times: SaveTimes;
 }
 
-/** What became of a save: a file that another program changed may win over memory. */
-export type SaveOutcome = "written" | "reloaded";
-
 /**
  * One file that every project has, such as "annotations.json", held in memory from its first use on. Each
  * change is written back, off the path of the messages that cause it.
  */
 export class ProjectStore<Entry> {
   private readonly held = new Map<string, Map<string, Entry>>();
-  /** When this server last read or wrote the file, by the file's own clock, in whole milliseconds. */
+  /** What this server last read from the file or wrote to it. */
+  private readonly onDisk = new Map<string, ReadonlyMap<string, Entry>>();
+  /** When that was, by the file's own clock, in whole milliseconds. */
   private readonly loadedAt = new Map<string, number>();
   /** The projects whose file could not be read: it may hold more than memory does. */
   private readonly unread = new Set<string>();
   private readonly kind: StoreKind<Entry>;
   private readonly around: StoreSurroundings;
   private readonly onReloaded: (project: string) => void;
-  private readonly saves: JoinedSaves<SaveOutcome>;
+  private readonly saves: JoinedSaves;
+  private isLettingGo = false;
 
   constructor(
     kind: StoreKind<Entry>,
@@ -121,25 +121,22 @@ export class ProjectStore<Entry> {
     this.onReloaded(project);
   }
 
-  /** Resolves when all changes made so far are on the disk, or a file from outside has taken their place. */
-  saved(project: string): Promise<SaveOutcome> {
+  /** Resolves when all changes made so far are on the disk. */
+  saved(project: string): Promise<void> {
     return this.saves.request(project);
   }
 
-  flush(): Promise<void> {
-    return this.saves.flush();
-  }
-
-  close(): Promise<void> {
-    return this.saves.close();
-  }
-
-  forgetAll(): void {
+  /** Writes what waits or failed, for the last time, and forgets all projects. */
+  async letGo(): Promise<void> {
+    this.isLettingGo = true;
+    await this.saves.flush();
+    this.isLettingGo = false;
     for (const project of [...this.held.keys(), ...this.unread]) this.forget(project);
   }
 
   private forget(project: string): void {
     this.held.delete(project);
+    this.onDisk.delete(project);
     this.loadedAt.delete(project);
     this.unread.delete(project);
   }
@@ -149,46 +146,43 @@ export class ProjectStore<Entry> {
     this.saves.request(project).catch(() => {});
   }
 
-  private async save(project: string): Promise<SaveOutcome> {
+  private async save(project: string): Promise<void> {
     const { fileName, log } = this.kind;
     // It was let go since: another folder may hold a project of the same name by now.
-    if (!this.held.has(project)) return "written";
+    if (!this.held.has(project)) return;
     try {
       const path = await this.around.resolveProjectFile(project, fileName);
-      if (await this.around.turns.take(project, () => this.givesWay(project, path))) return "reloaded";
-      const content = this.kind.write(new Map(this.entries(project)), Date.now());
-      this.loadedAt.set(project, Math.ceil(await replaceFile(path, content)));
-      return "written";
+      await this.around.turns.take(project, () => this.takeNews(project, path));
+      const entries = new Map(this.entries(project));
+      this.loadedAt.set(project, Math.ceil(await replaceFile(path, this.kind.write(entries, Date.now()))));
+      this.onDisk.set(project, entries);
     } catch (error) {
       console.error(`[${log.tag}] Failed to save ${log.to}: ${messageOf(error)}`);
       throw error;
     }
   }
 
-  /** Whether the file holds something that memory lacks, and so is not to be written over now. */
-  private async givesWay(project: string, path: string): Promise<boolean> {
+  /** Takes in what the file holds and memory lacks. What this server has not written yet joins it. */
+  private async takeNews(project: string, path: string): Promise<void> {
     const { isNews, log } = this.kind;
     const wasUnread = this.unread.has(project);
-    if (!wasUnread && !(isNews && (await this.isFileNewer(project, path)))) return false;
+    if (!wasUnread && !(isNews && (await this.isFileNewer(project, path)))) return;
     const file = await this.read(project, path).catch(async (error: unknown) => {
-      // What the server alone writes, nobody else will mend.
-      if (isNews || !(error instanceof DamagedFile)) throw error;
+      // Another program may be about to complete it, but not what the server alone writes.
+      const isAwaited = isNews && !this.isLettingGo;
+      if (isAwaited || !(error instanceof DamagedFile)) throw error;
       await setAside(path, log.tag);
       this.unread.delete(project);
       return null;
     });
-    if (!file) return false;
     const held = this.entries(project);
-    if (!wasUnread && !isNews?.(file.entries, held)) {
-      this.loadedAt.set(project, Math.ceil(file.modified));
-      return false;
-    }
+    if (!file || !(wasUnread || isNews?.(file.entries, held))) return;
     console.log(`[${log.tag}] Disk file is newer (external change), reloading: ${project}`);
+    const known = this.onDisk.get(project) ?? new Map<string, Entry>();
     this.take(project, file);
-    // While the file could not be read, nothing could be saved: that is not lost now, but joins the file.
-    if (wasUnread) this.held.set(project, new Map([...file.entries, ...held]));
+    for (const id of known.keys()) if (!held.has(id)) file.entries.delete(id);
+    for (const [id, entry] of held) if (entry !== known.get(id)) file.entries.set(id, entry);
     this.onReloaded(project);
-    return !wasUnread;
   }
 
   private async isFileNewer(project: string, path: string): Promise<boolean> {
@@ -213,7 +207,9 @@ export class ProjectStore<Entry> {
   }
 
   private async understand(path: string): Promise<FileEntries<Entry>> {
-    const text = await readFile(path);
+    const content = await readFile(path);
+    // Some editors begin a file with a mark that JSON does not know.
+    const text = content.subarray(content.toString("utf8", 0, 3) === "\uFEFF" ? 3 : 0);
     const file = await this.kind.read(text).catch((error: unknown) => {
       throw new DamagedFile(`${basename(path)} is damaged (${messageOf(error)})`);
     });
@@ -223,6 +219,7 @@ export class ProjectStore<Entry> {
 
   private take(project: string, file: StoreFile<Entry>): void {
     this.held.set(project, file.entries);
+    this.onDisk.set(project, new Map(file.entries));
     this.loadedAt.set(project, Math.ceil(file.modified));
   }
 }

@@ -2,6 +2,7 @@
  * The file of a list: {version 1, savedAt, items}. Lists of ink grow to many megabytes, so they are read and
  * written one item at a time, and what an item holds stays text: the server looks at three of its fields.
  */
+import { isShallow } from "../../common/isShallow.ts";
 import { isObject } from "../jsonObject.ts";
 import { makeSteps } from "./steps.ts";
 
@@ -12,6 +13,14 @@ export interface StoredItem {
   readonly isShared: boolean;
   /** The whole item as JSON. Kept as bytes: megabytes of ink in strings would stall the clock to be moved. */
   readonly text: Buffer;
+}
+
+/** Bytes. An item is read and written in one go, while the room's clock waits: three minutes of ink in one stroke. */
+export const LARGEST_ITEM = 2 * 2 ** 20;
+
+/** An item that pages may not send. The HTTP server answers `statusCode`. */
+export class RefusedItem extends Error {
+  readonly statusCode = 400;
 }
 
 export interface SavedList {
@@ -33,12 +42,14 @@ export function storeItem(
 }
 
 /**
- * Without "items" the list is empty. Null when the text holds something else; throws when it is no JSON. Most
- * of a list that a client sends is what is `held` already, byte for byte: only the rest is read.
+ * Without "items" the list is empty. Null when the text holds something else; throws when it is no JSON, or
+ * holds an item that could not be written again. Most of a list that a client sends is what is `held` already,
+ * byte for byte: only the rest is read, and must not be larger than `largest`.
  */
 export async function readSavedList(
   text: Buffer,
   held: ReadonlyMap<string, StoredItem> = new Map(),
+  largest = Number.POSITIVE_INFINITY,
 ): Promise<SavedList | null> {
   const step = makeSteps();
   const { start, end, commas } = await findItems(text, step);
@@ -56,7 +67,9 @@ export async function readSavedList(
     from = to + 1;
     if (piece.length === 0 && commas.length === 0) break;
     const expected = known[next];
-    const item = expected?.text.equals(piece) ? expected : readItem(piece);
+    const isHeld = expected?.text.equals(piece);
+    if (!isHeld && piece.length > largest) throw new RefusedItem("An item of this list is too large.");
+    const item = isHeld ? expected : readItem(piece);
     if (item) {
       items.set(item.id, item);
       next = (places.get(item.id) ?? next - 1) + 1;
@@ -70,7 +83,9 @@ export async function readSavedList(
 /** The item keeps bytes of its own, not the whole list's. */
 function readItem(piece: Buffer): StoredItem | null {
   const text = piece.toString("utf8");
-  return storeItem(JSON.parse(text), text.includes("\n") ? undefined : Buffer.from(piece));
+  const value: unknown = JSON.parse(text);
+  if (!isShallow(value)) throw new RefusedItem("An item of this list is nested too deeply.");
+  return storeItem(value, text.includes("\n") ? undefined : Buffer.from(piece));
 }
 
 function trim(piece: Buffer): Buffer {
@@ -126,9 +141,10 @@ export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: numb
   yield Buffer.from(isFirst ? "]\n}" : "\n  ]\n}");
 }
 
-function linesOf(item: StoredItem): Buffer {
-  const text = JSON.stringify(JSON.parse(String(item.text)), null, 2);
-  return Buffer.from(`,\n${text}`.replaceAll("\n", "\n    "));
+function linesOf({ text }: StoredItem): Buffer {
+  if (text.length > LARGEST_ITEM) return Buffer.concat([Buffer.from(",\n    "), text]);
+  // Two lists around it bring the indentation.
+  return Buffer.from(`,${JSON.stringify([[JSON.parse(String(text))]], null, 2).slice(5, -6)}`);
 }
 
 const QUOTE = 0x22;

@@ -1,7 +1,7 @@
 import { mergeLists } from "./mergeLists.ts";
-import type { ProjectStore, SaveOutcome } from "./projectStore.ts";
+import type { ProjectStore } from "./projectStore.ts";
 import type { ProjectsInUse } from "./projectsInUse.ts";
-import { readSavedList, type StoredItem, storeItem, writeItems } from "./savedList.ts";
+import { LARGEST_ITEM, readSavedList, type StoredItem, storeItem, writeItems } from "./savedList.ts";
 import { makeTurns } from "./takingTurns.ts";
 
 export interface SharedListParts {
@@ -60,16 +60,17 @@ export class SharedList {
 
   /**
    * A client's whole list, as the text of a saved list file. With a member "removed" it is merged and the room
-   * hears of changed shared items; without, it takes the place of what is held. Null when it holds no list.
-   * Rejects when it could not be written; memory keeps it then.
+   * hears of changed shared items; without, it takes the place of what is held. False when it holds no list.
+   * Rejects when it holds an item that is refused, and when it could not be written; memory keeps it then.
    */
-  async post(project: string, text: Buffer): Promise<SaveOutcome | null> {
+  async post(project: string, text: Buffer): Promise<boolean> {
     const isList = await this.posts.take(project, () => this.takeIn(project, text));
-    return isList ? this.parts.items.saved(project) : null;
+    if (isList) await this.parts.items.saved(project);
+    return isList;
   }
 
   private async takeIn(project: string, text: Buffer): Promise<boolean> {
-    const list = await readSavedList(text, this.parts.items.entries(project));
+    const list = await readSavedList(text, this.parts.items.entries(project), LARGEST_ITEM);
     if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
     await this.use(project, () =>

@@ -353,6 +353,15 @@ describe("a latecomer", () => {
   });
 });
 
+test("a note so large that saving it would stop the clock stays with its page", () => {
+  vi.spyOn(console, "error").mockImplementationOnce(() => {});
+  const [ada, ben] = [room.enter(), room.enter()];
+  const item = { id: "large", text: "x".repeat(2 ** 21) };
+  ada.say("annotation_add", { project: "Tide", item });
+  expect(ben.hears("annotation_add")).toEqual([]);
+  expect(room.stored).toEqual([]);
+});
+
 test("a console buffer lives as long as one window writes it", () => {
   const [ada, twin, ben] = [room.enter(), room.enter(), room.enter()];
   const buffer = { project: "unknown", content: "rotate()", clientName: "Ada" };

@@ -1,4 +1,5 @@
 import type { MessageType } from "../../common/messages.ts";
+import { LARGEST_ITEM, RefusedItem } from "../projects/savedList.ts";
 import type { SharedList } from "../projects/sharedList.ts";
 import type { Arrival, Company, Frame, Member } from "./company.ts";
 
@@ -39,6 +40,7 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
 
   return {
     put({ message, frame }: Arrival<`${Kind}_add` | `${Kind}_update`>): void {
+      if (frame.length > LARGEST_ITEM) throw new RefusedItem("An item is too large.");
       list.put(message.project, message.item);
       passOn(message.project, frame);
     },

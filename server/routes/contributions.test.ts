@@ -53,3 +53,17 @@ test.each([
   expect(readdirSync(root)).toEqual(["Étude"]);
   expect(readdirSync(join(root, "Étude"))).toEqual([]);
 });
+
+test("an item that could not be saved, or would stop the clock while it is, is refused with its list", async () => {
+  const large = JSON.stringify({ id: "large", text: "x".repeat(2 ** 21) });
+  const deep = `{"id":"deep","in":${"[".repeat(20_000)}${"]".repeat(20_000)}}`;
+  for (const item of [large, deep]) {
+    const answer = await ask("annotations/%C3%89tude", `{"items":[{"id":"a"},${item}],"removed":[]}`);
+    expect(answer).toEqual({
+      status: 400,
+      ok: false,
+      error: expect.stringMatching(/^An item of this list is/),
+    });
+  }
+  expect((await ask("annotations/%C3%89tude")).items).toEqual([]);
+});

@@ -36,7 +36,7 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
       scope.post<OfProject>(`/api/${path}/:project`, async ({ params, body }) => {
         const project = await existingProject(paths, params.project);
         const text = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
-        const outcome = await list.post(project, text).catch((error: unknown) => {
+        const isList = await list.post(project, text).catch((error: unknown) => {
           if (error instanceof SyntaxError) throw new Refusal(400, "The request is not complete JSON.");
           const isDiskError = error instanceof Error && "code" in error;
           if (!isDiskError) throw error;
@@ -45,13 +45,7 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
             "The server cannot write this list now. It keeps it in memory and tries again.",
           );
         });
-        if (outcome === null) throw new Refusal(400, "items must be a list");
-        if (outcome === "reloaded") {
-          throw new Refusal(
-            409,
-            "Another program has changed this list. Its items are shown now; please try again.",
-          );
-        }
+        if (!isList) throw new Refusal(400, "items must be a list");
         return { ok: true };
       });
     }
