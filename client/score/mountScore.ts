@@ -1,6 +1,12 @@
 import { nextFrames } from "../core/waitForFrames.ts";
 import { geometry } from "../state/geometry.ts";
-import { chooseScoreShape, lengthOf, type ScrollDirection } from "./scoreShape.ts";
+import { projectPath } from "../state/project.ts";
+import { keepReferencesApart } from "./drawing/ownIds.ts";
+import { prepareDrawing } from "./drawing/prepareDrawing.ts";
+import { chooseScoreShape, type ScrollDirection } from "./scoreShape.ts";
+
+const DOWN_THE_PAGE = { display: "block", height: "auto", verticalAlign: "" } as const;
+const ALONG_THE_PAGE = { display: "inline-block", width: "auto", verticalAlign: "top" } as const;
 
 /** Reads a drawing's text; throws when it holds none. */
 export function parseScore(text: string): SVGSVGElement {
@@ -22,9 +28,11 @@ function plainly({ textContent }: Element): string {
  * itself stays where it is for as long as it is mounted.
  */
 export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGSVGElement {
+  void prepareDrawing(drawing, projectPath(""));
   const svg = document.adoptNode(drawing);
   svg.id = "score";
-  giveViewBox(svg);
+  container.replaceChildren();
+  keepReferencesApart(svg);
 
   const stage = box("scrollStage");
   stage.style.willChange = "transform";
@@ -35,7 +43,7 @@ export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGS
   stage.append(inner);
   inner.append(wrapper);
   wrapper.append(svg);
-  container.replaceChildren(stage);
+  container.append(stage);
   geometry.scoreContainer = container;
   return svg;
 }
@@ -70,9 +78,8 @@ export function applyWideScrollLayout(): void {
   svg.removeAttribute("width");
   svg.removeAttribute("height");
   const vertical = geometry.scrollMode === "vertical";
-  svg.style.cssText = vertical
-    ? "display: block; height: auto;"
-    : "display: inline-block; width: auto; vertical-align: top;";
+  // One by one: what the drawing's own program has written beside them holds for all of it.
+  Object.assign(svg.style, vertical ? DOWN_THE_PAGE : ALONG_THE_PAGE);
   sizeDrawing();
   document.body.classList.toggle("vertical-scroll", vertical);
   document.body.classList.toggle("horizontal-scroll", !vertical);
@@ -98,13 +105,6 @@ export function sizeDrawing(): void {
     "--drawing-unit",
     `calc(${window} / ${length} * ${geometry.scoreZoom})`,
   );
-}
-
-/** A drawing without a view box would be cut, not scaled, once its width and height are gone. */
-export function giveViewBox(svg: SVGSVGElement): void {
-  const width = lengthOf(svg.getAttribute("width"));
-  const height = lengthOf(svg.getAttribute("height"));
-  if (!svg.hasAttribute("viewBox") && width && height) svg.setAttribute("viewBox", `0 0 ${width} ${height}`);
 }
 
 function box(id: string): HTMLDivElement {

@@ -3,8 +3,9 @@ import { fetchFresh } from "../../files/pageFiles.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
+import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
+import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseInertDrawing } from "../inertDrawing.ts";
-import { giveViewBox } from "../mountScore.ts";
 import { resetFragmentCursors, resolveFolderIndex } from "./fragmentIndex.ts";
 import { uniqueReuseId } from "./reuseBlocks.ts";
 
@@ -19,6 +20,7 @@ export interface UseFolderSpec {
 interface FolderFragment {
   readonly file: string;
   readonly root: SVGSVGElement;
+  readonly needs: PortablePart<SVGSVGElement>["needs"];
 }
 
 type Registry = Record<string, readonly FolderFragment[]>;
@@ -68,8 +70,8 @@ export function handleUseFolder(spec: UseFolderSpec, placeholder: SVGGraphicsEle
   }
   if (!placeholder.parentNode) return null;
   const index = resolveFolderIndex(spec.index, fragments.length, spec.folder);
-  const { file, root } = fragments[index]!;
-  const copy = document.importNode(root, true);
+  const { file, root, needs } = fragments[index]!;
+  const copy = copyFor(placeholder, { template: root, needs });
   const box = placeholder.getBBox();
   for (const side of ["x", "y", "width", "height"] as const) copy.setAttribute(side, String(box[side]));
   copy.setAttribute("data-use-folder", spec.folder);
@@ -108,22 +110,23 @@ async function readFolder(projectName: string, folder: string): Promise<FolderFr
   }
   const fragments: FolderFragment[] = [];
   for (const file of files.map(String)) {
-    const root = await readFragment(
+    const drawn = await readFragment(
       `/scores/${path}blocks/${encodeFolder(folder)}/${encodeURIComponent(file)}`,
     );
-    if (root) fragments.push({ file, root });
+    if (drawn) fragments.push({ file, root: drawn.template, needs: drawn.needs });
   }
   console.log(`[use] blocks/${folder}: ${fragments.length} fragment(s)`);
   return fragments;
 }
 
 /** A file that cannot be read is left out, and the indices count the others. */
-async function readFragment(address: string): Promise<SVGSVGElement | null> {
+async function readFragment(address: string): Promise<PortablePart<SVGSVGElement> | null> {
   try {
     const response = await fetchFresh(address);
     const root = response.ok ? parseInertDrawing(await response.text()) : null;
-    if (root) giveViewBox(root);
-    return root;
+    if (!root) return null;
+    await prepareDrawing(root, address);
+    return makePortable(root);
   } catch {
     return null;
   }

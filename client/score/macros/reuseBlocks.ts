@@ -1,12 +1,13 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { fetchFresh, getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
+import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
+import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseInertDrawing } from "../inertDrawing.ts";
 import { alignCloneAtPlaceholder_TopLeft, stripAllTransforms } from "./blockPlacement.ts";
 
 /** A group drawn once, as "reuse(NAME)", and shown wherever a drawing says "use(NAME)". */
-export interface ReuseBlock {
-  readonly template: SVGGElement;
+export interface ReuseBlock extends PortablePart<SVGGElement> {
   /** The transform with which the block was drawn. */
   readonly sourceTransform: string;
 }
@@ -70,7 +71,7 @@ export function handleUse(
     return null;
   }
   if (!placeholder.parentNode) return null;
-  const copy = document.importNode(block.template, true);
+  const copy = copyFor(placeholder, block);
   for (const text of copy.querySelectorAll("text[transform]")) {
     console.warn("[reuse] Removing internal text transform:", text.getAttribute("transform"));
   }
@@ -94,7 +95,9 @@ async function readPageBlocks(address: string): Promise<ReturnType<typeof blocks
     const text = response.ok ? await response.text() : "";
     // Most pages hold no block, and a large one takes long to parse.
     if (!text.includes("reuse(")) return [];
-    const found = blocksIn(parseInertDrawing(text));
+    const drawing = parseInertDrawing(text);
+    if (drawing) await prepareDrawing(drawing, address);
+    const found = blocksIn(drawing);
     for (const { block } of found) block.template.setAttribute("data-reuse-source", address);
     return found;
   } catch (error) {
@@ -109,8 +112,8 @@ function blocksIn(root: Element | null | undefined): { name: string; block: Reus
     // Drawing programs number the ids of what they duplicate: "reuse(menu)-3".
     const name = /^reuse\(\s*([^)]+)\s*\)(?:-\d+)?$/.exec(definition.id)?.[1]?.trim();
     if (!name) return [];
-    const template = definition.cloneNode(true) as SVGGElement;
-    return [{ name, block: { template, sourceTransform: definition.getAttribute("transform") ?? "" } }];
+    const sourceTransform = definition.getAttribute("transform") ?? "";
+    return [{ name, block: { ...makePortable(definition), sourceTransform } }];
   });
 }
 

@@ -1,18 +1,24 @@
 import { nextFrames } from "../../core/waitForFrames.ts";
+import { getPagesBase } from "../../files/pageFiles.ts";
 import { releaseCues, takeUpCues } from "../../score/cueKeepers.ts";
+import { keepReferencesApart } from "../../score/drawing/ownIds.ts";
+import { prepareDrawing } from "../../score/drawing/prepareDrawing.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
-import { giveViewBox, parseScore } from "../../score/mountScore.ts";
+import { parseScore } from "../../score/mountScore.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 
 /** Puts a page's drawing into the overlay, in place of the one before. Throws when the file holds none. */
 export function mountPage(text: string, page: string, content: HTMLElement): SVGSVGElement {
-  const drawing = document.importNode(parseScore(text), true);
+  const parsed = parseScore(text);
+  void prepareDrawing(parsed, getPagesBase());
+  const drawing = document.adoptNode(parsed);
   releasePageCues();
   drawing.id = "pageSVG";
   drawing.classList.add("velmora-page");
-  giveViewBox(drawing);
-  content.replaceChildren(drawing);
+  content.replaceChildren();
+  keepReferencesApart(drawing);
+  content.append(drawing);
   content.dataset.velmoraPageFile = `pages/${page}.svg`;
   content.style.display = "";
   geometry.isPageOverlay = true;

@@ -1,0 +1,32 @@
+/** What drawing programs write on a group or a root for everything inside it. */
+const PASSED_ON = [
+  ...["color", "fill", "fill-opacity", "fill-rule", "clip-rule", "paint-order", "text-anchor"],
+  ...["stroke", "stroke-width", "stroke-opacity", "stroke-linecap", "stroke-linejoin", "stroke-miterlimit"],
+  ...["stroke-dasharray", "stroke-dashoffset", "letter-spacing", "word-spacing"],
+  ...["font-family", "font-size", "font-style", "font-weight", "font-stretch", "font-variant"],
+] as const;
+
+/**
+ * Writes into the element what it inherits where it was drawn, so that it keeps its look elsewhere. A whole
+ * drawing, by itself, inherits nothing.
+ */
+export function keepInheritedLook(element: SVGElement, parent: Element | null): void {
+  for (const property of PASSED_ON) {
+    if (writtenOn(element, property)) continue;
+    const value = parent ? inheritedFrom(parent, property) : "initial";
+    if (value) element.setAttribute(property, value);
+  }
+}
+
+function inheritedFrom(parent: Element, property: string): string | null {
+  for (let element: Element | null = parent; element; element = element.parentElement) {
+    const value = writtenOn(element, property);
+    if (value) return value;
+  }
+  return null;
+}
+
+function writtenOn(element: Element, property: string): string | null {
+  const style = element instanceof SVGElement ? element.style.getPropertyValue(property) : "";
+  return style || element.getAttribute(property);
+}

@@ -1,0 +1,58 @@
+import { fetchFresh } from "../../files/pageFiles.ts";
+import { narrowRules } from "./ownRules.ts";
+
+/** The pictures and fonts beside a drawing are looked for from its own file, not from the page that shows it. */
+export function resolveLinks(drawing: SVGSVGElement, address: string): void {
+  const base = new URL(address, document.baseURI);
+  for (const link of linksIn(drawing)) {
+    if (isRelative(link.value)) link.value = resolveFrom(base, link.value);
+  }
+  for (const element of drawing.querySelectorAll('[style*="url("]')) {
+    element.setAttribute("style", resolveInRules(element.getAttribute("style") ?? "", base));
+  }
+  for (const style of drawing.querySelectorAll("style")) {
+    style.textContent = resolveInRules(style.textContent ?? "", base);
+  }
+}
+
+/** Brings the style sheets that the drawing's file names in its head, before its root. */
+export async function bringLinkedRules(drawing: SVGSVGElement, address: string): Promise<void> {
+  const heads = [...drawing.ownerDocument.childNodes].filter((node) => node.nodeName === "xml-stylesheet");
+  const links = heads.flatMap(({ nodeValue }) => /\bhref=(["'])(.*?)\1/.exec(nodeValue ?? "")?.[2] ?? []);
+  // Of equal rules the later one counts: first those of the files, in their order, then the drawing's own.
+  const places = links.map(() => document.createElementNS("http://www.w3.org/2000/svg", "style"));
+  drawing.prepend(...places);
+  await Promise.all(
+    links.filter(isRelative).map(async (link, index) => {
+      const sheet = new URL(link, new URL(address, document.baseURI));
+      const response = await fetchFresh(sheet.href).catch(() => null);
+      if (!response?.ok) return console.warn(`[score] The drawing's style sheet ${link} cannot be read`);
+      places[index]!.textContent = narrowRules(resolveInRules(await response.text(), sheet), drawing);
+    }),
+  );
+}
+
+function linksIn(drawing: SVGSVGElement): Attr[] {
+  return [...drawing.querySelectorAll("[*|href], [src]")].flatMap((element) =>
+    [...element.attributes].filter(({ localName }) => localName === "href" || localName === "src"),
+  );
+}
+
+function resolveInRules(rules: string, base: URL): string {
+  return rules.replaceAll(/url\(\s*(["']?)(.*?)\1\s*\)/g, (whole, quote, link) =>
+    isRelative(link) ? `url(${quote}${resolveFrom(base, link)}${quote})` : whole,
+  );
+}
+
+/** Neither the name of an element nor an address of its own. */
+function isRelative(link: string): boolean {
+  return /\S/.test(link) && !/^\s*(?:#|[a-z][a-z\d+.-]*:)/i.test(link);
+}
+
+function resolveFrom(base: URL, link: string): string {
+  try {
+    return new URL(link, base).href;
+  } catch {
+    return link;
+  }
+}

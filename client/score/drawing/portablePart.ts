@@ -1,0 +1,58 @@
+import { drawingOf } from "../worldCoords.ts";
+import { keepInheritedLook } from "./inheritedLook.ts";
+import { giveNewIds, keepReferencesApart } from "./ownIds.ts";
+import { keepFollowingRules } from "./ownRules.ts";
+import { referencesIn } from "./references.ts";
+
+/** Part of a drawing, or a whole one, that looks the same wherever a copy of it is shown. */
+export interface PortablePart<Part extends SVGElement> {
+  readonly template: Part;
+  /** The rules that it follows and what they and it refer to. Each drawing that shows copies holds them once. */
+  readonly needs: SVGDefsElement;
+}
+
+export function makePortable<Part extends SVGElement>(part: Part): PortablePart<Part> {
+  const template = part.cloneNode(true) as Part;
+  for (const style of template.querySelectorAll("style")) style.remove();
+  if (part.parentElement) keepInheritedLook(template, part.parentElement);
+  const needs = document.createElementNS("http://www.w3.org/2000/svg", "defs");
+  needs.append(...Array.from(findNeeds(part), (need) => need.cloneNode(true)));
+  for (const element of [template, needs]) keepFollowingRules(element, part);
+  // They are there to be referred to: as elements of the score they would be there twice.
+  for (const cued of needs.querySelectorAll("[data-velmora]")) cued.removeAttribute("data-velmora");
+  needs.id = "needs";
+  giveNewIds([needs, ...needs.querySelectorAll("[id]")], [template, needs].flatMap(referencesIn));
+  return { template, needs };
+}
+
+/** A copy for the drawing that holds the place, ready to be put there. */
+export function copyFor<Part extends SVGElement>(
+  place: Element,
+  { template, needs }: PortablePart<Part>,
+): Part {
+  const copy = document.importNode(template, true);
+  const drawing = drawingOf(place);
+  if (needs.hasChildNodes() && !drawing?.querySelector(`#${needs.id}`)) {
+    drawing?.append(document.importNode(needs, true));
+  }
+  keepReferencesApart(copy);
+  return copy;
+}
+
+/** The drawing's style sheets, and all that these or the part refer to without holding it. */
+function findNeeds(part: Element): Set<Element> {
+  const drawing = part.closest("svg") ?? part;
+  const needs = new Set<Element>(drawing.querySelectorAll("style"));
+  // What is found is searched in its turn.
+  for (const from of [part, ...needs]) follow(from);
+  return needs;
+
+  function follow(from: Element): void {
+    for (const id of referencesIn(from).flatMap(({ ids }) => ids)) {
+      const found = drawing.querySelector(`#${CSS.escape(id)}`);
+      if (!found || needs.has(found) || (from === part && part.contains(found))) continue;
+      needs.add(found);
+      follow(found);
+    }
+  }
+}

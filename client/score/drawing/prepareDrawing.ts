@@ -1,0 +1,30 @@
+import { keepInheritedLook } from "./inheritedLook.ts";
+import { bringLinkedRules, resolveLinks } from "./linkedFiles.ts";
+import { keepRulesToDrawing } from "./ownRules.ts";
+
+/** Whoever shows a drawing chooses how large. */
+const SIZE = ["width", "height", "min-width", "min-height", "max-width", "max-height", "margin"] as const;
+
+/**
+ * Readies a drawing, just read from the file at this address, to share the page's document with others and still
+ * look as it does by itself. Resolves once the style sheets beside it are there, too.
+ */
+export function prepareDrawing(drawing: SVGSVGElement, address: string): Promise<void> {
+  giveViewBox(drawing);
+  for (const property of SIZE) drawing.style.removeProperty(property);
+  keepInheritedLook(drawing, null);
+  resolveLinks(drawing, address);
+  keepRulesToDrawing(drawing);
+  return bringLinkedRules(drawing, address);
+}
+
+/** A drawing without a view box would be cut, not scaled, at any size but its own. */
+function giveViewBox(drawing: SVGSVGElement): void {
+  const [width, height] = [drawing.width, drawing.height].map(({ baseVal }) =>
+    // A share of the window is no size, and counts for a side that is not given.
+    baseVal.unitType === SVGLength.SVG_LENGTHTYPE_PERCENTAGE ? 0 : baseVal.value,
+  );
+  if (!drawing.hasAttribute("viewBox") && width && height) {
+    drawing.setAttribute("viewBox", `0 0 ${width} ${height}`);
+  }
+}
