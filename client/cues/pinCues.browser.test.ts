@@ -3,6 +3,7 @@ import { runFrame } from "../core/frame.ts";
 import { makeScope } from "../core/scope.ts";
 import { registerCueHandler } from "../engine/handlers.ts";
 import { jumpToCueId } from "../engine/jumpToCueId.ts";
+import { tellMoved } from "../score/movedElements.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
 import { replaceDrawingScope } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -174,6 +175,20 @@ test("another cue's pin lets go by the cue's uid, and follows the cue when it is
   updateCueElement(element, "text(value:a)");
   expect(element.parentElement).toBe(svg);
   expect(releasePin("words")).toBe(0);
+});
+
+test("a pin on a hidden layer holds once it is shown", async () => {
+  const svg = await openScore(
+    `<g display="none"><rect id="box" data-velmora="pin(99)" x="295" width="10" height="10"/></g>`,
+  );
+  const layer = svg.querySelector("g")!;
+  play(310, 400);
+  expect(svg.querySelector("[data-pin-held]")).toBeNull();
+  relocate({ x: 0, cause: "rewind" });
+  layer.removeAttribute("display");
+  tellMoved({ element: layer });
+  play(290, 310, 400);
+  expect(svg.querySelector("[data-pin-held] #box")).not.toBeNull();
 });
 
 test("the next score begins without pins", async () => {

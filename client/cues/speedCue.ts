@@ -13,15 +13,17 @@ import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speedR
 /** `speed(2)` and `speed(value:2)` hold from their place on; a value further back only counts when the cue fires. */
 const NUMBER_FIRST = /^(?:cue:)?speed\s*\(\s*(?:value\s*:\s*)?-?[\d.]/i;
 
-/** Reads where a drawing changes its speed. Its ramps are taken up at once, its markers are the answer. */
+/** Reads where a drawing changes its speed, as far as it is shown. Its ramps are taken up at once, its markers are the answer. */
 export function extractSpeedCues(drawing: Element | null): SpeedMarker[] {
   const markers: SpeedMarker[] = [];
   const ramps: SpeedRampPlace[] = [];
   for (const element of drawing?.querySelectorAll("[data-velmora*='speed' i], [id^='speed(' i]") ?? []) {
     for (const { cue, expression } of readCues(element, cueTextOf(element) ?? "")) {
       if (cue.type !== "cueSpeed" || !cue.value || !NUMBER_FIRST.test(expression)) continue;
-      const place = { position: passageOf(element).from, multiplier: cue.value, rawId: expression };
-      if (cue.dur === null) markers.push({ ...place, uid: uidOf(cue), loop: cue.loop, applied: 0 });
+      const passage = passageOf(element);
+      if (!passage) continue;
+      const place = { position: passage.from, multiplier: cue.value, rawId: expression };
+      if (cue.dur === null) markers.push({ ...place, element, uid: uidOf(cue), loop: cue.loop, applied: 0 });
       else ramps.push(place);
     }
   }

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
+import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
+import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
@@ -20,6 +22,7 @@ onUnwind(({ element }) => {
 });
 beforeEach(() => {
   heard.length = 0;
+  project.currentProject = "piece";
   Object.assign(transport, { speedMultiplier: 1, suppressCueTriggers: false });
 });
 
@@ -146,6 +149,39 @@ test("a hidden cue waits, and showing it behind the playhead fires nothing", asy
   play(50, 60, 200);
   element.style.display = "";
   expect(heardSince(() => play(210, 220))).toEqual([]);
+});
+
+test("what is not drawn meets no playhead; shown again, it does", async () => {
+  const both = (name: string, x: number) =>
+    cue(`${name} text`, x, 50, "text(value:hi)") + cue(`${name} sound`, x, 50, "synth(freq:440)");
+  const svg = await openScore(
+    `<g style="display: none">${both("layer", 100)}</g><g visibility="hidden">${both("faint", 200)}</g>
+    <defs>${both("defs", 300)}</defs><symbol>${both("symbol", 400)}</symbol>
+    <clipPath>${both("clip", 500)}</clipPath>`,
+  );
+  expect(heardSince(() => play(50, 120, 220, 320, 420, 520))).toEqual([
+    "faint text",
+    "faint sound",
+    "faint sound ends",
+  ]);
+  svg.querySelector("g")!.style.display = "";
+  jump(0);
+  expect(heardSince(() => play(120))).toEqual(["layer text", "layer sound"]);
+});
+
+test("a dragged group meets the playhead where it stands, in a score of any length", async () => {
+  const others = Array.from({ length: 400 }, () => cue("", 900, 5, "text(value:other)"));
+  const group = `<g id="group" data-velmora="drag()">${cue("a", 100, 50, "text(value:hi)")}</g>`;
+  preProcessDrag(await openScore(group + others.join("")));
+  play(10);
+  handleDragSync({ elementId: "group", x: -80, y: 0 });
+  expect(heardSince(() => play(21))).toEqual(["a"]);
+  // The room's word on where it has been all along carries it over the playhead, which is no meeting.
+  jump(30);
+  for (const x of [200, -80]) {
+    handleDragPositionsResponse({ project: "piece", positions: { group: { x, y: 0 } } });
+    expect(heardSince(() => play(31, 32))).toEqual([]);
+  }
 });
 
 test("a resized window and a moved element change nothing but the element's place", async () => {

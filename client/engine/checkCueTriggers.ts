@@ -1,6 +1,8 @@
 import { watchFrame } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
+import { isRendered } from "../score/isRendered.ts";
+import { onMoved } from "../score/movedElements.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
@@ -26,12 +28,15 @@ interface Watched extends MeetingRule {
   readonly unwinds: boolean;
   edges: Edges;
   inside: boolean;
+  /** The playhead met it in sight. An old version on a hidden layer must not end what sounds by the same name. */
+  isOpen: boolean;
   firedAt: number;
 }
 
 interface MetCue extends Meeting {
   readonly entry: CueEntry;
   readonly known: Watched;
+  readonly isShown: boolean;
 }
 
 /** Says what it has taken back, such as "reset 2 animations"; undefined when there was nothing. */
@@ -90,8 +95,7 @@ function look(entry: CueEntry): MetCue | null {
   const now = edgesOf(entry);
   const known = watched.get(entry);
   if (!now) {
-    if (known?.inside) endRegion(entry);
-    watched.delete(entry);
+    forget(entry);
     return null;
   }
   if (!known) {
@@ -102,7 +106,13 @@ function look(entry: CueEntry): MetCue | null {
   known.edges = now;
   if (known.unwinds && now.leading > 0 && before.leading <= 0) unwind(entry);
   const meeting = meetingOf(known, before, now);
-  return meeting && { ...meeting, entry, known };
+  // Asked now, so that whoever hides a layer need not tell, and before any cue changes the drawing.
+  return meeting && { ...meeting, entry, known, isShown: isRendered(entry.element) };
+}
+
+function forget(entry: CueEntry): void {
+  if (watched.get(entry)?.isOpen) endRegion(entry);
+  watched.delete(entry);
 }
 
 /** Nothing fires yet. But a jump may have landed before a cue that is still at work. */
@@ -112,19 +122,30 @@ function firstSightOf(entry: CueEntry, edges: Edges): Watched {
   const unwinds = unwindsWithPlayhead(entry.ast);
   if (unwinds && edges.leading > 0) unwind(entry);
   if (inside) cueState.triggeredCues.add(entry.key);
-  return { rule, reverseEdge: reverseEdgeOf(entry.ast), unwinds, edges, inside, firedAt: -COOLDOWN_MS };
+  const isOpen = inside && isRendered(entry.element);
+  return {
+    rule,
+    reverseEdge: reverseEdgeOf(entry.ast),
+    unwinds,
+    edges,
+    inside,
+    isOpen,
+    firedAt: -COOLDOWN_MS,
+  };
 }
 
-function answer({ kind, entry, known }: MetCue): void {
+function answer({ kind, entry, known, isShown }: MetCue): void {
   const { triggeredCues } = cueState;
+  if (kind === "enter" || kind === "leave") known.inside = kind === "enter";
+  if (!isShown && kind !== "leave") return;
   switch (kind) {
     case "enter":
-      known.inside = true;
+      known.isOpen = true;
       enterRegion(entry, known);
       break;
     case "leave":
-      known.inside = false;
-      endRegion(entry);
+      if (known.isOpen) endRegion(entry);
+      known.isOpen = false;
       break;
     case "reach":
       if (isRepeatingNavigation(entry)) fire(entry);
@@ -190,6 +211,9 @@ onRelocate(() => {
   // Seen from the place of landing: by the next frame the playhead may have met a cue that lies right behind it.
   refreshPlaces(cueState.cues);
   for (const entry of cueState.cues) look(entry);
+});
+onMoved(({ element, isRestored }) => {
+  if (isRestored) for (const entry of cueState.cues) if (element.contains(entry.element)) forget(entry);
 });
 publish({ checkCueTriggers, resetCueEdgeTracking, resetTriggeredCues });
 publishState<{ evaluateCueIntersections: boolean }>({

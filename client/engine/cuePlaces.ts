@@ -1,4 +1,5 @@
 import type { CueAst } from "../parser/ast.ts";
+import { onMoved } from "../score/movedElements.ts";
 import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
@@ -6,7 +7,7 @@ import { transport } from "../state/transport.ts";
 import type { Edges } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
 
-/** Cues measured again in one frame: an element that was moved by hand is found at its new place soon after. */
+/** Cues measured again in one frame: what a script has moved without a word is found at its new place soon after. */
 const MEASURED_PER_FRAME = 12;
 
 /** In world units, so that they hold for as long as nothing moves the element itself; null while it is hidden. */
@@ -78,6 +79,10 @@ function isCarried(element: Element): boolean {
   return isMoving(element) || element.closest(".pin-wrapper[transform]") !== null;
 }
 
+onMoved(({ element }) => {
+  for (const entry of cueState.cues)
+    if (element.contains(entry.element) && !isCarried(entry.element)) forgetPlace(entry);
+});
 onRescaled((factor) => {
   for (const entry of cueState.cues) {
     if (entry.homeWorldX !== null) entry.homeWorldX *= factor;

@@ -1,13 +1,15 @@
 import { publish } from "../core/pageGlobals.ts";
+import { isRendered } from "../score/isRendered.ts";
 import { isOnScore, passageOf } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { pinShiftOf } from "../transport/pins/cuePin.ts";
 import { jumpTo } from "../transport/playback.ts";
 import { meetingPlaceOf } from "./cuePlaces.ts";
 
-/** The first cue with that text, or whose text begins with it and a hyphen. */
+/** The first cue in sight with that text, or whose text begins with it and a hyphen. */
 export function findCue(id: string): CueEntry | undefined {
-  return cueState.cues.find((entry) => entry.id === id || entry.id.startsWith(`${id}-`));
+  const isCalledSo = (entry: CueEntry) => entry.id === id || entry.id.startsWith(`${id}-`);
+  return cueState.cues.find((entry) => isCalledSo(entry) && isRendered(entry.element));
 }
 
 /** Takes the room to where the playhead meets a cue, or else the element with that id. */
@@ -20,8 +22,8 @@ export function jumpToCueId(id: string): void {
 
 function placeOfElement(id: string): number | null {
   const element = document.getElementById(id);
-  const isDrawn = element instanceof SVGGraphicsElement && isOnScore(element);
-  return isDrawn ? passageOf(element).from - pinShiftOf(element) : null;
+  const passage = element && isOnScore(element) ? passageOf(element) : null;
+  return element && passage && passage.from - pinShiftOf(element);
 }
 
 publish({ jumpToCueId });

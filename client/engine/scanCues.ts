@@ -5,6 +5,8 @@ import type { CueAst } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
+import { isPlaceless } from "../score/isRendered.ts";
+import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { measurePlace, notePlace } from "./cuePlaces.ts";
@@ -12,7 +14,6 @@ import { registerCueUid } from "./cueRegistry.ts";
 import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./scanHooks.ts";
-import { noteUnreadableCue } from "./unreadableCues.ts";
 
 /**
  * Finds the cues in a freshly mounted drawing and adds those that the playhead fires to the list. A second scan
@@ -21,6 +22,10 @@ import { noteUnreadableCue } from "./unreadableCues.ts";
 export async function assignCues(root: Element, list: CueEntry[] = []): Promise<CueEntry[]> {
   const found = findCues(root);
   const placed = measureCues(found);
+  for (const { element, expression, cue } of found) {
+    const isMet = isFiredByPlayhead(cue, expression) || isSpeedMarker(cue, expression);
+    if (isMet && isPlaceless(element)) notePlaceless(element, expression);
+  }
   console.groupCollapsed("[assignCues]");
   beginGraphScan(root);
   const priming = found.flatMap(prime);

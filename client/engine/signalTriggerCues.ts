@@ -1,5 +1,6 @@
 import { dropSignalTrigger, isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
 import { cueParameter, isSwitchedOn } from "../parser/cueParameter.ts";
+import { isRendered } from "../score/isRendered.ts";
 import { fireCue } from "./fireCue.ts";
 import { onAnyCueFound, onCuesReleased } from "./scanHooks.ts";
 
@@ -7,7 +8,8 @@ import { onAnyCueFound, onCuesReleased } from "./scanHooks.ts";
 onAnyCueFound(({ element, expression, cue }) => {
   const trig = cueParameter(cue, "trig");
   if (!isSignalTrig(trig)) return undefined;
-  registerSignalTrigger(trig, () => void fireCue(cue, { element }), {
+  const fire = () => void (isRendered(element) && fireCue(cue, { element }));
+  registerSignalTrigger(trig, fire, {
     key: element,
     cue: expression,
     once: isSwitchedOn(cue, "once"),

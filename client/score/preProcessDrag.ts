@@ -6,6 +6,7 @@ import { storage } from "../core/storage.ts";
 import { drawingScope, project } from "../state/project.ts";
 import { type DragGesture, type PointerPlace, watchDrag } from "../ui/drag.ts";
 import { DRAGGABLE, freeId, takeDragTokens } from "./dragToken.ts";
+import { tellMoved } from "./movedElements.ts";
 import { screenMatrix } from "./svgCoords.ts";
 import { svgLocalMatrix } from "./worldCoords.ts";
 
@@ -164,7 +165,7 @@ function toParent({ el }: DragEntry, { clientX, clientY }: PointerPlace): DOMPoi
   return new DOMPoint(clientX, clientY).matrixTransform(screenMatrix(el.parentElement)?.inverse());
 }
 
-function place(entry: DragEntry, dx: number, dy: number): void {
+function place(entry: DragEntry, dx: number, dy: number, isRestored = false): void {
   entry.dx = dx;
   entry.dy = dy;
   const move = dx || dy ? `translate(${dx}, ${dy})` : "";
@@ -172,6 +173,7 @@ function place(entry: DragEntry, dx: number, dy: number): void {
     const transform = `${move} ${drawn}`.trim();
     if (transform) element.setAttribute("transform", transform);
     else element.removeAttribute("transform");
+    tellMoved({ element, isRestored });
   }
 }
 
@@ -180,7 +182,7 @@ function placeAll(places: ReadonlyMap<string, DragPlace>): void {
     if (entry === held) continue;
     const { x, y } = places.get(id) ?? DRAWN_PLACE;
     if (x === entry.dx && y === entry.dy) continue;
-    place(entry, x, y);
+    place(entry, x, y, true);
     tellSignals(entry);
   }
 }

@@ -1,5 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { geometry } from "../state/geometry.ts";
+import { isRendered } from "./isRendered.ts";
 
 /**
  * World units are the units of the playhead: the drawing's own, along the scroll axis, from the score's near
@@ -62,10 +63,12 @@ export function worldLeftX(element: Element): number {
   return drawnSpan(element).start;
 }
 
-/** Where the playhead, playing forwards, comes to the element and where it leaves it. */
-export function passageOf(element: Element): { readonly from: number; readonly to: number } {
-  const { start, end } = drawnSpan(element);
-  return geometry.scrollReversed ? { from: end, to: start } : { from: start, to: end };
+/** Where the playhead, playing forwards, comes to the element and where it leaves it; null for what is not drawn. */
+export function passageOf(element: Element): { readonly from: number; readonly to: number } | null {
+  const ruler = isRendered(element) ? readScoreRuler() : null;
+  const span = ruler && measureSpan(element, ruler);
+  if (!span) return null;
+  return geometry.scrollReversed ? { from: span.end, to: span.start } : { from: span.start, to: span.end };
 }
 
 export interface WorldCentre {

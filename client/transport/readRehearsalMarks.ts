@@ -1,3 +1,5 @@
+import { isPlaceless } from "../score/isRendered.ts";
+import { notePlaceless } from "../score/unreadableCues.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../state/rehearsalMarks.ts";
 import { element } from "../ui/element.ts";
@@ -6,13 +8,16 @@ import { jumpTo } from "./playback.ts";
 /** A mark is any drawn element with an id such as `rehearsal_B` or `rehearsal(B)`. */
 const MARK_ID = /^rehearsal(?:_(.+)|\((.+?)\).*)$/;
 
-/** Finds the marks of a freshly mounted score, and gives each a button in the list of marks. */
+/** Finds the marks that a score shows, and gives each a button in the list of marks. */
 export function readRehearsalMarks(drawing: Element): void {
   const found = new Map<string, RehearsalMark>();
   for (const drawn of drawing.querySelectorAll("[id^='rehearsal_'], [id^='rehearsal(']")) {
     const [, plain, bracketed] = MARK_ID.exec(drawn.id) ?? [];
     const name = (plain ?? bracketed)?.trim();
-    if (name && !found.has(name)) found.set(name, { x: passageOf(drawn).from });
+    if (!name || found.has(name)) continue;
+    const passage = passageOf(drawn);
+    if (passage) found.set(name, { x: passage.from });
+    else if (isPlaceless(drawn)) notePlaceless(drawn, drawn.id);
   }
   const sorted = [...found].sort(([, a], [, b]) => a.x - b.x);
   marks.rehearsalMarks = Object.assign(Object.create(null), Object.fromEntries(found));

@@ -8,6 +8,7 @@ export interface SpeedMarker {
   /** The cue's text. */
   readonly rawId: string;
   readonly uid: string | null;
+  readonly element?: Element;
   /** How many crossings it answers before the playhead passes through; null for all. */
   readonly loop: number | null;
   applied: number;

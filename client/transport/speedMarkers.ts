@@ -21,8 +21,14 @@ const watch = makeMarkerWatch();
 /** A crossing that another page has counted for all. */
 let counted: { readonly marker: SpeedMarker; readonly at: number } | null = null;
 
-/** Takes the speed markers of a drawing, by position. */
+/** Takes the speed markers of a drawing, by position. Those that it had before have been crossed as often. */
 export function setSpeedCueMap(markers: readonly SpeedMarker[]): void {
+  for (const marker of markers) {
+    const before = speedCueMap.find(
+      ({ element, rawId }) => element && element === marker.element && rawId === marker.rawId,
+    );
+    if (before) marker.applied = before.applied;
+  }
   speedCueMap.splice(0, Number.POSITIVE_INFINITY, ...markers);
 }
 

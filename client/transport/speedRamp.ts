@@ -38,7 +38,7 @@ export function handleSpeedRampOverElement(
     console.warn("[cueSpeed] Invalid edge-ramp params:", { start, end, element });
     return;
   }
-  const { from, to } = passageOf(element);
+  const { from, to } = passageOf(element) ?? { from: 0, to: 0 };
   if (from === to) console.warn("[cueSpeed] dur:edge on an element with no width — instant set instead");
   // On its way through a standstill the playhead would never reach the far edge.
   if (from === to || start * end <= 0) {

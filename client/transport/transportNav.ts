@@ -1,5 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { afterFrames } from "../core/waitForFrames.ts";
+import { isRendered } from "../score/isRendered.ts";
 import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
 import { geometry } from "../state/geometry.ts";
 import { marks } from "../state/rehearsalMarks.ts";
@@ -74,7 +75,7 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
     console.error(`[JUMP] Mark "${id}" not found in rehearsal marks, user markers, or element ids.`);
     return;
   }
-  const ruler = readScoreRuler();
+  const ruler = isRendered(element) ? readScoreRuler() : null;
   const span = ruler && measureSpan(element, ruler);
   if (span) {
     jumpTo((span.start + span.end) / 2 - pinShiftOf(element), causeOf(options));

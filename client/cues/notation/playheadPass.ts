@@ -1,3 +1,5 @@
+import { isRendered } from "../../score/isRendered.ts";
+import { onMoved } from "../../score/movedElements.ts";
 import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
@@ -7,7 +9,7 @@ import { isNotationEditModeOn } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
 import { type ArmedNote, playNote } from "./notes.ts";
 
-/** Notations measured again in one frame: one that something moves is found at its new place soon after. */
+/** Notations measured again in one frame: one that a script has moved is found at its new place soon after. */
 const MEASURED_PER_FRAME = 8;
 
 /** Where the notes of a notation lie along the scroll axis, in world units; null where the playhead never comes. */
@@ -22,9 +24,11 @@ export function checkNotationNoteTriggers(): void {
     const notation = notations[nextToMeasure]!;
     if (!isPinnedAway(notation.group)) places.delete(notation);
   }
-  for (const notation of notations) {
-    for (const note of notesNewlyPassed(notation)) if (!isNotationEditModeOn()) playNote(note, "playhead");
-  }
+  const passed = notations.flatMap((notation) => {
+    const notes = notesNewlyPassed(notation);
+    return notes.length > 0 && isRendered(notation.group) ? notes : [];
+  });
+  if (!isNotationEditModeOn()) for (const note of passed) playNote(note, "playhead");
 }
 
 /** Takes the notes as they stand, so that a notation drawn afresh does not play what the playhead had passed. */
@@ -34,6 +38,13 @@ export function settleNotes(notation: DrawnNotation): void {
 
 onRelocate(() => {
   for (const { notes } of drawnNotations()) for (const note of notes) note.passed = undefined;
+});
+onMoved(({ element, isRestored }) => {
+  for (const notation of drawnNotations()) {
+    if (!element.contains(notation.group) || isPinnedAway(notation.group)) continue;
+    places.delete(notation);
+    if (isRestored) for (const note of notation.notes) note.passed = undefined;
+  }
 });
 onRescaled(() => {
   places = new WeakMap();

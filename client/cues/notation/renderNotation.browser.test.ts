@@ -129,6 +129,13 @@ test("a jump over notes plays none of them, and those ahead play when they are r
   expect(heard()).toEqual([0, 1]);
 });
 
+test("the notes of a hidden layer stay silent", async () => {
+  draw(await open(`<g display="none">${HOST}</g>`), { pitches: "~C4 ~D4" });
+  transport.playheadX = 1500;
+  checkNotationNoteTriggers();
+  expect(heard()).toEqual([]);
+});
+
 test("a press plays a note once, its click not again; a click alone plays it too", async () => {
   const [note] = draw(await open(HOST), { pitches: "~C4" });
   const head = note!.lastElementChild!;

@@ -5,7 +5,6 @@ import { makeScope } from "../../core/scope.ts";
 import { storage, tabStorage } from "../../core/storage.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { updatePagePickerUI } from "../../cues/pages/pagePicker.ts";
-import { takeUnreadableCues } from "../../engine/unreadableCues.ts";
 import { loadPreferences } from "../../files/preferencesFile.ts";
 import { mayHold, NoSuchProject, readProjectContents } from "../../files/projectContents.ts";
 import { loadProjectExtensions } from "../../files/projectExtensions.ts";
@@ -16,6 +15,7 @@ import { preloadReuseBlocksFromPages } from "../../score/macros/reuseBlocks.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageRegistry.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
+import { takeUnreadableCues } from "../../score/unreadableCues.ts";
 import { cueState } from "../../state/cueState.ts";
 import {
   applyPreferences,

@@ -1,16 +1,33 @@
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { extractSpeedCues } from "../../cues/speedCue.ts";
+import { onMoved } from "../../score/movedElements.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { readRehearsalMarks } from "../../transport/readRehearsalMarks.ts";
 import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speedMarkers.ts";
 
+/** A hand that drags a mark has put it down for so long. */
+const REST_MS = 100;
+
+let resting: Timer | undefined;
+
 /** Reads what a mounted score says of itself as a whole: its marks and its speeds. */
 export function setupScore(drawing: Element): void {
-  readRehearsalMarks(drawing);
-  setSpeedCueMap(extractSpeedCues(drawing));
+  readScore(drawing);
   resetSpeedWatcher();
 }
 
-onRescaled(() => {
+function readScore(drawing: Element): void {
+  readRehearsalMarks(drawing);
+  setSpeedCueMap(extractSpeedCues(drawing));
+}
+
+function readAgain(read: (drawing: Element) => void): void {
   const drawing = geometry.scoreContainer?.querySelector("svg");
-  if (drawing) setupScore(drawing);
+  if (drawing) read(drawing);
+}
+
+onRescaled(() => readAgain(setupScore));
+onMoved(() => {
+  callOff(resting);
+  resting = runAfter(REST_MS, () => readAgain(readScore));
 });

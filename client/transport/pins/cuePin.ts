@@ -1,4 +1,5 @@
 import { clearWithDrawing } from "../../control/drawingCleanup.ts";
+import { isRendered } from "../../score/isRendered.ts";
 import type { WorldSpan } from "../../score/worldCoords.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
@@ -56,19 +57,22 @@ const joinDrawing = clearWithDrawing(() => {
 /** When the pins were last looked at; null unless the score was playing then. */
 let lastLook: number | null = null;
 
-/** Pins an element, once. Without a time above 0 it is held until something lets it go. */
+/**
+ * Pins an element, once. Without a time above 0 it is held until something lets it go. Answers false for an element
+ * that is not shown.
+ */
 export function registerPin(
   element: Element | null,
   seconds?: number | null,
   options: PinOptions = {},
-): void {
-  if (!element || pins.has(element)) return;
+): boolean {
+  if (!element || pins.has(element)) return true;
   if (options.viewport !== undefined) {
     registerScreenPin(element, options);
-    return;
+    return true;
   }
   const home = pinHomeOf(element);
-  if (!home) return;
+  if (!home) return false;
   const durationMs = seconds && seconds > 0 ? seconds * 1000 : Number.POSITIVE_INFINITY;
   const rule = { home: home.span, durationMs, ...readManner(options) };
   const uid = pinUidFor(element, options);
@@ -77,6 +81,7 @@ export function registerPin(
   if (rule.edge !== "playhead") showBeyondDrawing(element);
   console.log(`[cuePin] registered uid=${uid ?? "(none)"} edge=${rule.edge} ms=${durationMs}`);
   if (options.until && uid) releaseAt(options.until, uid, element, rule);
+  return true;
 }
 
 function releaseAt(name: string, uid: string, element: Element, { durationMs }: PinRule): void {
@@ -89,27 +94,31 @@ function releaseAt(name: string, uid: string, element: Element, { durationMs }: 
   console.warn(`[cuePin] until:${name} — no element with that id or uid; pin will only release on ${end}`);
 }
 
-/** The element lets go of a pin as its middle meets the playhead. It does so for one uid only, the first. */
+/**
+ * The element lets go of a pin as its middle meets the playhead. It does so for one uid only, the first. Answers
+ * false for an element that is not shown.
+ */
 export function registerPinRelease(
   element: Element | null,
   uid: string | undefined,
   askedBy = element,
-): void {
-  if (!element || !askedBy || !uid) return;
+): boolean {
+  if (!element || !askedBy || !uid) return true;
   const known = releases.get(element);
   if (known) {
     if (known.uid !== uid)
       console.warn(`[cuePin] uid=${uid}: its release point releases uid=${known.uid} already`);
-    return;
+    return true;
   }
   const home = pinHomeOf(element);
   if (!home) {
     console.warn(`[cuePin] uid=${uid}: its release point is not shown, so nothing releases it there`);
-    return;
+    return false;
   }
   joinDrawing();
   const x = (home.span.start + home.span.end) / 2;
   releases.set(element, { x, uid, askedBy, isPassed: false });
+  return true;
 }
 
 /** Lets go of every pin of this uid now. Answers how many were held or waiting to be. */
@@ -135,10 +144,10 @@ export function updatePins(): void {
   if (pins.size === 0 && releases.size === 0) return;
   const view = readView(playingTime());
   if (!view) return;
-  for (const point of releases.values()) {
+  for (const [element, point] of releases) {
     const wasPassed = point.isPassed;
     point.isPassed = isPassed(point.x, view);
-    if (point.isPassed && !wasPassed) releasePin(point.uid);
+    if (point.isPassed && !wasPassed && isRendered(element)) releasePin(point.uid);
     if (wasPassed && !point.isPassed) armSkipped(point.uid);
   }
   for (const pin of pins.values()) show(pin, movePin(pin.rule, pin.state, view));

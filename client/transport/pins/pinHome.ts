@@ -1,3 +1,4 @@
+import { isRendered } from "../../score/isRendered.ts";
 import { isOnScore, type WorldSpan, worldAxisOf, worldCenterX } from "../../score/worldCoords.ts";
 import { onRescaled } from "../../state/geometry.ts";
 
@@ -26,7 +27,7 @@ export function forgetPinHome(element: Element): void {
 
 function measure(element: Element): PinHome | null {
   const toWorld = element.parentElement && worldAxisOf(element.parentElement);
-  const isShown = element instanceof SVGGraphicsElement && element.getClientRects().length > 0;
+  const isShown = element instanceof SVGGraphicsElement && isRendered(element);
   if (!toWorld || !isShown || !isOnScore(element)) return null;
   const { centerX, halfW } = worldCenterX(element);
   const origin = toWorld(0, 0);

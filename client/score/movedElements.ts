@@ -1,0 +1,17 @@
+import { makeListeners } from "../core/listeners.ts";
+
+export interface Move {
+  readonly element: Element;
+  /** It is back where the room has it. No cue fires for having been carried over the playhead by that. */
+  readonly isRestored?: boolean;
+}
+
+const moves = makeListeners<[Move]>("[score] what follows a move failed:");
+
+export const onMoved = moves.add;
+
+/**
+ * Places in the score are measured once and kept. Whoever moves, shows or hides an element, other than by an
+ * animation that will bring it back, says so here: whatever stands in it is then measured again.
+ */
+export const tellMoved = moves.tell;
