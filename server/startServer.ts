@@ -6,13 +6,14 @@ import { appFolder } from "./appFolder.ts";
 import { backupAudioFile } from "./projects/audioBackup.ts";
 import { openContributions } from "./projects/contributions.ts";
 import { editInThread } from "./projects/editInThread.ts";
-import { makeProjectPaths } from "./projects/projectPaths.ts";
+import { makeProjectPaths, type ProjectFolders } from "./projects/projectPaths.ts";
 import { openScores } from "./projects/scores.ts";
+import { sweepFolder, sweepUnfinished } from "./projects/unfinished.ts";
 import { attachRoom } from "./room/attachRoom.ts";
 import { serveAudioLibrary } from "./routes/audioLibrary.ts";
 import { serveContributions } from "./routes/contributions.ts";
 import { serveHost } from "./routes/host.ts";
-import { listProjects } from "./routes/listProjects.ts";
+import { listProjects, listProjectsIn } from "./routes/listProjects.ts";
 import { makeHttp } from "./routes/makeHttp.ts";
 import { serveMigration } from "./routes/migration.ts";
 import { servePages } from "./routes/pages.ts";
@@ -114,6 +115,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   await http.listen({ port: options.port, host: allInterfaces() });
   const room = await attachRoom(http.server, { contributions, osc: options.osc, midi: options.midi });
   letIn();
+  sweepProjects(folders).catch((error) =>
+    console.warn("[projects] Not all leftovers can be removed:", error),
+  );
   const { port } = http.server.address() as AddressInfo;
   return {
     port,
@@ -123,6 +127,14 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       await contributions.close();
     },
   };
+}
+
+/** Removes what servers that were killed have left. */
+async function sweepProjects(folders: ProjectFolders): Promise<void> {
+  for (const folder of [folders.userDir, folders.demosDir]) {
+    await sweepFolder(folder);
+    for (const name of await listProjectsIn(folder)) await sweepUnfinished(join(folder, name));
+  }
 }
 
 /** All interfaces, of both address families where the machine has them. */

@@ -30,6 +30,17 @@ test("a write that breaks off leaves the old file and nothing else", async () =>
   expect(readdirSync(folder)).toEqual(["score.svg"]);
 });
 
+test("a new file has its name only once it is whole", async () => {
+  async function* slowly() {
+    yield "<svg";
+    expect(readdirSync(folder)).not.toContain("page.svg");
+    yield "/>";
+  }
+  await createFile(join(folder, "page.svg"), slowly());
+  expect(readFileSync(join(folder, "page.svg"), "utf8")).toBe("<svg/>");
+  expect(readdirSync(folder)).toEqual(["page.svg", "score.svg"]);
+});
+
 test("a linked file is replaced where it lies", async () => {
   symlinkSync("score.svg", join(folder, "link.svg"));
   await replaceFile(join(folder, "link.svg"), "new");

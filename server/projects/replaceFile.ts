@@ -1,6 +1,6 @@
-import { randomBytes } from "node:crypto";
-import { open, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { link, open, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { unfinishedIn } from "./unfinished.ts";
 
 export type FileContent = string | Uint8Array | AsyncIterable<string | Uint8Array>;
 
@@ -15,7 +15,28 @@ export async function replaceFile(path: string, content: FileContent): Promise<n
     (status) => status.mode,
     () => 0o666,
   );
-  const temporary = join(dirname(target), `.velmora-${randomBytes(6).toString("hex")}.tmp`);
+  return writeBeside(target, mode, content, (written) => rename(written, target));
+}
+
+/** The same for a file that must be new: fails with the system's "EEXIST" when the name is taken. */
+export async function createFile(path: string, content: FileContent): Promise<void> {
+  await writeBeside(path, 0o666, content, (written) =>
+    link(written, path).catch(async (error: NodeJS.ErrnoException) => {
+      if (error.code === "EEXIST") throw error;
+      // A disk without links, such as a memory stick: the name is taken first, and filled at once.
+      await (await open(path, "wx")).close();
+      await rename(written, path);
+    }),
+  );
+}
+
+async function writeBeside(
+  path: string,
+  mode: number,
+  content: FileContent,
+  giveName: (written: string) => Promise<void>,
+): Promise<number> {
+  const temporary = unfinishedIn(dirname(path));
   try {
     const file = await open(temporary, "wx", mode);
     let modified: number;
@@ -26,21 +47,9 @@ export async function replaceFile(path: string, content: FileContent): Promise<n
     } finally {
       await file.close();
     }
-    await rename(temporary, target);
+    await giveName(temporary);
     return modified;
-  } catch (error) {
+  } finally {
     await rm(temporary, { force: true });
-    throw error;
-  }
-}
-
-/** The same for a file that must be new: fails with the system's "EEXIST" when the name is taken. */
-export async function createFile(path: string, content: FileContent): Promise<void> {
-  await (await open(path, "wx")).close();
-  try {
-    await replaceFile(path, content);
-  } catch (error) {
-    await rm(path, { force: true });
-    throw error;
   }
 }

@@ -1,4 +1,6 @@
 import { cp, rename, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+import { unfinishedIn } from "../projects/unfinished.ts";
 
 /** Moves a file or a whole folder, also to another disk. */
 export async function moveEntry(from: string, to: string): Promise<void> {
@@ -12,10 +14,11 @@ export async function moveEntry(from: string, to: string): Promise<void> {
 }
 
 async function copyWhole(from: string, to: string): Promise<void> {
+  const copy = unfinishedIn(dirname(to));
   try {
-    await cp(from, to, { recursive: true, preserveTimestamps: true, errorOnExist: true, force: false });
-  } catch (error) {
-    await rm(to, { recursive: true, force: true });
-    throw error;
+    await cp(from, copy, { recursive: true, preserveTimestamps: true });
+    await rename(copy, to);
+  } finally {
+    await rm(copy, { recursive: true, force: true });
   }
 }

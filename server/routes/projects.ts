@@ -1,4 +1,4 @@
-import { mkdir, readFile, rm } from "node:fs/promises";
+import { mkdir, readFile, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import { isObject } from "../jsonObject.ts";
@@ -11,6 +11,7 @@ import {
   RefusedPath,
 } from "../projects/projectPaths.ts";
 import { replaceFile } from "../projects/replaceFile.ts";
+import { unfinishedIn } from "../projects/unfinished.ts";
 import { existingProject } from "./existingProject.ts";
 import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
 import { receiveForm, withForms } from "./receiveForm.ts";
@@ -46,18 +47,18 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");
     const score = await readFile(project.templateFile);
     await mkdir(folders.userDir, { recursive: true });
-    const folder = join(folders.userDir, name);
-    await mkdir(folder).catch((error: NodeJS.ErrnoException) => {
-      throw error.code === "EEXIST" ? new Refusal(409, "Project already exists") : error;
-    });
+    const folder = unfinishedIn(folders.userDir);
     try {
+      await mkdir(folder);
       for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
       // What is imported brings its own.
       if (withoutScore !== true) await replaceFile(join(folder, "score.svg"), score);
-    } catch (error) {
-      // Half a project would keep the name from the next try.
+      await rename(folder, join(folders.userDir, name)).catch((error: NodeJS.ErrnoException) => {
+        const isTaken = ["EEXIST", "ENOTEMPTY", "ENOTDIR"].includes(error.code ?? "");
+        throw isTaken ? new Refusal(409, "Project already exists") : error;
+      });
+    } finally {
       await rm(folder, { recursive: true, force: true });
-      throw error;
     }
     return { ok: true };
   });

@@ -1,11 +1,10 @@
-import { randomBytes } from "node:crypto";
 import { createReadStream, createWriteStream } from "node:fs";
 import { realpath, rename, rm } from "node:fs/promises";
-import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import multipart from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import { replaceFile } from "../projects/replaceFile.ts";
+import { unfinishedIn } from "../projects/unfinished.ts";
 import { Refusal } from "./refusal.ts";
 
 export interface ReceivedForm {
@@ -37,7 +36,7 @@ export async function receiveForm<Result>(
   use: (form: ReceivedForm) => Promise<Result>,
 ): Promise<Result> {
   if (!request.isMultipart()) throw new Refusal(415, "The request must be a form with a file.");
-  const temporary = join(folder, `.velmora-${randomBytes(6).toString("hex")}.upload`);
+  const temporary = unfinishedIn(folder);
   const fields = new Map<string, string>();
   let fileName: string | undefined;
   try {
