@@ -123,6 +123,14 @@ test("an upload that breaks off leaves nothing and replaces nothing", async () =
   const { socket, hidden } = await beginUpload(server);
   socket.destroy();
   await vi.waitFor(() => expect(hidden()).toEqual([]));
+  // Something between page and server may end the request in order, though not the form.
+  const half = '--b\r\nContent-Disposition: form-data; name="file"; filename="score.svg"\r\n\r\n<svg>half';
+  const type = { "content-type": "multipart/form-data; boundary=b" };
+  expect(await server.post("/api/project/Tide/file", half, type)).toEqual({
+    status: 400,
+    body: { ok: false, error: "The upload broke off. Nothing was changed." },
+  });
+  expect(hidden()).toEqual([]);
   expect(readFileSync(inProjects("Tide/score.svg"), "utf8")).toBe("<svg/>");
 });
 

@@ -37,22 +37,32 @@ export async function receiveForm<Result>(
 ): Promise<Result> {
   if (!request.isMultipart()) throw new Refusal(415, "The request must be a form with a file.");
   const temporary = unfinishedIn(folder);
-  const fields = new Map<string, string>();
-  let fileName: string | undefined;
   try {
-    for await (const part of request.parts()) {
-      if (part.type === "field") fields.set(part.fieldname, String(part.value));
-      else if (part.fieldname !== filePart) part.file.resume();
-      else {
-        fileName = part.filename;
-        await pipeline(part.file, createWriteStream(temporary, { flush: true }));
-      }
-    }
+    const { fileName, fields } = await readParts(request, filePart, temporary).catch((error) => {
+      // Errors of the system and of the limits have codes; what is left is a form cut short.
+      throw error instanceof Error && !("code" in error)
+        ? new Refusal(400, "The upload broke off. Nothing was changed.")
+        : error;
+    });
     if (!fileName) throw new Refusal(400, "The form holds no file.");
     return await use({ fileName, fields, placeAt: (path) => place(temporary, path) });
   } finally {
     await rm(temporary, { force: true });
   }
+}
+
+async function readParts(request: FastifyRequest, filePart: string, target: string) {
+  const fields = new Map<string, string>();
+  let fileName: string | undefined;
+  for await (const part of request.parts()) {
+    if (part.type === "field") fields.set(part.fieldname, String(part.value));
+    else if (part.fieldname !== filePart) part.file.resume();
+    else {
+      fileName = part.filename;
+      await pipeline(part.file, createWriteStream(target, { flush: true }));
+    }
+  }
+  return { fileName, fields };
 }
 
 async function place(temporary: string, path: string): Promise<void> {
