@@ -4,7 +4,7 @@ import { toBuffer } from "osc-min";
 import { expect, test, vi } from "vitest";
 import { openOsc } from "./oscPort.ts";
 
-test("a port that is taken leaves the old one open, and a packet of nonsense changes nothing", async () => {
+test("a port that is taken leaves the old one open, and nonsense is told of once", async () => {
   const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
   const hear = vi.fn();
   const osc = openOsc(hear);
@@ -14,7 +14,7 @@ test("a port that is taken leaves the old one open, and a packet of nonsense cha
   await expect(osc.listen(software.address().port)).rejects.toThrow("EADDRINUSE");
 
   const port = osc.listeningPort() ?? 0;
-  software.send(Buffer.from("no OSC"), port, "127.0.0.1");
+  for (const packet of ["no OSC", "/half", ""]) software.send(Buffer.from(packet), port, "127.0.0.1");
   software.send(toBuffer({ address: "/go", args: [1] }), port, "127.0.0.1");
   await vi.waitFor(() => expect(hear).toHaveBeenCalledWith({ address: "/go", args: [1] }));
   expect(warnings).toHaveBeenCalledTimes(1);

@@ -1,4 +1,4 @@
-import { createSocket, type Socket } from "node:dgram";
+import { createSocket, type RemoteInfo, type Socket } from "node:dgram";
 import { once } from "node:events";
 import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput } from "osc-min";
 import type { OscPacket } from "../../common/oscPacket.ts";
@@ -9,6 +9,9 @@ export interface IncomingOsc {
   readonly address: string;
   readonly args: (number | string | boolean)[];
 }
+
+/** Anybody can write any address on a packet. */
+const MOST_STRANGERS = 100;
 
 export interface OscPort {
   /** One packet for each destination, at once. */
@@ -25,6 +28,22 @@ export interface OscPort {
 export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
   const output = openOscOutput();
   let input: Socket | null = null;
+  /** The addresses of devices that send something else, each named in the log once. */
+  const strangers = new Set<string>();
+
+  /** The messages of one packet, bundles taken apart in order. */
+  function readPacket(packet: Buffer, { address }: RemoteInfo): IncomingOsc[] {
+    try {
+      return messagesIn(fromBuffer(packet));
+    } catch (error) {
+      if (!strangers.has(address) && strangers.size < MOST_STRANGERS) {
+        strangers.add(address);
+        const reason = error instanceof Error ? error.message : error;
+        console.warn(`[OSC] ${address} sends packets that are no OSC. They are passed over:`, reason);
+      }
+      return [];
+    }
+  }
 
   return {
     send: output.send,
@@ -38,8 +57,8 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
         throw error;
       });
       next.on("error", (error) => console.warn("[OSC] Listening failed:", error.message));
-      next.on("message", (packet) => {
-        for (const message of readPacket(packet)) hear(message);
+      next.on("message", (packet, sender) => {
+        for (const message of readPacket(packet, sender)) hear(message);
       });
       input?.close();
       input = next;
@@ -53,19 +72,6 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
       input = null;
     },
   };
-}
-
-/** The messages of one packet, bundles taken apart in order. */
-function readPacket(packet: Buffer): IncomingOsc[] {
-  try {
-    return messagesIn(fromBuffer(packet));
-  } catch (error) {
-    console.warn(
-      "[OSC] A packet that is no OSC was passed over:",
-      error instanceof Error ? error.message : error,
-    );
-    return [];
-  }
 }
 
 function messagesIn(packet: OscPacketOutput): IncomingOsc[] {
