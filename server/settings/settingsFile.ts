@@ -49,7 +49,7 @@ export async function storeSettings(path: string, changes: StoredSettings): Prom
 
 function read(path: string): { stored: StoredSettings; damage?: string } {
   try {
-    return { stored: v.parse(Stored, JSON.parse(readFileSync(path, "utf8"))) };
+    return { stored: v.parse(Stored, JSON.parse(readFileSync(path, "utf8").replace(/^\uFEFF/, ""))) };
   } catch (error) {
     const missing = error instanceof Error && "code" in error && error.code === "ENOENT";
     return missing ? { stored: {} } : { stored: {}, damage: String(error) };
