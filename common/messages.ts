@@ -109,9 +109,16 @@ const presetRecall = {
 const itemChange = { project, item };
 const itemRemoval = { project, id: name };
 
-/** Sent out even when this page is not the room's source: nobody else has the event. */
-const own = v.optional(flag);
-const osc = { addr: v.nullish(text), timestamp: v.optional(instant), own };
+/**
+ * What pages tell outside software. An event has the instant at which it happened, on the server's clock: every page
+ * says it, and it goes out once. A stream has none, and comes from the room's source alone.
+ */
+const outward = {
+  at: v.optional(number),
+  /** Goes out in any case: nobody else has the event. */
+  own: v.optional(flag),
+};
+const osc = { addr: v.nullish(text), timestamp: v.optional(instant), ...outward };
 
 /** A cue that works a limited number of times, and which of them this was. */
 const countedPass = { cue: v.nullish(text), pass: v.nullish(number) };
@@ -128,7 +135,10 @@ const fields = {
   },
 
   // The transport. `playheadX` is in world units, `elapsedTime` in ms of score time.
-  sync: { state: v.optional(roomState), isInitialSync: v.optional(flag) },
+  /** `at`: when it was said, on the server's clock. */
+  sync: { state: v.optional(roomState), isInitialSync: v.optional(flag), at: v.optional(number) },
+  /** The page itself is awake, and has said all that it had to say before its answer to this word. */
+  sync_seen: { at: number },
   play: { playheadX: number, elapsedTime: v.optional(number), speed: held },
   pause: { playheadX: reported, elapsedTime: reported },
   jump: { playheadX: number, elapsedTime: v.optional(number), source: v.optional(text), ...countedPass },
@@ -381,7 +391,7 @@ const fields = {
     note: number,
     vel: number,
     gate: v.picklist([0, 1]),
-    own,
+    ...outward,
   },
 
   // From outside software.

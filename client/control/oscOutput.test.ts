@@ -80,11 +80,11 @@ test("muted, nothing is sent but the monitor still shows it; the room hears of e
   ]);
 });
 
-test("a page that is not the room's source sends only what nobody else has", () => {
+test("a page that is not the room's source keeps back its streams, unless nobody else has them", () => {
   const ada: RoomClient = { name: "Ada", color: "#f00", oscSource: true };
   const ben: RoomClient = { name: "Ben", color: "#0f0" };
   Object.assign(identity, { clients: [ada, ben], localClientName: "Ben", localClientColor: "#0f0" });
-  sendOSC(fade(1), { immediate: true });
+  sendOSC(fade(1));
   sendOSC({ ...fade(2), own: true }, { immediate: true });
   Object.assign(identity, { clients: [], localClientName: undefined, localClientColor: undefined });
   expect(values()).toEqual([2]);

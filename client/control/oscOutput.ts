@@ -1,4 +1,5 @@
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
+import { roomInstant } from "../core/answerRoom.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { onConnect, send } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
@@ -90,7 +91,8 @@ function sendMessage(message: OscMessage, isEvent: boolean): void {
     return;
   }
   release(streams.get(address));
-  deliver(message);
+  // Every page tells its events, and the room lets each be heard once.
+  deliver({ ...message, at: roomInstant() });
 }
 
 function thin(address: string, message: OscMessage): void {
@@ -120,8 +122,9 @@ function release(stream: Stream | undefined): void {
 function deliver(message: OscMessage): void {
   if (muted) return;
   const { clients, localClientName, localClientColor } = identity;
-  // Every page plays every cue, and the server would drop what the others send.
-  if (!message.own && !isHeardOutside(clients, localClientName, localClientColor)) return;
+  // The server would drop the streams of other pages than its source.
+  const isSaidAnyway = message.own || message.at !== undefined;
+  if (!isSaidAnyway && !isHeardOutside(clients, localClientName, localClientColor)) return;
   const { type, ...fields } = message;
   send(type, fields);
 }

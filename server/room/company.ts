@@ -5,6 +5,7 @@ import {
   type MessageType,
   writeMessage,
 } from "../../common/messages.ts";
+import type { Attention } from "./attention.ts";
 
 /** One text frame: as it came in, or written here. */
 export type Frame = string | Buffer;
@@ -29,6 +30,8 @@ export interface Member {
   /** What it last reported of its score. */
   score: Message<"score_meta"> | null;
   oscOutput: boolean;
+  /** Null for a client that does not answer the room's words. */
+  attention: Attention | null;
 }
 
 /** A message that came in, with the text it came as: others receive that text. */

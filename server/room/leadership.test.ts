@@ -10,6 +10,7 @@ const member = (name: string, project: string | null, oscOutput = true): Member 
   project,
   score: null,
   oscOutput,
+  attention: null,
 });
 const console_ = member("console", null);
 const muted = member("muted", "Tide", false);

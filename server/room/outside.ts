@@ -1,7 +1,9 @@
+import type { MessageFields } from "../../common/messages.ts";
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
 import type { NotePlayer } from "../midi/notePlayer.ts";
 import type { OscPort } from "../osc/oscPort.ts";
 import type { Arrival, Member } from "./company.ts";
+import { speakWithOneVoice } from "./oneVoice.ts";
 import type { Presence } from "./presence.ts";
 
 export interface Outside {
@@ -19,15 +21,37 @@ const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
  * one page has (a click, a dragged handle) is marked as its own and always goes out.
  */
 export function speakOutside(presence: Presence, { osc, midi }: Outside) {
+  const oscVoice = speakWithOneVoice(presence.oscSource);
+  const noteVoice = speakWithOneVoice(presence.noteSource);
+
   return {
     sendOsc({ message, from }: { message: OscMessage; from: Member }): void {
-      if (!message.own && !sentByOneOnly.includes(message.type) && from !== presence.oscSource()) return;
       const packet = oscPacketOf(message);
-      if (packet) osc.send(packet);
+      if (!packet) return;
+      const speak = () => osc.send(packet);
+      const { address: subject, args } = packet;
+      if (message.own || sentByOneOnly.includes(message.type)) speak();
+      else if (message.at !== undefined) {
+        oscVoice.hear({ from, subject, text: args.join(), at: message.at, speak });
+      } else if (from === presence.oscSource()) speak();
     },
 
     playNote({ message, from }: Arrival<"midi_note">): void {
-      if (message.own || from === presence.noteSource()) midi.play(message);
+      const speak = () => midi.play(message);
+      if (message.own) speak();
+      else if (message.at !== undefined)
+        noteVoice.hear({ from, ...noteEvent(message), at: message.at, speak });
+      else if (from === presence.noteSource()) speak();
+    },
+
+    /** To be called now and then: whoever speaks may have fallen silent. */
+    settle(): void {
+      oscVoice.settle();
+      noteVoice.settle();
     },
   };
+}
+
+function noteEvent({ ch, note, gate }: MessageFields<"midi_note">) {
+  return { subject: `${ch} ${gate ? "on" : "off"}`, text: String(note) };
 }

@@ -1,5 +1,6 @@
 import { randomInt } from "node:crypto";
 import type { MessageFields } from "../../common/messages.ts";
+import { afterAnswer, isAwake, mostAttentive } from "./attention.ts";
 import type { Arrival, Company, Line, Member } from "./company.ts";
 import { chooseSpeaker, type Leader, mayLead } from "./leadership.ts";
 
@@ -15,8 +16,10 @@ export function keepPresence(company: Company, project: () => string | null) {
   let leader: Leader | null = null;
   let timer: NodeJS.Timeout | null = null;
   let lastList = "";
+  let announced: Member | null = null;
 
-  const speaker = (able: readonly Member[]) => chooseSpeaker(able, leader?.member ?? null, project());
+  const speaker = (able: readonly Member[]) =>
+    chooseSpeaker(mostAttentive(able, performance.now()), leader?.member ?? null, project());
   const oscSource = () => speaker([...company.members].filter((member) => member.oscOutput));
 
   function announceSoon(): void {
@@ -26,6 +29,7 @@ export function keepPresence(company: Company, project: () => string | null) {
   function announce(): void {
     timer = null;
     const source = oscSource();
+    announced = source;
     const clients: MessageFields<"client_list">["clients"] = [...company.members].map((member) => ({
       name: member.name,
       color: member.color,
@@ -50,6 +54,11 @@ export function keepPresence(company: Company, project: () => string | null) {
     announceSoon();
   }
 
+  function endLeadership(): void {
+    leader = null;
+    company.tellAll("leader_step_down", {});
+  }
+
   return {
     oscSource,
     announceSoon,
@@ -68,6 +77,7 @@ export function keepPresence(company: Company, project: () => string | null) {
         project: null,
         score: null,
         oscOutput: true,
+        attention: null,
       };
       company.add(member);
       // Whoever is new has seen no list, even if the last one would look the same.
@@ -78,10 +88,7 @@ export function keepPresence(company: Company, project: () => string | null) {
 
     leave(member: Member): void {
       company.remove(member);
-      if (leader?.member === member) {
-        leader = null;
-        company.tellAll("leader_step_down", {});
-      }
+      if (leader?.member === member) endLeadership();
       announceSoon();
     },
 
@@ -94,6 +101,18 @@ export function keepPresence(company: Company, project: () => string | null) {
     setOscOutput({ message, from }: Arrival<"osc_output_state">): void {
       from.oscOutput = message.enabled;
       announceSoon();
+    },
+
+    seeAnswer({ message, from }: Arrival<"sync_seen">): void {
+      from.attention = afterAnswer(from.attention, message.at, performance.now());
+    },
+
+    /** What one page does for all passes on when that page no longer answers. */
+    settle(): void {
+      const now = performance.now();
+      const isOut = leader && !isAwake(leader.member.attention, now);
+      if (isOut && [...company.members].some(({ attention }) => isAwake(attention, now))) endLeadership();
+      if (oscSource() !== announced) announceSoon();
     },
 
     volunteer: ({ from }: Arrival<"leader_announce">) => lead(from),

@@ -92,6 +92,8 @@ export function makeRelay(room: RoomParts): Relay {
       from.line.flush();
     },
 
+    sync_seen: presence.seeAnswer,
+
     play: transport.play,
     pause: transport.pause,
     jump: transport.jump,

@@ -62,6 +62,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       timers.forget();
     },
   });
+  const outside = speakOutside(presence, { osc, midi });
   const relay = makeRelay({
     company,
     presence,
@@ -70,7 +71,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     buffers,
     transport,
     score,
-    outside: speakOutside(presence, { osc, midi }),
+    outside,
     annotations: shareItems(company, "annotation", contributions.annotations),
     audioObjects: shareItems(company, "audio_object", contributions.audioObjects),
     drags: shareDrags(company, contributions.dragPositions),
@@ -100,14 +101,17 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const ticking = setInterval(() => {
     score.settle();
     transport.stopAtEndWhenEmpty();
-    company.pass(writeMessage("sync", { state: roomState() }), ({ line }) => !line.isBehind());
+    presence.settle();
+    outside.settle();
+    const word = writeMessage("sync", { state: roomState(), at: performance.now() });
+    company.pass(word, ({ line }) => !line.isBehind());
   }, SYNC_MS);
 
   return {
     join(line) {
       const member = presence.enter(line);
       company.tell(member, "welcome", { name: member.name, color: member.color });
-      company.tell(member, "sync", { state: roomState(), isInitialSync: true });
+      company.tell(member, "sync", { state: roomState(), isInitialSync: true, at: performance.now() });
       const multiplier = transport.current().speedMultiplier;
       if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
       latecomers.greet(member);

@@ -1,0 +1,35 @@
+/**
+ * Whether a page itself is awake. A frozen page's browser still answers pings, and a cut line closes no connection, so
+ * pages answer the room's words, which come four times a second. Instants are ms of the server's monotonic clock.
+ */
+export interface Attention {
+  /** When the last word that it has answered was said. */
+  readonly answered: number;
+  /** Since when it has missed none. */
+  readonly since: number;
+}
+
+/** One word may still be under way, but not two. */
+const AWAKE_MS = 450;
+/** A page that comes and goes takes nothing over from one that stays. */
+const STEADY_MS = 3000;
+
+export function afterAnswer(known: Attention | null, at: number, now: number): Attention {
+  const answered = Math.min(Math.max(at, known?.answered ?? at), now);
+  return { answered, since: known && isAwake(known, now) ? known.since : now };
+}
+
+/** Clients that never answer count as awake: nothing is known against them. */
+export function isAwake(attention: Attention | null, now: number): boolean {
+  return !attention || now - attention.answered < AWAKE_MS;
+}
+
+/** Those who can be relied on most, in their order: who has been awake for a while, else who is, else all. */
+export function mostAttentive<M extends { readonly attention: Attention | null }>(
+  members: readonly M[],
+  now: number,
+): readonly M[] {
+  const awake = members.filter(({ attention }) => isAwake(attention, now));
+  const steady = awake.filter(({ attention }) => !attention || now - attention.since >= STEADY_MS);
+  return [steady, awake].find((some) => some.length > 0) ?? members;
+}

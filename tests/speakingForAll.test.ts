@@ -1,0 +1,52 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, openStage, type Stage, writeTicking } from "./stage.ts";
+
+const NOTES = 90;
+const BETWEEN_NOTES_MS = 200;
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  await writeTicking(stage.projectsDir, NOTES, {
+    duration_minutes: ((NOTES + 1) * BETWEEN_NOTES_MS) / 60_000,
+  });
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+/** The page's browser goes on, and answers whoever asks for it. */
+const freeze = (page: Page, ms: number) =>
+  page.evaluate((time) => {
+    for (const end = performance.now() + time; performance.now() < end; );
+  }, ms);
+
+test("outside software hears every note once while the pages that speak for all fail one by one", async () => {
+  const cable = await stage.layCable();
+  const tablet = await stage.enter("?project=ticking", { port: cable.port });
+  await tablet.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const [phone, laptop] = [await stage.enter("?project=ticking"), await stage.enter("?project=ticking")];
+  for (const page of [phone, laptop]) {
+    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  }
+  const ticks = () => stage.heard.map(({ args }) => Number(args[1]));
+  const hearMore = (count: number) => {
+    const wanted = ticks().length + count;
+    return vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(wanted), { timeout: 10_000 });
+  };
+
+  await laptop.click("#toggle-button");
+  await hearMore(10);
+  cable.cut();
+  await hearMore(20);
+  cable.mend();
+  await hearMore(5);
+  await freeze(phone, 2500);
+  await hearMore(5);
+  await phone.close();
+  await hearMore(10);
+
+  expect(ticks()).toEqual(ticks().map((_, index) => index + 1));
+  const waits = stage.heard.map(({ at }, index) => at - (stage.heard[index - 1]?.at ?? at));
+  expect(Math.max(...waits)).toBeLessThan(1000);
+});
