@@ -110,11 +110,12 @@ const itemChange = { project, item };
 const itemRemoval = { project, id: name };
 
 /**
- * What pages tell outside software. An event has the instant at which it happened, on the server's clock: every page
- * says it, and it goes out once. A stream has none, and comes from the room's source alone.
+ * What pages tell outside software. An event says when it happened, on the server's clock, and where in the score, in
+ * ms: every page tells it, and it goes out once. A stream does not, and comes from the room's source alone.
  */
 const outward = {
   at: v.optional(number),
+  elapsedTime: v.optional(number),
   /** Goes out in any case: nobody else has the event. */
   own: v.optional(flag),
 };

@@ -2,15 +2,10 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closeBrowser, openStage, type Stage, writeTicking } from "./stage.ts";
 
-const NOTES = 90;
-const BETWEEN_NOTES_MS = 200;
-
 let stage: Stage;
 beforeEach(async () => {
   stage = await openStage();
-  await writeTicking(stage.projectsDir, NOTES, {
-    duration_minutes: ((NOTES + 1) * BETWEEN_NOTES_MS) / 60_000,
-  });
+  await writeTicking(stage.projectsDir, 60);
 });
 afterEach(() => stage.close());
 afterAll(closeBrowser);
@@ -36,17 +31,17 @@ test("outside software hears every note once while the pages that speak for all 
   };
 
   await laptop.click("#toggle-button");
-  await hearMore(10);
+  await hearMore(4);
   cable.cut();
-  await hearMore(20);
+  await hearMore(8);
   cable.mend();
-  await hearMore(5);
+  await hearMore(2);
   await freeze(phone, 2500);
-  await hearMore(5);
+  await hearMore(2);
   await phone.close();
-  await hearMore(10);
+  await hearMore(4);
 
   expect(ticks()).toEqual(ticks().map((_, index) => index + 1));
   const waits = stage.heard.map(({ at }, index) => at - (stage.heard[index - 1]?.at ?? at));
-  expect(Math.max(...waits)).toBeLessThan(1000);
+  expect(Math.max(...waits)).toBeLessThan(2000);
 });

@@ -46,7 +46,7 @@ test("events all go out at once, in their place among the stream", () => {
   sendOSC({ type: "osc_audio_pool", filename: "b.wav" });
   sendOSC("/cueAudio/stop", { filename: "all", fadeOutMs: 500 });
   expect(values().slice(0, 3)).toEqual([1, 2, 3]);
-  expect(sent.slice(3)).toEqual([
+  expect(sent.slice(3)).toMatchObject([
     { type: "osc_audio_pool", filename: "a.wav" },
     { type: "osc_audio_pool", filename: "b.wav" },
     { type: "osc_value", addr: "/cueAudio/stop", args: ["all", 500], timestamp: Date.now() },
@@ -73,7 +73,7 @@ test("muted, nothing is sent but the monitor still shows it; the room hears of e
   });
   toggleMuted();
   sendOSC(fade(0.6), { immediate: true });
-  expect(sent).toEqual([
+  expect(sent).toMatchObject([
     { type: "osc_output_state", enabled: false },
     { type: "osc_output_state", enabled: true },
     fade(0.6),

@@ -5,6 +5,7 @@ import { onConnect, send } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
 import { identity, type RoomClient } from "../state/identity.ts";
 import { onPreferences } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
 
 /**
  * The one road by which cues reach outside software: the server sends on what it gets here. What moves all the
@@ -62,6 +63,11 @@ export function sendOSC(
   }
 }
 
+/** By this the room knows an event again that other pages tell as well. Notes for MIDI carry it, too. */
+export function thisMoment() {
+  return { at: roomInstant(), elapsedTime: transport.elapsedTime };
+}
+
 export function toggleMuted(): void {
   setMuted(!muted);
 }
@@ -92,7 +98,7 @@ function sendMessage(message: OscMessage, isEvent: boolean): void {
   }
   release(streams.get(address));
   // Every page tells its events, and the room lets each be heard once.
-  deliver({ ...message, at: roomInstant() });
+  deliver({ ...message, ...thisMoment() });
 }
 
 function thin(address: string, message: OscMessage): void {

@@ -9,8 +9,8 @@ export interface Attention {
   readonly since: number;
 }
 
-/** One word may still be under way, but not two. */
-const AWAKE_MS = 450;
+/** Two words may still be under way, or a page be busy for a moment, but not three. */
+const AWAKE_MS = 700;
 /** A page that comes and goes takes nothing over from one that stays. */
 const STEADY_MS = 3000;
 

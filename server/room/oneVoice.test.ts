@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { rehearse } from "./rehearsal.ts";
 
+const NOTE_MS = 150;
+
 let room: ReturnType<typeof rehearse>;
 beforeEach(() => {
   vi.useFakeTimers();
@@ -24,11 +26,11 @@ function openPage() {
       page.hears("sync").forEach(({ at = 0 }) => {
         over(() => page.say("sync_seen", { at }));
       }),
-    play(note: number, lateMs = 0) {
-      const at = performance.now() + lateMs;
-      const tick = { addr: "/tick", args: [note, Math.random()], at };
-      over(() => page.say("osc_value", tick));
-      over(() => page.say("midi_note", { ch: 1, note, vel: 80, gate: 1, at }));
+    /** The pages' frames are not at the same place. */
+    play(note: number) {
+      const when = { at: performance.now(), elapsedTime: note * NOTE_MS + Math.random() * 40 };
+      over(() => page.say("osc_value", { addr: "/tick", args: [note, Math.random()], ...when }));
+      over(() => page.say("midi_note", { ch: 1, note, vel: 80, gate: 1, ...when }));
     },
     stall() {
       line = "slow";
@@ -69,9 +71,9 @@ test("each note is heard once, whatever becomes of the page that speaks for all"
   for (const note of notes) {
     trouble[note]?.();
     for (const page of note % 2 ? pages : pages.toReversed()) {
-      if (page !== eva || note < 33) page.play(note, Math.random() * 40);
+      if (page !== eva || note < 33) page.play(note);
     }
-    run([...pages], 150);
+    run([...pages], NOTE_MS);
   }
   run([...pages], 1000);
   expect(heardOsc()).toEqual(notes);
@@ -93,7 +95,7 @@ test("a leader that no longer answers is replaced, and learns of it when it wake
   run([...pages], 1000);
   ada.stall();
   ben.hearsTypes();
-  run([...pages], 600);
+  run([...pages], 1000);
   expect(ben.hearsTypes()).toEqual(["leader_step_down"]);
   ben.say("leader_announce", {});
   ada.hearsTypes();

@@ -9,40 +9,42 @@ export interface Told {
   readonly text: string;
   /** When it happened, in ms of the server's monotonic clock. */
   readonly at: number;
+  /** Where in the score that page was then, in ms of score time. */
+  readonly elapsedTime?: number | undefined;
   /** Lets it be heard. */
   speak(): void;
 }
 
-interface Event extends Pick<Told, "subject" | "text" | "at"> {
+interface Event extends Omit<Told, "from" | "speak"> {
   readonly tellers: Map<Member, () => void>;
   readonly since: number;
-  /** It has been heard, or was one page's error. */
-  isOver: boolean;
+  state: "waits" | "heard" | "stray";
 }
 
-/** Pages run in step, but for a slow frame. */
-const IN_STEP_MS = 150;
+/** A page may be this far behind another one, but both meet a cue at the same place, to within a frame. */
 const MEMORY_MS = 2000;
+const SAME_PLACE_MS = 150;
+/** In a very slow frame, a page meets several cues at once. What they say tells them apart. */
+const SAME_WORDS_MS = 800;
+/** What an awake source has not told by then happened on a page that was out of step. */
+const STRAY_MS = 500;
 
 /**
  * Lets what every page tells be heard once. The source's word goes out at once, and the others' copies wait: should
- * the source fall silent, whoever takes over has told them already. What a source that was awake never tells happened
- * only on a page that was out of step.
+ * the source fall silent, whoever takes over has told them already.
  */
 export function speakWithOneVoice(source: () => Member | null) {
   let events: Event[] = [];
 
-  function hear({ from, subject, text, at, speak }: Told): void {
-    const copies = events.filter(
-      (event) =>
-        event.subject === subject && Math.abs(event.at - at) < IN_STEP_MS && !event.tellers.has(from),
-    );
-    const known = copies.find((event) => event.text === text) ?? copies[0];
-    if (known) known.tellers.set(from, speak);
-    else {
-      const tellers = new Map([[from, speak]]);
-      events.push({ subject, text, at, tellers, since: performance.now(), isOver: false });
-    }
+  function hear({ from, speak, ...told }: Told): void {
+    const known = events
+      .filter((event) => !event.tellers.has(from) && isCopy(told, event))
+      .sort((a, b) => likeness(told, b) - likeness(told, a))[0];
+    const event = known ?? { ...told, tellers: new Map(), since: performance.now(), state: "waits" };
+    if (!known) events.push(event);
+    event.tellers.set(from, speak);
+    // A source that lags behind tells it late, but tells it.
+    if (event.state === "stray" && from === source()) event.state = "waits";
     settle();
   }
 
@@ -53,13 +55,35 @@ export function speakWithOneVoice(source: () => Member | null) {
     // A page answers a word of the room when it has told all that happened before.
     const toldUntil = speaker?.attention?.answered ?? now;
     for (const event of events) {
-      if (event.isOver) continue;
+      if (event.state !== "waits") continue;
       const speak = speaker && event.tellers.get(speaker);
-      event.isOver = speak !== undefined || toldUntil >= event.at + IN_STEP_MS;
-      speak?.();
+      if (speak) {
+        event.state = "heard";
+        speak();
+      } else if (toldUntil >= event.at + STRAY_MS) {
+        event.state = "stray";
+      }
     }
     events = events.filter(({ since }) => now - since < MEMORY_MS);
   }
 
   return { hear, settle };
+}
+
+type Words = Pick<Told, "subject" | "text" | "at" | "elapsedTime">;
+
+function isCopy(told: Words, event: Words): boolean {
+  if (told.subject !== event.subject || Math.abs(told.at - event.at) >= MEMORY_MS) return false;
+  return distance(told, event) < (told.text === event.text ? SAME_WORDS_MS : SAME_PLACE_MS);
+}
+
+/** Of two events that may be meant, first the one with the same words, then the nearest. */
+function likeness(told: Words, event: Words): number {
+  return (told.text === event.text ? MEMORY_MS : 0) - distance(told, event);
+}
+
+/** In ms of score time, or of the clock for clients that do not say where they were. */
+function distance(a: Words, b: Words): number {
+  const isPlaced = a.elapsedTime !== undefined && b.elapsedTime !== undefined;
+  return Math.abs(isPlaced ? a.elapsedTime - b.elapsedTime : a.at - b.at);
 }

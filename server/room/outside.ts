@@ -1,4 +1,3 @@
-import type { MessageFields } from "../../common/messages.ts";
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
 import type { NotePlayer } from "../midi/notePlayer.ts";
 import type { OscPort } from "../osc/oscPort.ts";
@@ -32,16 +31,19 @@ export function speakOutside(presence: Presence, { osc, midi }: Outside) {
       const { address: subject, args } = packet;
       if (message.own || sentByOneOnly.includes(message.type)) speak();
       else if (message.at !== undefined) {
-        oscVoice.hear({ from, subject, text: args.join(), at: message.at, speak });
+        const { at, elapsedTime } = message;
+        oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, speak });
       } else if (from === presence.oscSource()) speak();
     },
 
     playNote({ message, from }: Arrival<"midi_note">): void {
       const speak = () => midi.play(message);
       if (message.own) speak();
-      else if (message.at !== undefined)
-        noteVoice.hear({ from, ...noteEvent(message), at: message.at, speak });
-      else if (from === presence.noteSource()) speak();
+      else if (message.at !== undefined) {
+        const { ch, note, gate, at, elapsedTime } = message;
+        const subject = `${ch} ${gate ? "on" : "off"}`;
+        noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, speak });
+      } else if (from === presence.noteSource()) speak();
     },
 
     /** To be called now and then: whoever speaks may have fallen silent. */
@@ -50,8 +52,4 @@ export function speakOutside(presence: Presence, { osc, midi }: Outside) {
       noteVoice.settle();
     },
   };
-}
-
-function noteEvent({ ch, note, gate }: MessageFields<"midi_note">) {
-  return { subject: `${ch} ${gate ? "on" : "off"}`, text: String(note) };
 }
