@@ -1,8 +1,12 @@
-/** Far more than any page makes, and far less than what can still be written as text. */
-const MOST_LEVELS = 100;
+/** Far more than any page makes. Indented for reading, deeper values would grow to many times their size. */
+const MOST_LEVELS = 32;
 
 /** Whether a value from outside is nested so little that it can be written again wherever it goes. */
 export function isShallow(value: unknown, levels = MOST_LEVELS): boolean {
   if (typeof value !== "object" || value === null) return true;
-  return levels > 0 && Object.values(value).every((inner) => isShallow(inner, levels - 1));
+  if (levels === 0) return false;
+  // Ink has tens of thousands of points: a list of each one's values would cost more than all else here.
+  const members = value as Readonly<Record<string, unknown>>;
+  for (const name in members) if (!isShallow(members[name], levels - 1)) return false;
+  return true;
 }

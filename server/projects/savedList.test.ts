@@ -23,6 +23,11 @@ test("a list is written as it always was, indented for reading", async () => {
   }
 });
 
+test("an item too large to be indented in passing is the same when it is read again", async () => {
+  const items = [{ id: "a", ink: Array.from({ length: 100_000 }, (_, at) => [at, "é"]) }, { id: "b" }];
+  expect(JSON.parse(await write(items))).toEqual({ version: 1, savedAt: 7, items });
+});
+
 test("indented, compact and hand-made files hold the same items", async () => {
   for (const space of [undefined, 2, "\t"]) {
     const list = await read(JSON.stringify({ items: awkward, removed: ["x"], version: 1 }, null, space));

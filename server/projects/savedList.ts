@@ -112,6 +112,9 @@ export async function writeItems(items: readonly StoredItem[]): Promise<Buffer> 
   return array;
 }
 
+/** Bytes of one item. */
+const MOST_INDENTED = 2 ** 19;
+
 /** Each item as it stands in the file, from the comma before it on. */
 const lines = new WeakMap<StoredItem, Buffer>();
 
@@ -142,7 +145,8 @@ export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: numb
 }
 
 function linesOf({ text }: StoredItem): Buffer {
-  if (text.length > LARGEST_ITEM) return Buffer.concat([Buffer.from(",\n    "), text]);
+  // Nobody reads so much ink, and indenting it would hold up the room's clock.
+  if (text.length > MOST_INDENTED) return Buffer.concat([Buffer.from(",\n    "), text]);
   // Two lists around it bring the indentation.
   return Buffer.from(`,${JSON.stringify([[JSON.parse(String(text))]], null, 2).slice(5, -6)}`);
 }

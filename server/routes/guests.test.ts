@@ -74,6 +74,7 @@ test("requests that no page of this server sends change nothing, and each is tol
     [415, await save("{}", { "content-type": "text/plain" })],
     [400, await save('{"a":')],
     [400, await save([])],
+    [400, await save(`{"a":${"[".repeat(3000)}${"]".repeat(3000)}}`)],
     // More than waits on the way, so that its sender still sends when the refusal comes.
     [413, await save("x".repeat(6 * 2 ** 20))],
     [404, await server.post("/save-preferences/Nowhere", {})],

@@ -1,5 +1,6 @@
 /** What a project remembers as one object each: preferences, what is shown, presets of the control pads. */
 import type { FastifyInstance } from "fastify";
+import { isShallow } from "../../common/isShallow.ts";
 import { isObject, type JsonObject } from "../jsonObject.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
@@ -46,6 +47,7 @@ export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths):
 }
 
 function wholeObject(body: unknown): JsonObject {
-  if (isObject(body)) return body;
-  throw new Refusal(400, "The request must hold one JSON object.");
+  if (!isObject(body)) throw new Refusal(400, "The request must hold one JSON object.");
+  if (!isShallow(body)) throw new Refusal(400, "The object is nested too deeply.");
+  return body;
 }
