@@ -1,11 +1,11 @@
 import type { CueAst, FuncCallValue, OscRef, SignalRef } from "../parser/ast.ts";
+import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { isNode } from "../parser/nodes.ts";
 import { bindingSources, isBrokenLink, parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 import { addSignalEdge, addSignalTriggerEdge, addTriggerEdge, beginEdgeScan, dropEdgesFor } from "./edges.ts";
 import { parsePath } from "./paramBus.ts";
-import { portsFor } from "./ports.ts";
 import { beginRefScan, dropRefsFor, noteRef, noteSignalRef } from "./refs.ts";
 import { isSignalTrig } from "./signalTriggers.ts";
 
@@ -36,7 +36,7 @@ export function collectGraphEdges(element: Element, cueExpr: string, cue: CueAst
       addSignalEdge(ref, param, uid, element, cueExpr);
     }
     const isBroken = isBrokenLink(value);
-    if ((sources.length > 0 || isBroken) && portsFor(cue.type)?.has(param) === false) {
+    if ((sources.length > 0 || isBroken) && CUE_KINDS[cue.type].follows?.includes(param) === false) {
       noteProblem("port", `${uid || cue.type}.${param}`);
     } else if (isBroken) noteProblem("form", writtenCall(value));
   }

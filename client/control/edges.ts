@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import type { LinkCurve, OscRef, SignalRef } from "../parser/ast.ts";
-import { clearWithDrawing } from "./drawingCleanup.ts";
+import { onProject } from "../state/projectLife.ts";
 import { makeElementRecords } from "./elementRecords.ts";
 
 /** One connection of the score, as drawn: it is there before anything plays. */
@@ -18,11 +18,9 @@ export interface Edge {
 }
 
 const edges = makeElementRecords<Edge>();
-const joinDrawing = clearWithDrawing(edges.clear);
 
 /** Begins a scan of a drawing: the edges found there before are forgotten. */
 export function beginEdgeScan(root: Element): void {
-  joinDrawing();
   edges.begin(root);
 }
 
@@ -82,4 +80,5 @@ function describeEdge({ kind, from, to, map, el }: Edge): string {
   return `${source} → ${target}${map?.range ? ` (${map.range.join(" to ")})` : ""}`;
 }
 
+onProject("opening", edges.clear);
 publish({ velmoraEdges: { resetEdges: edges.clear } });

@@ -1,4 +1,4 @@
-import { clearWithDrawing } from "./drawingCleanup.ts";
+import { onProject } from "../state/projectLife.ts";
 
 /**
  * A cue that follows a fader may say where its value begins. The fader then stands there from the start, and
@@ -6,14 +6,13 @@ import { clearWithDrawing } from "./drawingCleanup.ts";
  */
 const defaults = new Map<string, number>();
 const faders = new Map<string, (t: number) => void>();
-const joinDrawing = clearWithDrawing(() => {
+onProject("opening", () => {
   defaults.clear();
   faders.clear();
 });
 
 /** A fader learns its first position, 0 to 1, as soon as a cue has named one. */
 export function registerFaderUpdateCallback(uid: string, callback: (t: number) => void): void {
-  joinDrawing();
   faders.set(uid, callback);
   const t = defaults.get(uid);
   if (t !== undefined) callback(t);
@@ -28,7 +27,6 @@ export function registerFaderDefault(
   value: number,
 ): void {
   if (channel !== "t" || min === max) return;
-  joinDrawing();
   const t = Math.min(1, Math.max(0, (value - min) / (max - min)));
   defaults.set(source, t);
   faders.get(source)?.(t);

@@ -1,15 +1,14 @@
-import { clearWithDrawing } from "./drawingCleanup.ts";
+import { onProject } from "../state/projectLife.ts";
 
 /**
  * Bindings that a cue's parameter has only one of, by owner key ("kind:uid:parameter"). A fresh scan of the
  * score binds the same keys again, and so replaces them in place of adding to them.
  */
 const releases = new Map<string, () => void>();
-const joinDrawing = clearWithDrawing(releaseAllBindings);
+onProject("opening", () => void releaseAllBindings());
 
 /** Registers a binding under its owner; the answer ends it. */
 export function ownBinding(owner: string, release: () => void): () => void {
-  joinDrawing();
   releases.set(owner, release);
   return () => {
     // By now the key may belong to a newer binding.

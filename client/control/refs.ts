@@ -1,5 +1,5 @@
 import { publish } from "../core/pageGlobals.ts";
-import { clearWithDrawing } from "./drawingCleanup.ts";
+import { onProject } from "../state/projectLife.ts";
 import { makeElementRecords } from "./elementRecords.ts";
 import { readNumber } from "./paramBus.ts";
 
@@ -41,7 +41,6 @@ type UidLookup = (uid: string) => unknown;
 const SYSTEM_SOURCES: ReadonlySet<string> = new Set(["transport", "adc"]);
 
 const references = makeElementRecords<NotedReference>();
-const joinDrawing = clearWithDrawing(references.clear);
 let findElement: UidLookup = () => true;
 
 /** Until the way to find an element by its uid is known, no uid counts as missing. */
@@ -51,7 +50,6 @@ export function setUidResolver(lookup: UidLookup): void {
 
 /** Begins a scan of a drawing: the references found there before are forgotten. */
 export function beginRefScan(root: Element): void {
-  joinDrawing();
   references.begin(root);
 }
 
@@ -100,4 +98,5 @@ export function reportUnresolvedRefs(): void {
   }
 }
 
+onProject("opening", references.clear);
 publish({ velmoraRefs: { resetRefs: references.clear } });

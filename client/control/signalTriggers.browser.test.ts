@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { isObjectTrig } from "../parser/trigModes.ts";
+import { endCueScope } from "../state/cueScope.ts";
 import { hasSubscribers, set } from "./paramBus.ts";
-import { dropSignalTrigger, isSignalTrig, registerSignalTrigger } from "./signalTriggers.ts";
+import { isSignalTrig, registerSignalTrigger } from "./signalTriggers.ts";
 
 let element: Element;
 let fired: string[] = [];
@@ -10,7 +11,7 @@ beforeEach(() => {
   fired = [];
 });
 afterEach(() => {
-  dropSignalTrigger(element);
+  endCueScope(element);
   element.remove();
 });
 
@@ -32,6 +33,7 @@ test("a cue fires each time its condition becomes true, and not while it stays s
 test("cues of one element keep apart, and a fresh scan replaces each", () => {
   write(0);
   for (let scan = 0; scan < 2; scan++) {
+    endCueScope(element);
     register("bell");
     register("light");
     register("start", "knob.t>=0.5", true);
@@ -42,10 +44,10 @@ test("cues of one element keep apart, and a fresh scan replaces each", () => {
   expect(fired).toEqual(["bell", "light", "start", "bell", "light"]);
 });
 
-test("an element that has left the score fires nothing and is forgotten", () => {
+test("an element whose cues have gone fires nothing and is forgotten", () => {
   write(0);
   register("bell");
-  element.remove();
+  endCueScope(element);
   write(1);
   expect(fired).toEqual([]);
   expect(hasSubscribers("knob.")).toBe(false);

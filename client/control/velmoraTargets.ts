@@ -1,4 +1,4 @@
-import { clearWithDrawing } from "./drawingCleanup.ts";
+import { onProject } from "../state/projectLife.ts";
 import type { SignalMeta } from "./paramBus.ts";
 
 /** A running cue that takes control values from outside. */
@@ -7,11 +7,10 @@ export interface ControlTarget {
 }
 
 const targets = new Map<string, ControlTarget>();
-const joinDrawing = clearWithDrawing(() => targets.clear());
+onProject("opening", () => targets.clear());
 
 /** Makes a running cue reachable under its uid, in place of the run before it. */
 export function register(uid: string, target: ControlTarget): void {
-  joinDrawing();
   targets.set(uid, target);
 }
 

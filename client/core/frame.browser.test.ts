@@ -1,5 +1,12 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { holdFramesWhile, restartFrameTime, runFrame, startFrames, watchFrame } from "./frame.ts";
+import {
+  holdFramesWhile,
+  restartFrameTime,
+  runFrame,
+  startFrames,
+  watchFrame,
+  watchLayout,
+} from "./frame.ts";
 
 const leave: (() => void)[] = [];
 afterEach(() => {
@@ -12,7 +19,7 @@ test("slots run in their order, and a watcher that fails stops nobody", async ()
   vi.spyOn(console, "error").mockImplementation(() => {});
   const seen: string[] = [];
   leave.push(
-    watchFrame("labels", () => void seen.push("labels")),
+    watchFrame("styles", () => void seen.push("styles")),
     watchFrame("cueCrossing", async () => {
       await Promise.resolve();
       seen.push("crossing");
@@ -23,8 +30,30 @@ test("slots run in their order, and a watcher that fails stops nobody", async ()
     watchFrame("advance", () => void seen.push("advance")),
   );
   await runFrame(0);
-  expect(seen).toEqual(["advance", "crossing", "labels"]);
+  expect(seen).toEqual(["advance", "crossing", "styles"]);
   expect(console.error).toHaveBeenCalledWith("[RAF] place failed:", expect.any(Error));
+});
+
+test("at a frame's end everybody looks before anybody writes, and one that fails keeps out nobody", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const seen: string[] = [];
+  const fail = () => {
+    throw new Error("lost its drawing");
+  };
+  const watch = (name: string) =>
+    watchLayout(() => {
+      seen.push(`${name} looks`);
+      return () => seen.push(`${name} writes`);
+    });
+  leave.push(
+    watch("one"),
+    watchLayout(fail),
+    watchLayout(() => fail),
+    watch("other"),
+  );
+  leave.push(watchFrame("styles", () => void seen.push("styles")));
+  await runFrame(0);
+  expect(seen).toEqual(["styles", "one looks", "other looks", "one writes", "other writes"]);
 });
 
 test("a restart steps by 0, whatever time has gone by", async () => {

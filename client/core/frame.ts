@@ -2,7 +2,8 @@ import { publish, publishState } from "./pageGlobals.ts";
 
 /**
  * The one frame loop. Everything that happens at the pace of the screen joins a slot here, and the slots run
- * in this order, so that a cue is checked against a score that stands where the playhead says.
+ * in this order, so that a cue is checked against a score that stands where the playhead says. What lies over the
+ * score is placed last, by `watchLayout`.
  */
 export const FRAME_SLOTS = [
   /** What moves the score by hand: it runs on while the frames are held for it. */
@@ -18,7 +19,6 @@ export const FRAME_SLOTS = [
   "markerPauses",
   "animations",
   "styles",
-  "labels",
 ] as const;
 
 export type FrameSlot = (typeof FRAME_SLOTS)[number];
@@ -32,7 +32,11 @@ export interface FrameTime {
 
 export type FrameWatcher = (time: FrameTime) => void | Promise<void>;
 
+/** Reads boxes and writes nothing. Answers what is to be written. */
+export type LayoutWatcher = (time: FrameTime) => (() => void) | undefined;
+
 const slots = new Map<FrameSlot, Set<FrameWatcher>>(FRAME_SLOTS.map((slot) => [slot, new Set()]));
+const layoutWatchers = new Set<LayoutWatcher>();
 let isHeld = (): boolean => false;
 
 let running = false;
@@ -45,6 +49,15 @@ export function watchFrame(slot: FrameSlot, watcher: FrameWatcher): () => void {
   const watchers = slots.get(slot)!;
   watchers.add(watcher);
   return () => watchers.delete(watcher);
+}
+
+/**
+ * At the end of each frame all these look, and then all write what they have answered: one layout of the page serves
+ * everybody. Whoever reads a box after another has written pays for a layout of its own.
+ */
+export function watchLayout(look: LayoutWatcher): () => void {
+  layoutWatchers.add(look);
+  return () => layoutWatchers.delete(look);
 }
 
 /** While the test answers true, only the slot of the hand runs (a seek is under the performer's finger). */
@@ -112,6 +125,17 @@ async function runSlots(now: number): Promise<void> {
         console.error(`[RAF] ${slot} failed:`, error);
       }
     }
+  }
+  const writes = Array.from(layoutWatchers, (look) => attempt(() => look(time)));
+  for (const write of writes) if (write) attempt(write);
+}
+
+function attempt<Answer>(task: () => Answer): Answer | undefined {
+  try {
+    return task();
+  } catch (error) {
+    console.error("[RAF] layout failed:", error);
+    return undefined;
   }
 }
 

@@ -1,14 +1,12 @@
-import { clearWithDrawing } from "../control/drawingCleanup.ts";
 import { bindParam, isOscRef, isSignalRef, publish, releaseBinding } from "../control/paramBinding.ts";
-import { onUnwind } from "../engine/checkCueTriggers.ts";
 import { cueUid } from "../engine/cueUid.ts";
-import { registerCueHandler } from "../engine/handlers.ts";
-import { onCuePriming, onCuesReleased, onMeasuring } from "../engine/scanHooks.ts";
-import { onStopCue } from "../engine/stopCue.ts";
+import { defineCue } from "../engine/defineCue.ts";
+import { onMeasuring } from "../engine/scanHooks.ts";
 import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { projectPath } from "../state/project.ts";
 import { hangPictures, type ImageFrame, makeFrame, placeFrame, showPicture } from "./imageFrame.ts";
 
@@ -34,10 +32,6 @@ const SLIDE_SECONDS = 3;
 const PICTURES = /\.(?:avif|gif|jpe?g|png|svg|webp)$/i;
 
 const images = new Map<Element, ShownImage>();
-const joinDrawing = clearWithDrawing(() => {
-  images.forEach(endSlideshow);
-  images.clear();
-});
 /** What the scan under way has measured, in the elements' own coordinates. */
 let boxes = new WeakMap<Element, DOMRect>();
 let made = 0;
@@ -82,7 +76,6 @@ export function resetImage(element: Element, cue: ImageCue): boolean {
 }
 
 function makeImage(element: Element): ShownImage {
-  joinDrawing();
   made += 1;
   const image: ShownImage = {
     ...makeFrame(element),
@@ -93,6 +86,12 @@ function makeImage(element: Element): ShownImage {
     slideshow: undefined,
   };
   images.set(element, image);
+  scopeOf(element).add(() => {
+    endSlideshow(image);
+    for (const parameter of ["opacity", "index"]) releaseBinding(`${image.owner}:${parameter}`);
+    image.node.remove();
+    images.delete(element);
+  });
   return image;
 }
 
@@ -154,7 +153,7 @@ function beginSlideshow(image: ShownImage, cue: ImageCue): void {
   image.slideshow = setInterval(() => {
     slide += 1;
     const isOver = rounds > 0 && slide >= rounds * image.pictures.length;
-    if (isOver || !image.node.isConnected) endSlideshow(image);
+    if (isOver) endSlideshow(image);
     else show(image, slide % image.pictures.length);
   }, seconds * 1000);
 }
@@ -170,7 +169,6 @@ function isFollowing(value: unknown): boolean {
   return isSignalRef(value) || isOscRef(value);
 }
 
-registerCueHandler("cueImage", (cue, { element }) => handleImageCue(cue, element));
 onMeasuring((found) => {
   boxes = new WeakMap();
   for (const { element, cue } of found) {
@@ -178,23 +176,17 @@ onMeasuring((found) => {
       boxes.set(element, element.getBBox());
   }
 });
-onCuePriming("cueImage", ({ cue, element }) => {
-  // A score opens without waiting for its pictures.
-  primeImage(cue, element).catch((error) => console.warn("[image] cannot be shown:", error));
-  return undefined;
+defineCue("cueImage", {
+  prime({ cue, element }) {
+    // A score opens without waiting for its pictures.
+    primeImage(cue, element).catch((error) => console.warn("[image] cannot be shown:", error));
+    return undefined;
+  },
+  fire: (cue, { element }) => handleImageCue(cue, element),
+  unwind: ({ ast, element }) =>
+    ast.type === "cueImage" && resetImage(element, ast) ? "image reset" : undefined,
+  stop(uid) {
+    for (const [element, image] of images)
+      if (!uid || (image.cue && cueUid(image.cue, element) === uid)) endSlideshow(image);
+  },
 });
-onCuesReleased((element) => {
-  const image = images.get(element);
-  if (!image) return;
-  endSlideshow(image);
-  for (const parameter of ["opacity", "index"]) releaseBinding(`${image.owner}:${parameter}`);
-  image.node.remove();
-  images.delete(element);
-});
-onStopCue((uid) => {
-  for (const [element, image] of images)
-    if (!uid || (image.cue && cueUid(image.cue, element) === uid)) endSlideshow(image);
-});
-onUnwind(({ ast, element }) =>
-  ast.type === "cueImage" && resetImage(element, ast) ? "image reset" : undefined,
-);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { makeScope } from "../core/scope.ts";
-import { registerCueHandler } from "../engine/handlers.ts";
+import { defineCue } from "../engine/defineCue.ts";
 import { jumpToCueId } from "../engine/jumpToCueId.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
@@ -61,7 +61,7 @@ test.each([
 
 test("what stands in a held element fires where it was drawn", async () => {
   const fired = vi.fn();
-  registerCueHandler("cueText", fired);
+  defineCue("cueText", { fire: fired });
   await openScore(`<g data-velmora="pin(edge:end, glide:0)"><rect x="295" width="10" height="10"/>
     <rect data-velmora="text(value:a)" x="400" width="10" height="10"/></g>`);
   play(345, 360, 380, 390);

@@ -1,8 +1,8 @@
-import { registerCueHandler } from "../engine/handlers.ts";
+import { defineCue } from "../engine/defineCue.ts";
 
 /** `random(…)` is part of the cue language, and starts nothing. */
 export function handleRandomCue(): void {
   console.log("[random] This cue does nothing.");
 }
 
-registerCueHandler("cueRandom", handleRandomCue);
+defineCue("cueRandom", { fire: handleRandomCue });

@@ -1,6 +1,6 @@
 import { send } from "../core/room.ts";
 import { cueTextOf } from "../engine/cueText.ts";
-import { registerCueHandler } from "../engine/handlers.ts";
+import { defineCue } from "../engine/defineCue.ts";
 import { readCues } from "../engine/scanCues.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { passageOf } from "../score/worldCoords.ts";
@@ -40,12 +40,14 @@ function uidOf({ uid }: CueOf<"cueSpeed">): string | null {
   return uid === null ? null : String(uid);
 }
 
-registerCueHandler("cueSpeed", ({ value, dur, ease }, { element }) => {
-  const start = transport.speedMultiplier;
-  const end = value === null ? start : value * (transport.baseSpeedMultiplier || 1);
-  if (dur === "edge" && element) handleSpeedRampOverElement(start, end, element, ease);
-  else if (typeof dur === "number" && dur > 0) handleSpeedRamp(start, end, dur, ease);
-  else if (value !== null) handleSpeedCue(value);
+defineCue("cueSpeed", {
+  fire({ value, dur, ease }, { element }) {
+    const start = transport.speedMultiplier;
+    const end = value === null ? start : value * (transport.baseSpeedMultiplier || 1);
+    if (dur === "edge" && element) handleSpeedRampOverElement(start, end, element, ease);
+    else if (typeof dur === "number" && dur > 0) handleSpeedRamp(start, end, dur, ease);
+    else if (value !== null) handleSpeedCue(value);
+  },
 });
 
 /** Changes the speed at once, here and in the room. */

@@ -3,20 +3,23 @@ import { handleSocketMessage } from "../core/room.ts";
 import { cueState } from "../state/cueState.ts";
 import { emitCueComplete, waitForCueComplete } from "./cueCompletion.ts";
 import { runNext } from "./cueNext.ts";
-import { registerCueHandler } from "./handlers.ts";
+import { defineCue } from "./defineCue.ts";
 import { parseCueParams } from "./legacyCueText.ts";
 import { registerSounds } from "./sounds.ts";
-import { onStopCue } from "./stopCue.ts";
 import "./relayedCues.ts";
 
 const log: unknown[] = [];
-registerCueHandler("cueText", (cue, { element }) => log.push(`${cue.args[0]?.value} on ${element?.id}`));
+defineCue("cueText", {
+  fire: (cue, { element }) => log.push(`${cue.args[0]?.value} on ${element?.id}`),
+});
 const playing = new Set<string>();
 registerSounds({ keys: () => playing, stop: (key) => playing.delete(key) });
-onStopCue(() => {
-  throw new Error("a film that does not stop");
+defineCue("cueVideo", {
+  stop() {
+    throw new Error("a film that does not stop");
+  },
 });
-onStopCue((uid) => log.push(uid));
+defineCue("cueMetronome", { stop: (uid) => void log.push(uid) });
 
 beforeEach(() => {
   log.length = 0;

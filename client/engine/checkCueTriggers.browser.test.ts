@@ -7,19 +7,21 @@ import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
-import { checkCueTriggers, onCueCheck, onRegionEnd, onUnwind } from "./checkCueTriggers.ts";
-import { registerCueHandler } from "./handlers.ts";
+import { checkCueTriggers, onCueCheck, onRegionEnd } from "./checkCueTriggers.ts";
+import { defineCue } from "./defineCue.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";
 
 const heard: string[] = [];
 for (const type of ["cueText", "cueOsc", "cueSynth", "cueRotate", "cueNav"] as const) {
-  registerCueHandler(type, (_cue, { element }) => heard.push(element?.id ?? ""));
+  defineCue(type, {
+    fire: (_cue, { element }) => heard.push(element?.id ?? ""),
+    unwind({ element }) {
+      heard.push(`${element.id} unwinds`);
+      return undefined;
+    },
+  });
 }
 onRegionEnd(({ element }) => heard.push(`${element.id} ends`));
-onUnwind(({ element }) => {
-  heard.push(`${element.id} unwinds`);
-  return undefined;
-});
 beforeEach(() => {
   heard.length = 0;
   project.currentProject = "piece";
@@ -99,9 +101,11 @@ test("a sound begins with its region and ends with it, however fast the playhead
 });
 
 test("a slow page meets cues in the order of the score, and none behind a jump", async () => {
-  registerCueHandler("cueStopwatch", () => {
-    heard.push("jump");
-    relocate({ x: 20, cause: "cue" });
+  defineCue("cueStopwatch", {
+    fire() {
+      heard.push("jump");
+      relocate({ x: 20, cause: "cue" });
+    },
   });
   await openScore(
     cue("behind", 131, 5, "text(value:hi)") +
@@ -200,13 +204,14 @@ test("whoever fails keeps none of the cues from firing, ending and returning to 
   const fail = () => {
     if (isBroken) throw new Error("broken");
   };
-  registerCueHandler("cueExt", () => Promise.reject(new Error("broken")));
+  defineCue("cueExt", { fire: () => Promise.reject(new Error("broken")) });
   onCueCheck(fail);
   onRegionEnd(fail);
-  onUnwind(() => void fail());
+  defineCue("cueFade", { unwind: () => void fail() });
   await openScore(
     cue("broken", 100, 50, "ext(fn:x)") +
       cue("a", 100, 50, "text(value:hi)") +
+      cue("dark", 100, 50, "fade(dur:2)") +
       cue("turn", 100, 50, "rotate(dur:2)") +
       cue("one", 200, 50, "synth(freq:440)") +
       cue("other", 200, 50, "synth(freq:550)"),

@@ -18,6 +18,7 @@ import {
   unwindsWithPlayhead,
 } from "./crossing.ts";
 import { edgesOf, refreshPlaces } from "./cuePlaces.ts";
+import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
 
 /** An OSC or MIDI cue does not fire again within this time, however the playhead trembles at its edge. */
@@ -39,22 +40,13 @@ interface MetCue extends Meeting {
   readonly isShown: boolean;
 }
 
-/** Says what it has taken back, such as "reset 2 animations"; undefined when there was nothing. */
-type Unwinder = (entry: CueEntry) => string | undefined;
-
 let watched = new WeakMap<CueEntry, Watched>();
 let evaluateCueIntersections = true;
 const checks = makeListeners("[cueTrigger] A check failed:");
-const unwinders = new Set<Unwinder>();
 const regionEnds = makeListeners<[entry: CueEntry]>("[cueTrigger] The end of a region failed:");
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
 export const onCueCheck = checks.add;
-
-/** Called for a cue that the playhead started and has now come back before: it returns to its start. */
-export function onUnwind(unwinder: Unwinder): void {
-  unwinders.add(unwinder);
-}
 
 /** Called when the playhead leaves the region of a cue, which then falls silent. */
 export const onRegionEnd = regionEnds.add;
@@ -180,13 +172,11 @@ function isRepeatingNavigation({ ast }: CueEntry): boolean {
 
 function unwind(entry: CueEntry): void {
   cueState.triggeredCues.delete(entry.key);
-  for (const unwinder of unwinders) {
-    try {
-      const done = unwinder(entry);
-      if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);
-    } catch (error) {
-      console.error(`[cueTrigger] ${entry.id} does not return to its start:`, error);
-    }
+  try {
+    const done = behaviourOf(entry.ast.type)?.unwind?.(entry);
+    if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);
+  } catch (error) {
+    console.error(`[cueTrigger] ${entry.id} does not return to its start:`, error);
   }
 }
 

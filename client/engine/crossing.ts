@@ -1,4 +1,5 @@
-import type { CueAst, CueType } from "../parser/ast.ts";
+import type { CueAst } from "../parser/ast.ts";
+import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter, isSwitchedOn, readWord } from "../parser/cueParameter.ts";
 
 /**
@@ -20,35 +21,23 @@ export type CrossingRule =
   /** Fires by other means. */
   | "none";
 
-const REGION_TYPES: ReadonlySet<CueType> = new Set<CueType>([
-  "cueOsc",
-  "cueMidi",
-  "cueSynth",
-  "cueAudio",
-  "cueAudioPool",
-  "cueAudioImpulse",
-]);
-export const ANIMATION_TYPES: ReadonlySet<CueType> = new Set<CueType>([
-  "cueScale",
-  "cueRotate",
-  "cueTrans",
-  "cueO2P",
-  "cueColor",
-  "cueFade",
-]);
-
 export function crossingRuleOf(cue: CueAst): CrossingRule {
-  if (REGION_TYPES.has(cue.type)) return "region";
+  const { meets, animates } = CUE_KINDS[cue.type];
+  if (meets) return meets;
   if (isClickOnly(cue)) return "none";
   // Assignment starts these, so the playhead neither restarts nor unwinds them.
-  if (ANIMATION_TYPES.has(cue.type) && readWord(cue, "trig") === "auto") return "none";
+  if (animates && readWord(cue, "trig") === "auto") return "none";
   return "edge";
 }
 
 /** Whether the playhead started the cue, and takes it back when it returns to before it. */
 export function unwindsWithPlayhead(cue: CueAst): boolean {
-  if (!ANIMATION_TYPES.has(cue.type) && cue.type !== "cueImage") return false;
-  return !isClickOnly(cue) && ["playhead", "", undefined].includes(readWord(cue, "trig"));
+  const { animates, unwinds } = CUE_KINDS[cue.type];
+  return (
+    (animates || unwinds) === true &&
+    !isClickOnly(cue) &&
+    ["playhead", "", undefined].includes(readWord(cue, "trig"))
+  );
 }
 
 function isClickOnly(cue: CueAst): boolean {

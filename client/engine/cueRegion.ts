@@ -1,14 +1,8 @@
-import type { CueAst, CueType } from "../parser/ast.ts";
+import type { CueAst } from "../parser/ast.ts";
 import { isAuthoredExtentGroup } from "../parser/authoredExtent.ts";
+import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
-
-const SOUND_TYPES: ReadonlySet<CueType> = new Set<CueType>([
-  "cueAudio",
-  "cueAudioPool",
-  "cueAudioImpulse",
-  "cueSynth",
-]);
 
 /**
  * Widths of the regions in which cues sound, in units of the element's parent, as they are at this moment. 0 when
@@ -37,7 +31,7 @@ export function forgetExtent(element: Element): void {
 export function measureRegion(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
   const extent = ruler.vertical ? 0 : (extentOf(element) ?? writtenExtent(cue));
   const group = element.parentElement;
-  const isSound = SOUND_TYPES.has(cue.type) && element.localName !== "g";
+  const isSound = CUE_KINDS[cue.type].sounds && element.localName !== "g";
   if (group && extent === 0 && isSound && isAuthoredExtentGroup(group, element))
     return measureSpan(group, ruler);
   const span = measureSpan(element, ruler);

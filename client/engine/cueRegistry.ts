@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { cueState } from "../state/cueState.ts";
-import type { Firing } from "./handlers.ts";
+import type { Firing } from "./defineCue.ts";
 
 /** Cue texts by the uid that they name as `_uid(NAME)`. */
 const cueRegistry: Record<string, string> = Object.create(null);

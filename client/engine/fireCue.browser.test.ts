@@ -3,12 +3,13 @@ import { set } from "../control/paramBus.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { identity } from "../state/identity.ts";
+import { defineCue } from "./defineCue.ts";
+import { onPlayedElsewhere } from "./dispatchCue.ts";
 import { fireCue, handleCueTrigger } from "./fireCue.ts";
-import { onPlayedElsewhere, registerCueHandler } from "./handlers.ts";
 
 const fired: string[] = [];
 const types = ["cueAudio", "cueText", "cueRotate", "cueNav", "cuePage", "cueSynth", "cueFade"] as const;
-for (const type of types) registerCueHandler(type, (cue) => fired.push(cue.type.slice(3)));
+for (const type of types) defineCue(type, { fire: (cue) => fired.push(cue.type.slice(3)) });
 onPlayedElsewhere((element) => fired.push(`${element.localName} elsewhere`));
 
 beforeEach(() => {

@@ -1,13 +1,15 @@
 import { evaluateCondition } from "../control/conditions.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { runAfter } from "../core/runAfter.ts";
-import type { CueAst, CueCondition, CueType } from "../parser/ast.ts";
+import type { CueAst, CueCondition } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
+import { CUE_KINDS, type CueKind } from "../parser/cueKinds.ts";
 import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
-import { dispatchCue, type Firing } from "./handlers.ts";
+import type { Firing } from "./defineCue.ts";
+import { dispatchCue } from "./dispatchCue.ts";
 
 export interface FireOptions extends Partial<Firing> {
   /** Fire also when the same text has fired since the last jump. */
@@ -66,15 +68,6 @@ function readTree(text: string): CueAst | null {
   }
 }
 
-/** Their handlers wait out a `tdelay` themselves, so that the element is armed and primed at once. */
-const SELF_TIMED_CUES: ReadonlySet<CueType> = new Set<CueType>([
-  "cueTrans",
-  "cueRotate",
-  "cueScale",
-  "cueColor",
-  "cueO2P",
-]);
-
 interface Attempt {
   readonly firing: Firing;
   /** The text to forget again when the cue's condition is not met. */
@@ -84,12 +77,14 @@ interface Attempt {
 
 function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const { firing, text, hasWaited } = attempt;
+  // A script may have built a tree of no known kind.
+  const kind: CueKind | undefined = CUE_KINDS[cue.type];
   const condition = conditionOf(cue);
   if (condition && !evaluateCondition(condition)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);
     return undefined;
   }
-  const delay = hasWaited || SELF_TIMED_CUES.has(cue.type) ? 0 : readTdelay(cue);
+  const delay = hasWaited || kind?.waitsItself ? 0 : readTdelay(cue);
   if (delay > 0) {
     runAfter(delay * 1000, () => {
       // The drawing may have gone while the cue waited.
@@ -98,7 +93,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
     return undefined;
   }
   const answer = dispatchCue(cue, firing);
-  if (NESTING_CUES.has(cue.type)) triggerNestedCues(cue, firing.element);
+  if (kind?.nests) triggerNestedCues(cue, firing.element);
   return answer;
 }
 
@@ -108,8 +103,6 @@ function conditionOf(cue: CueAst): CueCondition | null {
   if (typeof written === "string") return parseCondition(written);
   return isCondition(written) ? written : null;
 }
-
-const NESTING_CUES: ReadonlySet<CueType> = new Set<CueType>(["cueScale", "cueRotate", "cueO2P", "cueColor"]);
 
 /** A tree that a script builds may hold cues that fire with it; a "propagate" among them only groups others. */
 interface NestedCue {

@@ -1,12 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { edgesTo } from "../control/edges.ts";
 import { cueState } from "../state/cueState.ts";
-import { registerCueHandler } from "./handlers.ts";
+import { defineCue } from "./defineCue.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "./registerCue.ts";
 import { openScore, play } from "./scoreForTests.ts";
 
 const fired: unknown[] = [];
-registerCueHandler("cueText", (cue) => fired.push(cue.args[0]?.value));
+defineCue("cueText", { fire: (cue) => fired.push(cue.args[0]?.value) });
 
 test("a cue that comes later fires like the others, and is gone once released", async () => {
   const svg = await openScore(`<rect id="text(value:a)" x="100" width="50" height="20"/>`);

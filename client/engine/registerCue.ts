@@ -1,10 +1,11 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { dropGraphFor } from "../control/connectionGraph.ts";
 import { setCueKeeper } from "../score/cueKeepers.ts";
+import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { cueTextOf } from "./cueText.ts";
 import { assignCues, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
-import { announceRelease, announceScan, prime } from "./scanHooks.ts";
+import { announceScan, prime } from "./scanHooks.ts";
 
 /**
  * Cues that come, change and go after the scan: audio objects, the cues of a page, what the cue editor rewrites.
@@ -20,6 +21,7 @@ export function registerSingleCue(element: Element | null): CueEntry | null {
     return null;
   }
   const found = readCues(element, text, "registerSingleCue");
+  endCueScope(element);
   const placed = measureCues(found);
   dropGraphFor(element);
   for (const cue of found) prime(cue);
@@ -38,7 +40,7 @@ export function registerSingleCue(element: Element | null): CueEntry | null {
 /** Ends what the element's cues have begun, and forgets them. Answers whether the playhead knew any. */
 export function unregisterSingleCue(element: Element | null): boolean {
   if (!element) return false;
-  announceRelease(element);
+  endCueScope(element);
   dropGraphFor(element);
   const others = cueState.cues.filter((entry) => entry.element !== element);
   const wasKnown = others.length < cueState.cues.length;
@@ -61,6 +63,7 @@ export function updateCueElement(element: Element | null, text: string): CueEntr
 /** Shows what is seen of a sound that the playhead does not fire. Answers whether there was a cue to show. */
 export function primeCueVisuals(element: Element): boolean {
   const found = readCues(element, cueTextOf(element) ?? "", "primeCueVisuals");
+  endCueScope(element);
   for (const cue of found) prime(cue);
   return found.length > 0;
 }

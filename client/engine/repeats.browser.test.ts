@@ -1,14 +1,14 @@
 import { beforeEach, expect, test } from "vitest";
 import { type RepeatState, repeats } from "../state/repeats.ts";
 import { transport } from "../state/transport.ts";
-import { registerCueHandler } from "./handlers.ts";
+import { defineCue } from "./defineCue.ts";
 import { handleRepeatStateUpdate } from "./repeats.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";
 
 const cues = ["text(value:A)", "text(value:B)"].map(
   (text, index) => `<rect x="${100 + index * 200}" width="0.5" height="20" data-velmora="${text}"/>`,
 );
-registerCueHandler("cueText", () => {});
+defineCue("cueText", { fire() {} });
 /** Scripts find these names on the page. */
 const page = globalThis as typeof globalThis & { executeRepeatJump?: (repeat: RepeatState) => unknown };
 

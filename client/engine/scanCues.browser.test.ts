@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { CueEntry } from "../state/cueState.ts";
+import { defineCue } from "./defineCue.ts";
 import { assignCues } from "./scanCues.ts";
-import { onAnyCueFound, onCueFound, onCuePriming } from "./scanHooks.ts";
+import { onAnyCueFound } from "./scanHooks.ts";
 
 let drawing: Element;
 beforeEach(() => {
@@ -68,21 +69,29 @@ test("a misspelt cue is named, and what expands the drawing is none", async () =
 test("a kind may take its cues, and shows them before the score is ready", async () => {
   let isShown = false;
   const found: string[] = [];
-  onCueFound("cueNotation", ({ expression }) => {
-    found.push(expression);
-    return "taken";
+  defineCue("cueNotation", {
+    found({ expression }) {
+      found.push(expression);
+      return "taken";
+    },
   });
   onAnyCueFound(({ expression }) => {
     found.push(`any ${expression}`);
     return undefined;
   });
-  onCuePriming("cueVideo", async () => {
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    isShown = true;
+  defineCue("cueVideo", {
+    async prime() {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      isShown = true;
+    },
   });
-  onCuePriming("cueVideo", () => Promise.reject(new Error("no such file")));
+  defineCue("cueImage", { prime: () => Promise.reject(new Error("no such file")) });
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const list = await scan("notation(pitches:c4)", "video(src:a.mp4)");
-  expect([found, list.length, isShown]).toEqual([["notation(pitches:c4)", "any video(src:a.mp4)"], 1, true]);
+  const list = await scan("notation(pitches:c4)", "image(src:a.png, trig:manual)", "video(src:a.mp4)");
+  expect([found, list.length, isShown]).toEqual([
+    ["notation(pitches:c4)", "any image(src:a.png, trig:manual)", "any video(src:a.mp4)"],
+    1,
+    true,
+  ]);
   vi.restoreAllMocks();
 });

@@ -8,12 +8,14 @@ import { CueParseError } from "../parser/tokenReader.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
+import { endCueScope } from "../state/cueScope.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { measurePlace, notePlace } from "./cuePlaces.ts";
 import { registerCueUid } from "./cueRegistry.ts";
 import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
+import type { FoundCue } from "./defineCue.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
-import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } from "./scanHooks.ts";
+import { announceMeasuring, announceScan, applyRules, prime } from "./scanHooks.ts";
 
 /**
  * Finds the cues in a freshly mounted drawing and adds those that the playhead fires to the list. A second scan
@@ -21,6 +23,7 @@ import { announceMeasuring, announceScan, applyRules, type FoundCue, prime } fro
  */
 export async function assignCues(root: Element, list: CueEntry[] = []): Promise<CueEntry[]> {
   const found = findCues(root);
+  for (const { element } of found) endCueScope(element);
   const placed = measureCues(found);
   for (const { element, expression, cue } of found) {
     const isMet = isFiredByPlayhead(cue, expression) || isSpeedMarker(cue, expression);

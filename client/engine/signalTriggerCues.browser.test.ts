@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { set } from "../control/paramBus.ts";
-import { registerCueHandler } from "./handlers.ts";
+import { defineCue } from "./defineCue.ts";
 import { assignCues } from "./scanCues.ts";
 import "./signalTriggerCues.ts";
 
 test("a cue on a signal's value fires when the value is reached, not when the playhead comes", async () => {
   document.body.innerHTML = `<svg><rect data-velmora="ext(name:bell, trig:knob.t>0.5, if:door.t)"/></svg>`;
   const fired: unknown[] = [];
-  registerCueHandler("cueExt", (_cue, { element }) => fired.push(element));
+  defineCue("cueExt", { fire: (_cue, { element }) => fired.push(element) });
   const drawing = document.querySelector("svg")!;
   expect(await assignCues(drawing)).toEqual([]);
   expect(await assignCues(drawing)).toEqual([]);

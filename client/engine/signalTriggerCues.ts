@@ -1,8 +1,8 @@
-import { dropSignalTrigger, isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
+import { isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
 import { cueParameter, isSwitchedOn } from "../parser/cueParameter.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { fireCue } from "./fireCue.ts";
-import { onAnyCueFound, onCuesReleased } from "./scanHooks.ts";
+import { onAnyCueFound } from "./scanHooks.ts";
 
 /** `trig:fader1.t>0.7`: a signal fires the cue, and the playhead passes it by. */
 onAnyCueFound(({ element, expression, cue }) => {
@@ -16,4 +16,3 @@ onAnyCueFound(({ element, expression, cue }) => {
   });
   return "taken";
 });
-onCuesReleased(dropSignalTrigger);

@@ -1,8 +1,9 @@
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
@@ -144,4 +145,11 @@ function storedChoice(): PartChoice | null {
   return stored ? (JSON.parse(stored) as PartChoice) : null;
 }
 
+onProject("drawn", () => {
+  const drawing = scoreDrawing();
+  if (!drawing) return;
+  scanLayers(drawing);
+  applyIdentityPart(undefined, { fit: true });
+  applyLayerFilter();
+});
 publish({ fitMyPart });

@@ -1,6 +1,7 @@
 import { nextFrames } from "../core/waitForFrames.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
 import { prepareDrawing } from "./drawing/prepareDrawing.ts";
 import { chooseScoreShape, type ScrollDirection } from "./scoreShape.ts";
@@ -73,7 +74,7 @@ export async function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): Pro
 
 /** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */
 export function applyWideScrollLayout(): void {
-  const svg = geometry.scoreContainer?.querySelector("svg");
+  const svg = scoreDrawing();
   if (!svg) return;
   svg.removeAttribute("width");
   svg.removeAttribute("height");
@@ -91,7 +92,7 @@ export function applyWideScrollLayout(): void {
  * with it: a dense score would take a tenth of a second for each step of a pinch.
  */
 export function sizeDrawing(): void {
-  const svg = geometry.scoreContainer?.querySelector("svg");
+  const svg = scoreDrawing();
   if (!svg) return;
   const { width, height } = svg.viewBox.baseVal;
   const [side, window, length] =
@@ -113,3 +114,5 @@ function box(id: string): HTMLDivElement {
   element.style.cssText = "display: block; margin: 0; padding: 0; line-height: 0;";
   return element;
 }
+
+onProject("opening", () => geometry.scoreContainer?.replaceChildren());

@@ -1,19 +1,27 @@
-import { clearWithDrawing } from "../control/drawingCleanup.ts";
-import { watchFrame } from "../core/frame.ts";
+import { watchLayout } from "../core/frame.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { screenMatrix } from "./svgCoords.ts";
 import { drawingOf, isOnScore } from "./worldCoords.ts";
 
 /**
- * HTML that lies over elements of a drawing, for performers to press. Over the score it is placed in percent of
- * the drawing, so that zoom carries it along; in a page it is part of the drawing.
+ * HTML that lies over elements of a drawing: buttons, labels, boxes, handles. Over the score it is placed in percent
+ * of the drawing, so that zoom carries it along; in a page it is part of the drawing.
  */
-export interface Overlay {
-  /** What it covers. */
-  readonly element: Element;
-  readonly area: HTMLElement;
+export interface OverlayOptions {
+  /** It is as large on the screen as its own style says, whatever the zoom. Others are as large as their element. */
+  readonly keepsSize?: true;
+  /**
+   * Where its upper left corner stands, in px of the window, given the element's box there. Left out, in the box's
+   * own corner. Called while everybody looks, so it writes nothing.
+   */
+  readonly anchor?: (box: DOMRect) => DOMPoint;
 }
 
-interface PlacedOverlay extends Overlay {
+interface PlacedOverlay {
+  /** What it lies over. */
+  readonly element: Element;
+  readonly area: HTMLElement;
+  readonly options: OverlayOptions;
   readonly drawing: SVGSVGElement;
   /** What is placed: the area itself, or what carries it in a page's drawing. */
   readonly carrier: HTMLElement | SVGForeignObjectElement;
@@ -32,96 +40,99 @@ let overlays: PlacedOverlay[] = [];
 /** The new ones, and those that had moved when last seen: what is dragged, pinned or animated moves on. */
 let moving = new Set<PlacedOverlay>();
 let nextToCheck = 0;
-const joinDrawing = clearWithDrawing(() => removeWhere(() => true));
 
-/** Lays an area over an element. It shows with the next frame, where one layout serves all new ones. */
-export function layOver(element: Element, area: HTMLElement): void {
+/**
+ * Lays an area over an element. It shows with the next frame, where one layout serves all new ones, and goes with
+ * the element's cues, or earlier by the answer.
+ */
+export function layOver(element: Element, area: HTMLElement, options: OverlayOptions = {}): () => void {
   const drawing = drawingOf(element);
-  if (!drawing) return;
-  joinDrawing();
+  if (!drawing) return () => {};
   area.hidden = true;
   const isPage = !isOnScore(element);
-  const overlay: PlacedOverlay = {
-    element,
-    area,
-    drawing,
-    carrier: isPage ? carry(area) : area,
-    place: null,
-  };
+  const carrier = isPage ? carry(area) : area;
+  const overlay: PlacedOverlay = { element, area, options, drawing, carrier, place: null };
   const index = indexFor(element);
   const above = overlays.slice(index).find((other) => other.drawing === drawing);
   const holder = isPage ? drawing : drawing.parentElement;
-  holder?.insertBefore(overlay.carrier, above?.carrier ?? null);
+  holder?.insertBefore(carrier, above?.carrier ?? null);
   overlays.splice(index, 0, overlay);
   moving.add(overlay);
+
+  const remove = () => {
+    carrier.remove();
+    moving.delete(overlay);
+    overlays = overlays.filter((other) => other !== overlay);
+  };
+  scopeOf(element).add(remove);
+  return remove;
 }
 
-export function removeOverlaysOf(element: Element): void {
-  removeWhere((overlay) => overlay.element === element);
+/** An element has begun to move, with all that is in it. Found out a little later without this. */
+export function followOverlays(element: Element): void {
+  for (const overlay of overlays) if (element.contains(overlay.element)) moving.add(overlay);
 }
 
-/** The overlays of an element and of everything inside it. */
-export function overlaysWithin(element: Element): readonly Overlay[] {
-  return overlays.filter((overlay) => element.contains(overlay.element));
-}
-
-watchFrame("labels", () => {
-  // A page that is turned takes its drawing along.
-  if (overlays.some(isGone)) removeWhere(isGone);
+watchLayout(() => {
   const batch = moving;
   moving = new Set();
   for (let count = Math.min(CHECKED_PER_FRAME, overlays.length); count > 0; count--) {
     nextToCheck = (nextToCheck + 1) % overlays.length;
     batch.add(overlays[nextToCheck]!);
   }
-  placeAll([...batch]);
+  const moved = [...batch].flatMap((overlay) => {
+    const place = placeOf(overlay);
+    return hasMoved(overlay, place) ? [{ overlay, place, unit: pixelsPerUnit(overlay) }] : [];
+  });
+  if (moved.length === 0) return undefined;
+  return () => {
+    for (const { overlay, place, unit } of moved) {
+      overlay.place = place;
+      overlay.area.hidden = !place;
+      if (place) put(overlay, place, unit);
+      moving.add(overlay);
+    }
+  };
 });
 
-function isGone({ element }: PlacedOverlay): boolean {
-  return !element.isConnected;
-}
-
-function placeAll(batch: readonly PlacedOverlay[]): void {
-  // All boxes are read before anything is written.
-  const moved = batch.flatMap((overlay) => {
-    const place = placeOf(overlay);
-    return hasMoved(overlay, place) ? [{ overlay, place }] : [];
-  });
-  for (const { overlay, place } of moved) {
-    overlay.place = place;
-    overlay.area.hidden = !place;
-    if (place) put(overlay, place);
-    moving.add(overlay);
-  }
-}
-
 /** Null for an element that is not shown. */
-function placeOf({ element, drawing }: PlacedOverlay): DOMRect | null {
+function placeOf({ element, drawing, options: { anchor } }: PlacedOverlay): DOMRect | null {
   const box = element.getBoundingClientRect();
   const toDrawing = screenMatrix(drawing)?.inverse();
   if (!toDrawing || (box.width === 0 && box.height === 0)) return null;
-  const start = new DOMPoint(box.left, box.top).matrixTransform(toDrawing);
-  const end = new DOMPoint(box.right, box.bottom).matrixTransform(toDrawing);
+  const corner = anchor?.(box) ?? new DOMPoint(box.left, box.top);
+  const start = corner.matrixTransform(toDrawing);
+  const end = new DOMPoint(corner.x + box.width, corner.y + box.height).matrixTransform(toDrawing);
   return new DOMRect(start.x, start.y, end.x - start.x, end.y - start.y);
 }
 
-function hasMoved({ place: before, drawing }: PlacedOverlay, now: DOMRect | null): boolean {
+function hasMoved(overlay: PlacedOverlay, now: DOMRect | null): boolean {
+  const before = overlay.place;
   if (!before || !now) return before !== now;
-  const tremor = TREMOR_PX / (drawing.getScreenCTM()?.a ?? 1);
+  const tremor = TREMOR_PX / pixelsPerUnit(overlay);
   return SIDES.some((side) => Math.abs(now[side] - before[side]) > tremor);
 }
 
-function put({ area, carrier, drawing }: PlacedOverlay, place: DOMRect): void {
+function pixelsPerUnit({ drawing }: PlacedOverlay): number {
+  return drawing.getScreenCTM()?.a ?? 1;
+}
+
+function put({ area, carrier, drawing, options }: PlacedOverlay, place: DOMRect, unit: number): void {
   // What is written in the area keeps its proportions.
   area.style.setProperty("--width", String(place.width));
   area.style.setProperty("--height", String(place.height));
   if (carrier instanceof SVGElement) {
     for (const side of SIDES) carrier.setAttribute(side, String(place[side]));
+    if (options.keepsSize) {
+      carrier.style.overflow = "visible";
+      Object.assign(area.style, { scale: String(1 / unit), transformOrigin: "0 0", width: "max-content" });
+    }
     return;
   }
   const { x, y, width, height } = drawing.viewBox.baseVal;
   carrier.style.left = `${((place.x - x) / width) * 100}%`;
   carrier.style.top = `${((place.y - y) / height) * 100}%`;
+  if (options.keepsSize) return;
   carrier.style.width = `${(place.width / width) * 100}%`;
   carrier.style.height = `${(place.height / height) * 100}%`;
 }
@@ -142,12 +153,4 @@ function indexFor(element: Element): number {
     else high = middle;
   }
   return low;
-}
-
-function removeWhere(test: (overlay: PlacedOverlay) => boolean): void {
-  for (const overlay of overlays.filter(test)) {
-    overlay.carrier.remove();
-    moving.delete(overlay);
-  }
-  overlays = overlays.filter((overlay) => !test(overlay));
 }

@@ -1,7 +1,9 @@
 import { publish } from "../core/pageGlobals.ts";
+import { makeScope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
 import { onPreferences, type ProjectPreferences, project } from "../state/project.ts";
+import { type PointerPlace, watchDrag } from "../ui/drag.ts";
 import { element } from "../ui/element.ts";
 import { placeScore } from "./placeScore.ts";
 
@@ -31,7 +33,7 @@ export function initPlayheadOffset(): void {
     "aria-valuemin": String(LEAST * 100),
     "aria-valuemax": String(MOST * 100),
   });
-  handle.addEventListener("pointerdown", startDrag);
+  watchDrag(handle, makeScope(), () => ({ move: followHand, end: keepForDevice }));
   handle.addEventListener("keydown", moveByKey);
   line.append(handle);
   setPlayheadOffset(geometry.playheadOffsetRatio);
@@ -79,27 +81,10 @@ export function hidePlayheadHandle(): void {
   handle.tabIndex = -1;
 }
 
-function startDrag(press: PointerEvent): void {
-  if (!handle) return;
-  press.preventDefault();
-  handle.setPointerCapture(press.pointerId);
-  const listening = new AbortController();
-  const options = { signal: listening.signal };
-  const end = () => {
-    listening.abort();
-    keepForDevice();
-  };
-  handle.addEventListener(
-    "pointermove",
-    ({ clientX, clientY }) => {
-      const vertical = geometry.scrollMode === "vertical";
-      setPlayheadOffset(vertical ? clientY / innerHeight : clientX / innerWidth);
-      showPlayheadHandle();
-    },
-    options,
-  );
-  handle.addEventListener("pointerup", end, options);
-  handle.addEventListener("pointercancel", end, options);
+function followHand({ clientX, clientY }: PointerPlace): void {
+  const vertical = geometry.scrollMode === "vertical";
+  setPlayheadOffset(vertical ? clientY / innerHeight : clientX / innerWidth);
+  showPlayheadHandle();
 }
 
 function moveByKey(event: KeyboardEvent): void {

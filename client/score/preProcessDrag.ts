@@ -130,10 +130,6 @@ function register(el: SVGGraphicsElement): void {
 }
 
 function makeHandle(entry: DragEntry, area: SVGElement | HTMLElement): void {
-  // The score itself must not be scrubbed by the same press, nor the browser scroll.
-  area.setAttribute("data-cue-clickable", "drag");
-  area.style.touchAction = "none";
-  area.style.cursor = "grab";
   watchDrag(area, entry.scope, (press) => beginDrag(entry, press));
 }
 

@@ -50,7 +50,6 @@ test("the playhead stands where this device has dragged it, else where the proje
 
   showPlayheadHandle();
   const handle = document.getElementById("playhead-handle")!;
-  handle.setPointerCapture = () => {};
   const drag = (type: string, clientX: number) =>
     handle.dispatchEvent(new PointerEvent(type, { clientX, pointerId: 3, bubbles: true }));
   drag("pointerdown", 0);

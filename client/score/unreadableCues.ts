@@ -1,11 +1,10 @@
-import { clearWithDrawing } from "../control/drawingCleanup.ts";
+import { onProject } from "../state/projectLife.ts";
+import { showNotice } from "../ui/noticeBar.ts";
 
 /** What nobody could read in the drawing that is open, by its text, and why. */
 const unreadable = new Map<string, string>();
-const joinDrawing = clearWithDrawing(() => unreadable.clear());
 
 export function noteUnreadableCue(text: string, problem: string): void {
-  joinDrawing();
   unreadable.set(text, problem);
 }
 
@@ -22,3 +21,15 @@ export function takeUnreadableCues(): string[] {
   unreadable.clear();
   return problems;
 }
+
+/** The score plays without them, but its composer wants to know. */
+function tellUnreadableCues(): void {
+  const [first, ...others] = takeUnreadableCues();
+  if (first === undefined) return;
+  const count =
+    others.length > 0 ? `${others.length + 1} cues cannot be read. The first:` : "A cue cannot be read:";
+  showNotice(`${count} ${first}`);
+}
+
+onProject("opening", () => unreadable.clear());
+onProject("playable", tellUnreadableCues);

@@ -1,5 +1,5 @@
 import { publish } from "../core/pageGlobals.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { isRendered } from "./isRendered.ts";
 
 /**
@@ -21,7 +21,7 @@ export interface ScoreRuler {
 
 /** Reads one thing of layout; null while no score is laid out. */
 export function readScoreRuler(): ScoreRuler | null {
-  const drawing = geometry.scoreContainer?.querySelector("svg");
+  const drawing = scoreDrawing();
   const toScreen = drawing?.getScreenCTM();
   if (!drawing || !toScreen?.a || !geometry.scoreWidth) return null;
   const { x = 0, y = 0 } = drawing.viewBox.baseVal ?? {};

@@ -1,6 +1,7 @@
 import { cueUid } from "../engine/cueUid.ts";
 import { fireCue } from "../engine/fireCue.ts";
 import { isSounding, stopOldestSound, togglePause } from "../engine/sounds.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { answerTo, clickKindOf } from "./clickRules.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
@@ -18,19 +19,18 @@ interface Clicks {
 }
 
 const clicksOn = new WeakMap<Element, Clicks>();
-const areas = new WeakSet<Element>();
 
 /**
  * Lets a performer play a cue by hand: a click plays it, or pauses it and lets it go on; a double click or a
  * long press stops all of it. A display that covers the element is a further area, where clicks count the same.
  */
 export function bindAudioCueGestures(element: Element, area = element): void {
-  if (areas.has(area)) return;
-  areas.add(area);
-  watchPresses(area, {
+  const scope = scopeOf(element);
+  watchPresses(area, scope, {
     click: ({ shiftKey }) => click(element, shiftKey),
     hold: () => hold(element),
   });
+  scope.add(() => forgetClicks(element));
 }
 
 function hold(element: Element): boolean {
@@ -59,10 +59,9 @@ function click(element: Element, withShift: boolean): void {
   else if (answer === "stop oldest") stopOldestSound(uid, writtenFadeOut(cue) ?? STOP_FADE);
 }
 
-/** The cue as it reads now: it may have been edited since the click. */
 function play(element: Element): void {
   const { clicked: cue } = soundStateOf(element);
-  if (!cue || !element.isConnected) return;
+  if (!cue) return;
   const isPaused = clickKindOf(cue) === "voice" && togglePause(cueUid(cue, element));
   if (!isPaused) fireCue(cue, { element, byClick: true });
 }

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { registerCueHandler } from "../engine/handlers.ts";
+import { behaviourOf, defineCue } from "../engine/defineCue.ts";
 import { unregisterSingleCue, updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { registerSounds } from "../engine/sounds.ts";
 import { cueEditor } from "../state/cueEditor.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
-import "../cues/midiClicks.ts";
+import "../cues/midi/midiCue.ts";
 import "./soundCues.ts";
 
 /** A stand-in for the engines of sound: it keeps keys, and writes down what it is asked. */
@@ -27,8 +27,9 @@ for (const type of [
   "cueVideo",
   "cueMidi",
 ] as const) {
-  registerCueHandler(type, (_cue, { byClick }) => {
-    log.push(byClick ? "click" : "playhead");
+  defineCue(type, {
+    ...behaviourOf(type),
+    fire: (_cue, { byClick }) => log.push(byClick ? "click" : "playhead"),
   });
 }
 

@@ -1,7 +1,9 @@
 import { onRegionEnd } from "../engine/checkCueTriggers.ts";
-import { onCueFound, onCuesReleased, onMeasuring } from "../engine/scanHooks.ts";
-import type { CueType } from "../parser/ast.ts";
+import { onAnyCueFound } from "../engine/scanHooks.ts";
+import type { CueAst, CueType } from "../parser/ast.ts";
+import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
 import { onRelocate } from "../transport/relocate.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
@@ -22,23 +24,25 @@ const REGION_FADES = new Map<CueType, number | undefined>([
   ["cueSynth", undefined],
 ]);
 
-onMeasuring((found) => {
-  for (const { element } of found) Object.assign(soundStateOf(element), { sounds: [], clicked: null });
+onAnyCueFound(({ element, cue }) => {
+  const { sounds, media } = CUE_KINDS[cue.type];
+  if (sounds) scopeOf(element).add(() => endSound(cue, element, CUT_FADE));
+  if (media && !refusesClicks(cue)) {
+    const state = soundStateOf(element);
+    if (!state.clicked) {
+      bindAudioCueGestures(element);
+      scopeOf(element).add(() => {
+        state.clicked = null;
+      });
+    }
+    state.clicked = cue;
+  }
+  return undefined;
 });
-for (const type of [...REGION_FADES.keys(), "cueMetronome"] as const) {
-  onCueFound(type, ({ element, cue }) => {
-    soundStateOf(element).sounds.push(cue);
-    return undefined;
-  });
-}
-for (const type of [...REGION_FADES.keys(), "cueVideo", "cueImage"] as const) {
-  onCueFound(type, ({ element, cue }) => {
-    const click = cueParameter(cue, "click");
-    if (click === 0 || click === "0" || click === false) return undefined;
-    soundStateOf(element).clicked = cue;
-    bindAudioCueGestures(element);
-    return undefined;
-  });
+
+function refusesClicks(cue: CueAst): boolean {
+  const click = cueParameter(cue, "click");
+  return click === 0 || click === "0" || click === false;
 }
 
 onRegionEnd(({ ast, element }) => {
@@ -49,10 +53,4 @@ onRelocate(() => {
   // A synth watches its region itself.
   for (const { ast, element } of cueState.cues)
     if (REGION_FADES.get(ast.type)) endSound(ast, element, CUT_FADE);
-});
-
-onCuesReleased((element) => {
-  const state = soundStateOf(element);
-  for (const cue of state.sounds) endSound(cue, element, CUT_FADE);
-  Object.assign(state, { sounds: [], clicked: null });
 });

@@ -1,5 +1,6 @@
 import { publishFields } from "../core/pageGlobals.ts";
 import type { CueAst } from "../parser/ast.ts";
+import { onProject } from "./projectLife.ts";
 
 /** One cue that the playhead fires. */
 export interface CueEntry {
@@ -24,4 +25,8 @@ export interface CueState {
 
 export const cueState: CueState = { cues: [], triggeredCues: new Set() };
 
+onProject("opening", () => {
+  cueState.cues = [];
+  cueState.triggeredCues = new Set();
+});
 publishFields(cueState, "cues", "triggeredCues");

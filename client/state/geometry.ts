@@ -36,6 +36,11 @@ export const geometry: GeometryState = {
   scoreZoomPan: 0,
 };
 
+/** The score on this page; null without one. */
+export function scoreDrawing(): SVGSVGElement | null {
+  return geometry.scoreContainer?.querySelector("svg") ?? null;
+}
+
 /** The length that positions are measured against, in world units. */
 export function referenceWidth(): number {
   return geometry.remoteScoreWidth || geometry.scoreWidth;

@@ -1,4 +1,5 @@
 import type { Scope } from "../core/scope.ts";
+import { keepPresses } from "./ownPresses.ts";
 
 /** Shorter travel, in px, is a click, and the cue on the same element gets it. */
 const CLICK_TRAVEL = 6;
@@ -10,11 +11,13 @@ export interface PointerPlace {
 }
 
 export interface DragGesture {
-  readonly move: (pointer: PointerPlace) => void;
-  readonly end: () => void;
+  move(pointer: PointerPlace): void;
+  /** Cancelled when the system takes the pointer away, or the scope ends under the hand. */
+  end(isCancelled: boolean): void;
 }
 
-type Begin = (press: PointerPlace) => DragGesture;
+/** Called once a press has become a drag, with the place where it began. */
+export type BeginDrag = (press: PointerPlace) => DragGesture;
 
 /** Whether a press that has come this far is a drag, and no longer a click. */
 export function hasTravelled(press: PointerPlace, now: PointerPlace): boolean {
@@ -23,44 +26,47 @@ export function hasTravelled(press: PointerPlace, now: PointerPlace): boolean {
   );
 }
 
-/** Lets one pointer at a time drag an element; `begin` is called once a press has become a drag. */
-export function watchDrag(element: GlobalEventHandlers, scope: Scope, begin: Begin): void {
-  let pressed = false;
-  element.addEventListener(
+/** Lets one pointer at a time drag an area. The score's own gestures leave it alone. */
+export function watchDrag(area: GlobalEventHandlers & Element, scope: Scope, begin: BeginDrag): void {
+  keepPresses(area, scope, "drag");
+  let press: Scope | null = null;
+  area.addEventListener(
     "pointerdown",
-    (press) => {
-      if (pressed || press.button !== 0) return;
-      pressed = true;
-      followPress(press, scope.child(), begin, () => {
-        pressed = false;
-      });
+    (event) => {
+      if (event.button !== 0 || press?.signal.aborted === false) return;
+      press = scope.child();
+      followDrag(event, press, begin);
     },
     { signal: scope.signal },
   );
 }
 
-/** A fast pointer leaves a small element at once, so the window is listened to. */
-function followPress(press: PointerEvent, scope: Scope, begin: Begin, release: () => void): void {
-  const options = { capture: true, signal: scope.signal };
+/**
+ * Follows one press wherever it goes, for an area that does not take every press. The scope is the press's own: it
+ * ends with it. A fast pointer leaves a small element at once, so the window is listened to.
+ */
+export function followDrag(press: PointerEvent, scope: Scope, begin: BeginDrag): void {
   let gesture: DragGesture | null = null;
-
-  const move = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return;
+  const end = (isCancelled: boolean) => {
+    const ending = gesture;
+    gesture = null;
+    scope.dispose();
+    ending?.end(isCancelled);
+    if (ending && !isCancelled) swallowClick();
+  };
+  const on = (type: "pointermove" | "pointerup" | "pointercancel", listener: (event: PointerEvent) => void) =>
+    addEventListener(type, (event) => event.pointerId === press.pointerId && listener(event), {
+      capture: true,
+      signal: scope.signal,
+    });
+  on("pointermove", (event) => {
     if (!gesture && !hasTravelled(press, event)) return;
     gesture ??= begin(press);
     gesture.move(event);
-  };
-  const end = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return;
-    scope.dispose();
-    release();
-    if (!gesture) return;
-    gesture.end();
-    swallowClick();
-  };
-  addEventListener("pointermove", move, options);
-  addEventListener("pointerup", end, options);
-  addEventListener("pointercancel", end, options);
+  });
+  on("pointerup", () => end(false));
+  on("pointercancel", () => end(true));
+  scope.add(() => gesture && end(true));
 }
 
 /** The click that ends a drag is none on the cue. It comes in the same moment, or not at all. */

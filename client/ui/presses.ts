@@ -1,5 +1,7 @@
+import type { Scope } from "../core/scope.ts";
 import { cueEditor } from "../state/cueEditor.ts";
 import { hasTravelled } from "./drag.ts";
+import { keepPresses } from "./ownPresses.ts";
 
 const LONG_PRESS_MS = 500;
 
@@ -11,19 +13,19 @@ export interface PressAnswers {
 }
 
 /**
- * Lets a performer click an element of the score. While the cue editor is on, clicks belong to the editor. The
- * score's own gestures leave marked elements alone.
+ * Lets a performer click an element of the score until the scope ends. While the cue editor is on, clicks belong to
+ * the editor.
  */
-export function watchPresses(area: Element, answers: PressAnswers): void {
-  area.setAttribute("data-cue-clickable", "1");
-  if (area instanceof SVGElement || area instanceof HTMLElement) {
-    area.style.cursor = "pointer";
-    area.style.pointerEvents = "all";
-  }
-  area.addEventListener("pointerdown", (event) => {
-    if (!(event instanceof PointerEvent) || event.button !== 0 || cueEditor.dslInspectorActive) return;
-    followPress(area, event, answers);
-  });
+export function watchPresses(area: Element, scope: Scope, answers: PressAnswers): void {
+  keepPresses(area, scope, "1");
+  area.addEventListener(
+    "pointerdown",
+    (event) => {
+      if (!(event instanceof PointerEvent) || event.button !== 0 || cueEditor.dslInspectorActive) return;
+      followPress(area, event, answers);
+    },
+    { signal: scope.signal },
+  );
 }
 
 function followPress(area: Element, start: PointerEvent, { click, hold }: PressAnswers): void {

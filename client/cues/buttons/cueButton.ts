@@ -1,5 +1,6 @@
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
+import { scopeOf } from "../../state/cueScope.ts";
 import { element } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { markToggle } from "./toggleIndicators.ts";
@@ -41,19 +42,18 @@ export function makeCueButton(shape: Element, { label, triggerAst, opt }: CueOf<
   button.style.setProperty("--letters", String(label.length || 1));
   applyStyle(button, opt.style);
   markToggle(button, triggerAst);
-  shape.classList.toggle(PLACEHOLDER, !showsShape);
+  if (!showsShape) {
+    shape.classList.add(PLACEHOLDER);
+    scopeOf(shape).add(() => shape.classList.remove(PLACEHOLDER));
+  }
 
   const fire = () => void fireCue(triggerAst, { element: shape, byClick: true, force: true });
-  watchPresses(button, { click: fire });
+  watchPresses(button, scopeOf(shape), { click: fire });
   // From the keyboard comes a click without a pointer.
   button.addEventListener("click", ({ detail }) => detail === 0 && fire());
   // Pressed by hand, a button leaves the keys to the score.
   button.addEventListener("mousedown", (event) => event.preventDefault());
   return button;
-}
-
-export function showPlaceholder(shape: Element): void {
-  shape.classList.remove(PLACEHOLDER);
 }
 
 function applyStyle(button: HTMLElement, written: CueValue | undefined): void {

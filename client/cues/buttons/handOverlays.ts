@@ -1,15 +1,16 @@
 import { fireCue } from "../../engine/fireCue.ts";
-import { onCuesReleased, onMeasuring, onScanned } from "../../engine/scanHooks.ts";
+import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
-import { layOver, removeOverlaysOf } from "../../score/overlays.ts";
+import { layOver } from "../../score/overlays.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { bindAudioCueGestures } from "../../sound/audioCueGestures.ts";
 import { soundStateOf } from "../../sound/soundState.ts";
+import { endCueScope, scopeOf } from "../../state/cueScope.ts";
 import { element as makeElement } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
-import { makeCueButton, showPlaceholder } from "./cueButton.ts";
+import { makeCueButton } from "./cueButton.ts";
 
 /** What performers press in a score: buttons, cues with `click:1` or `drag-click:1`, and panels that they move. */
 
@@ -22,25 +23,21 @@ onMeasuring((cues) => {
 });
 
 onScanned((root) => {
-  for (const element of root.querySelectorAll(`[${DRAG_AREA}]`))
-    if (!found.has(element)) found.set(element, []);
-  for (const [element, cues] of found) rebuildOverlaysFor(element, cues);
+  for (const element of root.querySelectorAll(`[${DRAG_AREA}]`)) {
+    if (found.has(element)) continue;
+    // A panel without a cue of its own is read anew all the same.
+    endCueScope(element);
+    found.set(element, []);
+  }
+  for (const [element, cues] of found) buildOverlaysFor(element, cues);
   found.clear();
 });
 
-onCuesReleased(destroyOverlaysFor);
-
-function rebuildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
-  destroyOverlaysFor(element);
+function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
   const button = cues.find((cue): cue is CueOf<"cueButton"> => cue.type === "cueButton");
   if (button) layOver(element, makeCueButton(element, button));
   const area = makeArea(element, cues);
   if (area) layOver(element, area);
-}
-
-function destroyOverlaysFor(element: Element): void {
-  removeOverlaysOf(element);
-  showPlaceholder(element);
 }
 
 /** One area for all that a hand can do with an element: what does not move is a click. */
@@ -62,7 +59,7 @@ function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null
   if (sound) bindAudioCueGestures(element, area);
   const fired = clicked.filter((cue) => cue !== sound);
   if (fired.length > 0) {
-    watchPresses(area, {
+    watchPresses(area, scopeOf(element), {
       click() {
         for (const cue of fired) fireCue(cue, { element, byClick: true, force: true });
       },

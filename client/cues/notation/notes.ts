@@ -1,5 +1,5 @@
 import { sendOSC } from "../../control/oscOutput.ts";
-import { dispatchCue } from "../../engine/handlers.ts";
+import { dispatchCue } from "../../engine/dispatchCue.ts";
 import type { Gliss } from "./engraving/gliss.ts";
 import { parsePitch } from "./engraving/pitch.ts";
 import { flashNote } from "./flash.ts";

@@ -1,7 +1,7 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
-import { registerCueHandler } from "../../engine/handlers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { geometry } from "../../state/geometry.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
@@ -88,4 +88,4 @@ function numberOf(value: OscValue | undefined): number {
   return typeof value === "number" ? value : 0;
 }
 
-registerCueHandler("cueOsc", (cue, { element, byClick }) => handleOscCue(cue, element, byClick));
+defineCue("cueOsc", { fire: (cue, { element, byClick }) => handleOscCue(cue, element, byClick) });

@@ -1,5 +1,5 @@
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
-import { registerCueHandler } from "../../engine/handlers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { pageView } from "../../state/pageView.ts";
 import { newPageSchedule } from "../../transport/pages/pages.ts";
@@ -44,11 +44,13 @@ function returnToScore(local: boolean, paused: boolean): void {
   else startPlayback();
 }
 
-registerCueHandler("cueNav", (cue, firing) => {
-  const { isRemote, isOwnView = false } = firing;
-  if (!isRemote && !isOwnView && !isFiredByAll(firing)) {
-    const { action, target, uid, params } = cue;
-    broadcastViewNav({ kind: "nav", action, target, uid, params }, firing.element);
-  }
-  runViewNav(() => handleNavCue(cue, isOwnView));
+defineCue("cueNav", {
+  fire(cue, firing) {
+    const { isRemote, isOwnView = false } = firing;
+    if (!isRemote && !isOwnView && !isFiredByAll(firing)) {
+      const { action, target, uid, params } = cue;
+      broadcastViewNav({ kind: "nav", action, target, uid, params }, firing.element);
+    }
+    runViewNav(() => handleNavCue(cue, isOwnView));
+  },
 });

@@ -1,5 +1,5 @@
+import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import { type Firing, registerCueHandler } from "../../engine/handlers.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
 import { isRoomShowing, newPageSchedule, playPages } from "../../transport/pages/pages.ts";
 import type { PageSchedule } from "../../transport/pages/pageTurner.ts";
@@ -28,11 +28,13 @@ function handleAfterAction({ arg, target }: AfterAction, isOwnView: boolean): vo
   fireCue({ type: "cueNav", action: arg, target, uid, params: {} }, { isOwnView });
 }
 
-registerCueHandler("cuePage", ({ pattern, onCompletion }, { element, isRemote, isOwnView }: Firing) => {
-  // Never kept with the cue: when it is met again, its pages count from then.
-  const sched = newPageSchedule();
-  // The room is in the middle of these pages. It keeps its own count, so this page does too.
-  if (!isOwnView && isRoomShowing({ pattern, onCompletion, sched })) return undefined;
-  if (!isRemote && !isOwnView) broadcastViewNav({ kind: "page", pattern, onCompletion, sched }, element);
-  return runViewNav(() => handlePageCue({ pattern, onCompletion }, sched, isOwnView));
+defineCue("cuePage", {
+  fire({ pattern, onCompletion }, { element, isRemote, isOwnView }) {
+    // Never kept with the cue: when it is met again, its pages count from then.
+    const sched = newPageSchedule();
+    // The room is in the middle of these pages. It keeps its own count, so this page does too.
+    if (!isOwnView && isRoomShowing({ pattern, onCompletion, sched })) return undefined;
+    if (!isRemote && !isOwnView) broadcastViewNav({ kind: "page", pattern, onCompletion, sched }, element);
+    return runViewNav(() => handlePageCue({ pattern, onCompletion }, sched, isOwnView));
+  },
 });

@@ -1,6 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
-import { registerCueHandler } from "../../engine/handlers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -85,7 +85,7 @@ export function pauseDismissClickHandler(): void {
   onCountdownClick(dismissPauseCountdown);
 }
 
-registerCueHandler("cuePause", (cue, { element }) => handlePauseCue(cue, { cueElement: element }));
+defineCue("cuePause", { fire: (cue, { element }) => handlePauseCue(cue, { cueElement: element }) });
 onPlayState((playing) => {
   if (playing) endPause();
 });

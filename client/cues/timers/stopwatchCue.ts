@@ -4,12 +4,12 @@ import { onMessage, send } from "../../core/room.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { cueTextOf } from "../../engine/cueText.ts";
 import { cueUid } from "../../engine/cueUid.ts";
-import { registerCueHandler } from "../../engine/handlers.ts";
-import { onCueFound } from "../../engine/scanHooks.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
@@ -80,16 +80,22 @@ function startFrom(elementId: string): void {
   }
 }
 
-registerCueHandler("cueStopwatch", (cue, firing) => {
-  handleStopwatchCue(cue, firing.element, { fromRemote: firing.isRemote || isFiredByAll(firing) });
-});
-onCueFound("cueStopwatch", ({ element, cue }) => {
-  const start = () => handleStopwatchCue(cue, element, { fromRemote: true });
-  if (element.id) triggers.set(element.id, start);
-  // No playhead passes over a page.
-  if (readWord(cue, "trig") !== "auto" || !element.closest("#singlePage-content")) return undefined;
-  start();
-  return "taken";
+defineCue("cueStopwatch", {
+  found({ element, cue }) {
+    const start = () => handleStopwatchCue(cue, element, { fromRemote: true });
+    const { id } = element;
+    if (id) {
+      triggers.set(id, start);
+      scopeOf(element).add(() => triggers.delete(id));
+    }
+    // No playhead passes over a page.
+    if (readWord(cue, "trig") !== "auto" || !element.closest("#singlePage-content")) return undefined;
+    start();
+    return "taken";
+  },
+  fire(cue, firing) {
+    handleStopwatchCue(cue, firing.element, { fromRemote: firing.isRemote || isFiredByAll(firing) });
+  },
 });
 onMessage("stopwatch_start", ({ elementId }) => startFrom(elementId));
 onMessage("cue_triggered", ({ cueId }) => {

@@ -1,6 +1,6 @@
 import { getEdges } from "../../control/edges.ts";
 import { getUnresolvedRefs } from "../../control/refs.ts";
-import { watchFrame } from "../../core/frame.ts";
+import { watchLayout } from "../../core/frame.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -35,7 +35,7 @@ function openView(): Scope {
     layer.remove();
     view = null;
   });
-  scope.add(watchFrame("labels", lines.draw));
+  scope.add(watchLayout(lines.look));
   scope.add(holdPlayback());
   scope.add(holdFocus(list, scope.dispose));
   // For when the focus has gone to the bars.

@@ -5,8 +5,8 @@ import { arrowBetween, type Box } from "./connectionsViewPath.ts";
 /** Lines over the score, one for each connection, from what drives to what is driven. */
 export interface ConnectionLines {
   readonly node: SVGSVGElement;
-  /** Follows the elements as they move; reads all boxes before it draws. */
-  draw(): void;
+  /** Follows the elements as they move. The answer draws what was seen. */
+  look(): () => void;
   /** Brings some connections forward; with none, all are equal again. */
   pick(edges: readonly Edge[]): void;
 }
@@ -37,9 +37,11 @@ export function makeConnectionLines(edges: readonly Edge[]): ConnectionLines {
   node.append(...lines.map((line) => line.node));
   return {
     node,
-    draw() {
+    look() {
       const ends = lines.map(endsOf);
-      for (const [index, line] of lines.entries()) place(line, ends[index] ?? null);
+      return () => {
+        for (const [index, line] of lines.entries()) place(line, ends[index] ?? null);
+      };
     },
     pick(picked) {
       node.classList.toggle("some-picked", picked.length > 0);

@@ -5,8 +5,8 @@ import { scanAnimations } from "../../score/cueKeepers.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { PROPAGATE_SELECTOR } from "../../score/macros/propagateSource.ts";
 import { cueState } from "../../state/cueState.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { updateLoader } from "../../ui/loadOverlay.ts";
-import { setupScore } from "./setupScore.ts";
 
 /** Turns a mounted drawing into a playable score. */
 export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
@@ -20,7 +20,7 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await showStage("Registering cues…", 62);
   await assignCues(svg, cueState.cues);
   await showStage("Setting up the score…", 75);
-  setupScore(svg);
+  await reachMoment("drawn");
 }
 
 /** Without a frame between them, a long load would show one frozen message. */

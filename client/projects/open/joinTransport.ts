@@ -1,7 +1,7 @@
 import { restartFrameTime } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
-import { geometry } from "../../state/geometry.ts";
+import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import { onPreferences, type ProjectPreferences, project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { hasRoomBegun } from "../../transport/followRoom.ts";
@@ -48,7 +48,7 @@ export function takeSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
 /** Tells the room how long the score is. */
 export function tellScoreMeta(): void {
   const { scoreWidth, scrollMode, scrollReversed, scoreZoom } = geometry;
-  const svg = geometry.scoreContainer?.querySelector("svg");
+  const svg = scoreDrawing();
   if (!project.currentProject || !scoreWidth || !svg) return;
   const box = svg.getBoundingClientRect();
   send("score_meta", {

@@ -1,7 +1,6 @@
 import { isProjectName } from "../../../common/projectName.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
-import { makeScope } from "../../core/scope.ts";
 import { storage, tabStorage } from "../../core/storage.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { updatePagePickerUI } from "../../cues/pages/pagePicker.ts";
@@ -9,31 +8,20 @@ import { loadPreferences } from "../../files/preferencesFile.ts";
 import { mayHold, NoSuchProject, readProjectContents } from "../../files/projectContents.ts";
 import { loadProjectExtensions } from "../../files/projectExtensions.ts";
 import { preferServedCopy, readProjectFile } from "../../files/projectFiles.ts";
-import { applyIdentityPart, applyLayerFilter, scanLayers } from "../../score/layerFilter.ts";
-import { resetUseFolders } from "../../score/macros/fragmentFolders.ts";
 import { preloadReuseBlocksFromPages } from "../../score/macros/reuseBlocks.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageRegistry.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
-import { takeUnreadableCues } from "../../score/unreadableCues.ts";
-import { cueState } from "../../state/cueState.ts";
-import {
-  applyPreferences,
-  type ProjectPreferences,
-  project,
-  replaceDrawingScope,
-} from "../../state/project.ts";
+import { applyPreferences, type ProjectPreferences, project } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { forgetScoreSize } from "../../transport/placement.ts";
 import { setPlaying } from "../../transport/playState.ts";
 import { settleServerClock } from "../../transport/serverClock.ts";
 import { hideLoader, showLoader, updateLoader } from "../../ui/loadOverlay.ts";
-import { showNotice } from "../../ui/noticeBar.ts";
 import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
-import { checkDslIdNormalization } from "../upkeep/dslIdNotice.ts";
 import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
-import { cleanupProjectOverlays } from "./clearScreen.ts";
 import { initializeSVG } from "./initializeSVG.ts";
 import { takePlace, takeSpeed, tellScoreMeta } from "./joinTransport.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
@@ -45,7 +33,6 @@ import { watchForSaves } from "./scoreWatcher.ts";
 import { chooseStartPage } from "./startPage.ts";
 
 const LAST_PROJECT_KEY = "velmora_lastProject";
-const UPKEEP_DELAY_MS = 2000;
 
 let loading = false;
 
@@ -67,10 +54,6 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     await openProject(name, resetOnLoad);
     hideSplashScreen();
     updateLoader("Ready", 100);
-    tellUnreadableCues();
-    setTimeout(() => {
-      if (project.currentProject === name && !loading) void checkDslIdNormalization(name);
-    }, UPKEEP_DELAY_MS);
     recordRecentProject(name);
     return true;
   } catch (error) {
@@ -90,15 +73,6 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
   }
 }
 
-/** The score plays without them, but its composer wants to know. */
-function tellUnreadableCues(): void {
-  const [first, ...others] = takeUnreadableCues();
-  if (first === undefined) return;
-  const count =
-    others.length > 0 ? `${others.length + 1} cues cannot be read. The first:` : "A cue cannot be read:";
-  showNotice(`${count} ${first}`);
-}
-
 async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (!isProjectName(name)) throw new NoSuchProject(name);
   await preferServedCopy(name);
@@ -110,11 +84,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   tabStorage.set(LAST_PROJECT_KEY, name);
   announce("velmora-project-loaded", { project: name });
   updateLoader("Cleaning up previous project...", 5);
-  replaceDrawingScope(makeScope());
-  cleanupProjectOverlays();
-  watchForSaves(null);
-  cueState.cues = [];
-  cueState.triggeredCues = new Set();
+  await reachMoment("opening");
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
   send("reset_project_state", { project: name });
 
@@ -125,7 +95,6 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   history.replaceState({ project: name }, "", addressOf(name));
 
   updateLoader("Loading reusable blocks...", 25);
-  resetUseFolders();
   const pagesListed = buildPageRegistryFromDirIndex(name);
   if (mayHold("pages/")) await preloadReuseBlocksFromPages();
 
@@ -150,6 +119,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   updateLoader("Initializing playback...", 85);
   takePlace(name, isSwitch);
   if (viewMode === "page") showOwnPage(startPageOf(preferences));
+  await reachMoment("playable");
 }
 
 async function openScore(file: string, wish: ScrollDirection): Promise<void> {
@@ -165,9 +135,6 @@ async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   await shapeScore(svg, wish);
   tellScoreMeta();
   await initializeSVG(svg);
-  scanLayers(svg);
-  applyIdentityPart(undefined, { fit: true });
-  applyLayerFilter();
 }
 
 function startPageOf({ defaultPage, startPage }: ProjectPreferences): string {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { registerCueHandler } from "../../engine/handlers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { initProjectFromURL, navigateToPage, registerReturnToScore } from "./pageAddress.ts";
@@ -8,11 +8,13 @@ const shown: string[] = [];
 const opened: unknown[] = [];
 const returnToScore = vi.fn();
 registerReturnToScore(returnToScore);
-registerCueHandler("cuePage", ({ pattern }, { isOwnView, isRemote }) => {
-  opened.push(pattern?.type === "Literal" && pattern.value);
-  shown.push(
-    `${new URL(location.href).searchParams.get("page")} ${isOwnView && !isRemote ? "alone" : "with the room"}`,
-  );
+defineCue("cuePage", {
+  fire({ pattern }, { isOwnView, isRemote }) {
+    opened.push(pattern?.type === "Literal" && pattern.value);
+    shown.push(
+      `${new URL(location.href).searchParams.get("page")} ${isOwnView && !isRemote ? "alone" : "with the room"}`,
+    );
+  },
 });
 vi.spyOn(console, "warn").mockImplementation(() => {});
 

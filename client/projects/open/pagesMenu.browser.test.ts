@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { registerCueHandler } from "../../engine/handlers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { buildPageRegistryFromDirIndex } from "../../score/pageRegistry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
@@ -30,7 +30,7 @@ test("the menu waits about a second for the pages, then gives up", async () => {
 
 test("the menu leads to each page and back to the score", async () => {
   const visited: string[] = [];
-  registerCueHandler("cueNav", ({ action }) => visited.push(action));
+  defineCue("cueNav", { fire: ({ action }) => visited.push(action) });
   project.scrollModeAvailable = true;
   await openPages("home", "<b>2</b>");
   refreshAllPagesMenu();

@@ -3,6 +3,7 @@ import { versionOf } from "../../files/projectFiles.ts";
 import { parseScore } from "../../score/mountScore.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 
@@ -121,6 +122,7 @@ function tellDamaged(url: string): void {
   showNotice(`${file} was saved with a fault. This screen keeps the drawing from before; save it once more.`);
 }
 
+onProject("opening", () => watchForSaves(null));
 addEventListener("localfs:scorechanged", () => {
   if (Date.now() < quietUntil) {
     console.log("[localFS] Score changed — reload suppressed (browser DSL edit)");

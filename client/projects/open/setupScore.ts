@@ -1,7 +1,8 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { extractSpeedCues } from "../../cues/speedCue.ts";
 import { onMoved } from "../../score/movedElements.ts";
-import { geometry, onRescaled } from "../../state/geometry.ts";
+import { onRescaled, scoreDrawing } from "../../state/geometry.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { readRehearsalMarks } from "../../transport/readRehearsalMarks.ts";
 import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speedMarkers.ts";
 
@@ -22,10 +23,11 @@ function readScore(drawing: Element): void {
 }
 
 function readAgain(read: (drawing: Element) => void): void {
-  const drawing = geometry.scoreContainer?.querySelector("svg");
+  const drawing = scoreDrawing();
   if (drawing) read(drawing);
 }
 
+onProject("drawn", () => readAgain(setupScore));
 onRescaled(() => readAgain(setupScore));
 onMoved(() => {
   callOff(resting);

@@ -3,7 +3,8 @@ import { askServer, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
-import { drawingScope, projectPath } from "../../state/project.ts";
+import { drawingScope, project, projectPath } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
@@ -11,6 +12,8 @@ import { isDemo } from "../choose/projectListing.ts";
 import { openProject } from "../open/openProject.ts";
 
 const RELOAD_DELAY_MS = 1400;
+/** The offer comes when the page has settled. */
+const NOTICE_DELAY_MS = 2000;
 
 interface NormalizeAnswer {
   readonly changed: number;
@@ -18,9 +21,9 @@ interface NormalizeAnswer {
 }
 
 /** Offers to tidy a score whose cues still stand in the ids of its file, where drawing programs made them easy to type. */
-export async function checkDslIdNormalization(project: string): Promise<void> {
-  const dismissedKey = `velmoraDslNormalizeDismissed:${project}`;
-  if (!project || isDemo(project) || tabStorage.get(dismissedKey) || !mayHold("score.svg")) return;
+export async function checkDslIdNormalization(name: string): Promise<void> {
+  const dismissedKey = `velmoraDslNormalizeDismissed:${name}`;
+  if (!name || isDemo(name) || tabStorage.get(dismissedKey) || !mayHold("score.svg")) return;
   const drawing = drawingScope();
   const isOpen = () => drawing === drawingScope();
   const count = countCueIds(await readScoreFile());
@@ -52,7 +55,7 @@ export async function checkDslIdNormalization(project: string): Promise<void> {
     now.textContent = "Normalizing…";
     try {
       const answer = await askServer<NormalizeAnswer>(
-        `/api/project/${encodeURIComponent(project)}/normalize-dsl-ids`,
+        `/api/project/${encodeURIComponent(name)}/normalize-dsl-ids`,
         {},
       );
       const skipped = answer.skipped?.length
@@ -64,7 +67,7 @@ export async function checkDslIdNormalization(project: string): Promise<void> {
       now.remove();
       setTimeout(() => {
         notice?.bar.remove();
-        if (isOpen()) void openProject(project);
+        if (isOpen()) void openProject(name);
       }, RELOAD_DELAY_MS);
     } catch (error) {
       console.error("[DSLNormalize] failed:", error);
@@ -94,6 +97,10 @@ export function countCueIds(svgText: string): number {
     .length;
 }
 
+onProject("playable", (scope) => {
+  const timer = setTimeout(() => void checkDslIdNormalization(project.currentProject ?? ""), NOTICE_DELAY_MS);
+  scope.add(() => clearTimeout(timer));
+});
 publish({ checkDslIdNormalization });
 
 /** Empty for a project of pages alone, and when the server is silent: the notice can wait. */

@@ -3,6 +3,7 @@ import { fetchFresh } from "../../files/pageFiles.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseInertDrawing } from "../inertDrawing.ts";
@@ -139,5 +140,6 @@ function encodeFolder(folder: string): string {
   return steps.map(encodeURIComponent).join("/");
 }
 
+onProject("opening", resetUseFolders);
 publish({ preloadUseFolders });
 publishState<{ useFolderRegistry: Registry }>({ useFolderRegistry: { get: () => folders } });

@@ -1,4 +1,6 @@
 import { cueEditor } from "../../state/cueEditor.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { followDrag } from "../../ui/drag.ts";
 import { placeInParent } from "./extentLine.ts";
 
 /** Dragged no shorter than this, in units of the element's parent. */
@@ -19,25 +21,23 @@ export function watchExtentDrag(handle: SVGElement, element: Element, { move, en
     if (!cueEditor.dslInspectorActive) return;
     press.preventDefault();
     press.stopPropagation();
-    const drag = new AbortController();
-    let extent: number | null = null;
-    const follow = ({ clientX, clientY }: PointerEvent) => {
-      // Looked up each time: the score may scroll on under the hand.
-      const place = placeInParent(element);
-      if (!place) return;
-      const pointer = place.toParent.transformPoint({ x: clientX, y: clientY });
-      extent = Math.max(SHORTEST, pointer.x - place.left);
-      move(extent);
-    };
-    const finish = () => {
-      drag.abort();
-      if (extent === null) return;
-      const place = placeInParent(element);
-      const width = place ? place.right - place.left : 0;
-      end(width > 0 && extent <= width + SNAP ? null : Math.round(extent * 10) / 10);
-    };
-    addEventListener("pointermove", follow, { signal: drag.signal });
-    for (const type of ["pointerup", "pointercancel"] as const)
-      addEventListener(type, finish, { signal: drag.signal });
+    followDrag(press, scopeOf(element).child(), () => {
+      let extent = 0;
+      return {
+        move({ clientX, clientY }) {
+          // Looked up each time: the score may scroll on under the hand.
+          const place = placeInParent(element);
+          if (!place) return;
+          const pointer = place.toParent.transformPoint({ x: clientX, y: clientY });
+          extent = Math.max(SHORTEST, pointer.x - place.left);
+          move(extent);
+        },
+        end() {
+          const place = placeInParent(element);
+          const width = place ? place.right - place.left : 0;
+          end(width > 0 && extent <= width + SNAP ? null : Math.round(extent * 10) / 10);
+        },
+      };
+    });
   });
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onRegionEnd } from "../../engine/checkCueTriggers.ts";
-import { registerCueHandler } from "../../engine/handlers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { cueEditor } from "../../state/cueEditor.ts";
@@ -11,7 +11,7 @@ import { getDslExtentMarkup } from "./extents.ts";
 import "../soundCues.ts";
 
 const heard: string[] = [];
-registerCueHandler("cueSynth", () => heard.push("begins"));
+defineCue("cueSynth", { fire: () => heard.push("begins") });
 onRegionEnd(() => heard.push("ends"));
 beforeEach(() => {
   heard.length = 0;

@@ -3,9 +3,11 @@ import { announce } from "../../core/windowEvents.ts";
 import { forgetPlace } from "../../engine/cuePlaces.ts";
 import { extentOf, forgetExtent, noteExtent, writtenExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
-import { onCuesReleased, onMeasuring, onScanned } from "../../engine/scanHooks.ts";
+import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
-import type { CueAst, CueType } from "../../parser/ast.ts";
+import type { CueAst } from "../../parser/ast.ts";
+import { CUE_KINDS } from "../../parser/cueKinds.ts";
+import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
@@ -29,16 +31,6 @@ interface ShownExtent extends ExtentLine {
 
 const shown = new Map<Element, ShownExtent>();
 
-/** The kinds of cue that can have an extent. */
-const EXTENT_TYPES: ReadonlySet<CueType> = new Set<CueType>([
-  "cueAudio",
-  "cueAudioPool",
-  "cueAudioImpulse",
-  "cueSynth",
-  "cueVideo",
-  "cueImage",
-]);
-
 interface FoundExtent {
   readonly cue: CueAst;
   readonly extent: number;
@@ -53,7 +45,7 @@ onMeasuring((cues) => {
   found = new Map();
   for (const { element, cue } of cues) {
     // Of several cues on an element, the one that names an extent counts.
-    if (!EXTENT_TYPES.has(cue.type) || found.get(element)?.extent) continue;
+    if (!CUE_KINDS[cue.type].media || found.get(element)?.extent) continue;
     // On a vertical score the element alone is the region.
     const extent = geometry.scrollMode === "vertical" ? 0 : writtenExtent(cue);
     found.set(element, { cue, extent, place: extent > 0 ? placeInParent(element) : null });
@@ -61,11 +53,13 @@ onMeasuring((cues) => {
 });
 
 onScanned(() => {
-  for (const element of shown.keys()) if (!element.isConnected) removeLine(element);
   for (const [element, { cue, extent, place }] of found) {
-    if (extent === 0) removeDslExtent(element);
-    else setExtent(element, extent);
+    setExtent(element, extent);
     if (place) showLine(element, cue, place);
+    scopeOf(element).add(() => {
+      removeLine(element);
+      forgetExtent(element);
+    });
   }
   found = new Map();
 });
@@ -83,21 +77,16 @@ export function getDslExtentMarkup(element: Element): string | null {
 
 function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
   const { color } = soundStateOf(element);
-  let line = shown.get(element);
-  // The element may stand in another group since.
-  if (line?.group.parentNode !== place.parent) {
-    removeLine(element);
-    line = {
-      ...drawExtentLine(element, place, { type: cue.type, color }),
-      uid: cueUid(cue, element),
-      sounding: new Set(),
-    };
-    shown.set(element, line);
-    watchExtentDrag(line.handle, element, {
-      move: (to) => reach(element, to),
-      end: (to) => settle(element, to),
-    });
-  }
+  const line = {
+    ...drawExtentLine(element, place, { type: cue.type, color }),
+    uid: cueUid(cue, element),
+    sounding: new Set<string>(),
+  };
+  shown.set(element, line);
+  watchExtentDrag(line.handle, element, {
+    move: (to) => reach(element, to),
+    end: (to) => settle(element, to),
+  });
   moveEnd(line, place.left + (extentOf(element) ?? 0));
   hideDefaultExtent(element);
 }
@@ -157,9 +146,4 @@ addEventListener("velmora:audio", (event) => {
     else if (extent.sounding.delete(uid) && extent.sounding.size === 0)
       extent.line.setAttribute("stroke-dashoffset", "0");
   }
-});
-
-onCuesReleased((element) => {
-  removeDslExtent(element);
-  forgetExtent(element);
 });

@@ -1,5 +1,5 @@
 import { clampZoom, getPan, getZoom, nudgePan, setZoom } from "../../score/scoreZoom.ts";
-import { geometry } from "../../state/geometry.ts";
+import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import type { Fingers } from "./scoreGesture.ts";
 import { type AcrossAxis, panTo, shareAt } from "./zoomAbout.ts";
 
@@ -87,7 +87,7 @@ function measureWindow() {
 
 function measureAcross(): AcrossAxis & { readonly offset: number } {
   const frame = measureWindow();
-  const box = geometry.scoreContainer?.querySelector("svg")?.getBoundingClientRect() ?? new DOMRect();
+  const box = scoreDrawing()?.getBoundingClientRect() ?? new DOMRect();
   return geometry.scrollMode === "vertical"
     ? { ...frame, drawing: box.width, edge: box.left - frame.offset }
     : { ...frame, drawing: box.height, edge: box.top - frame.offset };

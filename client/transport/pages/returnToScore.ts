@@ -2,6 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { geometry } from "../../state/geometry.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { pausePlayback, startPlayback } from "../playback.ts";
 import { broadcastViewNav } from "../viewNav.ts";
 import { releasePageCues } from "./mountPage.ts";
@@ -51,13 +52,18 @@ export function turnPage({ local = false }: Pick<ReturnOptions, "local"> = {}): 
 }
 
 function clearPage(): void {
+  removePage();
+  setPageInURL("");
+}
+
+function removePage(): void {
   releasePageCues();
   document.getElementById("singlePage-container")?.classList.add("hidden");
   document.getElementById("singlePage-content")?.replaceChildren();
   keepOverlay();
   geometry.isPageOverlay = false;
   pageView.pageState = { mode: "scroll", current: null };
-  setPageInURL("");
 }
 
+onProject("opening", removePage);
 publish({ returnToScrollingScore });

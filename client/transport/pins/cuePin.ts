@@ -1,6 +1,6 @@
-import { clearWithDrawing } from "../../control/drawingCleanup.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import type { WorldSpan } from "../../score/worldCoords.ts";
+import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onPlaced, placedScore } from "../placement.ts";
@@ -38,8 +38,6 @@ interface PinRelease {
   readonly x: number;
   /** The pin that it lets go. */
   readonly uid: string;
-  /** The element whose cue asked for it. */
-  readonly askedBy: Element;
   isPassed: boolean;
 }
 
@@ -50,10 +48,6 @@ const LONGEST_STEP_MS = 100;
 
 const pins = new Map<Element, Pin>();
 const releases = new Map<Element, PinRelease>();
-const joinDrawing = clearWithDrawing(() => {
-  pins.clear();
-  releases.clear();
-});
 /** When the pins were last looked at; null unless the score was playing then. */
 let lastLook: number | null = null;
 
@@ -69,14 +63,15 @@ export function registerPin(
   if (!element || pins.has(element)) return true;
   if (options.viewport !== undefined) {
     registerScreenPin(element, options);
+    scopeOf(element).add(() => forgetScreenPin(element));
     return true;
   }
   const home = pinHomeOf(element);
   if (!home) return false;
+  scopeOf(element).add(() => unregisterPin(element));
   const durationMs = seconds && seconds > 0 ? seconds * 1000 : Number.POSITIVE_INFINITY;
   const rule = { home: home.span, durationMs, ...readManner(options) };
   const uid = pinUidFor(element, options);
-  joinDrawing();
   pins.set(element, { wrapper: wrapPinned(element), unit: home.unit, rule, uid, state: WAITING });
   if (rule.edge !== "playhead") showBeyondDrawing(element);
   console.log(`[cuePin] registered uid=${uid ?? "(none)"} edge=${rule.edge} ms=${durationMs}`);
@@ -115,9 +110,12 @@ export function registerPinRelease(
     console.warn(`[cuePin] uid=${uid}: its release point is not shown, so nothing releases it there`);
     return false;
   }
-  joinDrawing();
+  scopeOf(askedBy).add(() => {
+    releases.delete(element);
+    forgetPinHome(element);
+  });
   const x = (home.span.start + home.span.end) / 2;
-  releases.set(element, { x, uid, askedBy, isPassed: false });
+  releases.set(element, { x, uid, isPassed: false });
   return true;
 }
 
@@ -165,14 +163,11 @@ export function clearAllPins(): void {
   resetScreenPins();
 }
 
-/** Takes back what the element's own cues have asked for. */
-export function unregisterPin(element: Element): void {
+function unregisterPin(element: Element): void {
   const pin = pins.get(element);
   if (pin) unwrapPinned(pin.wrapper);
   pins.delete(element);
-  for (const [at, { askedBy }] of releases) if (askedBy === element) releases.delete(at);
   forgetPinHome(element);
-  forgetScreenPin(element);
 }
 
 /** How far a pin holds the element, or what it stands in, from where it was drawn, in world units. */

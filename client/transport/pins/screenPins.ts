@@ -1,5 +1,4 @@
-import { clearWithDrawing } from "../../control/drawingCleanup.ts";
-import { watchFrame } from "../../core/frame.ts";
+import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
@@ -42,7 +41,6 @@ interface ScreenPin {
 const DEFAULT_SCREEN_MARGIN = 24;
 
 const screenPins = new Map<Element, ScreenPin>();
-const joinDrawing = clearWithDrawing(() => screenPins.clear());
 /** Not looked at since they were registered or reset. */
 const unseen = new Set<ScreenPin>();
 let nextToSee = 0;
@@ -51,7 +49,6 @@ export const screenPinCount = (): number => screenPins.size;
 
 export function registerScreenPin(element: Element, options: PinOptions): void {
   if (screenPins.has(element)) return;
-  joinDrawing();
   const wrapper = wrapPinned(element);
   wrapper.classList.add("pin-viewport");
   showBeyondDrawing(element);
@@ -84,8 +81,10 @@ export function resetScreenPins(): void {
 
 export function forgetScreenPin(element: Element): void {
   const pin = screenPins.get(element);
-  if (pin) unwrapPinned(pin.wrapper);
+  if (!pin) return;
+  unwrapPinned(pin.wrapper);
   screenPins.delete(element);
+  unseen.delete(pin);
 }
 
 function readPlace({ viewport, size, margin }: PinOptions): ScreenPlace {
@@ -103,16 +102,13 @@ function readPlace({ viewport, size, margin }: PinOptions): ScreenPlace {
 }
 
 /** The new ones, and one of the others: what surrounds a pin may have moved, or been hidden until now. */
-function lookAtSome(): void {
+function lookAtSome(): () => void {
   const all = [...screenPins.values()];
   nextToSee = (nextToSee + 1) % (all.length || 1);
   const due = new Set([...unseen, ...all.slice(nextToSee, nextToSee + 1)]);
   unseen.clear();
-  for (const pin of due) {
-    if (pin.element.isConnected) measure(pin);
-    else screenPins.delete(pin.element);
-  }
-  for (const pin of due) place(pin);
+  for (const pin of due) measure(pin);
+  return () => due.forEach(place);
 }
 
 function measure(pin: ScreenPin): void {
@@ -151,7 +147,7 @@ function place(pin: ScreenPin): void {
   pin.written = text;
 }
 
-watchFrame("labels", lookAtSome);
+watchLayout(lookAtSome);
 onSlide((px, slideIn) => {
   const [x, y] = geometry.scrollMode === "vertical" ? [0, -px] : [-px, 0];
   for (const { wrapper, isOnScore, fromScreen } of screenPins.values()) {

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
-import { makeScope } from "../core/scope.ts";
-import { replaceDrawingScope } from "../state/project.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { beginGraphScan } from "./connectionGraph.ts";
 import { addTriggerEdge, getEdges } from "./edges.ts";
 import { registerFaderDefault, registerFaderUpdateCallback } from "./faderDefaults.ts";
@@ -10,9 +9,9 @@ import { getUnresolvedRefs, noteRef } from "./refs.ts";
 import { registerSignalTrigger } from "./signalTriggers.ts";
 import { get, register } from "./velmoraTargets.ts";
 
-test("what a score has wired is gone with it, and the next one is wired afresh", () => {
+test("what a score has wired is gone with it, and the next one is wired afresh", async () => {
   for (const score of ["first", "second"]) {
-    replaceDrawingScope(makeScope());
+    await reachMoment("opening");
     const nothingLeft = [ownedBindingCount(), getEdges(), getUnresolvedRefs(), hasSubscribers(""), get("r1")];
     expect(nothingLeft, score).toEqual([0, [], [], false, undefined]);
     registerFaderUpdateCallback("fader", () => expect.unreachable("a default of the score before"));

@@ -1,0 +1,21 @@
+import { makeScope, type Scope } from "../core/scope.ts";
+import { drawingScope } from "./project.ts";
+
+const scopes = new WeakMap<Element, Scope>();
+
+/**
+ * The scope of what an element's cues have begun: bindings, listeners, overlays, sounds. It ends when the cues are
+ * read anew or go, with their page or with their project.
+ */
+export function scopeOf(element: Element): Scope {
+  const known = scopes.get(element);
+  if (known && !known.signal.aborted) return known;
+  const scope = drawingScope()?.child() ?? makeScope();
+  scopes.set(element, scope);
+  return scope;
+}
+
+/** For whoever reads cues. */
+export function endCueScope(element: Element): void {
+  scopes.get(element)?.dispose();
+}
