@@ -6,12 +6,15 @@ export interface DialogCard {
   close(): void;
 }
 
+/** How to close each card, by its id. */
+const cards = new Map<string, () => void>();
+
 /**
  * A card over the dimmed page, which a click beside it or Escape closes. An earlier dialog of the same id goes
  * first, so there is never a second one.
  */
 export function openDialogCard(id: string, heading: string, ...content: HTMLElement[]): DialogCard {
-  document.getElementById(id)?.remove();
+  cards.get(id)?.();
   const title = element("h2", { class: "vlm-dialog-title", id: `${id}-title` }, heading);
   const card = element("div", { class: "vlm-modal dialog-card" }, title, ...content);
   const layer = element(
@@ -20,9 +23,11 @@ export function openDialogCard(id: string, heading: string, ...content: HTMLElem
     card,
   );
   const close = () => {
+    if (!cards.delete(id)) return;
     layer.remove();
     releaseFocus();
   };
+  cards.set(id, close);
   layer.addEventListener("click", (event) => {
     if (event.target === layer) close();
   });

@@ -1,4 +1,9 @@
+import { registerEscapeLayer } from "./escape.ts";
+
 const FOCUSABLE = 'button, input, select, textarea, a[href], [tabindex="0"]';
+
+/** How to close the dialogs that are open, the innermost last. */
+const open: (() => void)[] = [];
 
 /**
  * Moves the focus to an opened dialog and keeps it there; Escape closes. No field is entered, since that would
@@ -8,10 +13,17 @@ export function holdFocus(dialog: HTMLElement, close: () => void): () => void {
   const before = document.activeElement;
   const release = new AbortController();
   dialog.addEventListener("keydown", (event) => handleKey(event, dialog, close), { signal: release.signal });
+  open.push(close);
+  registerEscapeLayer({
+    ...{ id: "dialog", tier: "popup" },
+    isActive: () => open.length > 0,
+    dismiss: () => open.at(-1)?.(),
+  });
   dialog.tabIndex = -1;
   dialog.focus();
   return () => {
     release.abort();
+    open.splice(open.indexOf(close), 1);
     if (before instanceof HTMLElement) before.focus();
   };
 }
@@ -19,6 +31,7 @@ export function holdFocus(dialog: HTMLElement, close: () => void): () => void {
 function handleKey(event: KeyboardEvent, dialog: HTMLElement, close: () => void): void {
   // The keys of the score stay out of a dialog.
   event.stopPropagation();
+  // In a field; anywhere else the key has closed the dialog before it came here.
   if (event.key === "Escape") close();
   if (event.key !== "Tab") return;
   const stops = focusableIn(dialog);

@@ -1,5 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { menuState } from "../state/menuState.ts";
+import { registerEscapeLayer } from "./escape.ts";
 import { handleMenuKey } from "./menuKeys.ts";
 
 /**
@@ -12,8 +13,15 @@ export function initDropdowns(): void {
   document.addEventListener("click", (event) => {
     if (!(event.target instanceof Element && event.target.closest(".velmora-dropdown"))) closeDropdowns();
   });
-  document.addEventListener("keydown", (event) => {
-    if (event.key === "Escape") closeDropdowns();
+  registerEscapeLayer({
+    ...{ id: "menu", tier: "popup" },
+    isActive: () => menuState.__velmoraMenuActive,
+    dismiss() {
+      const trigger = document.querySelector<HTMLElement>(".velmora-dropdown.open > button");
+      const isInMenu = trigger?.parentElement?.contains(document.activeElement);
+      closeDropdowns();
+      if (isInMenu) trigger?.focus();
+    },
   });
 }
 

@@ -48,10 +48,6 @@ function runKey(key: string, { trigger, menu, item, isOpen }: MenuFocus): boolea
       parent.focus();
       return true;
     }
-    case "Escape":
-      // The page closes the menu; the focus goes back to where it came from.
-      if (isOpen) trigger.focus();
-      return false;
     default:
       return false;
   }

@@ -1,6 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { element } from "../../ui/element.ts";
+import { registerEscapeLayer } from "../../ui/escape.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { writeClock } from "./performanceTime.ts";
 import { controlStopwatch, isStopwatchInHand, isStopwatchRunning, readStopwatch } from "./stopwatch.ts";
@@ -44,11 +45,6 @@ function openPanel(from: HTMLElement): void {
       close,
     ),
   );
-  panel.addEventListener("keydown", (event) => {
-    if (event.key !== "Escape") return;
-    event.stopPropagation();
-    closePanel();
-  });
   document.body.append(panel);
   updatePanel(performance.now());
   run.focus();
@@ -73,4 +69,9 @@ function button(text: string, press: () => void): HTMLButtonElement {
   return made;
 }
 
+registerEscapeLayer({
+  ...{ id: "stopwatch", tier: "overlay" },
+  isActive: () => panel !== null,
+  dismiss: closePanel,
+});
 publishState<{ __stopwatchFullscreen: boolean }>({ __stopwatchFullscreen: { get: () => panel !== null } });

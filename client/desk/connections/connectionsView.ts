@@ -38,8 +38,6 @@ function openView(): Scope {
   scope.add(watchLayout(lines.look));
   scope.add(holdPlayback());
   scope.add(holdFocus(list, scope.dispose));
-  // For when the focus has gone to the bars.
-  addEventListener("keydown", ({ key }) => key === "Escape" && scope.dispose(), { signal: scope.signal });
   return scope;
 }
 
