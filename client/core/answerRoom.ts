@@ -24,4 +24,4 @@ onMessage("sync", ({ at }) => {
   word = at === undefined ? null : { at, heardAt: performance.now() };
   isAnswered = false;
 });
-watchFrame("labels", answer);
+watchFrame("styles", answer);
