@@ -4,7 +4,7 @@ import { type AddressInfo, connect, createServer, type Socket as TcpSocket } fro
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { fromBuffer } from "osc-min";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, chromium, devices, type Page } from "playwright-core";
 import { type RunningServer, startServer } from "../server/startServer.ts";
 import { findChromium } from "../tools/chromium.mjs";
 
@@ -15,7 +15,10 @@ export interface Stage {
   /** What outside software has received, in order. */
   readonly heard: readonly HeardOsc[];
   /** A performer's page, on a device of its own. */
-  enter(path: string, options?: { width?: number; height?: number; port?: number }): Promise<Page>;
+  enter(
+    path: string,
+    options?: { width?: number; height?: number; port?: number; isPhone?: boolean },
+  ): Promise<Page>;
   /** A way to the server that can be cut: what is on it then goes nowhere, and nobody is told. */
   layCable(): Promise<Cable>;
   /** Ends the server and starts one with no memory on the same port. */
@@ -89,8 +92,9 @@ export async function openStage(): Promise<Stage> {
     address: `http://localhost:${port}/`,
     projectsDir,
     heard,
-    async enter(path, { width = 1200, height = 700, port: door = port } = {}) {
-      const device = await browser!.newContext({ viewport: { width, height } });
+    async enter(path, { width = 1200, height = 700, port: door = port, isPhone = false } = {}) {
+      const viewport = { width, height };
+      const device = await browser!.newContext({ ...(isPhone && devices["Pixel 7"]), viewport });
       const page = await device.newPage();
       pages.push(page);
       await page.goto(`http://localhost:${door}/${path}`);

@@ -1,6 +1,6 @@
 /**
- * Bars that do not fit their screen. Groups marked `data-overflow` move, as they are, into the panel of the
- * bar's "more" button: the highest number first, and back as soon as there is room.
+ * Bars that do not fit their screen. Groups and buttons marked `data-overflow` move, as they are, into the panel
+ * of the bar's "more" button: the highest number first, equal numbers together, and back as soon as there is room.
  */
 export function initTopbarOverflow(): void {
   for (const row of document.querySelectorAll<HTMLElement>(".bar-row")) {
@@ -11,47 +11,41 @@ export function initTopbarOverflow(): void {
 }
 
 function fitter(row: HTMLElement, more: HTMLElement, panel: HTMLElement): () => void {
-  const groups = [...row.querySelectorAll<HTMLElement>("[data-overflow]")]
-    .sort((one, other) => Number(other.dataset.overflow) - Number(one.dataset.overflow))
-    .map((group) => {
+  const movable = [...row.querySelectorAll<HTMLElement>("[data-overflow]")]
+    .sort((one, other) => Number(one.dataset.overflow) - Number(other.dataset.overflow))
+    .reverse()
+    .map((part) => {
       const place = document.createComment("");
-      group.before(place);
-      return { group, place };
+      part.before(place);
+      return { part, place, rank: part.dataset.overflow };
     });
   return () => {
-    for (const { group, place } of groups) place.after(group);
+    for (const { part, place } of movable) place.after(part);
     more.classList.add("hidden");
-    for (const { group } of groups) {
-      if (row.scrollWidth <= row.clientWidth) return;
-      if (group.offsetWidth === 0) continue;
+    let moving: string | undefined;
+    for (const { part, rank } of movable) {
+      if (rank !== moving && row.scrollWidth <= row.clientWidth) return;
+      if (part.offsetWidth === 0) continue;
+      moving = rank;
       more.classList.remove("hidden");
-      panel.prepend(group);
+      panel.prepend(part);
     }
   };
 }
 
 function keepFitting(row: HTMLElement, arrange: () => void): void {
+  const parts = [...row.querySelectorAll<HTMLElement>("#client-list, button, input, select, span")];
+  // What gives way to its neighbours is no reason to move them: it counts as shown or not.
+  const widths = () =>
+    parts.map((part) => (part.matches("select") ? Math.sign(part.offsetWidth) : part.offsetWidth)).join(" ");
   let fitted = "";
-  const fitWhenChanged = () => {
-    if (row.clientWidth === 0) return;
-    // Moving a group takes the focus from its buttons, so it moves only when widths can have changed.
-    const shape = shapeOf(row);
-    if (shape === fitted) return;
-    fitted = shape;
+  const sizes = new ResizeObserver(() => {
+    if (row.clientWidth === 0 || `${row.clientWidth} ${widths()}` === fitted) return;
+    const inHand = document.activeElement;
     arrange();
-  };
-  // Buttons appear with the module that answers them, clusters with a selection, names with the clients.
-  new MutationObserver(fitWhenChanged).observe(row, {
-    subtree: true,
-    childList: true,
-    attributeFilter: ["style", "data-needs"],
+    if (inHand instanceof HTMLElement && row.contains(inHand)) inHand.focus();
+    fitted = `${row.clientWidth} ${widths()}`;
   });
-  new ResizeObserver(fitWhenChanged).observe(row);
-}
-
-/** Changes whenever the row or something in it may have become wider or narrower. */
-function shapeOf(row: HTMLElement): string {
-  const parts = [...row.querySelectorAll<HTMLElement>("[data-overflow] *, #client-list, #page-select")];
-  const shown = parts.map((part) => (part.dataset.needs || part.style.display === "none" ? 0 : 1));
-  return `${row.clientWidth} ${shown.join("")} ${row.querySelector("#client-list")?.textContent?.length ?? 0}`;
+  // Buttons appear with the module that answers them, larger ones with the styles for fingers, names with clients.
+  for (const part of [row, ...parts]) sizes.observe(part);
 }

@@ -78,7 +78,7 @@ function store(): void {
 
 const storageKey = () => `velmora_zoom_${project.currentProject ?? ""}`;
 
-const readout = element("output", { id: "zoom-readout" });
+const readout = element("output", { id: "zoom-readout", class: "dark-panel" });
 let readoutTimer: ReturnType<typeof setTimeout> | undefined;
 
 function showReadout(): void {

@@ -32,7 +32,9 @@ export function adoptSpeed(multiplier: number): void {
 
 export function updateSpeedDisplay(): void {
   const display = document.getElementById("speedDisplay");
-  if (display) display.textContent = `${transport.speedMultiplier.toFixed(1)}x`;
+  const speed = transport.speedMultiplier;
+  // A score that creeps must not be said to stand.
+  if (display) display.textContent = `${Math.abs(speed) < 0.05 ? speed.toPrecision(1) : speed.toFixed(1)}x`;
 }
 
 // Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
