@@ -84,6 +84,29 @@ test("a mouse takes a playing room back, and every note from there on is heard o
   expect(ticks().slice(heard, heard + 4)).toEqual([next, next + 1, next + 2, next + 3]);
 });
 
+test("a key held down takes a playing room along, and none of the notes on the way sounds", async () => {
+  // A note every tenth of a second: there is always one near.
+  await writeTicking(stage.projectsDir, 400, { duration_minutes: 40 / 60 });
+  await enter(390, 844);
+  const laptop = await enter(1440, 900);
+  await laptop.click("#toggle-button");
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(2), { timeout: 15_000 });
+
+  await laptop.keyboard.down("ArrowRight");
+  await laptop.waitForTimeout(400);
+  let heard = 0;
+  for (let repeat = 0; repeat < 40; repeat++) {
+    await laptop.keyboard.down("ArrowRight");
+    await laptop.waitForTimeout(33);
+    // Until the other page has heard of the second jump, it plays.
+    if (repeat < 10) heard = ticks().length;
+  }
+  await laptop.keyboard.up("ArrowRight");
+  const next = Math.floor((await playheadOf(laptop)) / 100) + 1;
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(heard + 3), { timeout: 15_000 });
+  expect(ticks().slice(heard, heard + 3)).toEqual([next, next + 1, next + 2]);
+});
+
 /** How far down the drawing a place of the screen lies, from 0 to 1. */
 const shareAt = (page: Page, y: number) =>
   page.evaluate((at) => {

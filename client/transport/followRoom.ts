@@ -1,4 +1,5 @@
 import type { Message } from "../../common/messages.ts";
+import { restartFrameTime } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
@@ -25,6 +26,9 @@ const SHORT_JUMP = 10;
 /** A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. */
 const BETWEEN_MOVES_MS = 100;
 const HAND_RESTS_MS = 1000;
+/** A key that is held down begins to repeat by then: its jumps are a moving hand, too, and end without a word. */
+const QUICK_MS = 600;
+const KEY_RESTS_MS = 300;
 
 /** The room plays the score that this page shows. Else its positions mean another drawing. */
 let isOurScore = true;
@@ -128,26 +132,43 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
   if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking || !isOurScore) return;
-  const isOnItsWay = source === "touch-drag";
-  waitForHand(isOnItsWay);
-  if (isOnItsWay) {
+  const isDragged = source === "touch-drag";
+  const isQuick = isSoonAfterAnother(source);
+  waitForHand(isDragged || isQuick, isDragged ? HAND_RESTS_MS : KEY_RESTS_MS);
+  if (isDragged) {
     slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
     return;
   }
   const distance = Math.abs(playheadX - transport.playheadX);
-  if (distance <= SHORT_JUMP && source !== "touch-drag-end") adoptRoomPosition(playheadX, "room jump");
+  const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
+  if (isShort) adoptRoomPosition(playheadX, "room jump");
   else relocate({ x: playheadX, cause: elapsedTime === 0 ? "rewind" : "room jump" });
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor") updateSpeedFromPosition();
 }
 
+let lastJump = Number.NEGATIVE_INFINITY;
+
+/** Jumps that a hand ends, or a cue makes, are no steps on its way. */
+function isSoonAfterAnother(source: string | undefined): boolean {
+  if (source === "cue" || source === "touch-drag-end") return false;
+  const before = lastJump;
+  lastJump = performance.now();
+  return lastJump - before < QUICK_MS;
+}
+
 let handRests: ReturnType<typeof setTimeout> | undefined;
 
 /** While another performer's hand moves the score, it stands still from one of its places to the next. */
-function waitForHand(isMoving: boolean): void {
+function waitForHand(isMoving: boolean, restsMs = 0): void {
   clearTimeout(handRests);
   transport._isTeleporting = isMoving;
-  if (isMoving) handRests = setTimeout(waitForHand, HAND_RESTS_MS, false);
+  if (!isMoving) return;
+  handRests = setTimeout(() => {
+    waitForHand(false);
+    // The next frame sees which cues lie where, and the one after it plays what the room has played meanwhile.
+    restartFrameTime();
+  }, restsMs);
 }
 
 function followPause({ playheadX }: Message<"pause">): void {

@@ -58,7 +58,7 @@ export function forward(): void {
 export function jumpTo(x: number, cause: RelocateCause): void {
   relocate({ x, cause });
   updateSpeedFromPosition();
-  announceJump({});
+  announceJump(cause === "cue" ? { source: "cue" } : {});
 }
 
 /**

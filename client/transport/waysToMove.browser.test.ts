@@ -10,6 +10,7 @@ import { endScrub, scrubTo } from "./gestures/scrub.ts";
 import { initTransportTouch } from "./gestures/transportTouch.ts";
 import { relocate } from "./relocate.ts";
 import { holdPlayhead } from "./seek.ts";
+import { setSpeedCueMap } from "./speedMarkers.ts";
 import { watchTransportKeys } from "./transportKeys.ts";
 
 vi.mock("../core/room.ts", { spy: true });
@@ -171,6 +172,18 @@ test.each<[way: string, move: () => unknown, x: number, words: Record<string, nu
   // The page plays on like the room, which was never paused.
   expect(transport.playheadX).toBeGreaterThan(x);
   expect(Object.fromEntries(told())).toEqual(words);
+});
+
+test("a hand that is taken away, or vanishes with its device, leaves the room at the speed of its last place", async () => {
+  setSpeedCueMap([
+    { position: 600, multiplier: 0.5, rawId: "speed(0.5)", uid: null, loop: null, applied: 0 },
+  ]);
+  await drag();
+  expect(Object.fromEntries(told())).toEqual({ "touch-drag": 2, set_speed_multiplier: 1 });
+  expect(transport.speedMultiplier).toBe(0.5);
+  point("pointercancel", 100);
+  setSpeedCueMap([]);
+  transport.speedMultiplier = 1;
 });
 
 test("keys that are meant for something else leave the room alone", () => {
