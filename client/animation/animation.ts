@@ -1,2 +1,2 @@
-/** What project scripts import of the animations. */
-export { scanAnimations as animationAssign } from "../score/cueKeepers.ts";
+/** What project scripts import of the animations. They are found with all other cues. */
+export { takeUpCues as animationAssign } from "../score/cueKeeper.ts";

@@ -1,8 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { edgesTo } from "../control/edges.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { defineCue } from "./defineCue.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "./registerCue.ts";
+import { assignCues } from "./scanCues.ts";
 import { openScore, play } from "./scoreForTests.ts";
 
 const fired: unknown[] = [];
@@ -39,4 +42,25 @@ test("an edited cue replaces the one before it, where the element carries its te
   expect(registerSingleCue(element)).toBeNull();
   expect(warn).toHaveBeenCalledWith("[registerSingleCue] No valid cue expression:", "bell");
   vi.restoreAllMocks();
+});
+
+test("what a cue has begun ends when it is read anew, goes, or another project opens", async () => {
+  await reachMoment("opening");
+  const running: string[] = [];
+  defineCue("cueDraw", {
+    found({ element, expression }) {
+      running.push(expression);
+      scopeOf(element).add(() => running.splice(running.indexOf(expression), 1));
+      return "taken";
+    },
+  });
+  const svg = await openScore(`<g><rect data-velmora="draw(uid:a)"/><rect data-velmora="draw(uid:b)"/></g>`);
+  const [a, b] = svg.querySelectorAll("rect");
+  await assignCues(svg.querySelector("g")!, cueState.cues);
+  expect(running).toEqual(["draw(uid:a)", "draw(uid:b)"]);
+  updateCueElement(a!, "draw(uid:c)");
+  unregisterSingleCue(b!);
+  expect(running).toEqual(["draw(uid:c)"]);
+  await reachMoment("opening");
+  expect(running).toEqual([]);
 });

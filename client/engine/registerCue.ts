@@ -1,6 +1,6 @@
 import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { dropGraphFor } from "../control/connectionGraph.ts";
-import { setCueKeeper } from "../score/cueKeepers.ts";
+import { setCueKeeper } from "../score/cueKeeper.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { cueTextOf } from "./cueText.ts";
@@ -75,7 +75,7 @@ function freeKey(expression: string): string {
   }
 }
 
-setCueKeeper("cues", {
+setCueKeeper({
   release: unregisterSingleCue,
   scan: async (root) => void (await assignCues(root, cueState.cues)),
 });

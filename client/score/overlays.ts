@@ -125,7 +125,7 @@ function put({ area, carrier, drawing, options }: PlacedOverlay, place: DOMRect,
     for (const side of SIDES) carrier.setAttribute(side, String(place[side]));
     if (options.keepsSize) {
       carrier.style.overflow = "visible";
-      Object.assign(area.style, { scale: String(1 / unit), transformOrigin: "0 0", width: "max-content" });
+      Object.assign(area.style, { scale: String(1 / unit), transformOrigin: "0 0", minWidth: "max-content" });
     }
     return;
   }

@@ -1,7 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { nextFrames, settleDomForPropagate } from "../../core/waitForFrames.ts";
 import { assignCues } from "../../engine/scanCues.ts";
-import { scanAnimations } from "../../score/cueKeepers.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { PROPAGATE_SELECTOR } from "../../score/macros/propagateSource.ts";
 import { cueState } from "../../state/cueState.ts";
@@ -14,10 +13,7 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   const groups = svg.querySelectorAll(PROPAGATE_SELECTOR).length;
   await showStage(`Expanding propagate groups (${groups})…`, 35);
   await expandDrawing(svg);
-  const carriers = svg.querySelectorAll("[data-velmora]").length;
-  await showStage(`Assigning animations (${carriers} elements)…`, 50);
-  await scanAnimations(svg);
-  await showStage("Registering cues…", 62);
+  await showStage("Registering cues…", 50);
   await assignCues(svg, cueState.cues);
   await showStage("Setting up the score…", 75);
   await reachMoment("drawn");

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { setCueKeeper } from "../cueKeepers.ts";
+import { setCueKeeper } from "../cueKeeper.ts";
 import { propagate, reexpandPropagateGroup, unexpandPropagateGroup } from "./preProcessPropagate.ts";
 
 beforeEach(() => {
@@ -21,7 +21,7 @@ const cuesOf = (selector: string) =>
 
 test("each member gets its own draws and uid, and un-expansion gives back what it had", () => {
   const released: Element[] = [];
-  setCueKeeper("animations", { release: (element) => released.push(element), scan: () => {} });
+  setCueKeeper({ release: (element) => released.push(element), scan: async () => {} });
   const root = draw(`
     <g id="drops" data-velmora="fade(mode:in) propagate(scale(values:[\${1},\${1}]), irnd(10,99))">
       <circle data-velmora="rotate(dur:4)" /><g class="velmora-anim"><rect /></g><path id="last" />
@@ -73,7 +73,7 @@ test("groups inside groups are expanded, whether drawn so or made so by the oute
 
 test("an edited template replaces all that the old one gave, and no uid is given twice", async () => {
   const scanned: Element[] = [];
-  setCueKeeper("cues", { release: () => {}, scan: (root) => void scanned.push(root) });
+  setCueKeeper({ release: () => {}, scan: async (root) => void scanned.push(root) });
   const root = draw(`
     <g id="a" data-velmora="propagate(rotate(1))"><circle/></g>
     <g id="b" data-velmora="propagate(propagate(scale(2)))"><g><rect/></g></g>`);

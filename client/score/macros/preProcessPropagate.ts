@@ -1,5 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { releaseCues, takeUpCues } from "../cueKeepers.ts";
+import { releaseCues, takeUpCues } from "../cueKeeper.ts";
 import { expandPatternFills, patternGroupOf, patternHostOf } from "./preProcessPattern.ts";
 import { PROPAGATE_SELECTOR, type PropagateSource, readPropagateSource } from "./propagateSource.ts";
 import { applyPlaceholders, readTemplate, uidsIn, withMemberUid } from "./propagateTemplate.ts";

@@ -1,6 +1,6 @@
 import { nextFrames } from "../../core/waitForFrames.ts";
 import { getPagesBase } from "../../files/pageFiles.ts";
-import { releaseCues, takeUpCues } from "../../score/cueKeepers.ts";
+import { releaseCues, takeUpCues } from "../../score/cueKeeper.ts";
 import { keepReferencesApart } from "../../score/drawing/ownIds.ts";
 import { prepareDrawing } from "../../score/drawing/prepareDrawing.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
