@@ -43,6 +43,24 @@ test("a drawing saved while it plays comes to every screen, once it is whole", a
   expect([await isDark(pages[0]), await isDark(pages[1])]).toEqual([false, true]);
 });
 
+test("a saved score leaves each screen as its performer has set it, in full screen as well", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE });
+  const [inWindow, inFullScreen] = [await enter(), await enter()] as const;
+  await inFullScreen.click("#fullscreen-button");
+  for (const page of [inWindow, inFullScreen]) {
+    await page.click("#playhead-toggle-button");
+    await page.click("#pin-topbar");
+    await page.waitForSelector("#top-bar.dismissed", { state: "attached" });
+  }
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), AFTER);
+  for (const page of [inWindow, inFullScreen]) {
+    await page.waitForSelector("#score #after", { state: "attached" });
+    await page.waitForSelector("#top-bar.dismissed", { state: "attached" });
+    await page.waitForSelector("#playhead-toggle-button[data-state=playhead]");
+  }
+  expect(await inFullScreen.evaluate(() => document.fullscreenElement !== null)).toBe(true);
+});
+
 test("a screen reloaded among the room's pages turns on with the others", async () => {
   const pages = Object.fromEntries(
     ["a", "b", "c"].map((name) => [

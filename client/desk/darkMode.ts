@@ -1,6 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
-import { storage, tabStorage } from "../core/storage.ts";
-import { onPreferences, project } from "../state/project.ts";
+import { storage } from "../core/storage.ts";
+import { onPreferences } from "../state/project.ts";
+import { chooseForScreen } from "../state/screenChoices.ts";
 
 const DARK_FILTER = "invert(1) hue-rotate(180deg)";
 
@@ -10,7 +11,6 @@ export function applyDarkMode(on: boolean): void {
   document.documentElement.style.background = on ? "black" : "";
   document.body.style.background = on ? "black" : "";
   storage.set("velmora-dark-mode", String(on));
-  tabStorage.set(chosenKey(), null);
 }
 
 export function initializeDarkModeToggle(): void {
@@ -20,25 +20,12 @@ export function initializeDarkModeToggle(): void {
     return;
   }
   if (storage.get("velmora-dark-mode") === "true") applyDarkMode(true);
-  button.addEventListener("click", () => choose(!document.documentElement.style.filter.includes("invert")));
+  button.addEventListener("click", () => {
+    const on = !document.documentElement.style.filter.includes("invert");
+    applyDarkMode(on);
+    chooseForScreen("darkMode", on);
+  });
 }
 
-/**
- * A press of the button outlasts a reload of the same project: each save of the score reloads every screen, and
- * none may turn white on a dark stage.
- */
-function choose(on: boolean): void {
-  applyDarkMode(on);
-  tabStorage.set(chosenKey(), String(on));
-}
-
-function chosenKey(): string {
-  return `velmora-dark-mode:${project.currentProject}`;
-}
-
-onPreferences(({ darkMode }) => {
-  const chosen = tabStorage.get(chosenKey());
-  if (chosen === null) applyDarkMode(darkMode === true);
-  else choose(chosen === "true");
-});
+onPreferences(({ darkMode }) => applyDarkMode(darkMode === true));
 publish({ applyDarkMode });

@@ -14,6 +14,7 @@ import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageReg
 import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { applyPreferences, type ProjectPreferences, project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
+import { withScreenChoices } from "../../state/screenChoices.ts";
 import { transport } from "../../state/transport.ts";
 import { forgetScoreSize } from "../../transport/placement.ts";
 import { setPlaying } from "../../transport/playState.ts";
@@ -90,7 +91,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
 
   updateLoader("Loading preferences...", 15);
   const preferences = await loadPreferences();
-  applyPreferences(preferences);
+  applyPreferences(withScreenChoices(preferences));
   takeSpeed(preferences);
   history.replaceState({ project: name }, "", addressOf(name));
 

@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { mayHold } from "../../files/projectContents.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { viewOf } from "../../state/view.ts";
@@ -7,7 +8,8 @@ import { showNotice } from "../../ui/noticeBar.ts";
 import { showSplashScreen } from "../choose/startScreen.ts";
 import { loadProject } from "./loadProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
-import { rejoinPages } from "./rejoinPages.ts";
+import { keepRoomPages, rejoinPages } from "./rejoinPages.ts";
+import { registerReopening } from "./scoreWatcher.ts";
 import { findPage } from "./startPage.ts";
 
 /**
@@ -23,7 +25,7 @@ export function registerReturnToScore(returnToScore: () => void): void {
 
 /** Opens what the address names, else shows the start screen. */
 export async function initProjectFromURL(): Promise<void> {
-  const { projectName, page } = readAddress();
+  const { projectName } = readAddress();
   const view = viewOf(location.search);
   if (view !== "score") {
     console.log(`[URL] Dedicated view "${view}" -- skipping project load`);
@@ -34,6 +36,11 @@ export async function initProjectFromURL(): Promise<void> {
     showSplashScreen();
     return;
   }
+  await openAddress(projectName);
+}
+
+async function openAddress(projectName: string): Promise<void> {
+  const { page } = readAddress();
   if (!(await loadProject(projectName)) || !page) return;
   const { mode, current } = pageView.pageState;
   if (!findPage(page, project.projectPages)) {
@@ -67,6 +74,21 @@ export function openPageInNewTab(name: string): void {
   open(address);
 }
 
+/**
+ * Full screen ends with the page, and no browser gives it back without a touch: there the project alone is loaded
+ * anew. Scripts of its own load once a page, so that they take the page with them.
+ */
+function reopen(): void {
+  const name = project.currentProject;
+  if (!name || !document.fullscreenElement || mayHold("extensions/")) {
+    location.reload();
+    return;
+  }
+  keepRoomPages();
+  void openAddress(name);
+}
+
+registerReopening(reopen);
 publish({ navigateToPage, navigateToScroll, openPageInNewTab });
 
 function followHistory(): void {

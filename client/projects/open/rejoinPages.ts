@@ -30,7 +30,7 @@ export function rejoinPages(): boolean {
   return kept !== null;
 }
 
-addEventListener("pagehide", () => {
+export function keepRoomPages(): void {
   const pages = isOwnPageView() ? null : pageTurner.recount();
   if (!pages) return;
   const frames = [
@@ -38,4 +38,6 @@ addEventListener("pagehide", () => {
     ...pages.skips.map((skip) => writeMessage("view_nav", { kind: "skip", ...skip })),
   ];
   tabStorage.set(KEY, JSON.stringify({ project: project.currentProject, frames } satisfies Kept));
-});
+}
+
+addEventListener("pagehide", keepRoomPages);

@@ -23,6 +23,13 @@ interface Watched {
   damaged?: { readonly version: string; seen: number };
 }
 
+/** How this screen takes up a saved score. */
+let showSaved = () => location.reload();
+
+export function registerReopening(reopen: () => void): void {
+  showSaved = reopen;
+}
+
 let watching: AbortController | null = null;
 let quietUntil = 0;
 
@@ -75,7 +82,7 @@ async function checkFiles(
     if (!(await hasNewDrawing(url, file, signal).catch(() => false))) continue;
     if (url !== page || !(await reloadCurrentPage())) {
       console.log("[serverWatch] Score changed on server — reloading...");
-      location.reload();
+      showSaved();
       return;
     }
   }
@@ -129,5 +136,5 @@ addEventListener("localfs:scorechanged", () => {
     return;
   }
   console.log("[localFS] Score changed on disk — reloading...");
-  location.reload();
+  showSaved();
 });

@@ -2,6 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { hidePlayheadHandle, showPlayheadHandle } from "../../score/playheadOffset.ts";
 import { onPreferences } from "../../state/project.ts";
+import { chooseForScreen } from "../../state/screenChoices.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 
 /** What of the playhead and the zone around it shows, in the order of the button that goes through them. */
@@ -30,6 +31,7 @@ export function initPlayheadToggle(): void {
 
 export function cyclePlayheadVisibility(): void {
   show(ORDER[(ORDER.indexOf(state) + 1) % ORDER.length]!);
+  chooseForScreen("playheadVisibility", state);
 }
 
 export function setPlayheadVisibility(wanted: unknown): void {

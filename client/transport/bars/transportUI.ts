@@ -3,6 +3,7 @@ import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
 import { onPageView } from "../../state/pageView.ts";
 import { onPreferences } from "../../state/project.ts";
+import { chooseForScreen } from "../../state/screenChoices.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { onPlayState } from "../playState.ts";
 
@@ -17,10 +18,17 @@ interface Bar {
   readonly id: string;
   readonly pinId: string;
   readonly pin: keyof typeof barPins;
+  /** The project's word on it. */
+  readonly preference: string;
 }
 
-const CONTROLS: Bar = { id: "controls", pinId: "pin-controls", pin: "controlsPinned" };
-const TOP_BAR: Bar = { id: "top-bar", pinId: "pin-topbar", pin: "topbarPinned" };
+const CONTROLS: Bar = {
+  id: "controls",
+  pinId: "pin-controls",
+  pin: "controlsPinned",
+  preference: "pinControls",
+};
+const TOP_BAR: Bar = { id: "top-bar", pinId: "pin-topbar", pin: "topbarPinned", preference: "pinTopbar" };
 const BARS = [CONTROLS, TOP_BAR];
 
 /** How long a bar stays after the performer last touched something else, and after the mouse has left it. */
@@ -67,6 +75,7 @@ export function initBars(): void {
     if (!button) console.warn(`[UI] No #${bar.pinId} button found.`);
     button?.addEventListener("click", () => {
       setPinned(bar, !barPins[bar.pin]);
+      chooseForScreen(bar.preference, barPins[bar.pin]);
       dismiss(bar, !barPins[bar.pin]);
     });
     setPinned(bar, barPins[bar.pin]);
