@@ -173,6 +173,14 @@ test("what is not drawn meets no playhead; shown again, it does", async () => {
   expect(heardSince(() => play(120))).toEqual(["layer text", "layer sound"]);
 });
 
+test("behind the start screen a score plays on as it is drawn", async () => {
+  const layer = (display: string, id: string) =>
+    `<g display="${display}">${cue(id, 100, 50, "text(value:hi)")}</g>`;
+  await openScore(layer("inline", "a") + layer("none", "b") + cue("c", 300, 50, "osc(addr:a)"));
+  document.getElementById("scoreContainer")!.style.display = "none";
+  expect(heardSince(() => play(50, 60, 70, 120, 310))).toEqual(["a", "c"]);
+});
+
 test("a dragged group meets the playhead where it stands, in a score of any length", async () => {
   const others = Array.from({ length: 400 }, () => cue("", 900, 5, "text(value:other)"));
   const group = `<g id="group" data-velmora="drag()">${cue("a", 100, 50, "text(value:hi)")}</g>`;

@@ -6,13 +6,18 @@ import { geometry } from "../state/geometry.ts";
  * waits to fade in, is drawn. Reads one thing of layout.
  */
 export function isRendered(element: Element): boolean {
-  return element.getClientRects().length > 0 || isBehindStartScreen(element);
+  if (element.getClientRects().length > 0) return true;
+  const { scoreContainer } = geometry;
+  // Behind the start screen nothing is drawn, and the score plays on.
+  const isBehind = scoreContainer?.contains(element) && scoreContainer.getClientRects().length === 0;
+  return isBehind === true && !isHiddenWithin(scoreContainer!, element);
 }
 
-/** A score plays on there, with all that it shows. */
-function isBehindStartScreen(element: Element): boolean {
-  const { scoreContainer } = geometry;
-  return scoreContainer?.contains(element) === true && scoreContainer.getClientRects().length === 0;
+function isHiddenWithin(container: Element, element: Element): boolean {
+  if (element.closest("defs, symbol, clipPath, mask, marker, pattern")) return true;
+  for (let at: Element | null = element; at && at !== container; at = at.parentElement)
+    if (getComputedStyle(at).display === "none") return true;
+  return false;
 }
 
 /** True for titles, gradients, flowed text and the like: no browser gives them a place in a drawing. */

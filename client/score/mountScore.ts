@@ -33,6 +33,8 @@ export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGS
   const svg = document.adoptNode(drawing);
   svg.id = "score";
   container.replaceChildren();
+  // Opened from the start screen, it would be hidden, and nothing in it could be measured.
+  container.style.display = "block";
   keepReferencesApart(svg);
 
   const stage = box("scrollStage");

@@ -19,10 +19,10 @@ export interface ScoreRuler {
   readonly toWorld: DOMMatrixReadOnly;
 }
 
-/** Reads one thing of layout; null while no score is laid out. */
+/** Reads two things of layout; null while no score is laid out, as behind the start screen. */
 export function readScoreRuler(): ScoreRuler | null {
   const drawing = scoreDrawing();
-  const toScreen = drawing?.getScreenCTM();
+  const toScreen = drawing?.getClientRects().length ? drawing.getScreenCTM() : null;
   if (!drawing || !toScreen?.a || !geometry.scoreWidth) return null;
   const { x = 0, y = 0 } = drawing.viewBox.baseVal ?? {};
   const toWorld = new DOMMatrix()
