@@ -9,12 +9,17 @@ import { isProjectName } from "./projectName.ts";
  */
 const number = v.pipe(v.number(), v.finite("Expected a finite number"));
 const text = v.string();
+/** What people call themselves and their countdowns, and colours: the server repeats them several times a second. */
+const label = v.pipe(text, v.maxLength(200));
+/** A cue, or what performers write in the console. */
+const code = v.pipe(text, v.maxLength(10_240));
 const flag = v.boolean();
 /** Instants are ms: of the server's monotonic clock where the comment says so, else since the epoch. */
 const instant = number;
 /** Receivers use names as keys, so a name that every object already answers to is refused. */
 const name = v.pipe(
-  text,
+  // An element's id may be a whole cue.
+  code,
   v.check((key) => !(key in {}), "Expected a plain name"),
 );
 const project = v.custom<string>(isProjectName, "Expected a project name");
@@ -185,7 +190,7 @@ const fields = {
 
   // Who is here.
   welcome: { name: v.optional(text), color: v.optional(text) },
-  update_client_name: { name: text, color: v.nullish(text) },
+  update_client_name: { name: label, color: v.nullish(label) },
   client_list: { clients: v.array(clientEntry) },
   osc_output_state: { enabled: flag },
   leader_announce: {},
@@ -238,7 +243,7 @@ const fields = {
   reset_all_states: {},
   anim_pos_sync: { positions: v.record(name, animationPosition) },
   anim_state_snapshot: { animStateMap: v.optional(v.record(name, animationState)) },
-  osc_toggle_sync: { uid: name, oscEnabled: flag, clientColor: v.nullish(text) },
+  osc_toggle_sync: { uid: name, oscEnabled: flag, clientColor: v.nullish(label) },
   toggle_state_sync: {
     uid: name,
     stateIndex: number,
@@ -254,7 +259,7 @@ const fields = {
     p: v.nullish(number),
     t: v.nullish(number),
     oscEnabled: v.nullish(flag),
-    oscColor: v.nullish(text),
+    oscColor: v.nullish(label),
   },
   pos_sync_snapshot: { posSyncMap: v.optional(v.record(name, lastPosition)) },
   xy_preset_sync: presetRecall,
@@ -316,9 +321,9 @@ const fields = {
   // The live console.
   livecode_buffer_update: {
     project: v.optional(project),
-    content: v.pipe(text, v.maxLength(10240)),
+    content: code,
     clientName: name,
-    clientColor: v.nullish(text),
+    clientColor: v.nullish(label),
     updatedAt: v.optional(instant),
   },
   livecode_buffer_request: { project },
@@ -335,12 +340,18 @@ const fields = {
   sw_panel_sync: { running: flag, elapsed: number, serverTime: v.optional(instant) },
   stopwatch_start: { elementId: name },
   cue_triggered: { cueId: name },
-  countdown_sequences: { sequences: v.array(v.unknown()), changed: v.optional(flag) },
+  countdown_sequences: {
+    sequences: v.pipe(
+      v.array(v.unknown()),
+      v.check((list) => isShallow(list) && JSON.stringify(list).length <= 20_000, "Too much to repeat"),
+    ),
+    changed: v.optional(flag),
+  },
   countdown_control: {
     action: v.picklist(["start", "pause", "reset"]),
-    cueName: v.optional(text),
+    cueName: v.optional(label),
     duration: v.nullish(number),
-    onComplete: v.nullish(text),
+    onComplete: v.nullish(code),
   },
   countdown_cue_complete: { cueName: v.optional(text), onComplete: v.nullish(text) },
 
@@ -467,7 +478,7 @@ export function writeMessage<T extends MessageType>(type: T, fields: MessageFiel
   return JSON.stringify({ type, ...fields });
 }
 
-function refuse(problem: RefusedReading["problem"], reason: string): RefusedReading {
+export function refuse(problem: RefusedReading["problem"], reason: string): RefusedReading {
   return { message: null, problem, reason };
 }
 

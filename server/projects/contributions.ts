@@ -2,6 +2,7 @@
  * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
  * messages and the HTTP routes come here; the folders' files follow.
  */
+import { hasRoomFor } from "../hasRoomFor.ts";
 import {
   annotationsFile,
   audioObjectsFile,
@@ -107,7 +108,10 @@ export function openContributions(options: ContributionsOptions): Contributions 
 function openDragPositions(store: ProjectStore<DragPosition>, projects: ProjectsInUse): DragPositions {
   const change = changeLater(store, projects);
   return {
-    put: (project, elementId, position) => change(project, () => store.set(project, elementId, position)),
+    put: (project, elementId, position) =>
+      change(project, () => {
+        if (hasRoomFor(store.entries(project), elementId)) store.set(project, elementId, position);
+      }),
     reset: (project) => change(project, () => store.replace(project, new Map())),
     positions: async (project) =>
       (await projects.use(project, [store], () => Object.fromEntries(store.entries(project)))) ?? {},

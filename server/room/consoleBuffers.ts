@@ -1,5 +1,9 @@
 import type { MessageFields } from "../../common/messages.ts";
+import { hasRoomFor } from "../hasRoomFor.ts";
 import type { Arrival, Company, Member } from "./company.ts";
+
+/** Of projects, and of buffers in each. */
+const MOST = 200;
 
 interface StoredBuffer {
   readonly text: MessageFields<"livecode_buffer_list">["buffers"][string];
@@ -18,6 +22,7 @@ export function keepConsoleBuffers(company: Company) {
     update({ message, from }: Arrival<"livecode_buffer_update">): void {
       const { project = "unknown", clientName, content, clientColor } = message;
       const buffers = projects.get(project) ?? new Map<string, StoredBuffer>();
+      if (!hasRoomFor(projects, project, MOST) || !hasRoomFor(buffers, clientName, MOST)) return;
       projects.set(project, buffers);
       const text = { content, clientColor, updatedAt: Date.now() };
       const writers = buffers.get(clientName)?.writers ?? new Set();

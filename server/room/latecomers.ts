@@ -1,8 +1,11 @@
 import type { Message, MessageFields } from "../../common/messages.ts";
+import { hasRoomFor } from "../hasRoomFor.ts";
 import { type AnimationState, afterArming } from "./animationProgress.ts";
 import type { Arrival, Company, Member } from "./company.ts";
 
 type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
+
+const MOST_HANDLES = 500;
 
 export type Latecomers = ReturnType<typeof rememberForLatecomers>;
 
@@ -22,6 +25,7 @@ export function rememberForLatecomers(company: Company) {
     },
 
     arm({ message }: Arrival<"arm_sync">): void {
+      if (!hasRoomFor(animations, message.uid)) return;
       animations.set(message.uid, afterArming(animations.get(message.uid) ?? {}, message, Date.now()));
     },
 
@@ -35,12 +39,14 @@ export function rememberForLatecomers(company: Company) {
     },
 
     toggleOsc({ message: { uid, oscEnabled, clientColor } }: Arrival<"osc_toggle_sync">): void {
+      if (!hasRoomFor(animations, uid)) return;
       const oscColor = clientColor ? { oscColor: clientColor } : {};
       animations.set(uid, { ...animations.get(uid), oscEnabled, ...oscColor });
     },
 
     move({ message }: Arrival<"pos_sync">): void {
       const { uid, kind, t, oscEnabled, oscColor } = message;
+      if (!hasRoomFor(positions, uid)) return;
       const last: LastPosition = { kind, t, oscEnabled, oscColor };
       positions.set(
         uid,
@@ -58,6 +64,8 @@ export function rememberForLatecomers(company: Company) {
 }
 
 function handlesAfter(known: LastPosition | undefined, { handleId, x, y, p }: Message<"pos_sync">) {
-  if (!handleId || x === undefined || y === undefined) return known?.handles ?? {};
-  return { ...known?.handles, [handleId]: { x, y, p: p ?? undefined } };
+  const handles = known?.handles ?? {};
+  if (!handleId || x === undefined || y === undefined) return handles;
+  if (!(handleId in handles) && Object.keys(handles).length >= MOST_HANDLES) return handles;
+  return { ...handles, [handleId]: { x, y, p: p ?? undefined } };
 }

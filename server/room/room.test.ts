@@ -398,3 +398,21 @@ test("only the machine that runs the server speaks for everybody", () => {
   host.say("kill_audio", { requestedBy: "the desk" });
   expect(guest.hears("kill_audio")).toHaveLength(1);
 });
+
+test("no page can make endless what the room repeats to everybody", () => {
+  const [guest, ben] = [room.enter(), room.enter()];
+  const endless = "x".repeat(100_000);
+  const sequences = [{ name: "Act 1", cues: [{ name: "Fanfare", duration: 60_000 }] }];
+  guest.say("countdown_sequences", { sequences: [endless] });
+  ben.say("countdown_sequences", { sequences });
+  guest.say("countdown_control", { action: "start", cueName: endless, duration: 1000 });
+  guest.say("update_client_name", { name: endless });
+  guest.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.5, oscColor: "x".repeat(3_000_000) });
+  for (let at = 0; at < 12_000; at++) guest.say("pos_sync", { kind: "o2p", uid: `made-up-${at}`, t: 0 });
+  vi.advanceTimersByTime(250);
+  const latecomer = room.enter();
+  const [sync] = latecomer.hears("sync");
+  expect(sync?.state).toMatchObject({ countdown: null, countdownSequences: sequences });
+  expect(Object.keys(latecomer.hears("pos_sync_snapshot")[0]?.posSyncMap ?? {})).toHaveLength(10_000);
+  expect(JSON.stringify(ben.hears("client_list")).length).toBeLessThan(1000);
+});

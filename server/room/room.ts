@@ -1,5 +1,12 @@
-import { type MessageFields, type MessageType, readMessage, writeMessage } from "../../common/messages.ts";
+import {
+  type MessageFields,
+  type MessageType,
+  readMessage,
+  refuse,
+  writeMessage,
+} from "../../common/messages.ts";
 import type { DragPositions, NotationCues } from "../projects/contributions.ts";
+import { LARGEST_ITEM } from "../projects/savedList.ts";
 import { type AnyArrival, type Frame, gatherCompany, type Line } from "./company.ts";
 import { keepConsoleBuffers } from "./consoleBuffers.ts";
 import { rememberForLatecomers } from "./latecomers.ts";
@@ -120,7 +127,11 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
 
       return {
         async receive(frame) {
-          const reading = readMessage(String(frame));
+          // The largest are single items. To read more would hold up the room's clock.
+          const reading =
+            frame.length > LARGEST_ITEM
+              ? refuse("unreadable", `${frame.length} bytes are too many`)
+              : readMessage(String(frame));
           if (!reading.message) return complain(member, reading);
           const { message } = reading;
           // The table pairs each type with its own message, which no union of types can say.

@@ -1,5 +1,4 @@
 import type { MessageType } from "../../common/messages.ts";
-import { LARGEST_ITEM, RefusedItem } from "../projects/savedList.ts";
 import type { SharedList } from "../projects/sharedList.ts";
 import type { Arrival, Company, Frame, Member } from "./company.ts";
 
@@ -40,7 +39,6 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
 
   return {
     put({ message, frame }: Arrival<`${Kind}_add` | `${Kind}_update`>): void {
-      if (frame.length > LARGEST_ITEM) throw new RefusedItem("An item is too large.");
       list.put(message.project, message.item);
       passOn(message.project, frame);
     },
