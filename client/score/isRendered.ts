@@ -6,6 +6,8 @@ import { geometry } from "../state/geometry.ts";
  * waits to fade in, is drawn. Reads one thing of layout.
  */
 export function isRendered(element: Element): boolean {
+  // Not every browser says so of these by itself.
+  if (element.closest("defs, symbol, clipPath, mask, marker, pattern")) return false;
   if (element.getClientRects().length > 0) return true;
   const { scoreContainer } = geometry;
   // Behind the start screen nothing is drawn, and the score plays on.
@@ -14,7 +16,6 @@ export function isRendered(element: Element): boolean {
 }
 
 function isHiddenWithin(container: Element, element: Element): boolean {
-  if (element.closest("defs, symbol, clipPath, mask, marker, pattern")) return true;
   for (let at: Element | null = element; at && at !== container; at = at.parentElement)
     if (getComputedStyle(at).display === "none") return true;
   return false;
