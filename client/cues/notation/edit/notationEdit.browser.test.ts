@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { handleSocketMessage } from "../../../core/room.ts";
+import { handleSocketMessage, send } from "../../../core/room.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
 import { project } from "../../../state/project.ts";
 import { savedEdits } from "../savedEdits.ts";
 import "../notationCue.ts";
 import { isNotationEditModeOn } from "./editMode.ts";
 import { toggleNotationEditMode } from "./notationEdit.ts";
+
+vi.mock("../../../core/room.ts", { spy: true });
 
 const notes = () => [...document.querySelectorAll(".notation-note")];
 const places = () => notes().map((note) => Math.round(Number(note.getAttribute("data-cx"))));
@@ -65,4 +67,24 @@ test("edits from the room are drawn, and what makes no sense is left out", () =>
   expect(warn).toHaveBeenCalledOnce();
   tell("Staves", []);
   expect(places()[1]).toBe(second);
+});
+
+test("whoever edited without the room keeps that, and everything that others have edited meanwhile", () => {
+  const store = vi.mocked(send);
+  const tell = (...cues: unknown[]) =>
+    handleSocketMessage(JSON.stringify({ type: "notation_cues_response", project: "Staves", cues }));
+  tell({ uid: "a", edits: { noteOffsets: { 1: 8 }, dynamics: { 0: "p" } } }, { uid: "gone", edits: {} });
+  drag(0, 15);
+  const own = savedEdits._notationPositions?.a?.noteOffsets?.[0];
+  store.mockClear();
+  const theirs = { noteOffsets: { 1: 20, 2: 6 }, dynamics: { 0: "p" } };
+  tell({ uid: "a", edits: theirs }, { uid: "new", edits: { staffWidth: 90 } });
+  const merged = [
+    { uid: "a", edits: { ...theirs, noteOffsets: { 0: own, 1: 20, 2: 6 } } },
+    { uid: "new", edits: { staffWidth: 90 } },
+  ];
+  expect(store).toHaveBeenCalledWith("notation_cues_store", { project: "Staves", cues: merged });
+  store.mockClear();
+  tell(...merged);
+  expect(store).not.toHaveBeenCalled();
 });

@@ -4,6 +4,7 @@ import { project } from "../../../state/project.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { type NotationSavedEntry, readEdits, savedEdits } from "../savedEdits.ts";
+import { isSame, layOwnChanges } from "./ownChanges.ts";
 
 /**
  * The room keeps a list of the edited notations of each project, so that an edit shows on every screen and is
@@ -16,8 +17,10 @@ interface EditedNotation {
 
 const SYNC_EVENT = "velmora-notation-cues-sync";
 
-/** Edits that the room has not heard of, made while the page was alone. */
-let isAhead = false;
+type Edits = Readonly<Record<string, NotationSavedEntry>>;
+
+/** The list as the room last told it. What this page has otherwise is its own, and the room may not know it yet. */
+let heard: Edits = {};
 
 export function shareEdits(): void {
   if (!project.currentProject) return;
@@ -25,21 +28,20 @@ export function shareEdits(): void {
     uid,
     edits,
   }));
-  isAhead = !send("notation_cues_store", { project: project.currentProject, cues });
+  send("notation_cues_store", { project: project.currentProject, cues });
+  // The answer shows whether it has arrived whole, or met another performer's edit on the way.
+  askForEdits();
 }
 
 function askForEdits(): void {
   if (project.currentProject) send("notation_cues_request", { project: project.currentProject });
 }
 
-onConnect(() => {
-  if (isAhead) shareEdits();
-  else askForEdits();
-});
+onConnect(askForEdits);
 
 window.addEventListener("velmora-project-loaded", () => {
   savedEdits._notationPositions = undefined;
-  isAhead = false;
+  heard = {};
   askForEdits();
 });
 
@@ -47,16 +49,27 @@ onMessage("notation_cues_response", ({ project, cues = [] }) => announce(SYNC_EV
 
 window.addEventListener(SYNC_EVENT, (event) => {
   if (!(event instanceof CustomEvent) || event.detail.project !== project.currentProject) return;
-  const before = savedEdits._notationPositions;
-  const now = readList(event.detail.cues);
+  const before = savedEdits._notationPositions ?? {};
+  const room = readList(event.detail.cues);
+  const now = withOwnChanges(before, room);
+  heard = room;
   savedEdits._notationPositions = now;
   for (const notation of drawnNotations()) {
     const { uid } = notation;
-    if (JSON.stringify(before?.[uid]) !== JSON.stringify(now[uid])) settleNotes(notation.render());
+    if (!isSame(before[uid], now[uid])) settleNotes(notation.render());
   }
+  if (!isSame(now, room)) shareEdits();
 });
 
-function readList(cues: readonly EditedNotation[]): Record<string, NotationSavedEntry> {
+function withOwnChanges(mine: Edits, room: Edits): Record<string, NotationSavedEntry> {
+  const uids = Object.keys({ ...room, ...mine });
+  const all = uids.map((uid) => [uid, layOwnChanges(heard[uid], mine[uid], room[uid])] as const);
+  return Object.fromEntries(
+    all.filter(([, edits]) => edits !== undefined).map(([uid, edits]) => [uid, readEdits(edits)]),
+  );
+}
+
+function readList(cues: readonly EditedNotation[]): Edits {
   const read = new Map<string, NotationSavedEntry>();
   for (const cue of cues) {
     try {
