@@ -10,7 +10,10 @@ import type { OscRef, SignalRef } from "../parser/ast.ts";
  */
 const values = new Map<string, unknown>();
 
-/** Who wrote a value. It holds for the length of the call: publishers use their records again. */
+/**
+ * Who wrote a value, and with `isRestored` that it was only put back. It holds for the length of the call:
+ * publishers use their records again.
+ */
 export type SignalMeta = Readonly<Record<string, unknown>>;
 
 export type SignalCallback = (value: unknown, path: string, meta: SignalMeta) => void;
@@ -79,9 +82,9 @@ export function subscribe(pattern: string, callback: SignalCallback): () => void
 }
 
 /** As `subscribe` for one path, passing over every value that is not a finite number. */
-export function followNumber(path: string, callback: (value: number) => void): () => void {
-  return subscribe(path, (value) => {
-    if (isFiniteNumber(value)) callback(value);
+export function followNumber(path: string, callback: (value: number, meta: SignalMeta) => void): () => void {
+  return subscribe(path, (value, _path, meta) => {
+    if (isFiniteNumber(value)) callback(value, meta);
   });
 }
 

@@ -3,6 +3,8 @@ import { type SignalMeta, set } from "./paramBus.ts";
 /** The least time between two accepted calls of one publisher, in ms. It also ends circles of followers. */
 const PUBLISH_THROTTLE_MS = 16;
 
+const RESTORED: SignalMeta = { isRestored: true };
+
 interface Publisher {
   /** Milliseconds of the page's monotonic clock. */
   lastAccepted: number;
@@ -31,6 +33,25 @@ export function publish(
   const publisher = publisherOf(sourceType, uid);
   if (now - publisher.lastAccepted < PUBLISH_THROTTLE_MS) return;
   publisher.lastAccepted = now;
+  write(publisher, sourceType, uid, channels, now, meta);
+}
+
+/**
+ * Says where a source stands that was put back into its place, as on a latecomer's page or after a reload. All
+ * parameters follow, but nothing has happened: the value is where thresholds begin to count from.
+ */
+export function restore(sourceType: string, uid: string, channels: Readonly<Record<string, unknown>>): void {
+  write(publisherOf(sourceType, uid), sourceType, uid, channels, performance.now(), RESTORED);
+}
+
+function write(
+  publisher: Publisher,
+  sourceType: string,
+  uid: string,
+  channels: Readonly<Record<string, unknown>>,
+  now: number,
+  meta?: SignalMeta,
+): void {
   for (const name in channels) {
     const value = channels[name];
     if (!Number.isFinite(value)) continue;

@@ -22,7 +22,7 @@ export function isSignalTrig(trig: unknown): trig is string {
 
 /**
  * Fires a cue when a signal passes a threshold, as in `trig:fader1.t>0.7`: each time the condition becomes true.
- * One that holds already must first end.
+ * One that holds already, or does so when its signal is restored, must first end.
  */
 export function registerSignalTrigger(
   text: string,
@@ -32,9 +32,9 @@ export function registerSignalTrigger(
   const condition = parseCondition(text);
   if (!condition || spent.get(key)?.has(cue)) return;
   let wasMet = evaluateCondition(condition);
-  const end = followNumber(condition.signal, (value) => {
+  const end = followNumber(condition.signal, (value, { isRestored }) => {
     const isMet = meets(value, condition);
-    const rises = isMet && !wasMet;
+    const rises = isMet && !wasMet && !isRestored;
     wasMet = isMet;
     if (!rises) return;
     if (once) {

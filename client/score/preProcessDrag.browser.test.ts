@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { get } from "../control/paramBus.ts";
+import { registerSignalTrigger } from "../control/signalTriggers.ts";
 import { send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
@@ -103,4 +104,21 @@ test("a named element publishes its place, between 0 and 1, and also the last of
   expect([get("knob.x"), get("knob.y")]).toEqual([0.5, 0.5]);
   for (const x of [10, 100, 200]) handleDragSync({ elementId: "k", x, y: -99_999 });
   await vi.waitFor(() => expect([get("knob.x"), get("knob.y")]).toEqual([0.75, 0]));
+});
+
+test("a knob that a latecomer's page puts where the room has it fires nothing, until somebody moves it", async () => {
+  const svg = draw(`<circle id="box" r="9" data-velmora="drag(uid:late)"/>`);
+  const fire = vi.fn();
+  registerSignalTrigger("late.x>0.6", fire, { key: svg, cue: "nav(jump@A)" });
+  handleDragPositionsResponse({ project: "piece", positions: { box: { x: 200, y: 0 } } });
+  expect(get("late.x")).toBe(0.75);
+  const move = async (x: number) => {
+    handleDragSync({ elementId: "box", x, y: 0, project: "piece" });
+    await vi.waitFor(() => expect(get("late.x")).toBe(0.5 + x / 800));
+  };
+  await move(240);
+  expect(fire).not.toHaveBeenCalled();
+  await move(0);
+  await move(240);
+  expect(fire).toHaveBeenCalledOnce();
 });

@@ -1,4 +1,5 @@
 import { publish as publishSignal, velocityChannels } from "../control/paramBinding.ts";
+import { restore as restoreSignal } from "../control/publish.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
@@ -49,7 +50,7 @@ export function preProcessDrag(root: Element): void {
   for (const element of added) if (element instanceof SVGGraphicsElement) register(element);
   placeAll(storedPlaces());
   // Whoever follows a named element has a value from the start.
-  for (const entry of registry.values()) if (entry.uid) publishSignal("drag", entry.uid, signalPlace(entry));
+  for (const entry of registry.values()) if (entry.uid) restoreSignal("drag", entry.uid, signalPlace(entry));
   askRoom();
 }
 
@@ -179,7 +180,8 @@ function placeAll(places: ReadonlyMap<string, DragPlace>): void {
     const { x, y } = places.get(id) ?? DRAWN_PLACE;
     if (x === entry.dx && y === entry.dy) continue;
     place(entry, x, y, true);
-    tellSignals(entry);
+    clearTimeout(entry.settling);
+    if (entry.uid) restoreSignal("drag", entry.uid, signalPlace(entry));
   }
 }
 
