@@ -1,12 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { makeScope } from "../core/scope.ts";
 import { replaceDrawingScope } from "../state/project.ts";
-import type { ObservedAnimation } from "./offscreenRules.ts";
-import { initializeObserver, refreshObserver, setAnimationSource } from "./velmoraObserver.ts";
-
-type Run = ObservedAnimation & { state: "runs" | "rests" };
-
-const registry: Record<string, Run> = {};
+import { makeTestRun, registerForTests } from "./animationForTests.ts";
+import type { AnimCfg } from "./animCfg.ts";
+import { velmoraAnimRegistry } from "./registry.ts";
+import { initializeObserver, refreshObserver } from "./velmoraObserver.ts";
 
 beforeEach(() => {
   document.body.innerHTML = `<div id="scrollStage" style="transform: translateX(0)"><svg width="90000" height="400">
@@ -15,45 +13,20 @@ beforeEach(() => {
     <rect id="rider" x="60000" width="50" height="50"/><path id="near" d="M0 0H99V99"/>
     <rect id="lost" x="60000" width="50" height="50"/><path id="far" d="M70000 0h99v99"/></svg></div>`;
   replaceDrawingScope(makeScope());
-  setAnimationSource({ registry, isProbeSource: () => false, isLeader: () => false });
 });
-afterEach(() => {
-  replaceDrawingScope(null);
-  for (const uid of Object.keys(registry)) delete registry[uid];
-});
+afterEach(() => replaceDrawingScope(null));
 
-function register(uid: string, kind = "scale", cfg: ObservedAnimation["cfg"] = {}): Run {
-  const el = document.getElementById(uid)!;
-  el.setAttribute("data-anim-uid", uid);
-  const run: Run = {
-    ...{
-      el,
-      kind,
-      uid,
-      trig: "auto",
-      started: false,
-      keepAlive: false,
-      forceVisible: false,
-      registeredAt: -9999,
-    },
-    state: "runs",
-    cfg: {
-      ...cfg,
-      _anim: {
-        pause: () => {
-          run.state = "rests";
-        },
-        play: () => {
-          run.state = "runs";
-        },
-      },
-    },
-  };
-  registry[uid] = run;
-  return run;
+const runs = new Map<string, ReturnType<typeof makeTestRun>>();
+
+function register(uid: string, kind = "scale", cfg: Partial<AnimCfg> = {}) {
+  const run = makeTestRun();
+  runs.set(uid, run);
+  // What has just begun is left alone for a second.
+  vi.spyOn(performance, "now").mockReturnValueOnce(-9999);
+  return registerForTests(document.getElementById(uid)!, kind, { ...cfg, _anim: run });
 }
 
-const states = () => Object.values(registry).map(({ uid, state }) => `${uid} ${state}`);
+const states = () => Object.keys(velmoraAnimRegistry).map((uid) => `${uid} ${runs.get(uid)?.state}`);
 
 test("what cannot be seen rests, unless its journey or its path is in view", async () => {
   register("here");
@@ -81,9 +54,8 @@ test("an animation goes on when the score scrolls to it, but not a run that was 
   const retired = register("lost");
   initializeObserver();
   await vi.waitFor(() => expect(states()).toEqual(["away rests", "lost rests"]));
-  Object.assign(retired.cfg, { _stopped: true });
+  retired.cfg._stopped = true;
   document.getElementById("scrollStage")!.style.transform = "translateX(-60000px)";
-  await vi.waitFor(() => expect(registry["away"]!.state).toBe("runs"), 2000);
-  expect(retired.state).toBe("rests");
+  await vi.waitFor(() => expect(states()).toEqual(["away runs", "lost rests"]), 2000);
   expect(retired._observerPaused).toBe(false);
 });

@@ -7,22 +7,28 @@ import { identity } from "../state/identity.ts";
 import { drawingScope } from "../state/project.ts";
 import { isJourneyOnScreen, isOnScreen, pathOf } from "./journeyOnScreen.ts";
 import { type AnimationUsers, isLeftAlone, type ObservedAnimation } from "./offscreenRules.ts";
+import { animationsOn, velmoraAnimRegistry } from "./registry.ts";
 
 /**
  * Pauses the animations that nobody sees and lets them go on when they come back into view. It never starts
  * one: that is up to the cues.
  */
-export interface AnimationSource {
-  /** Every registered animation by its uid. */
-  readonly registry: Readonly<Record<string, ObservedAnimation>>;
-  readonly isProbeSource: (uid: string) => boolean;
-  /** Whether this page shows the room where its animations stand. */
-  readonly isLeader: () => boolean;
+type UidTest = (uid: string) => boolean;
+
+let isProbeSource: UidTest = () => false;
+/** Tells which animations fire cues by passing over them. They go on unseen. */
+export function setProbeTest(test: UidTest): void {
+  isProbeSource = test;
+}
+
+let isLeader = (): boolean => false;
+/** Tells whether this page shows the room where its animations stand. Then all go on that the room follows. */
+export function setLeaderTest(test: () => boolean): void {
+  isLeader = test;
 }
 
 const POLL_MS = 500;
 
-let source: AnimationSource | null = null;
 let observer: IntersectionObserver | null = null;
 let poll: ReturnType<typeof setInterval> | undefined;
 let refreshing = false;
@@ -30,17 +36,11 @@ const observed = new Set<Element>();
 /** The animations that travel on each path. */
 const pathToUids = new Map<Element, Set<string>>();
 
-/** The animation runtime says where its animations are. */
-export function setAnimationSource(animations: AnimationSource): void {
-  source = animations;
-}
-
 /** Observes all that is registered, for a drawing that has just been scanned. */
 export function initializeObserver(): void {
   stopObserving();
   observer = new IntersectionObserver(followView, { root: geometry.scoreContainer, threshold: 0.01 });
   drawingScope()?.add(stopObserving);
-  if (!source) return;
   observeNew(observer);
   let lastTransform: string | undefined;
   // The score scrolls by a transform, of which an intersection observer hears nothing.
@@ -68,7 +68,7 @@ export function refreshObserver(): void {
 export function checkAnimationVisibility(): void {
   const users = animationUsers();
   // All boxes are read before anything is paused, since a pause may write styles.
-  const changes = Object.values(source?.registry ?? {}).filter((animation) => {
+  const changes = Object.values(velmoraAnimRegistry).filter((animation) => {
     if (!animation.el || isLeftAlone(animation, users)) return false;
     const visible = isOnScreen(animation.el) || isJourneyOnScreen(animation);
     return animation._observerPaused ? visible : !visible && !isPathOnScreen(animation);
@@ -80,18 +80,20 @@ export function checkAnimationVisibility(): void {
 }
 
 function followView(records: readonly IntersectionObserverEntry[]): void {
-  const registry = source?.registry ?? {};
   const users = animationUsers();
   for (const { target, isIntersecting } of records) {
     const onPath = pathToUids.get(target);
     if (onPath && isIntersecting) {
-      for (const uid of onPath) if (registry[uid]?._observerPaused) resume(registry[uid]);
+      for (const uid of onPath)
+        if (velmoraAnimRegistry[uid]?._observerPaused) resume(velmoraAnimRegistry[uid]);
       continue;
     }
-    const animation = registry[target.getAttribute("data-anim-uid") ?? ""];
-    if (!animation || isLeftAlone(animation, users)) continue;
-    if (isIntersecting && animation._observerPaused) resume(animation);
-    else if (!isIntersecting && !animation._observerPaused && !isWanted(target, animation)) pause(animation);
+    for (const animation of animationsOn(target)) {
+      if (isLeftAlone(animation, users)) continue;
+      if (isIntersecting && animation._observerPaused) resume(animation);
+      else if (!isIntersecting && !animation._observerPaused && !isWanted(target, animation))
+        pause(animation);
+    }
   }
 }
 
@@ -121,7 +123,7 @@ function resume(animation: ObservedAnimation): void {
 function observeNew(by: IntersectionObserver): void {
   // A page that was turned has taken its elements along.
   for (const element of [...observed, ...pathToUids.keys()]) if (!element.isConnected) forget(element, by);
-  for (const [uid, animation] of Object.entries(source?.registry ?? {})) {
+  for (const [uid, animation] of Object.entries(velmoraAnimRegistry)) {
     if (!animation.el || observed.has(animation.el)) continue;
     observed.add(animation.el);
     by.observe(animation.el);
@@ -150,9 +152,9 @@ function stopObserving(): void {
 function animationUsers(): AnimationUsers {
   return {
     now: performance.now(),
-    isProbeSource: (uid) => source?.isProbeSource(uid) ?? false,
+    isProbeSource,
     isFollowed: (uid) => hasSubscribers(`${uid}.`),
-    leadsOthers: identity.clients.length > 1 && (source?.isLeader() ?? false),
+    leadsOthers: identity.clients.length > 1 && isLeader(),
   };
 }
 

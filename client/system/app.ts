@@ -19,6 +19,7 @@ import "../cues/pages/navCue.ts";
 import "../cues/pause/followPause.ts";
 import "../cues/pinCues.ts";
 import "../cues/randomCue.ts";
+import "../cues/rotate/rotate.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";

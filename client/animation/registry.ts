@@ -1,0 +1,137 @@
+import { makeListeners } from "../core/listeners.ts";
+import { publish, publishState } from "../core/pageGlobals.ts";
+import { setMotionTest } from "../engine/cuePlaces.ts";
+import { scopeOf } from "../state/cueScope.ts";
+import { geometry } from "../state/geometry.ts";
+import type { AnimCfg } from "./animCfg.ts";
+
+/** An animation of the score, from when its cue is read until the cue changes or goes. */
+export interface AnimEntry {
+  readonly uid: string;
+  readonly el: Element;
+  /** The kind, and for some its way to move: "rotate-sequence". */
+  readonly kind: string;
+  readonly cfg: AnimCfg;
+  readonly trig: string;
+  /** Starts it as its cue does, after its delay and in the look of its `init:`. */
+  readonly startFn: () => void;
+  /** The playhead has started it, and takes it back when it returns to before its cue. */
+  started: boolean;
+  /** It drives something else, such as sound, also while nobody sees it. */
+  readonly keepAlive: boolean;
+  /** It belongs to a page shown over the score. */
+  readonly forceVisible: boolean;
+  /** Milliseconds of the page's monotonic clock. */
+  readonly registeredAt: number;
+  /** Nobody sees it, so it rests. */
+  _observerPaused?: boolean;
+}
+
+/** Runs that keep their own time, such as control lanes. All members are optional. */
+export interface RunningAnimation {
+  readonly uid?: string;
+  /** Called once a frame. */
+  tick?(): void;
+  stop?(): void;
+  pause?(): void;
+  resume?(): void;
+  play?(): void;
+}
+
+/** Every animation of the page by its uid. */
+export const velmoraAnimRegistry: Record<string, AnimEntry> = Object.create(null);
+export const runningAnimations = new Map<string, RunningAnimation>();
+
+/** Asked in every frame for each cue, so it must not grow with the registry. */
+const uidsOn = new WeakMap<Element, Set<string>>();
+
+const registrations = makeListeners<[entry: AnimEntry]>("[animation] What joins an animation failed:");
+const departures = makeListeners<[entry: AnimEntry]>("[animation] What leaves an animation failed:");
+
+/**
+ * Called for each animation once it is known and before it starts by itself: labels are laid over it, and a page
+ * that joins late starts it where the room has it. What has been started here is not started again.
+ */
+export const onRegistered = registrations.add;
+
+/** Called when an animation's cue changes or goes, and when a new registration takes its place. */
+export const onForgotten = departures.add;
+
+export function registerAnimation(el: Element, kind: string, cfg: AnimCfg, startFn: () => void): AnimEntry {
+  const { uid, trig } = cfg;
+  const before = velmoraAnimRegistry[uid];
+  if (before && before.el !== el)
+    console.warn(`[velmoraAnim] ⚠️ Duplicate UID "${uid}" — claimed by a different element`);
+  if (before) departures.tell(before);
+  const entry: AnimEntry = {
+    ...{ uid, el, kind, cfg, trig: trig || "auto", startFn },
+    started: cfg.fromCueTrigger && trig !== "auto",
+    keepAlive: isKeptAlive(cfg),
+    registeredAt: performance.now(),
+    forceVisible: geometry.isPageOverlay,
+  };
+  velmoraAnimRegistry[uid] = entry;
+  el.setAttribute("data-anim-uid", uid);
+  const uids = uidsOn.get(el) ?? new Set();
+  if (!uids.has(uid)) scopeOf(el).add(() => forget(uid, el));
+  uidsOn.set(el, uids.add(uid));
+  registrations.tell(entry);
+  return entry;
+}
+
+/** The animations of an element, whatever their kinds. */
+export function animationsOn(el: Element): AnimEntry[] {
+  const entries: AnimEntry[] = [];
+  someAnimationOn(el, (entry) => entries.push(entry) === 0);
+  return entries;
+}
+
+/** True while something that its cue has started is at work on the element. */
+export function isElementAnimating(el: Element | null): boolean {
+  return el !== null && someAnimationOn(el, ({ started, uid }) => started || runningAnimations.has(uid));
+}
+
+function someAnimationOn(el: Element, test: (entry: AnimEntry) => boolean): boolean {
+  for (const uid of uidsOn.get(el) ?? []) {
+    const entry = velmoraAnimRegistry[uid];
+    // By now the uid may belong to another element.
+    if (entry?.el === el && test(entry)) return true;
+  }
+  return false;
+}
+
+export function registerRunningAnimation(uid: string, animation: RunningAnimation): void {
+  if (uid) runningAnimations.set(uid, animation);
+}
+
+export function clearRunningAnimation(uid: string): void {
+  runningAnimations.delete(uid);
+}
+
+/** `observer:` decides whether it may rest unseen; without it, what sends OSC goes on. */
+function isKeptAlive({ astArgs, osc }: AnimCfg): boolean {
+  const written = (name: string) => astArgs.find(({ type }) => type === name)?.value;
+  const observer = written("observer");
+  if (observer !== undefined) return /^(?:0|off|false|no)$/i.test(String(observer));
+  return Number(written("osc") ?? osc) > 0;
+}
+
+function forget(uid: string, el: Element): void {
+  uidsOn.get(el)?.delete(uid);
+  const entry = velmoraAnimRegistry[uid];
+  if (entry?.el !== el) return;
+  delete velmoraAnimRegistry[uid];
+  runningAnimations.get(uid)?.stop?.();
+  runningAnimations.delete(uid);
+  departures.tell(entry);
+}
+
+/** What stands in a turning group is carried along. */
+setMotionTest((element) => {
+  const isAway = ({ cfg, uid }: AnimEntry) => cfg._anim !== null || runningAnimations.has(uid);
+  for (let at: Element | null = element; at; at = at.parentElement)
+    if (someAnimationOn(at, isAway)) return true;
+  return false;
+});
+publish({ velmoraAnimRegistry, isElementAnimating });
+publishState({ runningAnimations: { get: () => runningAnimations } });

@@ -1,0 +1,110 @@
+import { onMeasuring } from "../engine/scanHooks.ts";
+import { CUE_KINDS } from "../parser/cueKinds.ts";
+
+/**
+ * Animations move groups that are put around an element, never the element itself: its own transform stays as the
+ * drawing program has written it, and a turn, a growth and a journey add up.
+ *
+ * A group keeps its wrappers inside, any other element has them around it. Outermost the journey, then the base,
+ * then one for each kind.
+ */
+const SVG = "http://www.w3.org/2000/svg";
+const BASE = "velmora-anim";
+const ON_PATH = "velmora-o2p-anim";
+
+/** By element, the wrapper of each kind; "" is the base. */
+const wrappers = new WeakMap<Element, Map<string, SVGGElement>>();
+const centres = new WeakMap<Element, DOMPoint>();
+
+/** The base wrapper, or the one of a kind inside it. An element that stands nowhere is its own. */
+export function ensureAnimWrapper(el: SVGElement, kind = ""): SVGElement {
+  const known = wrappers.get(el)?.get(kind);
+  if (known && (kind === "" || known.isConnected)) return known;
+  const wrapper = kind === "" ? makeBase(el) : makeInner(el, kind);
+  if (!wrapper) return el;
+  wrappers.set(el, (wrappers.get(el) ?? new Map()).set(kind, wrapper));
+  return wrapper;
+}
+
+function makeBase(el: SVGElement): SVGGElement | null {
+  if (el.localName === "g") {
+    const host = wrapperIn(el, ON_PATH) ?? el;
+    return wrapperIn(host, BASE) ?? wrapContent(host, BASE);
+  }
+  const parent = el.parentElement;
+  if (parent instanceof SVGGElement && parent.classList.contains(BASE)) return parent;
+  return parent && wrapElement(el, BASE);
+}
+
+/** A kind that comes later encloses those before it. */
+function makeInner(el: SVGElement, kind: string): SVGGElement | null {
+  const base = ensureAnimWrapper(el);
+  const name = `${BASE}-${kind}`;
+  return base === el ? null : (wrapperIn(base, name) ?? wrapContent(base, name));
+}
+
+/** The group that carries an element on its journeys, outside of all others but a path motion's. */
+export function ensureMover(el: SVGElement): SVGElement {
+  const known = wrappers.get(el)?.get("trans");
+  if (known?.isConnected) return known;
+  let outermost: Element = el;
+  while (outermost.parentElement && isWrapper(outermost.parentElement)) outermost = outermost.parentElement;
+  const mover = wrapElement(outermost, `${BASE}-trans`);
+  wrappers.set(el, (wrappers.get(el) ?? new Map()).set("trans", mover));
+  return mover;
+}
+
+export function isWrapper(element: Element): boolean {
+  return [...element.classList].some((name) => name.startsWith(BASE));
+}
+
+function wrapperIn(host: Element, name: string): SVGGElement | null {
+  const found = [...host.children].find((child) => child.localName === "g" && child.classList.contains(name));
+  return found instanceof SVGGElement ? found : null;
+}
+
+function wrapContent(host: Element, name: string): SVGGElement {
+  const wrapper = makeGroup(name);
+  wrapper.append(...host.childNodes);
+  host.append(wrapper);
+  return wrapper;
+}
+
+function wrapElement(element: Element, name: string): SVGGElement {
+  const wrapper = makeGroup(name);
+  element.before(wrapper);
+  wrapper.append(element);
+  return wrapper;
+}
+
+function makeGroup(name: string): SVGGElement {
+  const group = document.createElementNS(SVG, "g");
+  group.classList.add(name);
+  return group;
+}
+
+/** The middle of the element as it was drawn, in the units of its wrappers; null while it has no size. */
+export function centreOf(el: SVGGraphicsElement): DOMPoint | null {
+  const known = centres.get(el);
+  if (known) return known;
+  const { x, y, width, height } = el.getBBox();
+  if (width === 0 && height === 0) return null;
+  const middle = new DOMPoint(x + width / 2, y + height / 2);
+  const centre = el.localName === "g" ? middle : middle.matrixTransform(toParent(el));
+  centres.set(el, centre);
+  return centre;
+}
+
+function toParent(el: SVGGraphicsElement): DOMMatrix {
+  const own = el.getScreenCTM();
+  const parent = el.parentElement instanceof SVGGraphicsElement ? el.parentElement.getScreenCTM() : null;
+  return own && parent
+    ? DOMMatrix.fromMatrix(parent).inverse().multiply(DOMMatrix.fromMatrix(own))
+    : new DOMMatrix();
+}
+
+// Before anything is wrapped or moved, so that one layout serves a whole score.
+onMeasuring((found) => {
+  for (const { element, cue } of found)
+    if (CUE_KINDS[cue.type].animates && element instanceof SVGGraphicsElement) centreOf(element);
+});
