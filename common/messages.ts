@@ -126,7 +126,10 @@ const outward = {
 };
 const osc = { addr: v.nullish(text), timestamp: v.optional(instant), ...outward };
 
-/** A cue that works a limited number of times, and which of them this was. */
+/** On the server's clock: when the sender meant it. It may be long past when it comes. */
+const meant = { at: v.nullish(number) };
+
+/** A cue that all pages meet by themselves, and which time this was. */
 const countedPass = { cue: v.nullish(text), pass: v.nullish(number) };
 
 const fields = {
@@ -145,9 +148,15 @@ const fields = {
   sync: { state: v.optional(roomState), isInitialSync: v.optional(flag), at: v.optional(number) },
   /** The page itself is awake, and has said all that it had to say before its answer to this word. */
   sync_seen: { at: number },
-  play: { playheadX: number, elapsedTime: v.optional(number), speed: held },
-  pause: { playheadX: reported, elapsedTime: reported },
-  jump: { playheadX: number, elapsedTime: v.optional(number), source: v.optional(text), ...countedPass },
+  play: { playheadX: number, elapsedTime: v.optional(number), speed: held, ...meant },
+  pause: { playheadX: reported, elapsedTime: reported, ...meant },
+  jump: {
+    playheadX: number,
+    elapsedTime: v.optional(number),
+    source: v.optional(text),
+    ...countedPass,
+    ...meant,
+  },
   set_speed_multiplier: {
     multiplier: number,
     source: v.optional(text),
@@ -157,6 +166,7 @@ const fields = {
     playheadX: v.nullish(number),
     t: v.nullish(number),
     ...countedPass,
+    ...meant,
   },
 
   // Pauses that a cue starts. Durations in ms.
@@ -166,11 +176,12 @@ const fields = {
     playheadX: held,
     elapsedTime: held,
     count: v.optional(flag),
+    ...meant,
   },
   /** `count` is false for a pause whose seconds are not shown. */
   pause_tick: { secondsRemaining: v.optional(number), count: v.optional(flag) },
-  dismiss_pause_countdown: {},
-  resume_after_pause: { playheadX: held, elapsedTime: held },
+  dismiss_pause_countdown: { ...meant },
+  resume_after_pause: { playheadX: held, elapsedTime: held, ...meant },
   cuePause: { duration: v.nullish(number), playheadX: held, elapsedTime: held, next: v.nullish(text) },
   cuePause_ack: { playheadX: held, elapsedTime: held },
 
@@ -185,7 +196,13 @@ const fields = {
   },
   reset_project_state: { project },
   get_repeat_state: {},
-  repeat_state_map: { repeatStateMap: v.optional(v.record(name, v.unknown())) },
+  /** The passes are those of the room's project: how often each cue that counts them has been met. */
+  repeat_state_map: {
+    repeatStateMap: v.optional(v.record(name, v.unknown())),
+    project: v.nullish(project),
+    speedPasses: v.optional(v.record(text, number)),
+    jumpPasses: v.optional(v.record(text, number)),
+  },
   repeat_update: { cueId: name, repeatData: v.unknown() },
 
   // Who is here.
@@ -208,7 +225,8 @@ const fields = {
     target: v.optional(v.unknown()),
     uid: v.nullish(name),
     params: v.optional(v.unknown()),
-    at: v.nullish(number),
+    /** Of a skip, also when the page ended. */
+    ...meant,
     /** How many pages were over when one was skipped. */
     turn: v.nullish(number),
     elementId: v.nullish(text),

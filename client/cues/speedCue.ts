@@ -1,4 +1,3 @@
-import { send } from "../core/room.ts";
 import { cueTextOf } from "../engine/cueText.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { readCues } from "../engine/scanCues.ts";
@@ -9,6 +8,7 @@ import { adoptSpeed } from "../transport/speed.ts";
 import type { SpeedMarker, SpeedRampPlace } from "../transport/speedMap.ts";
 import { setSpeedRampMap } from "../transport/speedMarkers.ts";
 import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speedRamp.ts";
+import { tellRoom } from "../transport/tellRoom.ts";
 
 /** `speed(2)` and `speed(value:2)` hold from their place on; a value further back only counts when the cue fires. */
 const NUMBER_FIRST = /^(?:cue:)?speed\s*\(\s*(?:value\s*:\s*)?-?[\d.]/i;
@@ -58,5 +58,5 @@ export function handleSpeedCue(cueSpeed: number): void {
   if (Math.abs(multiplier - transport.speedMultiplier) < 0.001) return;
   adoptSpeed(multiplier);
   const { playheadX } = transport;
-  send("set_speed_multiplier", { multiplier, cueSpeed, baseMultiplier, playheadX, t: Date.now() });
+  tellRoom("set_speed_multiplier", { multiplier, cueSpeed, baseMultiplier, playheadX, t: Date.now() });
 }

@@ -6,6 +6,7 @@ import { echoGuard } from "./echoGuard.ts";
 import { makeUpForDrift } from "./makeUpForDrift.ts";
 import { adoptRoomPosition, movePlayhead, relocate } from "./relocate.ts";
 import { roomPosition } from "./roomClock.ts";
+import { endsSleep, isWaking } from "./waking.ts";
 
 /** Beyond this share of the score, a page is not a little late but somewhere else. */
 const TELEPORT_SHARE = 0.02;
@@ -24,6 +25,14 @@ function advance({ now, dt }: FrameTime): void {
   const unitsPerMs = width / transport.duration;
   const stepMs = dt * 1000 * (transport.speedMultiplier || 1);
   const x = transport.playheadX + (geometry.scrollReversed ? -stepMs : stepMs) * unitsPerMs;
+
+  if (endsSleep(dt, now)) {
+    // What lies on the way has sounded elsewhere long ago. This place is a guess, until the room speaks.
+    catchUp();
+    relocate({ x, cause: "room clock" });
+    return;
+  }
+  if (isWaking(now)) return;
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
   if (target === null) {

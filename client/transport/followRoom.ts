@@ -1,7 +1,7 @@
 import type { Message } from "../../common/messages.ts";
 import { restartFrameTime } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
-import { onMessage, send } from "../core/room.ts";
+import { onMessage } from "../core/room.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -14,6 +14,8 @@ import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
 import { slide } from "./slide.ts";
 import { updateSpeedFromPosition } from "./speed.ts";
+import { tellRoom } from "./tellRoom.ts";
+import { hearWordOf } from "./waking.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
 
@@ -52,6 +54,7 @@ function isUnderWay({
 function followSync({ state, isInitialSync }: Message<"sync">): void {
   if (!state) return;
   serverClock.updateTransport(state);
+  hearWordOf(momentOf(state));
   if (isInitialSync) echoGuard.reset();
   if (isInitialSync && hasForgottenUs(state)) {
     seedRoom();
@@ -74,8 +77,15 @@ function wordOf(state: RoomState) {
   return {
     elapsedTime: state.elapsedTime ?? 0,
     speedMultiplier: state.speedMultiplier ?? 1,
+    saidAt: momentOf(state),
     heardAt: performance.now(),
   };
+}
+
+/** When the room was there, in ms of this page's clock. */
+function momentOf({ serverNow }: RoomState): number {
+  const now = performance.now();
+  return Math.min(serverClock.toLocal(serverNow ?? Number.NaN) ?? now, now);
 }
 
 function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
@@ -124,8 +134,8 @@ function hasForgottenUs(state: RoomState): boolean {
 /** The first page to find the server again gives the room back its place, so that the concert goes on. */
 function seedRoom(): void {
   const { playheadX, elapsedTime, speedMultiplier } = transport;
-  if (transport.isPlaying) send("play", { playheadX, elapsedTime, speed: speedMultiplier });
-  else send("jump", { playheadX, elapsedTime });
+  if (transport.isPlaying) tellRoom("play", { playheadX, elapsedTime, speed: speedMultiplier });
+  else tellRoom("jump", { playheadX, elapsedTime });
 }
 
 function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {

@@ -1,5 +1,4 @@
 import { publish } from "../core/pageGlobals.ts";
-import { send } from "../core/room.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
@@ -10,6 +9,7 @@ import { setPlaying } from "./playState.ts";
 import { type RelocateCause, relocate } from "./relocate.ts";
 import { hearRoom } from "./roomClock.ts";
 import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed.ts";
+import { tellRoom } from "./tellRoom.ts";
 
 /** One press of a step button, in ms of score time. */
 const STEP_MS = 250;
@@ -23,7 +23,7 @@ export function startPlayback(): void {
   if (isScoreView()) adoptSpeed(speedAt(transport.playheadX));
   setPlaying(true, "performer");
   const { playheadX, elapsedTime, speedMultiplier } = transport;
-  if (send("play", { playheadX, elapsedTime, speed: speedMultiplier })) echoGuard.expectPlaying(true);
+  if (tellRoom("play", { playheadX, elapsedTime, speed: speedMultiplier })) echoGuard.expectPlaying(true);
   else hearRoom(null);
 }
 
@@ -31,7 +31,7 @@ export function pausePlayback(): void {
   if (!setPlaying(false, "performer")) return;
   transport.isMusicalPause = false;
   const { playheadX, elapsedTime } = transport;
-  if (send("pause", { playheadX, elapsedTime })) echoGuard.expectPlaying(false);
+  if (tellRoom("pause", { playheadX, elapsedTime })) echoGuard.expectPlaying(false);
 }
 
 export function togglePlay(): void {
@@ -68,7 +68,7 @@ export function jumpTo(x: number, cause: RelocateCause): void {
 export function announceJump(fields: { elapsedTime?: number; source?: string }): void {
   const { playheadX, elapsedTime } = transport;
   const from = isScoreView() ? {} : { source: "conductor" };
-  if (send("jump", { playheadX, elapsedTime, ...from, ...fields })) echoGuard.expectJump(playheadX);
+  if (tellRoom("jump", { playheadX, elapsedTime, ...from, ...fields })) echoGuard.expectJump(playheadX);
   else hearRoom(null);
 }
 

@@ -3,10 +3,11 @@ import { transport } from "../state/transport.ts";
 import { scoreSpan } from "./relocate.ts";
 import { serverClock } from "./serverClock.ts";
 
-/** The room's last word on where it stands, and when this page heard it (ms of the page's clock). */
+/** The room's last word on where it stands. Instants in ms of the page's clock. */
 interface RoomWord {
   readonly elapsedTime: number;
   readonly speedMultiplier: number;
+  readonly saidAt: number;
   readonly heardAt: number;
   /** Somebody has moved the room since the shared clock was last set. */
   readonly moved?: boolean;
@@ -31,7 +32,8 @@ export function hearRoom(word: RoomWord | null): boolean {
 export function hearRoomMove(x: number): void {
   const elapsedTime = scoreTimeAt(x, scoreSpan());
   if (!lastWord || elapsedTime === undefined) return;
-  lastWord = { ...lastWord, elapsedTime, heardAt: performance.now(), moved: true };
+  const now = performance.now();
+  lastWord = { ...lastWord, elapsedTime, saidAt: now, heardAt: now, moved: true };
 }
 
 /**
@@ -42,6 +44,6 @@ export function roomPosition(now: number): number | null {
   if (!lastWord || now - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
   const scoreMs =
     (lastWord.moved ? null : serverClock.transportScoreMs(now)) ??
-    lastWord.elapsedTime + (now - lastWord.heardAt) * lastWord.speedMultiplier;
+    lastWord.elapsedTime + (now - lastWord.saidAt) * lastWord.speedMultiplier;
   return positionAt(Math.min(Math.max(scoreMs, 0), transport.duration), scoreSpan()) ?? null;
 }

@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
-import { onMessage, send } from "../core/room.ts";
 import { transport } from "../state/transport.ts";
+import { tellRoom } from "./tellRoom.ts";
 
 /** Factor of the speed cue in force at a position; null for a score that has none. */
 let cueFactorAt: (x: number) => number | null = () => null;
@@ -20,7 +20,7 @@ export function updateSpeedFromPosition(): void {
   // Without speed cues, a jump leaves the rate that a performer has chosen.
   if (cueFactorAt(transport.playheadX) === null) return;
   adoptSpeed(speedAt(transport.playheadX));
-  send("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "seek_update" });
+  tellRoom("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "seek_update" });
 }
 
 /** Takes a rate for this page alone. */
@@ -37,6 +37,4 @@ export function updateSpeedDisplay(): void {
   if (display) display.textContent = `${Math.abs(speed) < 0.05 ? speed.toPrecision(1) : speed.toFixed(1)}x`;
 }
 
-// Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
-onMessage("set_speed_multiplier", ({ multiplier }) => adoptSpeed(multiplier));
 publish({ updateSpeedDisplay });

@@ -1,8 +1,8 @@
 import { publish } from "../core/pageGlobals.ts";
-import { send } from "../core/room.ts";
 import { transport } from "../state/transport.ts";
 import { adoptSpeed } from "./speed.ts";
 import { stepSpeed } from "./stepSpeed.ts";
+import { tellRoom } from "./tellRoom.ts";
 
 /** Changes the rate that is shown by `delta`, whatever the project's own rate. */
 export function adjustSpeed(delta: number): void {
@@ -16,7 +16,7 @@ export function setSpeed(relativeMultiplier: number): void {
 
 function tellSpeed(multiplier: number): void {
   adoptSpeed(multiplier);
-  send("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "setSpeed" });
+  tellRoom("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "setSpeed" });
 }
 
 publish({ adjustSpeed, setSpeed });

@@ -1,12 +1,14 @@
 import type { Message } from "../../common/messages.ts";
 import { watchFrame } from "../core/frame.ts";
-import { onMessage, send } from "../core/room.ts";
+import { onMessage } from "../core/room.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { isOnCoveredGround, onRelocate } from "./relocate.ts";
+import { onRoomPasses } from "./roomPasses.ts";
 import { adoptSpeed, setSpeedRule } from "./speed.ts";
 import { isSpent, makeMarkerWatch, type SpeedMarker, type SpeedRampPlace, speedInForce } from "./speedMap.ts";
+import { tellRoom } from "./tellRoom.ts";
 
 /** The room's word on a crossing comes within this time of the page's own. */
 const SAME_CROSSING_MS = 1000;
@@ -18,8 +20,10 @@ const AT_THE_START = 1;
 const speedCueMap: SpeedMarker[] = [];
 const speedRampMap: SpeedRampPlace[] = [];
 const watch = makeMarkerWatch();
-/** A crossing that another page has counted for all. */
-let counted: { readonly marker: SpeedMarker; readonly at: number } | null = null;
+/** Crossings that others have told of, which this page is about to make as well: when it heard of them. */
+const told = new Map<string, number>();
+/** How often the room has crossed each marker, by its key, also while there is no drawing. */
+const passes = new Map<string, number>();
 
 /** Takes the speed markers of a drawing, by position. Those that it had before have been crossed as often. */
 export function setSpeedCueMap(markers: readonly SpeedMarker[]): void {
@@ -30,6 +34,7 @@ export function setSpeedCueMap(markers: readonly SpeedMarker[]): void {
     if (before) marker.applied = before.applied;
   }
   speedCueMap.splice(0, Number.POSITIVE_INFINITY, ...markers);
+  for (const marker of speedCueMap) marker.applied = passes.get(keyOf(marker)) ?? 0;
 }
 
 export function setSpeedRampMap(ramps: readonly SpeedRampPlace[]): void {
@@ -51,35 +56,50 @@ export function checkSpeedForPosition(): void {
   if (speedCueMap.length === 0 || !referenceWidth() || isOnCoveredGround()) return;
   const marker = watch.look(speedCueMap, transport.playheadX, geometry.scrollReversed);
   if (!marker || isSpent(marker)) return;
-  if (marker.loop !== null) countCrossing(marker);
+  const cue = keyOf(marker);
+  if (isTold(cue)) return;
   const multiplier = marker.multiplier * (transport.baseSpeedMultiplier || 1);
-  if (Math.abs(multiplier - transport.speedMultiplier) < EPSILON) return;
+  // One that changes nothing only counts where their number is limited.
+  if (marker.loop === null && Math.abs(multiplier - transport.speedMultiplier) < EPSILON) return;
+  count(cue, marker.applied + 1);
   adoptSpeed(multiplier);
-  send("set_speed_multiplier", {
+  tellRoom("set_speed_multiplier", {
     multiplier,
     cueSpeed: marker.multiplier,
     baseMultiplier: transport.baseSpeedMultiplier || 1,
     source: "position_watch",
-    ...(marker.loop !== null && { cue: keyOf(marker), pass: marker.applied }),
+    cue,
+    pass: marker.applied,
   });
 }
 
-function countCrossing(marker: SpeedMarker): void {
-  const isCounted = counted?.marker === marker && performance.now() - counted.at < SAME_CROSSING_MS;
-  counted = null;
-  if (!isCounted) marker.applied += 1;
-  console.log(`[speedWatch] ${marker.rawId}: ${marker.applied} of ${marker.loop}`);
+function isTold(cue: string): boolean {
+  const at = told.get(cue) ?? Number.NEGATIVE_INFINITY;
+  told.delete(cue);
+  return performance.now() - at < SAME_CROSSING_MS;
+}
+
+function count(cue: string, pass: number): void {
+  passes.set(cue, pass);
+  const marker = speedCueMap.find((known) => keyOf(known) === cue);
+  if (!marker) return;
+  marker.applied = pass;
+  if (marker.loop !== null) console.log(`[speedWatch] ${marker.rawId}: ${pass} of ${marker.loop}`);
 }
 
 /**
- * A page that turns round at another's word never reaches the marker itself: it counts the crossing all the
- * same, or the pages would disagree on which one is the last.
+ * The room's speed. A page that turns round at another's word never reaches the marker itself: it counts the
+ * crossing all the same, or the pages would disagree on which one is the last. Of one that it has counted, the
+ * word comes late, and the room may have turned again.
  */
-function followCount({ cue, pass }: Message<"set_speed_multiplier">): void {
-  const marker = cue && speedCueMap.find((known) => keyOf(known) === cue);
-  if (!marker || !pass || pass <= marker.applied) return;
-  marker.applied = pass;
-  counted = { marker, at: performance.now() };
+function followSpeed({ multiplier, cue, pass }: Message<"set_speed_multiplier">): void {
+  if (cue && pass) {
+    if (pass <= (passes.get(cue) ?? 0)) return;
+    count(cue, pass);
+    told.set(cue, performance.now());
+  }
+  // Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
+  adoptSpeed(multiplier);
 }
 
 /** The same on every page, also for markers with equal texts. */
@@ -89,16 +109,30 @@ function keyOf(marker: SpeedMarker): string {
 
 /** A score that begins anew plays its limited markers again. */
 function rearm(): void {
+  passes.clear();
   for (const marker of speedCueMap) marker.applied = 0;
 }
 
 setSpeedRule((x) => (speedCueMap.length + speedRampMap.length > 0 ? getSpeedForPosition(x) : null));
 onRelocate(({ cause, x }) => {
   resetSpeedWatcher();
+  told.clear();
+  if (cause === "room clock" || cause === "room pause") return;
   const passed = geometry.scrollReversed ? referenceWidth() - x : x;
   if (cause === "rewind" || passed <= AT_THE_START) rearm();
 });
-onMessage("set_speed_multiplier", followCount);
+onMessage("set_speed_multiplier", followSpeed);
+onRoomPasses(
+  ({ speedPasses = {} }) => {
+    rearm();
+    for (const [cue, pass] of Object.entries(speedPasses)) count(cue, pass);
+  },
+  () => {
+    for (const [cue, pass] of passes) {
+      tellRoom("set_speed_multiplier", { multiplier: transport.speedMultiplier, cue, pass });
+    }
+  },
+);
 watchFrame("speedMarkers", () => {
   if (isScoreView()) checkSpeedForPosition();
 });

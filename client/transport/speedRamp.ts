@@ -1,11 +1,11 @@
 import { watchFrame } from "../core/frame.ts";
-import { send } from "../core/room.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { rampAt, rampEase, type SpeedRamp, stepOf } from "./rampRules.ts";
 import { onRelocate } from "./relocate.ts";
 import { adoptSpeed } from "./speed.ts";
+import { tellRoom } from "./tellRoom.ts";
 
 interface RunningRamp extends SpeedRamp {
   /** About how long it takes. */
@@ -74,7 +74,7 @@ function finish(speed: number): void {
 }
 
 function tell(multiplier: number): void {
-  send("set_speed_multiplier", { multiplier, playheadX: transport.playheadX, t: Date.now() });
+  tellRoom("set_speed_multiplier", { multiplier, playheadX: transport.playheadX, t: Date.now() });
 }
 
 /** A ramp belongs to its stretch of the score: elsewhere the speed of that place holds. */

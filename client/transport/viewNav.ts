@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
-import { send } from "../core/room.ts";
 import { transport } from "../state/transport.ts";
+import { tellRoom } from "./tellRoom.ts";
 import { type ViewNav, viewNavKey } from "./viewNavKey.ts";
 
 /**
@@ -19,7 +19,7 @@ const recent = new Map<string, number>();
 export function broadcastViewNav(nav: ViewNav, element: Element | null = null): void {
   if (quiet > 0) return;
   const { playheadX } = transport;
-  const isSent = send("view_nav", { ...nav, elementId: element?.id || null, playheadX });
+  const isSent = tellRoom("view_nav", { ...nav, elementId: element?.id || null, playheadX });
   if (isSent && (nav.kind === "page" || nav.kind === "nav")) noteViewNav(viewNavKey(nav));
 }
 

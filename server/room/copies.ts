@@ -10,7 +10,7 @@ const COPY_MS = 1000;
 
 export interface Announcement {
   readonly from: unknown;
-  /** Ms of the server's monotonic clock. */
+  /** When it was meant, in ms of the server's monotonic clock. */
   readonly at: number;
   readonly message: AnyMessage;
 }
@@ -70,7 +70,9 @@ export function listenForCopies(room: () => RoomNow) {
   const heard = new Map<string, Announcement>();
 
   return function isNews(message: AnyMessage, from: Member, frame: Frame): boolean {
-    const said = { message, from, at: performance.now() };
+    const now = performance.now();
+    const at = "at" in message && typeof message.at === "number" ? Math.min(message.at, now) : now;
+    const said = { message, from, at };
     const subject = subjectOf(message, frame);
     if (isCopy(said, heard.get(subject), room())) return false;
     for (const [old, { at }] of heard) if (said.at - at >= COPY_MS && old !== "play") heard.delete(old);

@@ -104,7 +104,11 @@ export function makeRelay(room: RoomParts): Relay {
 
     score_meta: score.report,
     reset_project_state: score.reset,
-    get_repeat_state: answer("repeat_state_map", () => ({ repeatStateMap: {} })),
+    get_repeat_state: answer("repeat_state_map", () => ({
+      repeatStateMap: {},
+      project: score.project(),
+      ...transport.passes(),
+    })),
 
     update_client_name(arrival) {
       const { from } = arrival;
@@ -115,7 +119,14 @@ export function makeRelay(room: RoomParts): Relay {
     osc_output_state: presence.setOscOutput,
     leader_announce: presence.volunteer,
 
-    view_nav: toOthers,
+    view_nav(arrival) {
+      const { kind, params, at } = arrival.message;
+      // Schedules of pages and their skips say for themselves what is past.
+      const isTimeless = kind === "page" || kind === "skip";
+      if (!isTimeless && transport.isOvertaken(at, arrival.from)) return;
+      if (kind === "passes" && typeof params === "object" && params) transport.notePasses(params);
+      toOthers(arrival);
+    },
     control_set: toOthers,
     cueText: once(toOthers),
     cueTriggered: toOthers,

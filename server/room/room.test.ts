@@ -172,6 +172,82 @@ describe("a pause cue", () => {
   });
 });
 
+describe("a device that was held up", () => {
+  const rest = { id: "rest", duration: 2000, playheadX: 200, elapsedTime: 20_000 };
+  const coda = { playheadX: 900, elapsedTime: 90_000 };
+
+  test.each<[string, (ben: Page, at: number) => void]>([
+    ["a pause cue", (ben, at) => ben.say("cue_pause", { ...rest, at })],
+    ["a jump back", (ben, at) => ben.say("jump", { ...coda, at })],
+    ["what follows a page", (ben, at) => ben.say("play", { ...coda, speed: 3, at })],
+    ["a pause for a page", (ben, at) => ben.say("pause", { at })],
+    ["a speed", (ben, at) => ben.say("set_speed_multiplier", { multiplier: -1, at })],
+    ["a way out of a page", (ben, at) => ben.say("view_nav", { kind: "return", at })],
+  ])("throws nobody back with %s, and learns where the room is", (name, say) => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 190, elapsedTime: 19_000 });
+    vi.advanceTimersByTime(1000);
+    const meant = performance.now();
+    ada.say("cue_pause", { ...rest, at: meant });
+    vi.advanceTimersByTime(4000);
+    ada.hearsTypes();
+    ben.hears("sync");
+    say(ben, meant + 10);
+    expect(ada.hearsTypes()).toEqual([]);
+    expect(state(ada)).toMatchObject({ isPlaying: true, speedMultiplier: 1, playheadX: 222.5 });
+    if (!name.includes("way out")) expect(ben.hears("sync")[0]).toMatchObject({ isInitialSync: true });
+  });
+
+  test("still moves a room that nobody else has moved", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ben.say("play", { playheadX: 190, elapsedTime: 19_000 });
+    const meant = performance.now();
+    vi.advanceTimersByTime(4000);
+    ben.say("jump", { ...coda, at: meant });
+    expect(ada.hears("jump")).toHaveLength(1);
+  });
+});
+
+describe("a cue that all pages meet", () => {
+  const turn = { multiplier: -1, cue: "0 speed(-1)" };
+
+  test("turns the room once for each crossing, at the place where it was crossed", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    vi.advanceTimersByTime(1000);
+    const at = performance.now();
+    vi.advanceTimersByTime(100);
+    ada.say("set_speed_multiplier", { ...turn, pass: 1, at });
+    expect(state(ada)).toMatchObject({ speedMultiplier: -1, elapsedTime: 11_000 - 250 });
+    vi.advanceTimersByTime(850);
+    ada.say("set_speed_multiplier", { multiplier: 1, cue: "1 speed(1)", pass: 1 });
+    ben.say("set_speed_multiplier", { ...turn, pass: 1 });
+    expect(state(ada)).toMatchObject({ speedMultiplier: 1 });
+    ben.say("set_speed_multiplier", { ...turn, pass: 2 });
+    expect(state(ada)).toMatchObject({ speedMultiplier: -1 });
+  });
+
+  test("is counted for newcomers, until somebody goes elsewhere or begins anew", () => {
+    const ada = enterWith(tide);
+    const passes = () => {
+      const late = room.enter();
+      late.say("get_repeat_state", {});
+      return late.hears("repeat_state_map")[0];
+    };
+    const count = () => {
+      ada.say("set_speed_multiplier", { ...turn, pass: 2 });
+      ada.say("view_nav", { kind: "passes", params: { "jump@A": 1 } });
+    };
+    count();
+    const speedPasses = { [turn.cue]: 2 };
+    expect(passes()).toMatchObject({ project: "Tide", speedPasses, jumpPasses: { "jump@A": 1 } });
+    ada.say("jump", { playheadX: 500 });
+    expect(passes()).toMatchObject({ speedPasses, jumpPasses: {} });
+    ada.say("jump", { playheadX: 20, elapsedTime: 0 });
+    expect(passes()).toMatchObject({ speedPasses: {}, jumpPasses: {} });
+  });
+});
+
 describe("a room in use", () => {
   /** What a page says when it loads a project. */
   function load(page: Page, score = tide) {

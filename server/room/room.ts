@@ -7,7 +7,7 @@ import {
 } from "../../common/messages.ts";
 import type { DragPositions, NotationCues } from "../projects/contributions.ts";
 import { LARGEST_ITEM } from "../projects/savedList.ts";
-import { type AnyArrival, type Frame, gatherCompany, type Line } from "./company.ts";
+import { type AnyArrival, type Frame, gatherCompany, type Line, type Member } from "./company.ts";
 import { keepConsoleBuffers } from "./consoleBuffers.ts";
 import { rememberForLatecomers } from "./latecomers.ts";
 import { followOpenScores } from "./openScore.ts";
@@ -58,6 +58,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const transport = shareTransport(company, {
     isAlone: (member) => score.isAlone(member),
     isElsewhere: (member) => score.isElsewhere(member),
+    bringBack: tellWhereWeAre,
   });
   const score = followOpenScores(company, {
     onOpened: presence.announceSoon,
@@ -105,6 +106,11 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     };
   }
 
+  /** The page takes this place, whatever it has made of its own. */
+  function tellWhereWeAre(member: Member): void {
+    company.tell(member, "sync", { state: roomState(), isInitialSync: true, at: performance.now() });
+  }
+
   const ticking = setInterval(() => {
     score.settle();
     transport.stopAtEndWhenEmpty();
@@ -118,7 +124,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     join(line) {
       const member = presence.enter(line);
       company.tell(member, "welcome", { name: member.name, color: member.color });
-      company.tell(member, "sync", { state: roomState(), isInitialSync: true, at: performance.now() });
+      tellWhereWeAre(member);
       const multiplier = transport.current().speedMultiplier;
       if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
       latecomers.greet(member);

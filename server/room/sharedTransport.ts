@@ -1,6 +1,7 @@
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../common/scoreTime.ts";
 import type { Arrival, Company, Member } from "./company.ts";
 import { listenForCopies } from "./copies.ts";
+import { countPasses } from "./passes.ts";
 import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
 import { resolvePausedPosition } from "./pausedPosition.ts";
 import {
@@ -19,6 +20,8 @@ import {
 
 /** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
 const STRAGGLER_MS = 1000;
+/** What is older than this when it comes was held up on the way, or by a device that slept. */
+const LATE_MS = 1000;
 
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
@@ -27,17 +30,53 @@ export interface Places {
   isAlone(member: Member): boolean;
   /** It has another project open than the room plays. */
   isElsewhere(member: Member): boolean;
+  /** Tells a page where the room is: it has gone its own way. */
+  bringBack(member: Member): void;
 }
+
+/** What moves the room. */
+type Move =
+  | Arrival<"play">
+  | Arrival<"pause">
+  | Arrival<"jump">
+  | Arrival<"set_speed_multiplier">
+  | Arrival<"cue_pause">
+  | Arrival<"dismiss_pause_countdown">
+  | Arrival<"resume_after_pause">;
 
 /**
  * Holds the room's transport and its pause countdown, obeys what members ask of them and tells the others. A
  * page that looks into another project shares play and pause; its positions, speeds and pause cues belong to
  * another drawing.
  */
-export function shareTransport(company: Company, { isAlone, isElsewhere }: Places) {
+export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
+  /** Who moved the room last, null for itself, and when. */
+  let lastMove: { readonly by: Member | null; readonly at: number } = { by: null, at: 0 };
+  const passes = countPasses();
   const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
+
+  /** Meant long ago, and the room has been taken elsewhere since. */
+  function isOvertaken(at: number | null | undefined, from: Member): boolean {
+    if (typeof at !== "number" || performance.now() - at < LATE_MS) return false;
+    return lastMove.by !== from && lastMove.at > at;
+  }
+
+  /** Whether it moves the room, and not only says what another page has said already. */
+  function isNewMove({ message, from, frame }: Move): boolean {
+    if (!isNews(message, from, frame)) return false;
+    lastMove = { by: from, at: performance.now() };
+    return true;
+  }
+
+  /** Lets only those move the room who know where it is. */
+  const inTime =
+    <M extends Move>(role: (arrival: M) => void) =>
+    (arrival: M) => {
+      if (isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
+      else role(arrival);
+    };
 
   /** Answers whether there was one. */
   function endCountdown(): boolean {
@@ -49,6 +88,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
 
   function resumeByItself(): void {
     countdown = null;
+    lastMove = { by: null, at: performance.now() };
     const { playheadX, elapsedTime } = transport;
     transport = playFrom(transport, { playheadX, elapsedTime }, performance.now());
     company.tellAll("resume_after_pause", { playheadX, elapsedTime });
@@ -73,7 +113,10 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
 
   return {
     isNews,
+    isOvertaken,
     current: () => transport,
+    passes: passes.current,
+    notePasses: passes.noteJumps,
     /** A room that plays or counts down is in use. */
     isBusy: () => transport.isPlaying || countdown !== null,
 
@@ -83,12 +126,12 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
       return { serverNow: performance.now(), startTimestamp, speedMultiplier, isPlaying };
     },
 
-    play(arrival: Arrival<"play">): void {
-      const { message, from, frame } = arrival;
+    play: inTime((arrival: Arrival<"play">) => {
+      const { message, from } = arrival;
       const now = performance.now();
       const rate = (!isElsewhere(from) && message.speed) || transport.speedMultiplier;
       const isNewRate = rate !== transport.speedMultiplier;
-      if (isNews(message, from, frame)) {
+      if (isNewMove(arrival)) {
         const position = reported(arrival);
         transport = playFrom({ ...transport, speedMultiplier: rate }, position, now);
         if (endCountdown()) {
@@ -99,12 +142,13 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
         transport = atRate(transport, rate, now);
       }
       if (isNewRate) company.tellOthers(from, "set_speed_multiplier", { multiplier: rate });
-    },
+    }),
 
-    pause({ message, from, frame }: Arrival<"pause">): void {
+    pause: inTime((arrival: Arrival<"pause">) => {
+      const { message, from } = arrival;
       const now = performance.now();
       if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
-      if (!isNews(message, from, frame)) return;
+      if (!isNewMove(arrival)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
       let position = resolvePausedPosition(transport, isElsewhere(from) ? {} : message, now);
       if (transport.isPlaying) {
@@ -116,35 +160,50 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
       }
       transport = standAt(transport, position, now);
       company.tellAll("pause", position);
-    },
+    }),
 
-    jump(arrival: Arrival<"jump">): void {
+    jump: inTime((arrival: Arrival<"jump">) => {
       const { message, from, frame } = arrival;
       const isOwnAffair = isElsewhere(from) || (message.source === "restore" && !isAlone(from));
-      if (isOwnAffair || !isNews(message, from, frame)) {
+      if (isOwnAffair || !isNewMove(arrival)) {
         // Its sender waits for the echo.
         from.line.send(frame);
         return;
       }
-      transport = moveTo(transport, reported(arrival), performance.now());
+      const position = reported(arrival);
+      passes.moveTo(position, transport);
+      transport = moveTo(transport, position, performance.now());
       company.pass(frame);
-    },
+    }),
 
-    setSpeed({ message, from, frame }: Arrival<"set_speed_multiplier">): void {
+    setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
+      const { message, from } = arrival;
       const { multiplier, source, cue, pass } = message;
       if (multiplier === 0) return;
       if (isElsewhere(from) || (source === "preferences" && !isAlone(from))) {
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
-      if (!isNews(message, from, frame)) return;
-      transport = atRate(transport, multiplier, performance.now());
+      const isCounted = cue && pass;
+      if (isCounted ? !passes.isNews(cue, pass) : !isNewMove(arrival)) {
+        // A page that comes late to a marker may think that the room turns there now.
+        const rate = transport.speedMultiplier;
+        if (isCounted && rate !== multiplier)
+          company.tell(from, "set_speed_multiplier", { multiplier: rate });
+        return;
+      }
+      // A turn takes place where it was drawn, however long the word of it took.
+      const { at } = message;
+      const now = performance.now();
+      const isKnown = isCounted && typeof at === "number" && at > lastMove.at && at < now;
+      transport = atRate(transport, multiplier, isKnown ? at : now);
+      if (isCounted) lastMove = { by: from, at: now };
       company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
-    },
+    }),
 
-    pauseForCue(arrival: Arrival<"cue_pause">): void {
+    pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
       const { message, from, frame } = arrival;
-      if (isElsewhere(from) || !isNews(message, from, frame)) return;
+      if (isElsewhere(from) || !isNewMove(arrival)) return;
       transport = restAt(transport, held(arrival), performance.now());
       company.pass(frame);
       const duration = message.duration ?? 0;
@@ -157,21 +216,21 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
         (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining, count: message.count }),
         resumeByItself,
       );
-    },
+    }),
 
-    dismissCountdown({ message, from, frame }: Arrival<"dismiss_pause_countdown">): void {
-      if (!isNews(message, from, frame)) return;
+    dismissCountdown: inTime((arrival: Arrival<"dismiss_pause_countdown">) => {
+      if (!isNewMove(arrival)) return;
       endCountdown();
-      company.pass(frame, (member) => member !== from);
-    },
+      company.pass(arrival.frame, (member) => member !== arrival.from);
+    }),
 
-    resume(arrival: Arrival<"resume_after_pause">): void {
-      if (!isNews(arrival.message, arrival.from, arrival.frame)) return;
+    resume: inTime((arrival: Arrival<"resume_after_pause">) => {
+      if (!isNewMove(arrival)) return;
       endCountdown();
       const position = held(arrival);
       transport = playFrom(transport, position, performance.now());
       company.tellOthers(arrival.from, "resume_after_pause", position);
-    },
+    }),
 
     measure(span: Required<ScoreSpan>): void {
       const { scoreWidth, duration, reversed } = transport;
@@ -181,6 +240,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere }: Place
 
     startAfresh(span: Required<ScoreSpan>): void {
       endCountdown();
+      passes.forget();
       transport = withSpan(freshTransport, span, performance.now());
     },
 

@@ -5,6 +5,7 @@ import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { asOf } from "../../transport/tellRoom.ts";
 import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/viewNav.ts";
 import { viewNavKey } from "../../transport/viewNavKey.ts";
 import { handlePageCue } from "./pageCue.ts";
@@ -19,10 +20,12 @@ export function handleViewNav(message: ViewNavMessage): void {
       followPages(message);
       break;
     case "nav":
-      followNav(message);
+      asOf(message.at ?? null, () => followNav(message));
       break;
     case "return":
-      if (pageView.pageState.mode === "page") runViewNav(returnToScrollingScore);
+      if (pageView.pageState.mode === "page") {
+        asOf(message.at ?? null, () => runViewNav(returnToScrollingScore));
+      }
       break;
     case "skip":
       pageTurner.hearSkip(message);

@@ -1,7 +1,9 @@
-import { onMessage, send } from "../../core/room.ts";
+import { onMessage } from "../../core/room.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/relocate.ts";
+import { onRoomPasses } from "../../transport/roomPasses.ts";
+import { tellRoom } from "../../transport/tellRoom.ts";
 
 /**
  * `nav(jump@A, repeats:3)` goes back three times and then lets the playhead pass. A device that another one takes
@@ -23,7 +25,7 @@ export function countPass({ uid, params }: CueNav): boolean {
 export function tellPasses(): void {
   if (navRepeatMap.size === 0) return;
   const { playheadX } = transport;
-  send("view_nav", { kind: "passes", params: Object.fromEntries(navRepeatMap), playheadX });
+  tellRoom("view_nav", { kind: "passes", params: Object.fromEntries(navRepeatMap), playheadX });
 }
 
 onMessage("view_nav", ({ kind, params }) => {
@@ -32,6 +34,10 @@ onMessage("view_nav", ({ kind, params }) => {
     if (typeof passes === "number") navRepeatMap.set(uid, Math.max(passes, navRepeatMap.get(uid) ?? 0));
   }
 });
+onRoomPasses(({ jumpPasses = {} }) => {
+  navRepeatMap.clear();
+  for (const [uid, passes] of Object.entries(jumpPasses)) navRepeatMap.set(uid, passes);
+}, tellPasses);
 onRelocate(({ cause }) => {
   if (cause !== "cue" && cause !== "room clock" && cause !== "room pause") navRepeatMap.clear();
 });

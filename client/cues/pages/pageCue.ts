@@ -1,8 +1,9 @@
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
-import { isRoomShowing, newPageSchedule, playPages } from "../../transport/pages/pages.ts";
+import { isRoomShowing, newPageSchedule, pageTurner, playPages } from "../../transport/pages/pages.ts";
 import type { PageSchedule } from "../../transport/pages/pageTurner.ts";
+import { asOf } from "../../transport/tellRoom.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
 
 type Pages = Pick<CuePage, "pattern" | "onCompletion">;
@@ -16,7 +17,10 @@ export async function handlePageCue(
   const end = await playPages({ pattern, onCompletion, sched }, { isOwnView });
   if (end === "empty") console.warn("[cuePage] ⚠ No valid pages in pattern.");
   else if (end === "left") console.log("[cuePage] ✖ Pattern cancelled — skipping after-action");
-  else if (onCompletion) handleAfterAction(onCompletion, isOwnView || end === "over alone");
+  else if (onCompletion) {
+    const isAlone = isOwnView || end === "over alone";
+    asOf(pageTurner.endedAt(), () => handleAfterAction(onCompletion, isAlone));
+  }
 }
 
 /**

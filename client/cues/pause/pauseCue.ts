@@ -1,5 +1,4 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { send } from "../../core/room.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -8,6 +7,7 @@ import { echoGuard } from "../../transport/echoGuard.ts";
 import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, setPlaying } from "../../transport/playState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
+import { tellRoom } from "../../transport/tellRoom.ts";
 import { hideCountdown, onCountdownClick, showCountdown } from "./countdownBox.ts";
 
 /**
@@ -45,7 +45,13 @@ export function handlePauseCue(
   drawingScope()?.add(endPause);
   if (!receivedFromServer) {
     const { playheadX, elapsedTime } = transport;
-    const told = send("cue_pause", { id: cueElement?.id || null, duration, playheadX, elapsedTime, count });
+    const told = tellRoom("cue_pause", {
+      id: cueElement?.id || null,
+      duration,
+      playheadX,
+      elapsedTime,
+      count,
+    });
     if (told) echoGuard.expectPlaying(false);
   }
   if (count && duration > SHORT_MS) showCountdown(Math.ceil(duration / 1000));
@@ -59,7 +65,7 @@ export function noteRemaining(ms: number): void {
 export function tellPauseAgain(): void {
   if (!transport.isMusicalPause) return;
   const { playheadX, elapsedTime } = transport;
-  send("cue_pause", { duration: Math.max(0, endsAt - performance.now()), playheadX, elapsedTime });
+  tellRoom("cue_pause", { duration: Math.max(0, endsAt - performance.now()), playheadX, elapsedTime });
 }
 
 /** Ends the pause on this page. Answers the cue that was to follow it. */
@@ -73,11 +79,11 @@ export function endPause(): string | null {
 
 /** Skips the rest of the pause, for everybody, and with it the cue that was to follow. */
 export function dismissPauseCountdown(): void {
-  send("dismiss_pause_countdown", {});
+  tellRoom("dismiss_pause_countdown", {});
   endPause();
   startPlayback();
   const { playheadX, elapsedTime } = transport;
-  send("resume_after_pause", { playheadX, elapsedTime });
+  tellRoom("resume_after_pause", { playheadX, elapsedTime });
 }
 
 /** Once, at the start of the page. */

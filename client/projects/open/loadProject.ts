@@ -88,6 +88,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   await reachMoment("opening");
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
   send("reset_project_state", { project: name });
+  send("get_repeat_state", {});
 
   updateLoader("Loading preferences...", 15);
   const preferences = await loadPreferences();

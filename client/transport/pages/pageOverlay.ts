@@ -1,7 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
-import { roomNow } from "../roomNow.ts";
 import { mountPage, wakePage } from "./mountPage.ts";
 import { type PageWait, type SkipActions, waitForEnd } from "./pageCountdown.ts";
 import { readAhead, readPage, takePage } from "./pageFile.ts";
@@ -17,9 +16,7 @@ let fading: ReturnType<typeof setTimeout> | undefined;
 
 /** Shows one page over the score until its end. Answers false for a page that could not be shown. */
 export async function showPageOverlay(turn: Turn, skip: SkipActions): Promise<boolean> {
-  const { page, next, endsAt } = turn;
-  // After a while without the room, this page is long over for everybody.
-  if ((endsAt() ?? Number.POSITIVE_INFINITY) <= roomNow()) return true;
+  const { page, next } = turn;
   endPage();
   keepOverlay();
   pageView.pageState = { mode: "page", current: page };

@@ -25,6 +25,7 @@ export interface Turn {
   readonly next: string | undefined;
   /** Ms of the room's clock. A skip brings it forward. */
   endsAt(): number | null;
+  readonly beganAt: number;
 }
 
 export interface PageSkip {
@@ -61,6 +62,7 @@ interface PageRun extends PagePlan {
  */
 export function makePageTurner(stage: PageStage) {
   let run: PageRun | null = null;
+  let lastEnd: number | null = null;
 
   /** The pages count from `start`, which is their schedule's for every device that knows the room's clock. */
   async function play(plan: PagePlan, start = plan.sched.at): Promise<PagesEnd> {
@@ -94,13 +96,15 @@ export function makePageTurner(stage: PageStage) {
       pass = nextPass.source === own.random ? nextPass : draw();
     }
     run = null;
+    lastEnd = own.timeline.endOf(own.turned - 1);
     return own.local ? "over alone" : "over";
   }
 
   async function showNext(own: PageRun, { page, dur }: PageItem, next: string | undefined): Promise<boolean> {
     const turn = own.turned;
     own.timeline.add(dur);
-    const shown = await stage.show({ page, dur, next, endsAt: () => own.timeline.endOf(turn) });
+    const beganAt = own.timeline.beginOf(turn);
+    const shown = await stage.show({ page, dur, next, endsAt: () => own.timeline.endOf(turn), beganAt });
     own.turned += 1;
     return shown;
   }
@@ -113,6 +117,8 @@ export function makePageTurner(stage: PageStage) {
   return {
     play,
     current: (): Readonly<PageRun> | null => run,
+    /** When the last pages were over, in ms of the room's clock: that may be a while ago. */
+    endedAt: () => lastEnd,
 
     /** The screen goes to something else: the sequence ends without what was to follow it. */
     leave(): void {

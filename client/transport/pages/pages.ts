@@ -3,6 +3,7 @@ import { endView, pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { pausePlayback } from "../playback.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../roomNow.ts";
+import { asOf } from "../tellRoom.ts";
 import { broadcastViewNav } from "../viewNav.ts";
 import { endPage, lookAtPageAgain, setPageInURL, showPageOverlay } from "./pageOverlay.ts";
 import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd } from "./pageTurner.ts";
@@ -14,7 +15,9 @@ export const pageTurner = makePageTurner({
   roomNow,
   drawSeed,
   show(turn) {
-    if (!isOwnView) pausePlayback();
+    // After a while without the room, this page is long over for everybody.
+    if ((turn.endsAt() ?? Number.POSITIVE_INFINITY) <= roomNow()) return Promise.resolve(true);
+    if (!isOwnView) asOf(turn.beganAt, pausePlayback);
     return showPageOverlay(turn, { forAll: skipPageForAll, forMe: pageTurner.skipForMe });
   },
   lookAgain: lookAtPageAgain,

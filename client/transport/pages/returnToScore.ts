@@ -4,6 +4,7 @@ import { endView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { pausePlayback, startPlayback } from "../playback.ts";
+import { atThisMoment } from "../tellRoom.ts";
 import { broadcastViewNav } from "../viewNav.ts";
 import { releasePageCues } from "./mountPage.ts";
 import { fadeOverlay, isPageTimed, keepOverlay, setPageInURL } from "./pageOverlay.ts";
@@ -31,7 +32,7 @@ export function returnToScrollingScore({ local = false, paused = false }: Return
   const leavesTransport = local || isOwnPageView();
   staysPaused ||= paused;
   leavePages();
-  fadeOverlay(() => {
+  const goOn = atThisMoment(() => {
     const isPaused = staysPaused;
     staysPaused = false;
     clearPage();
@@ -39,6 +40,7 @@ export function returnToScrollingScore({ local = false, paused = false }: Return
     if (isPaused) pausePlayback();
     else startPlayback();
   });
+  fadeOverlay(goOn);
 }
 
 /**

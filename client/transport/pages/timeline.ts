@@ -23,6 +23,7 @@ export function makeTimeline(start: number) {
   }
 
   return {
+    beginOf: (turn: number): number => begins[turn] ?? start,
     endOf,
     add(dur: number | null): void {
       durations.push(dur);

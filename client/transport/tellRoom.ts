@@ -1,0 +1,43 @@
+import type { MessageFields } from "../../common/messages.ts";
+import { send } from "../core/room.ts";
+import { serverClock } from "./serverClock.ts";
+
+type Move =
+  | "play"
+  | "pause"
+  | "jump"
+  | "set_speed_multiplier"
+  | "cue_pause"
+  | "dismiss_pause_countdown"
+  | "resume_after_pause"
+  | "view_nav";
+
+/** Ms of the room's clock; null for the present. */
+let meant: number | null = null;
+
+/**
+ * Tells the room what takes it elsewhere, and when that was meant: held up on its way, it may come when the room
+ * has gone on, and then moves nobody. Answers whether it went out.
+ */
+export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
+  const now = serverClock.serverNow();
+  const at = now === null ? undefined : Math.min(meant ?? now, now);
+  return send(type, { at, ...fields });
+}
+
+/** Does what was due at `instant` of the room's clock, however late this device comes to it. */
+export function asOf<T>(instant: number | null, act: () => T): T {
+  const before = meant;
+  meant = instant;
+  try {
+    return act();
+  } finally {
+    meant = before;
+  }
+}
+
+/** What follows later from something is meant as of the same moment. */
+export function atThisMoment(act: () => void): () => void {
+  const moment = meant;
+  return () => asOf(moment, act);
+}

@@ -1,0 +1,31 @@
+import { isConnected } from "../core/room.ts";
+
+/**
+ * A device that slept, or was too busy to draw, finds all that the room has said meanwhile, one word after the
+ * other. Its score stands still until it has come to the present.
+ */
+
+/** Seconds. Where a browser slows a hidden page down, its frames come once in one. */
+const LONGEST_STEP = 1.25;
+/** The room speaks four times a second: one that stays silent for this long is not waited for. */
+const LONGEST_WAIT_MS = 2000;
+/** What was said this long before belongs to the sleep. */
+const PRESENT_MS = 500;
+
+let wokeAt = Number.NEGATIVE_INFINITY;
+
+/** Whether this frame ends a sleep, by its length in seconds. */
+export function endsSleep(dt: number, now: number): boolean {
+  if (dt <= LONGEST_STEP) return false;
+  wokeAt = now;
+  return true;
+}
+
+export function isWaking(now: number): boolean {
+  return now - wokeAt < LONGEST_WAIT_MS && isConnected();
+}
+
+/** The room has said where it was at this moment, in ms of the page's clock. */
+export function hearWordOf(moment: number): void {
+  if (moment > wokeAt - PRESENT_MS) wokeAt = Number.NEGATIVE_INFINITY;
+}
