@@ -29,7 +29,7 @@ function advance({ now, dt }: FrameTime): void {
   if (endsSleep(dt, now)) {
     // What lies on the way has sounded elsewhere long ago. This place is a guess, until the room speaks.
     catchUp();
-    relocate({ x, cause: "room clock" });
+    relocate({ x: roomPosition(now) ?? x, cause: "room clock" });
     return;
   }
   if (isWaking(now)) return;

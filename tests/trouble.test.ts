@@ -1,0 +1,185 @@
+import type { CDPSession, Page } from "playwright-core";
+import { afterAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import type { AnyMessage } from "../common/messages.ts";
+import { type Cable, closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+/**
+ * An evening on which devices stall, sleep, lose their network and reload: whatever befalls some of them, the room
+ * plays the score as it is written. By hand it gets longer, and each seed brings other troubles:
+ * `VELMORA_EVENINGS=20 VELMORA_SEED=5 VELMORA_LONGEST=60 npx vitest run --project roads tests/trouble.test.ts`
+ */
+const EVENINGS = Number(process.env["VELMORA_EVENINGS"] ?? 1);
+const FIRST_SEED = Number(process.env["VELMORA_SEED"] ?? 1);
+/** Seconds that a trouble lasts at most. */
+const LONGEST = Number(process.env["VELMORA_LONGEST"] ?? 10);
+const DEVICES = 4;
+
+afterAll(closeBrowser);
+
+const cue = (x: number, text: string) =>
+  `<rect data-velmora="${text}" x="${x}" y="0" width="4" height="50"/>`;
+const mark = (x: number, name: string) => `<text id="${name}" x="${x}" y="90">${name}</text>`;
+
+/** 100 units a second. */
+const SCORE = drawing(
+  3000,
+  100,
+  [
+    cue(300, "pause(dur:2)"),
+    mark(500, "rehearsal_A"),
+    cue(800, "nav(jump@rehearsal_A, repeats:1)"),
+    cue(1000, "speed(1)"),
+    cue(1300, "speed(-1, loop:2)"),
+    cue(1600, "page(Pseq([p:2, q:2], 1), after:nav(scroll@F))"),
+    mark(1800, "F"),
+    cue(2000, "pause(dur:1.5)"),
+    cue(2300, "speed(2)"),
+    cue(2700, "speed(1)"),
+  ].join(""),
+);
+const STORY = [
+  ...["rest at 300", "jump to 500"],
+  ...["speed -1 at 1300", "speed 1 at 1000", "speed -1 at 1300", "speed 1 at 1000"],
+  ...["stop at 1600", "jump to 1800", "rest at 2000", "speed 2 at 2300", "speed 1 at 2700"],
+];
+
+interface Device {
+  readonly page: Page;
+  readonly cable: Cable;
+  readonly inspector: CDPSession;
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** What befalls a device, for as many ms as it is given. */
+const TROUBLES: Readonly<Record<string, (device: Device, ms: number) => Promise<unknown>>> = {
+  async sleeps({ inspector }, ms) {
+    await inspector.send("Debugger.pause");
+    await pause(ms);
+    await inspector.send("Debugger.resume");
+  },
+  async "has its packets held up"({ cable }, ms) {
+    cable.hold();
+    await pause(ms);
+    cable.mend();
+  },
+  async "loses its network"({ cable }, ms) {
+    cable.cut();
+    await pause(ms);
+    cable.mend();
+  },
+  reloads: ({ page }) => page.reload(),
+};
+
+test(
+  "the room plays the score as it is written, whatever befalls some of its devices",
+  async () => {
+    for (let seed = FIRST_SEED; seed < FIRST_SEED + EVENINGS; seed++) {
+      const { story, log } = await playEvening(seeded(seed));
+      expect.soft(story, `seed ${seed}\n${log.join("\n")}\n`).toEqual(STORY);
+    }
+  },
+  EVENINGS * 180_000,
+);
+
+async function playEvening(random: () => number) {
+  const stage = await openStage();
+  const page = drawing(9, 9, "");
+  const files = { "score.svg": SCORE, "pages/p.svg": page, "pages/q.svg": page };
+  await writeProject(stage.projectsDir, "evening", files, { duration_minutes: 0.5 });
+  const devices = await Promise.all(Array.from({ length: DEVICES }, () => openDevice(stage)));
+  const log: string[] = [];
+  const start = performance.now();
+  const room = listen(stage.address, (event) => {
+    log.push(`${((performance.now() - start) / 1000).toFixed(2)} s, x=${Math.round(room.x())}: ${event}`);
+  });
+  await devices[0]!.page.click("#toggle-button");
+  await trouble(devices, random, () => room.x() > 2900 || performance.now() - start > 120_000, room.log);
+  for (const device of devices) {
+    await device.page.waitForFunction(() => Reflect.get(globalThis, "playheadX") > 2990);
+  }
+  room.close();
+  await stage.close();
+  return { story: room.story, log };
+}
+
+async function openDevice(stage: Stage): Promise<Device> {
+  const cable = await stage.layCable();
+  const page = await stage.enter("?project=evening", { port: cable.port });
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  const inspector = await page.context().newCDPSession(page);
+  await inspector.send("Debugger.enable");
+  return { page, cable, inspector };
+}
+
+async function trouble(
+  devices: readonly Device[],
+  random: () => number,
+  isOver: () => boolean,
+  log: (event: string) => void,
+): Promise<void> {
+  /** In a room in which everybody sleeps, nobody meets a cue. */
+  let awake = devices.length;
+  const suffer = async (device: Device, index: number) => {
+    while (!isOver()) {
+      const [wait, kind, length] = [random() * 6000, random(), random()];
+      await pause(500 + wait);
+      if (isOver() || awake <= 2) continue;
+      const [name, befall] = Object.entries(TROUBLES)[Math.floor(kind * Object.keys(TROUBLES).length)]!;
+      const ms = 1000 * (1 + length ** 2 * (LONGEST - 1));
+      log(`device ${index} ${name} for ${Math.round(ms)} ms`);
+      awake -= 1;
+      await befall(device, ms);
+      log(`device ${index} is back`);
+      // Its connection may take a while to notice.
+      await pause(3000);
+      awake += 1;
+    }
+  };
+  await Promise.all(devices.map(suffer));
+}
+
+/** What the room does, as a neighbour on an undisturbed line hears it. */
+function listen(address: string, log: (event: string) => void) {
+  const story: string[] = [];
+  let rate = 1;
+  let x = 0;
+  const place = (exact: unknown) => Math.round(Number(exact) / 100) * 100;
+  const socket = new WebSocket(address.replace("http", "ws"));
+  socket.on("message", (data) => {
+    const message = JSON.parse(String(data)) as AnyMessage;
+    switch (message.type) {
+      case "sync":
+        x = message.state?.playheadX ?? x;
+        return;
+      case "cue_pause":
+        story.push(`rest at ${place(message.playheadX)}`);
+        break;
+      case "jump":
+        story.push(`jump to ${place(message.playheadX)}`);
+        break;
+      case "pause":
+        story.push(`stop at ${place(message.playheadX)}`);
+        break;
+      case "set_speed_multiplier":
+        if (message.multiplier !== rate) story.push(`speed ${message.multiplier} at ${place(x)}`);
+        rate = message.multiplier;
+        break;
+      case "client_list":
+      case "anim_pos_sync":
+        return;
+    }
+    log(String(data));
+  });
+  return { story, x: () => x, log, close: () => socket.close() };
+}
+
+/** The same numbers for the same seed. */
+function seeded(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state * 1_103_515_245 + 12_345) % 2 ** 31;
+    return state / 2 ** 31;
+  };
+}
