@@ -1,12 +1,15 @@
 import { expect, test } from "vitest";
 import { makeEchoGuard } from "./echoGuard.ts";
 
-test("an own jump comes back as an echo; the next performer's jump is followed", () => {
-  const guard = makeEchoGuard(() => 0);
+test("an own jump comes back as an echo, twice where others have made it as well; the next one is followed", () => {
+  let now = 0;
+  const guard = makeEchoGuard(() => now);
   guard.expectJump(500);
   expect(guard.isUp()).toBe(true);
   expect(guard.judgeJump(500)).toBe("own echo");
   expect(guard.isUp()).toBe(false);
+  expect(guard.judgeJump(500)).toBe("own echo");
+  now = 1000;
   expect(guard.judgeJump(500)).toBe("go there");
 });
 

@@ -8,6 +8,8 @@ const LONGEST_MS = 1000;
 export function makeEchoGuard(now: () => number) {
   let play: { readonly playing: boolean; readonly until: number } | null = null;
   let jumps: { readonly x: number; readonly until: number }[] = [];
+  /** The last jump that was answered. One that others have made as well is answered twice. */
+  let answered: { readonly x: number; readonly until: number } | null = null;
   /** Another performer's jump arrived while an own one was under way. */
   let overtaken = false;
 
@@ -32,6 +34,8 @@ export function makeEchoGuard(now: () => number) {
     /** What a jump from the room asks of this page. */
     judgeJump(x: number): "go there" | "own echo" {
       const place = waiting().findIndex((jump) => jump.x === x);
+      if (place < 0 && answered?.x === x && answered.until > now()) return "own echo";
+      answered = jumps[place] ?? null;
       if (place < 0) {
         overtaken = true;
         return "go there";
@@ -45,6 +49,7 @@ export function makeEchoGuard(now: () => number) {
     reset(): void {
       play = null;
       jumps = [];
+      answered = null;
       overtaken = false;
     },
   };

@@ -14,6 +14,12 @@ import { tellRoom } from "./tellRoom.ts";
 /** One press of a step button, in ms of score time. */
 const STEP_MS = 250;
 
+/** A cue that jumps a limited number of times, and which time this is. */
+export interface CountedJump {
+  readonly cue?: string;
+  readonly pass?: number;
+}
+
 /** Starts this page and, through the server, the room. */
 export function startPlayback(): void {
   transport._skipTriggerFrame = 2;
@@ -55,17 +61,17 @@ export function forward(): void {
 }
 
 /** Moves this page and tells the room. */
-export function jumpTo(x: number, cause: RelocateCause): void {
+export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {}): void {
   relocate({ x, cause });
   updateSpeedFromPosition();
-  announceJump(cause === "cue" ? { source: "cue" } : {});
+  announceJump(cause === "cue" ? { source: "cue", ...counted } : {});
 }
 
 /**
  * Tells the room where this page has gone. The room knows a rewind by its score time of 0, although the
  * playhead then stands a little way into the score.
  */
-export function announceJump(fields: { elapsedTime?: number; source?: string }): void {
+export function announceJump(fields: CountedJump & { elapsedTime?: number; source?: string }): void {
   const { playheadX, elapsedTime } = transport;
   const from = isScoreView() ? {} : { source: "conductor" };
   if (tellRoom("jump", { playheadX, elapsedTime, ...from, ...fields })) echoGuard.expectJump(playheadX);

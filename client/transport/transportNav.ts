@@ -6,7 +6,7 @@ import { geometry } from "../state/geometry.ts";
 import { marks } from "../state/rehearsalMarks.ts";
 import { transport } from "../state/transport.ts";
 import { pinShiftOf } from "./pins/cuePin.ts";
-import { jumpTo } from "./playback.ts";
+import { type CountedJump, jumpTo } from "./playback.ts";
 
 /** A place that performers step and jump to. */
 export interface NavPoint {
@@ -18,7 +18,7 @@ export interface NavPoint {
   readonly id?: string;
 }
 
-export interface JumpOptions {
+export interface JumpOptions extends CountedJump {
   /** A navigation cue jumps: its own count of passes goes on. */
   readonly fromCue?: boolean;
 }
@@ -65,7 +65,7 @@ function step(choose: (points: readonly NavPoint[]) => NavPoint | undefined, atT
 /** Jumps to a rehearsal mark, else to the first marker of that name, else to the element with that id. */
 export function jumpToRehearsalMark(mark: string, options: JumpOptions = {}): void {
   const x = marks.rehearsalMarks[mark]?.x ?? markerPoints().find(({ name }) => name === mark)?.x;
-  if (x !== undefined) jumpTo(x, causeOf(options));
+  if (x !== undefined) jumpTo(x, causeOf(options), counted(options));
   else jumpToElement(mark, options, true);
 }
 
@@ -78,7 +78,7 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
   const ruler = isRendered(element) ? readScoreRuler() : null;
   const span = ruler && measureSpan(element, ruler);
   if (span) {
-    jumpTo((span.start + span.end) / 2 - pinShiftOf(element), causeOf(options));
+    jumpTo((span.start + span.end) / 2 - pinShiftOf(element), causeOf(options), counted(options));
   } else if (mayRetry) {
     console.warn(`[JUMP] "${id}" is not on screen yet (0×0) — retrying next frame.`);
     afterFrames(LAYOUT_FRAMES, () => jumpToElement(id, options, false));
@@ -88,6 +88,8 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
     );
   }
 }
+
+const counted = ({ cue, pass }: JumpOptions): CountedJump => ({ cue, pass });
 
 function causeOf({ fromCue }: JumpOptions): "cue" | "mark" {
   return fromCue ? "cue" : "mark";

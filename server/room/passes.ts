@@ -11,13 +11,16 @@ export function countPasses() {
   const speeds = new Map<string, number>();
   const jumps = new Map<string, number>();
 
+  /** Whether this is the first word of it, however late it comes. */
+  const isNewTo = (known: Map<string, number>) => (cue: string, pass: number) => {
+    if (pass <= (known.get(cue) ?? 0)) return false;
+    known.set(cue, pass);
+    return true;
+  };
+
   return {
-    /** Whether this crossing of a speed marker is the first word of it, however late it comes. */
-    isNews(cue: string, pass: number): boolean {
-      if (pass <= (speeds.get(cue) ?? 0)) return false;
-      speeds.set(cue, pass);
-      return true;
-    },
+    isNewSpeed: isNewTo(speeds),
+    isNewJump: isNewTo(jumps),
 
     noteJumps(passes: object): void {
       for (const [uid, pass] of Object.entries(passes)) {
@@ -25,9 +28,9 @@ export function countPasses() {
       }
     },
 
-    /** Somebody goes elsewhere, and has the repeats before them again. A cue that jumps tells its count after that. */
-    moveTo({ playheadX, elapsedTime }: Position, { scoreWidth, reversed }: Transport): void {
-      jumps.clear();
+    /** Whoever goes elsewhere has the repeats there before them again; a cue that jumps goes on counting. */
+    moveTo({ playheadX, elapsedTime }: Position, { scoreWidth, reversed }: Transport, isCue: boolean): void {
+      if (!isCue) jumps.clear();
       const passed = reversed ? scoreWidth - playheadX : playheadX;
       if (elapsedTime === 0 || passed <= AT_THE_START) speeds.clear();
     },

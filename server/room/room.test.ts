@@ -228,7 +228,7 @@ describe("a cue that all pages meet", () => {
   });
 
   test("is counted for newcomers, until somebody goes elsewhere or begins anew", () => {
-    const ada = enterWith(tide);
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
     const passes = () => {
       const late = room.enter();
       late.say("get_repeat_state", {});
@@ -241,6 +241,10 @@ describe("a cue that all pages meet", () => {
     count();
     const speedPasses = { [turn.cue]: 2 };
     expect(passes()).toMatchObject({ project: "Tide", speedPasses, jumpPasses: { "jump@A": 1 } });
+    for (const page of [ada, ben]) page.say("jump", { playheadX: 300, source: "cue", cue: "jump@A", pass: 2 });
+    ben.say("jump", { playheadX: 300, source: "cue", cue: "jump@A", pass: 1 });
+    expect(ada.hears("jump")).toHaveLength(1);
+    expect(passes()).toMatchObject({ speedPasses, jumpPasses: { "jump@A": 2 } });
     ada.say("jump", { playheadX: 500 });
     expect(passes()).toMatchObject({ speedPasses, jumpPasses: {} });
     ada.say("jump", { playheadX: 20, elapsedTime: 0 });

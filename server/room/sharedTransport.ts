@@ -70,6 +70,16 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     return true;
   }
 
+  /** The same of a cue that all pages meet and count. */
+  function isNewCrossing(arrival: Arrival<"jump"> | Arrival<"set_speed_multiplier">): boolean {
+    const { cue, pass } = arrival.message;
+    if (!cue || !pass) return isNewMove(arrival);
+    const isNew = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
+    if (!isNew(cue, pass)) return false;
+    lastMove = { by: arrival.from, at: performance.now() };
+    return true;
+  }
+
   /** Lets only those move the room who know where it is. */
   const inTime =
     <M extends Move>(role: (arrival: M) => void) =>
@@ -165,39 +175,36 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     jump: inTime((arrival: Arrival<"jump">) => {
       const { message, from, frame } = arrival;
       const isOwnAffair = isElsewhere(from) || (message.source === "restore" && !isAlone(from));
-      if (isOwnAffair || !isNewMove(arrival)) {
+      if (isOwnAffair || !isNewCrossing(arrival)) {
         // Its sender waits for the echo.
         from.line.send(frame);
         return;
       }
       const position = reported(arrival);
-      passes.moveTo(position, transport);
+      passes.moveTo(position, transport, message.source === "cue");
       transport = moveTo(transport, position, performance.now());
       company.pass(frame);
     }),
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
       const { message, from } = arrival;
-      const { multiplier, source, cue, pass } = message;
+      const { multiplier, source, cue, pass, at } = message;
       if (multiplier === 0) return;
       if (isElsewhere(from) || (source === "preferences" && !isAlone(from))) {
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
-      const isCounted = cue && pass;
-      if (isCounted ? !passes.isNews(cue, pass) : !isNewMove(arrival)) {
+      const movedAt = lastMove.at;
+      if (!isNewCrossing(arrival)) {
         // A page that comes late to a marker may think that the room turns there now.
         const rate = transport.speedMultiplier;
-        if (isCounted && rate !== multiplier)
-          company.tell(from, "set_speed_multiplier", { multiplier: rate });
+        if (cue && rate !== multiplier) company.tell(from, "set_speed_multiplier", { multiplier: rate });
         return;
       }
-      // A turn takes place where it was drawn, however long the word of it took.
-      const { at } = message;
       const now = performance.now();
-      const isKnown = isCounted && typeof at === "number" && at > lastMove.at && at < now;
-      transport = atRate(transport, multiplier, isKnown ? at : now);
-      if (isCounted) lastMove = { by: from, at: now };
+      // A turn takes place where it was drawn, however long the word of it took.
+      const isTurn = cue && at && at > movedAt;
+      transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
       company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
     }),
 

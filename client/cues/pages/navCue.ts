@@ -4,24 +4,25 @@ import type { CueNav } from "../../parser/ast.ts";
 import { pageView } from "../../state/pageView.ts";
 import { newPageSchedule } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
-import { pausePlayback, startPlayback } from "../../transport/playback.ts";
+import { type CountedJump, pausePlayback, startPlayback } from "../../transport/playback.ts";
 import { jumpToRehearsalMark } from "../../transport/transportNav.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
-import { countPass, tellPasses } from "./navPasses.ts";
+import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 
 /** Takes the score or the screen elsewhere: `nav(scroll@B)`, `nav(jump@B, repeats:3)`, `nav(intro)`. */
 export function handleNavCue(cue: CueNav, isOwnView = false): void {
-  if (!countPass(cue)) return;
+  const counted = countPass(cue);
+  if (!counted) return;
   const { action, target } = cue;
   switch (action) {
     case "scroll":
     case "scrollPaused":
-      if (!isOwnView) goTo(target);
+      if (!isOwnView) goTo(target, counted);
       returnToScore(isOwnView, action === "scrollPaused");
       break;
     case "jump":
-      goTo(target);
+      goTo(target, counted);
       break;
     default:
       void handlePageCue(
@@ -32,10 +33,8 @@ export function handleNavCue(cue: CueNav, isOwnView = false): void {
   }
 }
 
-function goTo(target: string | null): void {
-  if (target === null) return;
-  jumpToRehearsalMark(target, { fromCue: true });
-  tellPasses();
+function goTo(target: string | null, counted: CountedJump): void {
+  if (target !== null) jumpToRehearsalMark(target, { fromCue: true, ...counted });
 }
 
 function returnToScore(local: boolean, paused: boolean): void {

@@ -1,7 +1,8 @@
 import { onMessage } from "../../core/room.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import type { CountedJump } from "../../transport/playback.ts";
+import { onRelocate, type RelocateCause } from "../../transport/relocate.ts";
 import { onRoomPasses } from "../../transport/roomPasses.ts";
 import { tellRoom } from "../../transport/tellRoom.ts";
 
@@ -10,19 +11,24 @@ import { tellRoom } from "../../transport/tellRoom.ts";
  * along never meets the cue itself, so whoever counts tells the others.
  */
 const navRepeatMap = new Map<string, number>();
+/** Moves that no performer has asked for. */
+const GOES_ON: ReadonlySet<RelocateCause> = new Set(["cue", "script", "room clock", "room pause"]);
 
-/** Counts one more pass; answers false when there are none left. A cue without a number goes on for ever. */
-export function countPass({ uid, params }: CueNav): boolean {
+/** Counts one more pass; answers null when there are none left. A cue without a number goes on for ever. */
+export function countPass({ uid, params }: CueNav): CountedJump | null {
   const repeats = Number(params["repeats"]);
-  if (!("repeats" in params) || Number.isNaN(repeats)) return true;
-  const passes = (navRepeatMap.get(uid) ?? 0) + 1;
-  if (passes > repeats) return false;
-  navRepeatMap.set(uid, passes);
-  return true;
+  if (!("repeats" in params) || Number.isNaN(repeats)) return {};
+  const pass = (navRepeatMap.get(uid) ?? 0) + 1;
+  if (pass > repeats) return null;
+  navRepeatMap.set(uid, pass);
+  return { cue: uid, pass };
 }
 
-/** After the jump: it has made the others forget their counts. */
-export function tellPasses(): void {
+function hearPass(uid: string, passes: number): void {
+  navRepeatMap.set(uid, Math.max(passes, navRepeatMap.get(uid) ?? 0));
+}
+
+function tellPasses(): void {
   if (navRepeatMap.size === 0) return;
   const { playheadX } = transport;
   tellRoom("view_nav", { kind: "passes", params: Object.fromEntries(navRepeatMap), playheadX });
@@ -31,13 +37,16 @@ export function tellPasses(): void {
 onMessage("view_nav", ({ kind, params }) => {
   if (kind !== "passes" || typeof params !== "object" || !params) return;
   for (const [uid, passes] of Object.entries(params)) {
-    if (typeof passes === "number") navRepeatMap.set(uid, Math.max(passes, navRepeatMap.get(uid) ?? 0));
+    if (typeof passes === "number") hearPass(uid, passes);
   }
+});
+onMessage("jump", ({ cue, pass }) => {
+  if (cue && pass) hearPass(cue, pass);
 });
 onRoomPasses(({ jumpPasses = {} }) => {
   navRepeatMap.clear();
   for (const [uid, passes] of Object.entries(jumpPasses)) navRepeatMap.set(uid, passes);
 }, tellPasses);
 onRelocate(({ cause }) => {
-  if (cause !== "cue" && cause !== "room clock" && cause !== "room pause") navRepeatMap.clear();
+  if (!GOES_ON.has(cause)) navRepeatMap.clear();
 });
