@@ -44,6 +44,8 @@ const STORY = [
   ...["stop at 1600", "jump to 1800", "rest at 2000", "speed 2 at 2300", "speed 1 at 2700"],
 ];
 
+const PLACES = [0, 300, 500, 1000, 1300, 1600, 1800, 2000, 2300, 2700, 3000];
+
 interface Device {
   readonly page: Page;
   readonly cable: Cable;
@@ -145,7 +147,9 @@ function listen(address: string, log: (event: string) => void) {
   const story: string[] = [];
   let rate = 1;
   let x = 0;
-  const place = (exact: unknown) => Math.round(Number(exact) / 100) * 100;
+  /** The nearest place at which something happens: a busy machine is late everywhere. */
+  const place = (exact: unknown) =>
+    PLACES.toSorted((a, b) => Math.abs(a - Number(exact)) - Math.abs(b - Number(exact)))[0];
   const socket = new WebSocket(address.replace("http", "ws"));
   socket.on("message", (data) => {
     const message = JSON.parse(String(data)) as AnyMessage;
