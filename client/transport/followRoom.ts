@@ -51,10 +51,11 @@ function isUnderWay({
   return Boolean(named) && (isPlaying || (reversed ? scoreWidth - playheadX : playheadX) > BEGUN);
 }
 
-function followSync({ state, isInitialSync }: Message<"sync">): void {
+function followSync({ state, isInitialSync, at }: Message<"sync">): void {
   if (!state) return;
   serverClock.updateTransport(state);
-  hearWordOf(momentOf(state));
+  const saidAt = momentOf(at);
+  hearWordOf(saidAt);
   if (isInitialSync) echoGuard.reset();
   if (isInitialSync && hasForgottenUs(state)) {
     seedRoom();
@@ -65,7 +66,7 @@ function followSync({ state, isInitialSync }: Message<"sync">): void {
   if (isOurScore && state.project) adoptScoreLength(state);
   roomHasBegun = isOurScore && isUnderWay(state);
   // A jump was under way for some time, so the page that made it is ahead of the room, and the others are behind.
-  if (hearRoom(isOurScore && state.isPlaying ? wordOf(state) : null)) catchUp();
+  if (hearRoom(isOurScore && state.isPlaying ? wordOf(state, saidAt) : null)) catchUp();
 
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
@@ -73,19 +74,19 @@ function followSync({ state, isInitialSync }: Message<"sync">): void {
   if (isOurScore && !guarded && !transport.isSeeking) followPosition(state, isInitialSync === true);
 }
 
-function wordOf(state: RoomState) {
+function wordOf(state: RoomState, saidAt: number) {
   return {
     elapsedTime: state.elapsedTime ?? 0,
     speedMultiplier: state.speedMultiplier ?? 1,
-    saidAt: momentOf(state),
+    saidAt,
     heardAt: performance.now(),
   };
 }
 
-/** When the room was there, in ms of this page's clock. */
-function momentOf({ serverNow }: RoomState): number {
+/** When the room said so, in ms of this page's clock. */
+function momentOf(at: number | undefined): number {
   const now = performance.now();
-  return Math.min(serverClock.toLocal(serverNow ?? Number.NaN) ?? now, now);
+  return Math.min(serverClock.toLocal(at ?? Number.NaN) ?? now, now);
 }
 
 function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {

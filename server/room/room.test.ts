@@ -241,7 +241,8 @@ describe("a cue that all pages meet", () => {
     count();
     const speedPasses = { [turn.cue]: 2 };
     expect(passes()).toMatchObject({ project: "Tide", speedPasses, jumpPasses: { "jump@A": 1 } });
-    for (const page of [ada, ben]) page.say("jump", { playheadX: 300, source: "cue", cue: "jump@A", pass: 2 });
+    for (const page of [ada, ben])
+      page.say("jump", { playheadX: 300, source: "cue", cue: "jump@A", pass: 2 });
     ben.say("jump", { playheadX: 300, source: "cue", cue: "jump@A", pass: 1 });
     expect(ada.hears("jump")).toHaveLength(1);
     expect(passes()).toMatchObject({ speedPasses, jumpPasses: { "jump@A": 2 } });
