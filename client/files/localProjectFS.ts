@@ -33,6 +33,8 @@ let folder: FileSystemDirectoryHandle | null = null;
 /** A remembered folder that the browser opens only after a click. */
 let pending: FileSystemDirectoryHandle | null = null;
 let watcher: ReturnType<typeof setInterval> | undefined;
+/** Under which the page shows files of the folder. */
+const addresses = new Set<string>();
 
 const isActive = (): boolean => folder !== null;
 const getFolderName = (): string | null => folder?.name ?? null;
@@ -43,6 +45,13 @@ const readJSON = async (path: string): Promise<unknown> => JSON.parse(await read
 const readArrayBuffer = async (path: string): Promise<ArrayBuffer> =>
   (await fileAt(opened(), path)).arrayBuffer();
 const writeText = async (path: string, text: string): Promise<void> => writeFileAt(opened(), path, text);
+
+/** An address at which the page can show the file, for as long as the folder is open. */
+async function addressOf(path: string): Promise<string> {
+  const address = URL.createObjectURL(await fileAt(opened(), path));
+  addresses.add(address);
+  return address;
+}
 
 async function hasFile(path: string): Promise<boolean> {
   const from = opened();
@@ -98,6 +107,8 @@ async function resumeAfterGesture(): Promise<boolean> {
 function close(): void {
   stopWatcher();
   folder = null;
+  for (const address of addresses) URL.revokeObjectURL(address);
+  addresses.clear();
   void forgetFolder();
   announceChange();
 }
@@ -226,6 +237,7 @@ export const localProjectFS = {
   readText,
   readJSON,
   readArrayBuffer,
+  addressOf,
   hasFile,
   writeText,
   openLocalFolder,

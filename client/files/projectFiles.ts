@@ -22,7 +22,7 @@ export async function preferServedCopy(name: string): Promise<void> {
 
 /** A text file of the open project, from the folder on this machine when the project is open there. */
 export async function readProjectFile(file: string): Promise<ProjectFile> {
-  if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
+  if (isOpenHere()) {
     try {
       return { text: await localProjectFS.readText(file), version: null };
     } catch (error) {
@@ -33,6 +33,17 @@ export async function readProjectFile(file: string): Promise<ProjectFile> {
   const response = await fetch(path);
   if (!response.ok) throw new Error(`Failed to load ${path}`);
   return { text: await response.text(), version: versionOf(response) };
+}
+
+/** The file's address, when it lies in the open project's folder on this machine: one that shows it from there. */
+export async function reachFile(address: string): Promise<string> {
+  const folder = new URL(projectPath(""), document.baseURI).href;
+  if (!isOpenHere() || !address.startsWith(folder)) return address;
+  return localProjectFS.addressOf(decodeURIComponent(address.slice(folder.length))).catch(() => address);
+}
+
+function isOpenHere(): boolean {
+  return localProjectFS.isActiveForProject(project.currentProject ?? "");
 }
 
 /** Tells one save of a file from the next, also within one second; null when the server does not say. */

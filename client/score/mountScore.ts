@@ -16,6 +16,9 @@ export function parseScore(text: string): SVGSVGElement {
   if (problem) throw new Error(`The drawing does not parse: ${plainly(problem)}`);
   const svg = parsed.querySelector("svg");
   if (!svg) throw new Error("No <svg> root found in loaded file");
+  if (!(svg instanceof SVGSVGElement)) {
+    throw new Error('The drawing\'s <svg> needs xmlns="http://www.w3.org/2000/svg" to be shown');
+  }
   return svg;
 }
 

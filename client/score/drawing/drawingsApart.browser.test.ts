@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { localProjectFS } from "../../files/localProjectFS.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { mountPage } from "../../transport/pages/mountPage.ts";
@@ -123,4 +124,18 @@ test("a drawing looks in the score as it does by itself", async () => {
   const shape = score.querySelector("rect")!;
   await expect.poll(() => getComputedStyle(shape).fill).toContain("/scores/piece/dots.svg#a");
   expect(getComputedStyle(shape).stroke).toBe("rgb(0, 0, 255)");
+});
+
+test("a picture beside a drawing is found in a folder on this machine, too", async () => {
+  const files = await navigator.storage.getDirectory();
+  const folder = await files.getDirectoryHandle("piece", { create: true });
+  window.showDirectoryPicker = async () => folder;
+  await localProjectFS.openLocalFolder();
+  await localProjectFS.writeText("images/Föto 1.svg", root("", "<rect/>"));
+  const text = root("", `<image xlink:href="images/F%C3%B6to 1.svg"/>`);
+  const score = mountScore(document.getElementById("scoreContainer")!, parseScore(text));
+  const image = score.querySelector("image")!;
+  await expect.poll(() => image.href.baseVal).toMatch(/^blob:/);
+  expect(await (await fetch(image.href.baseVal)).text()).toContain("<rect/>");
+  localProjectFS.close();
 });

@@ -1,11 +1,12 @@
 import { fetchFresh } from "../../files/pageFiles.ts";
+import { reachFile } from "../../files/projectFiles.ts";
 import { narrowRules } from "./ownRules.ts";
 
 /** The pictures and fonts beside a drawing are looked for from its own file, not from the page that shows it. */
 export function resolveLinks(drawing: SVGSVGElement, address: string): void {
   const base = new URL(address, document.baseURI);
   for (const link of linksIn(drawing)) {
-    if (isRelative(link.value)) link.value = resolveFrom(base, link.value);
+    if (isRelative(link.value)) void resolve(link, resolveFrom(base, link.value));
   }
   for (const element of drawing.querySelectorAll('[style*="url("]')) {
     element.setAttribute("style", resolveInRules(element.getAttribute("style") ?? "", base));
@@ -25,11 +26,17 @@ export async function bringLinkedRules(drawing: SVGSVGElement, address: string):
   await Promise.all(
     links.filter(isRelative).map(async (link, index) => {
       const sheet = new URL(link, new URL(address, document.baseURI));
-      const response = await fetchFresh(sheet.href).catch(() => null);
+      const response = await fetchFresh(await reachFile(sheet.href)).catch(() => null);
       if (!response?.ok) return console.warn(`[score] The drawing's style sheet ${link} cannot be read`);
       places[index]!.textContent = narrowRules(resolveInRules(await response.text(), sheet), drawing);
     }),
   );
+}
+
+async function resolve(link: Attr, address: string): Promise<void> {
+  link.value = address;
+  const found = await reachFile(address);
+  if (found !== address) link.value = found;
 }
 
 function linksIn(drawing: SVGSVGElement): Attr[] {
