@@ -2,6 +2,7 @@ import { publish, publishState } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import { fileAt, filesIn, writeFileAt } from "./folderFiles.ts";
 import { forgetFolder, recallFolder, rememberFolder } from "./folderHandleStore.ts";
+import { textOf } from "./textOf.ts";
 
 /**
  * A project may be read from and saved to a folder on the performer's own machine in place of the server. One
@@ -40,7 +41,7 @@ const isActive = (): boolean => folder !== null;
 const getFolderName = (): string | null => folder?.name ?? null;
 const isActiveForProject = (project: string): boolean => folder?.name === project;
 
-const readText = async (path: string): Promise<string> => (await fileAt(opened(), path)).text();
+const readText = async (path: string): Promise<string> => textOf(await fileAt(opened(), path));
 const readJSON = async (path: string): Promise<unknown> => JSON.parse(await readText(path));
 const readArrayBuffer = async (path: string): Promise<ArrayBuffer> =>
   (await fileAt(opened(), path)).arrayBuffer();

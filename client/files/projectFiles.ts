@@ -1,5 +1,6 @@
 import { project, projectPath } from "../state/project.ts";
 import { localProjectFS } from "./localProjectFS.ts";
+import { textOf } from "./textOf.ts";
 
 export interface ProjectFile {
   readonly text: string;
@@ -32,7 +33,7 @@ export async function readProjectFile(file: string): Promise<ProjectFile> {
   const path = projectPath("") + encodeURIComponent(file);
   const response = await fetch(path);
   if (!response.ok) throw new Error(`Failed to load ${path}`);
-  return { text: await response.text(), version: versionOf(response) };
+  return { text: await textOf(response), version: versionOf(response) };
 }
 
 /** The file's address, when it lies in the open project's folder on this machine: one that shows it from there. */

@@ -1,5 +1,6 @@
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
+import { textOf } from "../../files/textOf.ts";
 import { parseScore } from "../../score/mountScore.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";
@@ -106,7 +107,7 @@ async function hasNewDrawing(url: string, file: Watched, signal: AbortSignal): P
     if (file.damaged.seen === 2) tellDamaged(url);
     return false;
   }
-  if (!isDrawing(await (await fetch(url, { signal })).text())) {
+  if (!isDrawing(await textOf(await fetch(url, { signal })))) {
     file.damaged = { version, seen: 1 };
     return false;
   }

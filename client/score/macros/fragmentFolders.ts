@@ -1,5 +1,6 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { fetchFresh } from "../../files/pageFiles.ts";
+import { textOf } from "../../files/textOf.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
@@ -124,7 +125,7 @@ async function readFolder(projectName: string, folder: string): Promise<FolderFr
 async function readFragment(address: string): Promise<PortablePart<SVGSVGElement> | null> {
   try {
     const response = await fetchFresh(address);
-    const root = response.ok ? parseInertDrawing(await response.text()) : null;
+    const root = response.ok ? parseInertDrawing(await textOf(response)) : null;
     if (!root) return null;
     await prepareDrawing(root, address);
     return makePortable(root);

@@ -1,6 +1,7 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { fetchFresh, getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
+import { textOf } from "../../files/textOf.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseInertDrawing } from "../inertDrawing.ts";
@@ -92,7 +93,7 @@ export function uniqueReuseId(base: string): string {
 async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {
   try {
     const response = await fetchFresh(address);
-    const text = response.ok ? await response.text() : "";
+    const text = response.ok ? await textOf(response) : "";
     // Most pages hold no block, and a large one takes long to parse.
     if (!text.includes("reuse(")) return [];
     const drawing = parseInertDrawing(text);

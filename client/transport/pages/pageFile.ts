@@ -1,4 +1,5 @@
 import { fetchFresh, getPagesBase } from "../../files/pageFiles.ts";
+import { textOf } from "../../files/textOf.ts";
 
 /** One page read before its turn, so that it is there at the instant at which everybody turns to it. */
 let ahead: { readonly address: string; readonly text: Promise<string> } | null = null;
@@ -34,5 +35,5 @@ function addressOf(page: string): string {
 async function fetchText(address: string): Promise<string> {
   const response = await fetchFresh(address);
   if (!response.ok) throw new Error(`the server answered ${response.status}`);
-  return response.text();
+  return textOf(response);
 }
