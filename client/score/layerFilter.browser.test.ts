@@ -49,6 +49,14 @@ test("a drawing of one layer has no parts", () => {
   expect(buildLayerFilterSection().textContent).toMatch(/has no parts/);
 });
 
+test("layers are known by the names that composers gave them, whatever the program made of these", () => {
+  document.body.innerHTML = `<form></form><svg><switch><foreignObject/><g><g id="Fl_xF6_te_x20_1"/>
+    <g id="Bass-1" serif:id="Bass 1"/><g id="b" data-name="Große Trommel"/><g id="osc_x28_a_x29_"/></g></switch></svg>`;
+  scanLayers(document.querySelector("svg")!);
+  const names = Array.from(buildLayerFilterSection().querySelectorAll("option"), ({ text }) => text);
+  expect(names).toEqual(["All parts", "Flöte 1", "Bass 1", "Große Trommel"]);
+});
+
 test("a layer that is pinned is a part like the others", () => {
   mount("Violin", "Cello");
   const pin = document.createElementNS("http://www.w3.org/2000/svg", "g");

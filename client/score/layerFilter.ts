@@ -22,6 +22,9 @@ const NO_CHOICE: PartChoice = { part: null, others: 0.25 };
 /** Share of the window that a fitted part fills across the scroll axis. */
 const FITTED = 0.9;
 
+/** A pinned layer stands in a group of its own, and some programs wrap all layers beside data for themselves. */
+const LAYERS = ":scope > g:not(.pin-wrapper), :scope > .pin-wrapper > g, :scope > switch > g > g";
+
 interface Layer {
   readonly group: SVGGElement;
   /** As the layer was drawn. */
@@ -38,20 +41,26 @@ export function resolveScoreFileFromIdentity(files: readonly string[]): string |
 
 /** Learns the parts of a drawing that has just been mounted, and what this device chose before. */
 export function scanLayers(svg: SVGSVGElement): void {
-  // A layer that is pinned stands in a group of its own.
-  const groups = [
-    ...svg.querySelectorAll<SVGGElement>(":scope > g:not(.pin-wrapper), :scope > .pin-wrapper > g"),
-  ];
+  const groups = [...svg.querySelectorAll<SVGGElement>(LAYERS)];
   const marked = groups.filter((group) => group.getAttribute("inkscape:groupmode") === "layer");
   layers = new Map();
   for (const group of marked.length > 0 ? marked : groups) {
-    const name = group.getAttribute("inkscape:label") ?? group.id;
+    const name = nameOf(group);
     // A bracket is the sign of a cue.
     if (name && !name.includes("(")) layers.set(name, { group, opacity: group.style.opacity });
   }
   // A lone layer is the whole score.
   if (layers.size < 2) layers.clear();
   choice = storedChoice() ?? NO_CHOICE;
+}
+
+/** As the composer wrote it: not every sign may stand in an id, and each program has a way round that. */
+function nameOf(layer: Element): string {
+  const written = ["inkscape:label", "serif:id", "data-name"].map((name) => layer.getAttribute(name));
+  const coded = layer.id.replaceAll(/_x([\dA-F]{2,4})_/g, (_, code) =>
+    String.fromCharCode(Number(`0x${code}`)),
+  );
+  return written.find(Boolean) ?? coded;
 }
 
 /** Takes the part that goes with this performer's name, unless one was chosen by hand. */

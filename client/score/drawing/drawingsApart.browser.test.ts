@@ -119,8 +119,8 @@ test("a drawing looks in the score as it does by itself", async () => {
     `${location.origin}/shared/a.png`,
     "data:image/png;base64,AA",
   ]);
-  const { fillRule, fontSize } = getComputedStyle(score);
-  expect([fillRule, fontSize]).toEqual(["evenodd", "16px"]);
+  const { fillRule, fontSize, lineHeight } = getComputedStyle(score);
+  expect([fillRule, fontSize, lineHeight]).toEqual(["evenodd", "16px", "normal"]);
   const shape = score.querySelector("rect")!;
   await expect.poll(() => getComputedStyle(shape).fill).toContain("/scores/piece/dots.svg#a");
   expect(getComputedStyle(shape).stroke).toBe("rgb(0, 0, 255)");

@@ -12,6 +12,7 @@ const SIZE = ["width", "height", "min-width", "min-height", "max-width", "max-he
 export function prepareDrawing(drawing: SVGSVGElement, address: string): Promise<void> {
   giveViewBox(drawing);
   for (const property of SIZE) drawing.style.removeProperty(property);
+  drawing.style.lineHeight ||= "normal";
   keepInheritedLook(drawing, null);
   resolveLinks(drawing, address);
   keepRulesToDrawing(drawing);
