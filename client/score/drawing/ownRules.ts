@@ -8,6 +8,9 @@ const OWNER = "data-drawing";
 
 let count = 0;
 
+const reader = document.createElement("style");
+document.implementation.createHTMLDocument().head.append(reader);
+
 /** Marks a drawing that has just been read, and keeps the rules of its style sheets to it. */
 export function keepRulesToDrawing(drawing: SVGSVGElement): void {
   drawing.setAttribute(OWNER, String(++count));
@@ -22,12 +25,18 @@ export function narrowRules(sheet: string, drawing: Element): string {
   const other = `${own} [${OWNER}]:not(${own})`;
   // None of this adds to the weight that the author gave a rule.
   const within = `:where(${own}, ${own} *):not(:where(${other}, ${other} *))`;
-  const rules = readRules(sheet);
-  for (const rule of styleRulesIn(rules)) {
-    const selectors = splitTopLevelArgs(rule.selectorText.replaceAll(/:root\b/g, own));
-    rule.selectorText = selectors.map((selector) => narrow(selector, within)).join();
+  return Array.from(readRules(sheet), narrowRule).join("\n");
+
+  function narrowRule(rule: CSSRule): string {
+    const { cssText } = rule;
+    if (rule instanceof CSSStyleRule) {
+      const selectors = splitTopLevelArgs(rule.selectorText.replaceAll(/:root\b/g, own));
+      const body = cssText.slice(rule.selectorText.length);
+      return selectors.map((selector) => narrow(selector, within)).join() + body;
+    }
+    if (!(rule instanceof CSSGroupingRule)) return cssText;
+    return `${cssText.slice(0, cssText.indexOf("{"))}{${Array.from(rule.cssRules, narrowRule).join("\n")}}`;
   }
-  return Array.from(rules, ({ cssText }) => cssText).join("\n");
 }
 
 /** Has a part that is shown outside its drawing go on following that drawing's rules. */
@@ -44,16 +53,6 @@ function narrow(selector: string, within: string): string {
 
 /** Reads a style sheet while no element follows it. */
 function readRules(sheet: string): CSSRuleList {
-  const apart = document.implementation.createHTMLDocument();
-  const style = apart.createElement("style");
-  style.textContent = sheet;
-  apart.head.append(style);
-  return style.sheet!.cssRules;
-}
-
-function styleRulesIn(rules: CSSRuleList): CSSStyleRule[] {
-  return Array.from(rules).flatMap((rule) => {
-    if (rule instanceof CSSStyleRule) return rule;
-    return rule instanceof CSSGroupingRule ? styleRulesIn(rule.cssRules) : [];
-  });
+  reader.textContent = sheet;
+  return reader.sheet!.cssRules;
 }
