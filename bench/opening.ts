@@ -8,8 +8,7 @@ import type { Measures } from "./measure.ts";
 
 const CUES = 1300;
 const ELEMENTS = 5000;
-const PAGES = 40;
-/** Drawing programs write one for each look, with the same names in every file. */
+/** Drawing programs write one for each look. */
 const CLASSES = 60;
 /** How many times the browser's own work of parsing and laying out the drawing. */
 const LIMIT = 5;
@@ -19,12 +18,9 @@ const RUNS = 3;
 export const measures: Measures = async () => {
   const projectsDir = await mkdtemp(join(tmpdir(), "velmora-bench-"));
   const drawing = drawScore();
-  await mkdir(join(projectsDir, "large/pages"), { recursive: true });
+  await mkdir(join(projectsDir, "large"));
   await writeFile(join(projectsDir, "large/score.svg"), drawing);
   await writeFile(join(projectsDir, "large/preferences.json"), "{}");
-  for (let page = 0; page < PAGES; page++) {
-    await writeFile(join(projectsDir, `large/pages/${page}.svg`), drawPage(page));
-  }
   const server = await startServer({ port: 0, projectsDir });
   const browser = await chromium.launch({ executablePath: findChromium() });
   try {
@@ -101,22 +97,10 @@ function drawScore(): string {
       index % Math.floor(ELEMENTS / CUES) === 0 ? ` data-velmora="osc(addr:n${index % 40}, pitch:y)"` : "";
     return `<g id="g${index}" transform="translate(${x} ${y})"><path class="st${index % CLASSES}" d="M0 0q6 8 12 0t12 0"/><circle${cue} r="6"/></g>`;
   });
-  return draw(ELEMENTS * 8, shapes);
-}
-
-/** With a block that the score might show. */
-function drawPage(page: number): string {
-  const shapes = Array.from({ length: 100 }, (_, index) => {
-    return `<g id="g${index}"><path class="st${index % CLASSES}" d="M0 ${index}h99"/></g>`;
-  });
-  return draw(800, [`<g id="reuse(block${page})">${shapes.slice(50).join("")}</g>`, ...shapes]);
-}
-
-function draw(width: number, shapes: readonly string[]): string {
   const looks = Array.from({ length: CLASSES }, (_, index) => {
     const paint = index % 10 === 0 ? "url(#SVGID_1_)" : `hsl(${index * 6} 80% 40%)`;
     return `.st${index}{fill:${paint};stroke-width:${index % 4};}`;
   });
-  const gradient = `<linearGradient id="SVGID_1_"><stop stop-color="red"/></linearGradient>`;
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${width} 800"><style>${looks.join("")}</style>${gradient}${shapes.join("")}</svg>`;
+  const head = `<style>${looks.join("")}</style><linearGradient id="SVGID_1_"><stop stop-color="red"/></linearGradient>`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${ELEMENTS * 8} 800">${head}${shapes.join("")}</svg>`;
 }
