@@ -100,6 +100,17 @@ test("a sound begins with its region and ends with it, however fast the playhead
   expect(heardSince(() => play(250))).toEqual(["wide ends"]);
 });
 
+test("of two sounds that touch, the first ends before the second begins, whichever way it goes", async () => {
+  await openScore(cue("next", 199.997, 100, "synth(freq:440)") + cue("first", 100, 100, "synth(freq:440)"));
+  expect(heardSince(() => play(150, 250))).toEqual(["first", "first ends", "next"]);
+  const playBack = () => {
+    transport.speedMultiplier = -1;
+    movePlayhead(150);
+    checkCueTriggers();
+  };
+  expect(heardSince(playBack)).toEqual(["next ends", "first"]);
+});
+
 test("a slow page meets cues in the order of the score, and none behind a jump", async () => {
   defineCue("cueStopwatch", {
     fire() {

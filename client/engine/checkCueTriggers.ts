@@ -8,6 +8,7 @@ import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { isOnCoveredGround, onRelocate } from "../transport/relocate.ts";
 import {
+  byPlace,
   crossingRuleOf,
   type Edges,
   isInside,
@@ -64,7 +65,7 @@ export function checkCueTriggers(): void {
   }
   // In the order of the score, so that a slow page does as a fast one; whatever lies behind a jump is not met.
   const beforeJump = watched;
-  for (const cue of met.sort((a, b) => b.ago - a.ago)) if (watched === beforeJump) answer(cue);
+  for (const cue of met.sort(byPlace)) if (watched === beforeJump) answer(cue);
 }
 
 function isAsleep(): boolean {

@@ -83,6 +83,19 @@ export interface Meeting {
   readonly ago: number;
 }
 
+/** World units within which two edges count as one: drawing programs round. */
+const SAME_PLACE = 0.01;
+
+/**
+ * In the order of the score, for `sort`. Of two regions that touch, the first ends before the second begins: both
+ * may play the same sound.
+ */
+export function byPlace(one: Meeting, other: Meeting): number {
+  const apart = other.ago - one.ago;
+  if (Math.abs(apart) > SAME_PLACE) return apart;
+  return Number(other.kind === "leave") - Number(one.kind === "leave") || apart;
+}
+
 export interface MeetingRule {
   readonly rule: CrossingRule;
   readonly reverseEdge: keyof Edges | undefined;

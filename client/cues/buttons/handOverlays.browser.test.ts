@@ -78,6 +78,17 @@ test("what lies in a panel stays within reach when the panel's area is built aga
   ]);
 });
 
+test("a group that gets another cue leaves the panels inside it their clicks", async () => {
+  const svg = await openScore(`<g data-velmora="color()"><rect id="panel" width="90" height="90"
+    data-velmora="ui(uid:panel, action:toggle, click:1, drag-html:1)"/></g>`);
+  preProcessDrag(svg);
+  registerSingleCue(document.getElementById("panel"));
+  updateCueElement(document.querySelector("g"), "fade(dur:2)");
+  expect(areas()).toHaveLength(1);
+  press(area());
+  expect(fired).toHaveBeenCalledOnce();
+});
+
 test("a page's controls are part of its drawing", async () => {
   document.body.innerHTML = `<svg id="pageSVG" viewBox="10 0 100 100" width="400" height="200">
     <rect data-velmora="color(click:1)" x="20" y="30" width="40" height="10"/></svg>`;

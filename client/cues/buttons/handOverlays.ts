@@ -7,7 +7,7 @@ import { layOver } from "../../score/overlays.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { bindAudioCueGestures } from "../../sound/audioCueGestures.ts";
 import { soundStateOf } from "../../sound/soundState.ts";
-import { endCueScope, scopeOf } from "../../state/cueScope.ts";
+import { scopeOf } from "../../state/cueScope.ts";
 import { element as makeElement } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { makeCueButton } from "./cueButton.ts";
@@ -17,18 +17,18 @@ import { makeCueButton } from "./cueButton.ts";
 /** By element, in the order of the drawing, what the scan under way has found. */
 let found = new Map<Element, CueAst[]>();
 
+/** Elements whose area stands, until their cues change or go. */
+const covered = new WeakSet<Element>();
+
 onMeasuring((cues) => {
   found = new Map(cues.map(({ element }) => [element, []]));
   for (const { element, cue } of cues) found.get(element)?.push(cue);
 });
 
 onScanned((root) => {
-  for (const element of root.querySelectorAll(`[${DRAG_AREA}]`)) {
-    if (found.has(element)) continue;
-    // A panel without a cue of its own is read anew all the same.
-    endCueScope(element);
-    found.set(element, []);
-  }
+  // A panel can be moved without a cue of its own. One whose cues were not read this time keeps its area.
+  for (const element of root.querySelectorAll(`[${DRAG_AREA}]`))
+    if (!found.has(element) && !covered.has(element)) found.set(element, []);
   for (const [element, cues] of found) buildOverlaysFor(element, cues);
   found.clear();
 });
@@ -37,7 +37,10 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
   const button = cues.find((cue): cue is CueOf<"cueButton"> => cue.type === "cueButton");
   if (button) layOver(element, makeCueButton(element, button));
   const area = makeArea(element, cues);
-  if (area) layOver(element, area);
+  if (!area) return;
+  layOver(element, area);
+  covered.add(element);
+  scopeOf(element).add(() => covered.delete(element));
 }
 
 /** One area for all that a hand can do with an element: what does not move is a click. */
