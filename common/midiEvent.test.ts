@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readMidi } from "./midiEvent.ts";
+import { parseMidiSpec, readMidi } from "./midiEvent.ts";
 
 test.each([
   [[0x90, 60, 90], { kind: "note", ch: 1, num: 60, value: 90, on: true }],
@@ -11,4 +11,16 @@ test.each([
   [[0xf8], null],
 ])("the bytes %j", (bytes, event) => {
   expect(readMidi(bytes)).toEqual(event);
+});
+
+test.each([
+  ["note60", { kind: "note", num: 60, ch: null }],
+  ["cc64@1", { kind: "cc", num: 64, ch: 1 }],
+  ["'P : 3 @ 16'", { kind: "pc", num: 3, ch: 16 }],
+  ["note128", null],
+  ["cc1@17", null],
+  ["pedal", null],
+  [undefined, null],
+])("the key that %s asks for", (text, spec) => {
+  expect(parseMidiSpec(text)).toEqual(spec);
 });

@@ -20,3 +20,24 @@ export function readMidi(bytes: ArrayLike<number>): MidiEvent | null {
       return null;
   }
 }
+
+/** The key, knob or program that a score waits for. */
+export interface MidiSpec {
+  readonly kind: MidiEvent["kind"];
+  readonly num: number;
+  /** 1 to 16; null for any. */
+  readonly ch: number | null;
+}
+
+const KINDS: Readonly<Record<string, MidiSpec["kind"]>> = { n: "note", c: "cc", p: "pc" };
+
+/** Reads `note60`, `cc:64@1` or `p3`, in any letter case; null for anything else. */
+export function parseMidiSpec(written: unknown): MidiSpec | null {
+  const text = String(written ?? "").replace(/["']/g, "");
+  const parts = /^\s*(n(?:ote)?|cc?|pc?)\s*:?\s*(\d{1,3})\s*(?:@\s*(\d{1,2}))?\s*$/i.exec(text);
+  const kind = KINDS[parts?.[1]?.charAt(0).toLowerCase() ?? ""];
+  const num = Number(parts?.[2]);
+  const ch = parts?.[3] === undefined ? null : Number(parts[3]);
+  if (!kind || num > 127 || (ch !== null && (ch < 1 || ch > 16))) return null;
+  return { kind, num, ch };
+}

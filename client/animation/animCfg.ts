@@ -1,34 +1,22 @@
-import type { CueArg, CueValue } from "../parser/ast.ts";
+import type { CueArg, CueParams, CueValue } from "../parser/ast.ts";
+import { isRandomised } from "../parser/randomValues.ts";
+import { type InitialLook, readInit } from "./arming/armRules.ts";
 import type { Run } from "./run.ts";
 
 /** What is known of one animation: what its cue says, and how it stands. Each registration has one of its own. */
-export interface AnimCfg {
+export interface AnimCfg extends WrittenCfg, InitialLook {
   /** Names it in the registry, in the room, on the signal bus and in OSC. */
   readonly uid: string;
   /** "rotate" for a `rotate(…)`. */
   readonly kind: string;
   /** Which of a kind's ways to move it takes, such as "sequence". */
   readonly mode: string;
-  /** "auto", "playhead", "click" and so on, or the uid of an object that starts it by passing over it. */
-  readonly trig: string;
-  /** How it looks before it starts, as written: "hide", "armed", `fadein(2)`. */
-  readonly init: CueValue;
-  /** Seconds between its cue and its start. */
-  readonly start: number;
-  /** False: each page runs it for itself. */
-  readonly sync: boolean;
-  readonly astArgs: readonly CueArg[];
   /** The cue has fired; false for what was read with the score. */
   readonly fromCueTrigger: boolean;
-  readonly oscAddr: string | null;
-  /** Above 0, each value is sent as OSC. */
-  osc: number;
-
-  /** What performers can switch on its label. */
-  readonly oscToggle: boolean;
-  readonly toggleStates: readonly string[] | null;
-  readonly toggleColors: readonly string[] | null;
-  readonly onToggle: string | null;
+  /** Nothing fires it first. */
+  readonly startsWithScore: boolean;
+  /** The performers' handle on it; null for none. */
+  readonly label: LabelStyle | null;
   /** A performer has switched its OSC on or off; undefined while nobody has. */
   _oscEnabled?: boolean;
 
@@ -37,6 +25,12 @@ export interface AnimCfg {
   /** Of a path motion: the id of its path. */
   readonly path?: string;
 
+  /** A `fadein(…)` has begun to appear. */
+  _fadeInTriggered: boolean;
+  /** Starts it at once, or lets it join at the phase 0..1 where others have it. */
+  readonly _start: (at?: number) => void;
+  /** Ends its run and puts the element back to how it waited. */
+  readonly _reset: () => void;
   /** What moves now; null before the first start. */
   _anim: Run | null;
   /** Seconds for one round, or for one step of a list. */
@@ -49,7 +43,80 @@ export interface AnimCfg {
   _stopped: boolean;
 }
 
+export interface LabelStyle {
+  readonly anchorMode: "pathStart" | "pathMidPoint" | "object" | "center";
+  readonly color: string;
+  readonly sizeMode: "fixed" | "follow" | "rotate40" | "ring40" | "scale40";
+  /** There is one as soon as the animation sends OSC; other kinds have one for what performers can do with it. */
+  readonly marksOsc?: true;
+}
+
+/** What all these cues can say. */
+export interface WrittenCfg {
+  /** "auto", "playhead", "click" and so on, or the uid of an object that starts it by passing over it. */
+  readonly trig: string;
+  /** How it looks before it starts, as written: "hide", "armed", `fadein(2)`. */
+  readonly init: CueValue;
+  /** Seconds between its cue and its start. */
+  readonly start: number;
+  /** False: each page runs it for itself. */
+  readonly sync: boolean;
+  readonly oscAddr: string | null;
+  /** Above 0, each value is sent as OSC. Performers switch it as well. */
+  osc: number;
+  /** What performers can switch on its label. */
+  readonly oscToggle: boolean;
+  readonly toggleStates: readonly string[] | null;
+  readonly toggleColors: readonly string[] | null;
+  readonly onToggle: string | null;
+  readonly astArgs: readonly CueArg[];
+}
+
+/** A key written twice keeps its last value. */
+export function lastOfEach(args: readonly CueArg[]): CueParams {
+  return Object.fromEntries(args.map(({ type, value }) => [type, value]));
+}
+
+export function readCommonArguments(astArgs: readonly CueArg[]): WrittenCfg & InitialLook {
+  const { trig, init = "show", tdelay, sync, onToggle, ontoggle = onToggle, ...args } = lastOfEach(astArgs);
+  const word = typeof trig === "string" ? trig.trim().toLowerCase() || "auto" : "auto";
+  return {
+    ...readInit(init ?? "show", word),
+    ...{ trig: word, init, astArgs },
+    start: Math.max(0, Number(tdelay) || 0),
+    // Random values are drawn by each page for itself.
+    sync: sync === undefined ? !astArgs.some(({ value }) => isRandomised(value)) : !isOff(sync),
+    osc: readSwitch(args["osc"]),
+    oscAddr: readText(args["oscaddr"] ?? args["oscAddr"]),
+    oscToggle: ["true", "1"].includes(String(args["oscToggle"])),
+    toggleStates: readWords(args["toggleStates"] ?? args["togglestates"]),
+    toggleColors: readWords(args["toggleColors"] ?? args["togglecolors"]),
+    onToggle: readText(ontoggle),
+  };
+}
+
 /** True while its values go out: as a performer has switched it, else as its cue says. */
 export function isOscEnabled(cfg: Pick<AnimCfg, "_oscEnabled" | "osc">): boolean {
   return cfg._oscEnabled ?? cfg.osc > 0;
+}
+
+function readSwitch(value: CueValue | undefined): number {
+  if (value === true || String(value).toLowerCase() === "true") return 1;
+  return Number(value) || 0;
+}
+
+function isOff(value: CueValue): boolean {
+  return value === false || value === 0 || value === "false" || value === "0";
+}
+
+function readText(value: CueValue | undefined): string | null {
+  return typeof value === "string" ? value.trim() || null : null;
+}
+
+/** `[idle, claimed]`, also where it was written in quotes. */
+function readWords(value: CueValue | undefined): readonly string[] | null {
+  if (value === undefined || value === null) return null;
+  const items = Array.isArray(value) ? value : String(value).replace(/[[\]]/g, "").split(",");
+  const words = items.map((item) => String(item).trim()).filter((word) => word !== "");
+  return words.length > 0 ? words : null;
 }

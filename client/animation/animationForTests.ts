@@ -1,4 +1,4 @@
-import type { AnimCfg } from "./animCfg.ts";
+import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
 import { type AnimEntry, registerAnimation } from "./registry.ts";
 
 /** A handle that remembers what it was asked for last. */
@@ -19,10 +19,10 @@ export function makeTestRun() {
 /** An animation as a cue without parameters registers it, under its element's id. */
 export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimCfg> = {}): AnimEntry {
   const plain: AnimCfg = {
-    ...{ uid: el.id, kind, mode: "", trig: "auto", init: "show", start: 0, sync: true, astArgs: [] },
-    ...{ fromCueTrigger: false, oscAddr: null, osc: 0 },
-    ...{ oscToggle: false, toggleStates: null, toggleColors: null, onToggle: null },
-    ...{ _anim: null, speedMultiplier: 1, _stopped: false },
+    ...readCommonArguments([]),
+    ...{ uid: el.id, kind, mode: "", fromCueTrigger: false, startsWithScore: true, label: null },
+    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false },
+    ...{ _start() {}, _reset() {} },
   };
   return registerAnimation(el, kind, { ...plain, ...cfg }, () => {});
 }

@@ -1,11 +1,17 @@
 import type { CueParams } from "../parser/ast.ts";
+import type { Manners } from "./elementBehaviour.ts";
 import { velmoraAnimRegistry } from "./registry.ts";
 
 /** Names given to cues without a `uid:`. They stay with their element and kind, however often the cue fires. */
 const given = new WeakMap<Element, Map<string, string>>();
 
 /** The cue's `uid:`, else the element's id, else a name of its own. */
-export function animationUid(el: Element, kind: string, { uid: written }: CueParams, takesId = true): string {
+export function animationUid(
+  el: Element,
+  kind: string,
+  { uid: written }: CueParams,
+  { ignoresId }: Manners = {},
+): string {
   const uid = typeof written === "string" || typeof written === "number" ? String(written).trim() : "";
   if (uid) return uid;
   const names = given.get(el) ?? new Map<string, string>();
@@ -13,7 +19,7 @@ export function animationUid(el: Element, kind: string, { uid: written }: CuePar
   const known = names.get(kind);
   if (known) return known;
   const random = `${kind}_${Math.random().toString(36).slice(2, 10).padEnd(8, "0")}`;
-  const name = takesId && el.id ? freeName(el, kind) : random;
+  const name = !ignoresId && el.id ? freeName(el, kind) : random;
   names.set(kind, name);
   return name;
 }

@@ -1,21 +1,9 @@
 import { publish } from "../core/pageGlobals.ts";
 import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
-
-/** What a delayed start reads of an animation's configuration, at the moment when it is due. */
-export interface StartConfig {
-  /** Seconds between the cue and its start. */
-  readonly start?: unknown;
-  /** The animation is armed, and waits for a performer to let it go. */
-  readonly _armed?: boolean;
-  readonly _startBlocked?: boolean;
-  /** Fades the element to the look in which it waits. */
-  readonly _applyPrestateOnStart?: () => void;
-}
+import type { Scope } from "../core/scope.ts";
 
 export interface PendingCueStart {
   readonly timeoutId: Timer;
-  readonly cfg: StartConfig;
-  readonly el: Element;
   readonly startFn: () => void;
   /** Milliseconds of the page's monotonic clock. */
   readonly createdAt: number;
@@ -24,25 +12,25 @@ export interface PendingCueStart {
 const pendingCueStarts = new Map<string, PendingCueStart>();
 
 /**
- * Starts an animation when its cue's `start:` is over, or at once. Each uid has one start that waits, and a new
- * one replaces it. Neither the transport's speed nor a pause changes the wait.
+ * Starts an animation after so many seconds, or at once. Each uid has one start that waits, and a new one replaces
+ * it. Neither the transport's speed nor a pause changes the wait; the end of the scope ends it.
  */
-export function scheduleCueStart(cfg: StartConfig, el: Element, startFn: () => void, uid: string): void {
+export function scheduleCueStart(seconds: number, startFn: () => void, uid: string, { signal }: Scope): void {
   cancelPendingStartByUid(uid);
-  const seconds = Number(cfg.start ?? 0);
   if (!(seconds > 0)) {
-    begin(cfg, startFn);
+    startFn();
     return;
   }
   const timeoutId = runAfter(seconds * 1000, () => {
     pendingCueStarts.delete(uid);
+    if (signal.aborted) return;
     try {
-      begin(cfg, startFn);
+      startFn();
     } catch (error) {
       console.error(`[cue] the delayed start of "${uid}" failed:`, error);
     }
   });
-  pendingCueStarts.set(uid, { timeoutId, cfg, el, startFn, createdAt: performance.now() });
+  pendingCueStarts.set(uid, { timeoutId, startFn, createdAt: performance.now() });
 }
 
 export function cancelPendingStartByUid(uid: string): void {
@@ -52,11 +40,6 @@ export function cancelPendingStartByUid(uid: string): void {
 
 export function cancelAllPendingStarts(): void {
   for (const uid of [...pendingCueStarts.keys()]) cancelPendingStartByUid(uid);
-}
-
-function begin(cfg: StartConfig, startFn: () => void): void {
-  if (cfg._armed && cfg._startBlocked) cfg._applyPrestateOnStart?.();
-  else startFn();
 }
 
 publish({ pendingCueStarts });

@@ -1,5 +1,6 @@
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
+import type { Scope } from "../core/scope.ts";
 import { setMotionTest } from "../engine/cuePlaces.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { geometry } from "../state/geometry.ts";
@@ -23,6 +24,8 @@ export interface AnimEntry {
   readonly forceVisible: boolean;
   /** Milliseconds of the page's monotonic clock. */
   readonly registeredAt: number;
+  /** Ends when another registration takes its place, and when its cue changes or goes. */
+  readonly scope: Scope;
   /** Nobody sees it, so it rests. */
   _observerPaused?: boolean;
 }
@@ -46,7 +49,6 @@ export const runningAnimations = new Map<string, RunningAnimation>();
 const uidsOn = new WeakMap<Element, Set<string>>();
 
 const registrations = makeListeners<[entry: AnimEntry]>("[animation] What joins an animation failed:");
-const departures = makeListeners<[entry: AnimEntry]>("[animation] What leaves an animation failed:");
 
 /**
  * Called for each animation once it is known and before it starts by itself: labels are laid over it, and a page
@@ -54,27 +56,27 @@ const departures = makeListeners<[entry: AnimEntry]>("[animation] What leaves an
  */
 export const onRegistered = registrations.add;
 
-/** Called when an animation's cue changes or goes, and when a new registration takes its place. */
-export const onForgotten = departures.add;
-
 export function registerAnimation(el: Element, kind: string, cfg: AnimCfg, startFn: () => void): AnimEntry {
   const { uid, trig } = cfg;
   const before = velmoraAnimRegistry[uid];
   if (before && before.el !== el)
     console.warn(`[velmoraAnim] ⚠️ Duplicate UID "${uid}" — claimed by a different element`);
-  if (before) departures.tell(before);
+  before?.scope.dispose();
   const entry: AnimEntry = {
     ...{ uid, el, kind, cfg, trig: trig || "auto", startFn },
     started: cfg.fromCueTrigger && trig !== "auto",
     keepAlive: isKeptAlive(cfg),
     registeredAt: performance.now(),
     forceVisible: geometry.isPageOverlay,
+    scope: scopeOf(el).child(),
   };
   velmoraAnimRegistry[uid] = entry;
   el.setAttribute("data-anim-uid", uid);
-  const uids = uidsOn.get(el) ?? new Set();
-  if (!uids.has(uid)) scopeOf(el).add(() => forget(uid, el));
-  uidsOn.set(el, uids.add(uid));
+  uidsOn.set(el, (uidsOn.get(el) ?? new Set()).add(uid));
+  entry.scope.add(() => {
+    delete velmoraAnimRegistry[uid];
+    uidsOn.get(el)?.delete(uid);
+  });
   registrations.tell(entry);
   return entry;
 }
@@ -94,8 +96,7 @@ export function isElementAnimating(el: Element | null): boolean {
 function someAnimationOn(el: Element, test: (entry: AnimEntry) => boolean): boolean {
   for (const uid of uidsOn.get(el) ?? []) {
     const entry = velmoraAnimRegistry[uid];
-    // By now the uid may belong to another element.
-    if (entry?.el === el && test(entry)) return true;
+    if (entry && test(entry)) return true;
   }
   return false;
 }
@@ -114,16 +115,6 @@ function isKeptAlive({ astArgs, osc }: AnimCfg): boolean {
   const observer = written("observer");
   if (observer !== undefined) return /^(?:0|off|false|no)$/i.test(String(observer));
   return Number(written("osc") ?? osc) > 0;
-}
-
-function forget(uid: string, el: Element): void {
-  uidsOn.get(el)?.delete(uid);
-  const entry = velmoraAnimRegistry[uid];
-  if (entry?.el !== el) return;
-  delete velmoraAnimRegistry[uid];
-  runningAnimations.get(uid)?.stop?.();
-  runningAnimations.delete(uid);
-  departures.tell(entry);
 }
 
 /** What stands in a turning group is carried along. */

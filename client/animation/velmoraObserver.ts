@@ -6,6 +6,7 @@ import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { drawingScope } from "../state/project.ts";
 import { isJourneyOnScreen, isOnScreen, pathOf } from "./journeyOnScreen.ts";
+import { leadership } from "./leadership.ts";
 import { type AnimationUsers, isLeftAlone, type ObservedAnimation } from "./offscreenRules.ts";
 import { animationsOn, velmoraAnimRegistry } from "./registry.ts";
 
@@ -19,12 +20,6 @@ let isProbeSource: UidTest = () => false;
 /** Tells which animations fire cues by passing over them. They go on unseen. */
 export function setProbeTest(test: UidTest): void {
   isProbeSource = test;
-}
-
-let isLeader = (): boolean => false;
-/** Tells whether this page shows the room where its animations stand. Then all go on that the room follows. */
-export function setLeaderTest(test: () => boolean): void {
-  isLeader = test;
 }
 
 const POLL_MS = 500;
@@ -115,8 +110,9 @@ function pause(animation: ObservedAnimation): void {
 }
 
 function resume(animation: ObservedAnimation): void {
+  const { _anim, _stopped, _armState } = animation.cfg;
   // A run that a reset has retired would park its element away from where the reset has put it.
-  if (!animation.cfg._stopped) animation.cfg._anim?.play?.();
+  if (!_stopped && _armState !== "paused") _anim?.play?.();
   animation._observerPaused = false;
 }
 
@@ -154,7 +150,7 @@ function animationUsers(): AnimationUsers {
     now: performance.now(),
     isProbeSource,
     isFollowed: (uid) => hasSubscribers(`${uid}.`),
-    leadsOthers: identity.clients.length > 1 && isLeader(),
+    leadsOthers: identity.clients.length > 1 && leadership.isLeader(),
   };
 }
 

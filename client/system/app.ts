@@ -1,5 +1,6 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
 import "../animation/animationEngine.ts";
+import "../animation/arming/arming.ts";
 import "../animation/velmoraObserver.ts";
 import "./cueLanguage.ts";
 import "./forceReload.ts";
@@ -36,6 +37,8 @@ import "../transport/playheadLook.ts";
 import "../transport/teleportPlayhead.ts";
 import "../transport/transportSignal.ts";
 import { engine } from "animejs";
+import { initArmingReset } from "../animation/arming/resetRoom.ts";
+import { initAnimationReset } from "../animation/resets.ts";
 import { initBackgroundClock } from "../core/backgroundClock.ts";
 import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
@@ -73,6 +76,8 @@ if (view === "score") {
   localProjectFS.close();
   initPlayheadOffset();
   initScoreZoom();
+  initAnimationReset();
+  initArmingReset();
   initConnectionsButton();
   void populateProjectMenu();
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);

@@ -1,0 +1,103 @@
+import { parseMidiSpec } from "../../../common/midiEvent.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { onMessage, send } from "../../core/room.ts";
+import { leadership } from "../leadership.ts";
+import { cancelPendingStartByUid } from "../pendingStarts.ts";
+import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
+import { type ArmState, nextArmState } from "./armRules.ts";
+import { showInHand } from "./looks.ts";
+
+/**
+ * Performers start an armed animation with a hit, pause it with the next, and so on: on its label, on an address of
+ * OSC or on a key of a MIDI device. The other pages follow.
+ */
+
+/** Where a hit comes from: a hand on this page alone, or a device that all pages hear. */
+type Hitter = "hand" | "device";
+
+export function hitAnimation(entry: AnimEntry, by: Hitter): void {
+  const { el, cfg, uid } = entry;
+  const before = cfg._armState;
+  const next = cfg._armed && nextArmState(before, "hit");
+  if (!next) return;
+  follow(entry, next);
+  showInHand(el, cfg);
+  // One message to thirty pages would otherwise become thirty.
+  if (by === "device" && leadership.isElsewhere()) return;
+  if (next === "paused") {
+    send("arm_sync", { uid, state: "paused" });
+    return;
+  }
+  leadership.take();
+  const start = before === "armed" ? { dur: cfg.dur, startT: 0 } : {};
+  send("arm_sync", { uid, state: "running", ...start });
+}
+
+/**
+ * Another page has started or paused it, at a phase 0..1 if one is given. What the room does is neither told to it
+ * again nor a reason to lead it.
+ */
+export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?: number): void {
+  const entry = velmoraAnimRegistry[uid];
+  if (!entry) return;
+  const { el, cfg } = entry;
+  if (!cfg._armed) {
+    if (state !== "running" || (at === undefined && cfg._anim && cfg._armState === "running")) return;
+    console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.toFixed(3)}`}`);
+    cfg._armState = "running";
+    cfg._start(at);
+    return;
+  }
+  const next = nextArmState(cfg._armState, state);
+  if (!next) return;
+  follow(entry, next, at);
+  showInHand(el, cfg);
+}
+
+function follow({ uid, cfg }: AnimEntry, next: ArmState, at?: number): void {
+  const isResumed = cfg._armState === "paused" && cfg._anim !== null && at === undefined;
+  cfg._armState = next;
+  if (next === "paused") cfg._anim?.pause();
+  else if (isResumed) cfg._anim?.play();
+  else {
+    cancelPendingStartByUid(uid);
+    cfg._start(at);
+  }
+}
+
+function listenForHits(entry: AnimEntry): void {
+  const { el, cfg, uid, scope } = entry;
+  const { signal } = scope;
+  const listen = (target: EventTarget, name: string, answer: (detail: Record<string, unknown>) => void) =>
+    target.addEventListener(name, (event) => answer({ ...(event as CustomEvent<object>).detail }), {
+      signal,
+    });
+
+  listen(el, "velmora-hit", ({ kind = cfg.kind }) => {
+    if (kind === cfg.kind) hitAnimation(entry, "hand");
+  });
+  if (cfg.trig === "osc" && cfg.oscAddr)
+    listen(window, "velmora:osc-in", ({ address }) => {
+      if (address === cfg.oscAddr) hitAnimation(entry, "device");
+    });
+  if (cfg.trig !== "midi") return;
+  const spec = parseMidiSpec(cfg.astArgs.find(({ type }) => type === "midi")?.value);
+  if (!spec) console.warn(`[trig:midi] ${uid}: needs midi:<note|cc|pc><number>[@channel]`);
+  else
+    listen(window, "velmora:midi-in", ({ kind, num, ch, on }) => {
+      const isMeant = kind === spec.kind && num === spec.num && (spec.ch === null || ch === spec.ch);
+      if (isMeant && on !== false) hitAnimation(entry, "device");
+    });
+}
+
+onRegistered((entry) => {
+  if (entry.cfg._armed) listenForHits(entry);
+});
+onMessage("arm_sync", ({ uid, state, resumeT, startT }) =>
+  // A start at 0 is one from the beginning, wherever that is.
+  applyRemoteArmSync(uid, state, resumeT ?? (startT || undefined)),
+);
+publish({
+  _applyRemoteArmSync: (uid: string, state: "running" | "paused", { resumeT }: { resumeT?: number } = {}) =>
+    applyRemoteArmSync(uid, state, resumeT),
+});

@@ -1,0 +1,23 @@
+import { send } from "../../core/room.ts";
+import { storage } from "../../core/storage.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
+import { resetAllAnimations } from "../resets.ts";
+
+/** Forgets what performers have started, paused and switched, here and for whoever joins later. */
+export function resetAllAnimationStates(): void {
+  resetAllAnimations();
+  send("reset_all_states", {});
+  storage.set("velmora.oscToggleState", null);
+  console.log("[animShared] resetAllAnimationStates complete");
+}
+
+export function initArmingReset(): void {
+  const button = document.getElementById("reset-anims-button");
+  button?.addEventListener("click", () => {
+    if (!confirm("Reset all animations to initial state?")) return;
+    resetAllAnimationStates();
+    // Every cue is read anew.
+    location.reload();
+  });
+  if (button) showPagePart("room-animation-reset");
+}

@@ -1,0 +1,51 @@
+import type { CueParams } from "../parser/ast.ts";
+import type { AnimCfg, LabelStyle } from "./animCfg.ts";
+import type { Run } from "./run.ts";
+import type { Stage } from "./stage.ts";
+
+/** What one kind of cue does with its element. */
+export interface ElementBehaviour<Plan extends AnyPlan = AnyPlan> {
+  /** What the arguments mean; null, after a warning, when nothing can come of them. */
+  plan(args: CueParams, uid: string): Plan | null;
+  /** The look in which the element waits for its start. */
+  pose?(stage: Stage, plan: Plan): void;
+  /** Sets the element going; null when there is nothing to do. */
+  begin(stage: Stage, plan: Plan): Run | null;
+  /** Puts the element back to how it was drawn. */
+  rest?(stage: Stage): void;
+  readonly manners?: Manners;
+}
+
+export interface AnyPlan {
+  /** The way to move, such as "sequence". */
+  readonly mode: string;
+  /** How the registry calls it; left out, as its kind. */
+  readonly listedAs?: string;
+  /** What others read of the plan. */
+  readonly shared?: Pick<AnimCfg, "to" | "path">;
+  /** It follows signals from the first moment, whatever fires its cue. */
+  readonly isBound?: boolean;
+}
+
+/** Where the kinds differ. Each has grown its own ways, and scores rely on them. */
+export interface Manners {
+  readonly label?: LabelStyle;
+  /** A cue without a `uid:` gets a name of its own even where its element has an id. */
+  readonly ignoresId?: true;
+  /** Stands above its neighbours, where hands can reach it. */
+  readonly isRaised?: true;
+  /** Performers can switch its OSC and its states. */
+  readonly hasToggles?: true;
+  /** Looks from the beginning as it does once it runs. */
+  readonly showsAtOnce?: true;
+  /** Its cue begins it anew where others only arm it, or let it appear. */
+  readonly beginsAnew?: "always" | "when it fades in";
+  /** A performer's hit is followed by its `tdelay:` as well. */
+  readonly delaysHits?: true;
+  /** Each firing has a delay of its own, and starts it. */
+  readonly delaysEachFiring?: true;
+  /** With `trig:click` nothing but a click starts it; others start by their playhead as well. */
+  readonly startsByClickAlone?: true;
+  /** Waits for its playhead also where none comes by. */
+  readonly waitsOnPages?: true;
+}

@@ -1,0 +1,58 @@
+import { makeListeners } from "../core/listeners.ts";
+import { publish } from "../core/pageGlobals.ts";
+import { onRelocate } from "../transport/relocate.ts";
+import { showPagePart } from "../ui/pageParts.ts";
+import {
+  type AnimEntry,
+  animationsOn,
+  clearRunningAnimation,
+  runningAnimations,
+  velmoraAnimRegistry,
+} from "./registry.ts";
+
+const resets = makeListeners("[velmoraAnim] Something does not go back to its start:");
+
+/** Called when everything goes back to its start: ink that a moving pen has left, faders. */
+export const onResetAll = resets.add;
+
+/** Takes back all that moves an element. Only its cues start it again. Answers how many runs there were. */
+export function resetAnimationsForElement(el: Element | null): number {
+  const entries = el ? animationsOn(el) : [];
+  for (const entry of entries) {
+    putBack(entry);
+    entry.started = false;
+    runningAnimations.get(entry.uid)?.stop?.();
+    clearRunningAnimation(entry.uid);
+  }
+  return entries.length;
+}
+
+/** Puts every element back; what starts with the score starts again from its beginning. Answers their number. */
+export function resetAllAnimations(): number {
+  const entries = Object.values(velmoraAnimRegistry);
+  for (const entry of entries) putBack(entry);
+  for (const { cfg, startFn } of entries) if (cfg.startsWithScore) startFn();
+  resets.tell();
+  console.log(`[velmoraAnim] reset ${entries.length} animations to start positions`);
+  return entries.length;
+}
+
+function putBack(entry: AnimEntry): void {
+  entry._observerPaused = false;
+  try {
+    entry.cfg._reset();
+  } catch (error) {
+    console.error(`[velmoraAnim] "${entry.uid}" does not go back to its start:`, error);
+  }
+}
+
+export function initAnimationReset(): void {
+  const button = document.getElementById("anim-reset-all");
+  button?.addEventListener("click", resetAllAnimations);
+  if (button) showPagePart("animation-reset");
+}
+
+onRelocate(({ cause }) => {
+  if (cause === "rewind") resetAllAnimations();
+});
+publish({ resetAnimationsForElement, resetAllAnimations });

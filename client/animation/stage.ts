@@ -1,0 +1,45 @@
+import type { OscMessage } from "../../common/oscPacket.ts";
+import { sendOSC } from "../control/oscOutput.ts";
+import { publish } from "../control/publish.ts";
+import { makeListeners } from "../core/listeners.ts";
+import type { CueValue } from "../parser/ast.ts";
+import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
+import { type SpeedOptions, setupSpeedBinding } from "./cueParamBinding.ts";
+
+/** What a run has to do with the rest of the world. */
+export interface Stage {
+  readonly element: SVGGraphicsElement;
+  readonly cfg: AnimCfg;
+  /** The phase 0..1 at which the run begins, for one that others have begun before; null for a fresh start. */
+  readonly resumeAt: number | null;
+  /** Lets the run's speed follow what its `dur:` follows; with plain seconds it is 1. */
+  followSpeed(dur: CueValue | undefined, options: Omit<SpeedOptions, "kind">): void;
+  /** Says in each frame where the run stands: 0..1, and by the channels of the signal bus. */
+  report(t: number, channels: Readonly<Record<string, number>>): void;
+  /** Sends a value while OSC is on. `text` tells performers what it is. */
+  send(message: () => OscMessage, text: string): void;
+}
+
+const sentValues = makeListeners<[cfg: AnimCfg, text: string]>("[animation] A value is not shown:");
+
+/** Called with each value that goes out as OSC. */
+export const onValueSent = sentValues.add;
+
+export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: number | null): Stage {
+  return {
+    ...{ element, cfg, resumeAt },
+    followSpeed(dur, options) {
+      cfg.dur = options.baseDur;
+      setupSpeedBinding(cfg, dur, { kind: cfg.kind, ...options });
+    },
+    report(t, channels) {
+      cfg._currentT = t;
+      publish(cfg.kind, cfg.uid, channels);
+    },
+    send(message, text) {
+      if (!isOscEnabled(cfg)) return;
+      sendOSC(message());
+      sentValues.tell(cfg, text);
+    },
+  };
+}
