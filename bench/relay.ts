@@ -19,7 +19,9 @@ type Part =
   | { readonly part: "room"; readonly projectsDir: string }
   | { readonly part: "bare sockets" }
   /** Every page streams; one saves a list of ink each second when there is one. */
-  | { readonly part: "crowd"; readonly port: number; readonly inkBytes: number };
+  | { readonly part: "crowd"; readonly port: number; readonly inkBytes: number }
+  /** One page says 31,000 things a second to the others. */
+  | { readonly part: "flood"; readonly port: number };
 
 if (!isMainThread) parentPort?.postMessage(await play(workerData));
 
@@ -42,6 +44,8 @@ async function play(role: Part): Promise<number> {
       return openBareSockets();
     case "crowd":
       return gatherCrowd(role.port, role.inkBytes);
+    case "flood":
+      return flood(role.port);
   }
 }
 
@@ -64,6 +68,14 @@ async function gatherCrowd(port: number, inkBytes: number): Promise<number> {
     setTimeout(stream, at);
   }
   if (inkBytes > 0) await drawInk(port, inkBytes);
+  return 0;
+}
+
+async function flood(port: number): Promise<number> {
+  const [page] = await Promise.all(Array.from({ length: PAGES }, () => openCountingPage(port)));
+  setInterval(() => {
+    for (let said = 0; said < 155; said++) page?.say(pointer("Flood"));
+  }, 5);
   return 0;
 }
 
@@ -148,15 +160,20 @@ async function clockAnswers(projectsDir: string): Promise<Measure[]> {
   const room = await start({ part: "room", projectsDir });
   const idle = await slowestAnswers(room.port);
   const found: Measure[] = [];
-  for (const inkBytes of [0, 9_000_000]) {
-    const crowd = await start({ part: "crowd", port: room.port, inkBytes });
-    const slow = await slowestAnswers(room.port);
-    await crowd.end();
+  const { port } = room;
+  for (const [disturbed, role, limit] of [
+    [`${PAGES} pages stream`, { part: "crowd", port, inkBytes: 0 }, 5],
+    [`${PAGES} pages stream and 9 MB of ink are saved`, { part: "crowd", port, inkBytes: 9_000_000 }, 5],
+    ["one page floods the room", { part: "flood", port }, 10],
+  ] as const) {
+    const others = await start(role);
+    const slow = await slowestAnswers(port);
+    await others.end();
     found.push({
-      what: `clock answers while ${PAGES} pages stream${inkBytes > 0 ? " and 9 MB of ink are saved" : ""}`,
+      what: `clock answers while ${disturbed}`,
       seen: `99 of 100 within ${slow.toFixed(1)} ms (${idle.toFixed(1)} ms when idle)`,
-      limit: "5 ms",
-      holds: slow < 5,
+      limit: `${limit} ms`,
+      holds: slow < limit,
     });
   }
   await room.end();
