@@ -27,16 +27,21 @@ async function ask(path: string, body?: string) {
   return { status: reply.status, ...(await reply.json()) };
 }
 
-test("a list of ink, larger than other requests may be, comes back as it was sent", async () => {
-  const points = Array.from({ length: 1_000 }, (_, at) => ({ x: at + 0.5, y: at, p: 0.5 }));
-  const items = Array.from({ length: 12 }, (_, at) => ({
-    id: `ink${at}`,
-    scope: "local",
-    stroke: { points },
-  }));
-  for (const path of ["annotations/%C3%89tude", "audio-objects/%C3%89tude"]) {
+test("lists of ink, larger than other requests may be, come back as they were sent", async () => {
+  const lists = ["annotations/%C3%89tude", "audio-objects/%C3%89tude"].map((path, pressure) => {
+    const points = Array.from({ length: 1_000 }, (_, at) => ({ x: at + 0.5, y: at, p: pressure }));
+    const items = Array.from({ length: 40 }, (_, at) => ({
+      id: `ink${at}`,
+      scope: "local",
+      stroke: { points },
+    }));
+    return { path, items };
+  });
+  for (const { path, items } of lists) {
     const list = JSON.stringify({ version: 1, savedAt: 1, items, removed: [] });
     expect(await ask(path, list)).toEqual({ status: 200, ok: true });
+  }
+  for (const { path, items } of lists) {
     const kept = await ask(path);
     expect(kept).toMatchObject({ status: 200, version: 1, savedAt: expect.any(Number) });
     expect(JSON.stringify(kept.items) === JSON.stringify(items)).toBe(true);

@@ -5,7 +5,7 @@ import type { Contributions } from "../projects/contributions.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { existingProject } from "./existingProject.ts";
 import { HeldText } from "./heldText.ts";
-import { readLargeBody } from "./largeBody.ts";
+import { giveBack, readLargeBody } from "./largeBody.ts";
 import { MEGABYTE } from "./makeHttp.ts";
 import { Refusal } from "./refusal.ts";
 
@@ -45,6 +45,7 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
             "The server cannot write this list now. It keeps it in memory and tries again.",
           );
         });
+        giveBack(text);
         if (!isList) throw new Refusal(400, "items must be a list");
         return { ok: true };
       });
