@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import type { CueValue } from "../parser/ast.ts";
 
 /**
@@ -17,6 +18,10 @@ export interface SoundSource {
 }
 
 const sources = new Set<SoundSource>();
+const stops = makeListeners<[uid: string | null]>("[sounds] What is still to sound was not told of a stop:");
+
+/** Called at each stop with the uid, or null for all: what is still to come under it must not begin either. */
+export const onSoundsStopped = stops.add;
 
 export function registerSounds(source: SoundSource): void {
   sources.add(source);
@@ -27,11 +32,13 @@ export function isSounding(uid: string): boolean {
 }
 
 export function stopSounds(uid: string, fade?: CueValue): void {
+  stops.tell(uid);
   for (const sound of soundsOf(uid)) stop(sound, fade);
 }
 
-export function stopAllSounds(): void {
-  for (const sound of soundingNow()) stop(sound, undefined);
+export function stopAllSounds(fade?: CueValue): void {
+  stops.tell(null);
+  for (const sound of soundingNow()) stop(sound, fade);
 }
 
 export function stopOldestSound(uid: string, fade?: CueValue): void {

@@ -8,6 +8,7 @@ import "../control/controlRouter.ts";
 import "../control/oscOutput.ts";
 import "../control/paramBinding.ts";
 import "../cues/buttons/handOverlays.ts";
+import "../cues/audio/audio.ts";
 import "../engine/cueDispatcher.ts";
 import "../cues/image.ts";
 import "../engine/legacyCueText.ts";

@@ -1,0 +1,25 @@
+import { defineCue } from "../../engine/defineCue.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
+import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
+import type { AudioRequest } from "../../sound/voices/audioRequest.ts";
+import { handleAudioCue } from "../../sound/voices/playAudio.ts";
+
+/** `audio(src:bell.wav, amp:0.5, fadeIn:2)` plays a file of the project's sounds. */
+defineCue("cueAudio", {
+  prime: ({ cue }) => load(cue),
+  fire: (cue, { byClick }) => handleAudioCue(requestOf(cue), { byClick }),
+});
+
+/** The score opens once its sounds are there; one that is missing keeps nobody waiting. */
+async function load({ src }: CueOf<"cueAudio">): Promise<void> {
+  const filename = ensureAudioExtension(String(src ?? ""));
+  if (!filename) return;
+  await fetchAudioBuffer(filename).catch((error) => console.warn(`[audio] ${filename} is missing:`, error));
+}
+
+/** The tree has settled already which of its fades counts. */
+function requestOf({ type, params, ...main }: CueOf<"cueAudio">): AudioRequest {
+  const { fade, ...others } = params;
+  return { ...others, ...main };
+}

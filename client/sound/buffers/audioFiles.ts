@@ -1,0 +1,76 @@
+import { makeListeners } from "../../core/listeners.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { localProjectFS } from "../../files/localProjectFS.ts";
+import { project, projectPath } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { completeTask, registerTask } from "../../ui/loadOverlay.ts";
+import { sharedAudioCtx } from "../graph/audioContext.ts";
+
+/**
+ * Sound files, decoded once and kept until the project is left or the file is written again. They are known by the
+ * path that cues write, relative to the project's folder of sounds, with its ending.
+ */
+export const audioBufferCache = new Map<string, AudioBuffer>();
+
+const loading = new Map<string, Promise<AudioBuffer>>();
+const forgotten = makeListeners<[filename: string]>("[audio] What was drawn of a file stays:");
+
+/** Called with each file whose buffer has gone, so that what was made of it goes as well. */
+export const onAudioFileForgotten = forgotten.add;
+
+/** The file's buffer. Whoever asks while it loads waits for the same load; a file that was not found is sought anew. */
+export function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
+  const known = audioBufferCache.get(filename);
+  if (known) return Promise.resolve(known);
+  const begun = loading.get(filename);
+  if (begun) return begun;
+  const task = `audio:${filename}`;
+  registerTask(task);
+  const load = read(filename)
+    .then((buffer) => {
+      // Forgotten meanwhile: whoever waits may play it, but the next to ask gets the new one.
+      if (loading.get(filename) === load) audioBufferCache.set(filename, buffer);
+      return buffer;
+    })
+    .finally(() => {
+      if (loading.get(filename) === load) loading.delete(filename);
+      completeTask(task);
+    });
+  loading.set(filename, load);
+  return load;
+}
+
+/** For whoever writes, replaces or deletes a sound file. */
+export function forgetAudioFile(filename: string): void {
+  loading.delete(filename);
+  audioBufferCache.delete(filename);
+  forgotten.tell(filename);
+}
+
+async function read(filename: string): Promise<AudioBuffer> {
+  // A name may come from another performer's page.
+  if (filename.split(/[/\\]/).includes(".."))
+    throw new Error(`[audio] Not in a folder of sounds: ${filename}`);
+  if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
+    const bytes = localProjectFS.readArrayBuffer(`audio/${filename}`);
+    const local = await bytes.then(decode).catch(() => null);
+    if (local) return local;
+  }
+  const path = filename.split("/").map(encodeURIComponent).join("/");
+  let status = 0;
+  for (const folder of [projectPath("audio"), "/ext-audio/", "shared/audio/"]) {
+    const response = await fetch(folder + path, { cache: "no-cache" });
+    if (response.ok) return decode(await response.arrayBuffer());
+    status = response.status;
+  }
+  throw new Error(`[audio] Failed to fetch ${filename}: ${status}`);
+}
+
+function decode(bytes: ArrayBuffer): Promise<AudioBuffer> {
+  return sharedAudioCtx.decodeAudioData(bytes);
+}
+
+onProject("opening", () => {
+  for (const filename of new Set([...audioBufferCache.keys(), ...loading.keys()])) forgetAudioFile(filename);
+});
+publish({ audioBufferCache });

@@ -1,0 +1,22 @@
+/** A part of the audio graph: what it takes in, and what it gives on. */
+export interface GraphPart {
+  readonly input: AudioNode;
+  readonly output: AudioNode;
+}
+
+/** Builders take any context, so that a test renders offline what performers hear on stage. */
+export type Build<Settings, Part extends GraphPart = GraphPart> = (
+  audio: BaseAudioContext,
+  settings: Settings,
+) => Part;
+
+/** Seconds in which a control gets most of the way: a jump would click. */
+const GLIDE = 0.02;
+
+/** Moves a parameter to a value as a hand would, from now on. */
+export function glide(parameter: AudioParam, value: number, { currentTime }: BaseAudioContext): void {
+  parameter.setTargetAtTime(value, currentTime, GLIDE);
+}
+
+/** Exponential ramps end here, since they never reach 0. It is 80 dB below full level. */
+export const SILENCE = 0.0001;

@@ -1,0 +1,76 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { sharedAudioCtx } from "./audioContext.ts";
+import type { GraphPart } from "./build.ts";
+import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channelStrip.ts";
+
+/** All that sounds goes through one of these buses, and they all end in the master volume. */
+
+export interface MasterVolume extends GraphPart {
+  readonly gain: GainNode;
+  readonly pan: StereoPannerNode;
+}
+
+export const masterVolume = buildMasterVolume(sharedAudioCtx);
+masterVolume.output.connect(sharedAudioCtx.destination);
+
+/** In the order of their making. */
+const buses = new Map<string, ChannelStrip>();
+
+/** The bus of sound files, and of whatever names no bus. */
+export const masterOutput = addBus("dry");
+/** Echoes and reverb swell and fade slowly, and so does its limiter. */
+export const fxOutput = addBus("fx", { threshold: -6, knee: 6, ratio: 8, attack: 0.02, release: 0.4 });
+export const synthOutput = addBus("synth", { knee: 3, ratio: 12, attack: 0.005, release: 0.2 });
+
+/** Where a sound plays into: the bus of that name, else "dry". */
+export function getBus(name?: unknown): GainNode {
+  return buses.get(String(name ?? ""))?.gain ?? masterOutput;
+}
+
+/** A bus that is there already stays as it is. */
+export function registerBus(name: string, limiterOptions: LimiterOptions = {}): GainNode {
+  const known = buses.get(name);
+  if (known) return known.gain;
+  const input = addBus(name, limiterOptions);
+  console.log(`[masterBus] registered bus: ${name}`);
+  return input;
+}
+
+function addBus(name: string, limiterOptions: LimiterOptions = {}): GainNode {
+  const strip = buildMasterBus(sharedAudioCtx, limiterOptions);
+  strip.output.connect(masterVolume.input);
+  buses.set(name, strip);
+  return strip.gain;
+}
+
+export function busNamed(name: string): ChannelStrip | undefined {
+  return buses.get(name);
+}
+
+export function allBuses(): Iterable<ChannelStrip> {
+  return buses.values();
+}
+
+/** "vol" is the master volume's own, unless a bus has taken the name. */
+export function panOf(name: string): AudioParam | undefined {
+  return buses.get(name)?.pan.pan ?? (name === "vol" ? masterVolume.pan.pan : undefined);
+}
+
+function buildMasterVolume(audio: BaseAudioContext): MasterVolume {
+  const gain = new GainNode(audio, { gain: 0.85 });
+  const pan = new StereoPannerNode(audio);
+  const limiter = new DynamicsCompressorNode(audio, {
+    ...{ threshold: -2, knee: 0, ratio: 20, attack: 0.001, release: 0.05 },
+  });
+  gain.connect(pan).connect(limiter);
+  return { input: gain, output: limiter, gain, pan };
+}
+
+publish({
+  _velmoraMasterVolChain: masterVolume,
+  _velmoraDryChain: busNamed("dry"),
+  _velmoraFxChain: busNamed("fx"),
+  _velmoraSynthChain: busNamed("synth"),
+  _velmoraRegisterBus: registerBus,
+  _velmoraGetBusNames: () => [...buses.keys()],
+});

@@ -1,0 +1,288 @@
+import type { CueValue, PatternValue } from "../../parser/ast.ts";
+import { ensureAudioExtension } from "../buffers/audioExtension.ts";
+import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
+import { SILENCE } from "../graph/build.ts";
+import {
+  type EffectValues,
+  rampTo,
+  unwireEffectsChain,
+  updateEffects,
+  type VoiceEffectsChain,
+  wireEffectsChain,
+} from "../graph/voiceEffects.ts";
+import { onPanic, PANIC_FADE } from "../panic.ts";
+import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
+import { resolveFade } from "./fades.ts";
+import type { PlayPlan } from "./play.ts";
+import { PlayLine } from "./playLine.ts";
+import { type Segment, segmentOf } from "./segment.ts";
+import { nextSpeedPatternValue, numberIn, type Steps, speedIn, stepsOf } from "./steps.ts";
+import { dismiss, type RegisteredVoice } from "./voices.ts";
+
+/** What a voice plays, and how. Each of its plays reads it anew. */
+export interface AudioVoiceLive {
+  amp: number;
+  /** Negative to play backwards. */
+  speed: number;
+  speedPattern: PatternValue | null;
+  /** Voices of the same key step through their pattern of speeds together. */
+  readonly speedKey: string;
+  pan: number | null;
+  /** Seconds. */
+  fadeIn: number;
+  fadeOut: number;
+  buf: AudioBuffer;
+  filename: string;
+  /** Seconds of the file, as those below. */
+  in: number;
+  inGen: Steps;
+  /** 0 for the file's end. */
+  out: number;
+  /** 0 when `out` counts. */
+  seg: number;
+  segGen: Steps;
+}
+
+export interface VoiceSetup {
+  readonly uid: string;
+  readonly live: AudioVoiceLive;
+  /** How often the file is played. */
+  readonly plays: number;
+  readonly effects: EffectValues;
+  /** Where it plays into. */
+  readonly output: AudioNode;
+}
+
+/** Seconds in which the shortest stop fades, so that it does not click. */
+const SHORTEST_FADE = 0.01;
+/** Seconds that the nodes of a silent voice are kept at least. */
+const SHORTEST_TAIL = 0.05;
+/** Seconds that a change of a sounding voice takes. */
+const CHANGE = 0.05;
+
+/** Voices that sound, or whose echo does. */
+const ringing = new Set<AudioVoice>();
+
+onPanic(() => {
+  for (const voice of ringing) voice.hush(PANIC_FADE);
+});
+
+/** A file that sounds: its plays one after the other, their level, their place and their effects. */
+export class AudioVoice implements RegisteredVoice {
+  readonly uid: string;
+  readonly filename: string;
+  readonly gainNode: GainNode;
+  panNode: StereoPannerNode | null = null;
+  readonly effectsChain: VoiceEffectsChain;
+  readonly _live: AudioVoiceLive;
+
+  private readonly line: PlayLine;
+  /** Plays that are still to be lined up. */
+  private left: number;
+  /** Where it stands while it is paused, in seconds of the file from the beginning of its play on. */
+  private held: { readonly segment: Segment; readonly covered: number } | null = null;
+  private isOver = false;
+
+  constructor({ uid, live, plays, effects, output }: VoiceSetup) {
+    const { context } = output;
+    this.uid = uid;
+    this.filename = live.filename;
+    this._live = live;
+    this.left = plays;
+    this.gainNode = new GainNode(context, { gain: Math.max(SILENCE, live.amp) });
+    this.effectsChain = wireEffectsChain(context, effects);
+    this.effectsChain.output.connect(output);
+    this.gainNode.connect(this.effectsChain.input);
+    if (live.pan !== null) this.panTo(live.pan);
+    this.line = new PlayLine({
+      output: this.gainNode,
+      next: () => this.nextPlay(),
+      ended: () => this.end(),
+    });
+    ringing.add(this);
+  }
+
+  start(): void {
+    this.left--;
+    this.line.begin(this.plan(this.segment, { fadeIn: this._live.fadeIn }));
+  }
+
+  isPaused(): boolean {
+    return this.held !== null;
+  }
+
+  /** Answers false when there is nothing to pause. */
+  pause(): boolean {
+    const play = this.line.at(this.now);
+    if (this.isOver || !play) return false;
+    this.left += this.line.recall();
+    this.held = { segment: play.plan.segment, covered: play.coveredAt(this.now) };
+    this.line.cut();
+    return true;
+  }
+
+  /** Plays on from where it stands. Answers false when it was not paused. */
+  resume(): boolean {
+    if (!this.held) return false;
+    const { segment, covered } = this.held;
+    this.held = null;
+    this.line.begin(this.plan(segment, { covered }));
+    return true;
+  }
+
+  /** Fades out, by its own fade when none is given. Its key is free at once. */
+  stop(fade?: CueValue): void {
+    if (this.isOver) return;
+    const seconds = fade === undefined ? this._live.fadeOut : resolveFade(fade, this.playTime);
+    const end = this.now + Math.max(SHORTEST_FADE, seconds || 0);
+    const { gain } = this.gainNode;
+    const level = Math.max(SILENCE, gain.value);
+    gain.cancelScheduledValues(this.now);
+    gain.setValueAtTime(level, this.now);
+    gain.exponentialRampToValueAtTime(SILENCE, end);
+    this.left = 0;
+    const isHeard = this.line.stopAt(end);
+    this.leave();
+    // While the audio clock stands still, no fade comes to its end.
+    if (this.gainNode.context.state !== "running") this.disconnect();
+    else if (!isHeard) this.ringOut();
+  }
+
+  /** Silences it with all its echoes. */
+  hush(seconds: number): void {
+    rampTo(this.effectsChain.output.gain, 0, this.now, seconds);
+    setTimeout(() => this.disconnect(), seconds * 1000);
+    this.leave();
+  }
+
+  /** Takes new values while it sounds. Those that a play begins with count from its next one on. */
+  update(values: AudioRequest): void {
+    const live = this._live;
+    const { amp, loop, out, seg, fadeIn, fadeOut, src } = values;
+    const speed = values.speed ?? values.pitch;
+    const pan = panIn(values.pan);
+    this.left += this.line.recall();
+    if (amp !== undefined) this.setLevel(Math.min(1, Math.max(0, numberIn(amp) ?? 0)));
+    if (pan !== null) this.panTo(pan);
+    updateEffects(this.effectsChain, values, CHANGE);
+    if (speed !== undefined) this.setSpeed(speedIn(speed));
+    if (fadeIn !== undefined) live.fadeIn = resolveFade(fadeIn, this.playTime);
+    if (fadeOut !== undefined) live.fadeOut = resolveFade(fadeOut, this.playTime);
+    // The play that sounds is the first of them.
+    if (loop !== undefined) this.left = playsIn(loop) - 1;
+    if (values.in !== undefined) {
+      live.inGen = stepsOf(values.in);
+      live.in = live.inGen.first;
+    }
+    if (out !== undefined) live.out = Math.max(0, numberIn(out) ?? 0);
+    if (seg !== undefined) {
+      live.segGen = stepsOf(seg);
+      live.seg = live.segGen.first;
+    }
+    if (src !== undefined) void this.changeFile(ensureAudioExtension(String(src)));
+    if (!this.held) this.line.lineUp();
+  }
+
+  private get now(): number {
+    return this.gainNode.context.currentTime;
+  }
+
+  /** What a play goes through that begins now. */
+  private get segment(): Segment {
+    return segmentOf(this._live.buf.duration, this._live);
+  }
+
+  /** Seconds that the file takes, from `in` to `out`. */
+  private get playTime(): number {
+    const { start, end } = segmentOf(this._live.buf.duration, { ...this._live, seg: 0 });
+    return (end - start) / Math.abs(this._live.speed);
+  }
+
+  private nextPlay(): PlayPlan | null {
+    if (this.left <= 0) return null;
+    this.left--;
+    const live = this._live;
+    live.in = live.inGen.next() ?? live.in;
+    live.seg = live.segGen.next() || live.seg;
+    if (live.speedPattern) live.speed = nextSpeedPatternValue(live.speedKey, live.speedPattern);
+    // Only grains fade each on their own.
+    return this.plan(this.segment, { fadeIn: live.seg > 0 ? live.fadeIn : 0 });
+  }
+
+  private plan(segment: Segment, { fadeIn = 0, covered = 0 }): PlayPlan {
+    const { buf, speed, seg, fadeOut, amp } = this._live;
+    const time = (segment.end - segment.start - covered) / Math.abs(speed);
+    const isFaded = this.left <= 0 || seg > 0;
+    return {
+      ...{ buffer: buf, segment, speed, covered, amp },
+      fadeIn: Math.min(fadeIn, time),
+      fadeOut: isFaded ? Math.min(fadeOut, time) : 0,
+    };
+  }
+
+  private setLevel(amp: number): void {
+    this._live.amp = amp;
+    const { gain } = this.gainNode;
+    const level = Math.max(SILENCE, gain.value);
+    gain.cancelScheduledValues(this.now);
+    gain.setValueAtTime(level, this.now);
+    gain.exponentialRampToValueAtTime(Math.max(SILENCE, amp), this.now + CHANGE);
+  }
+
+  /** A play keeps its direction to its end. */
+  private setSpeed(speed: number): void {
+    const isTurned = speed < 0 !== this._live.speed < 0;
+    this._live.speed = speed;
+    if (!isTurned) this.line.at(this.now)?.setRate(Math.abs(speed), this.now);
+    else if (this.held) {
+      const { segment, covered } = this.held;
+      this.held = { segment, covered: segment.end - segment.start - covered };
+    }
+  }
+
+  private async changeFile(filename: string): Promise<void> {
+    if (filename === this._live.filename) return;
+    try {
+      const buf = await fetchAudioBuffer(filename);
+      Object.assign(this._live, { buf, filename });
+      console.log(`[audio] File queued for next loop: ${filename}`);
+    } catch (error) {
+      console.warn("[audio] File change failed:", error);
+    }
+  }
+
+  private panTo(pan: number): void {
+    this._live.pan = pan;
+    if (this.panNode) {
+      rampTo(this.panNode.pan, pan, this.now, CHANGE);
+      return;
+    }
+    this.panNode = new StereoPannerNode(this.gainNode.context, { pan });
+    this.gainNode.disconnect();
+    this.gainNode.connect(this.panNode).connect(this.effectsChain.input);
+  }
+
+  /** All is played, or its fade is over. */
+  private end(): void {
+    this.leave();
+    this.ringOut();
+  }
+
+  private leave(): void {
+    this.isOver = true;
+    this.held = null;
+    dismiss(this);
+  }
+
+  private ringOut(): void {
+    setTimeout(() => this.disconnect(), Math.max(SHORTEST_TAIL, this.effectsChain.tail) * 1000);
+  }
+
+  private disconnect(): void {
+    this.line.cut();
+    this.gainNode.disconnect();
+    this.panNode?.disconnect();
+    unwireEffectsChain(this.effectsChain);
+    ringing.delete(this);
+  }
+}

@@ -1,0 +1,121 @@
+import { getReversedBuffer } from "../buffers/reversedBuffer.ts";
+import { SILENCE } from "../graph/build.ts";
+import type { Segment } from "./segment.ts";
+import { coveredAt, RATE_GLIDE, rateAt, type Travel, timeOf } from "./travel.ts";
+
+/** One run through a part of a file. */
+export interface PlayPlan {
+  readonly buffer: AudioBuffer;
+  readonly segment: Segment;
+  /** Negative to play backwards. */
+  readonly speed: number;
+  /** Seconds of the file already behind it, when it goes on after a pause. */
+  readonly covered: number;
+  /** Seconds. */
+  readonly fadeIn: number;
+  readonly fadeOut: number;
+  /** The level that the voice gives it, so that fades of soft and loud voices begin equally soft. */
+  readonly amp: number;
+}
+
+/** Seconds in which a play is cut off, so that it does not click. */
+const CUT = 0.005;
+
+export class Play {
+  readonly plan: PlayPlan;
+  /** Seconds of the audio clock. */
+  readonly startsAt: number;
+  endsAt: number;
+
+  private readonly source: AudioBufferSourceNode;
+  /** Its fades, on their own: the voice's level can change meanwhile. */
+  private readonly envelope: GainNode;
+  private travel: Travel;
+
+  constructor(plan: PlayPlan, startsAt: number, output: AudioNode, ended: () => void) {
+    const { buffer, segment, speed, covered } = plan;
+    const { context } = output;
+    const rate = Math.abs(speed);
+    this.plan = plan;
+    this.startsAt = startsAt;
+    this.endsAt = startsAt + (this.length - covered) / rate;
+    this.travel = { since: startsAt, covered, rate, from: rate };
+    this.envelope = new GainNode(context);
+    this.source = new AudioBufferSourceNode(context, {
+      buffer: speed < 0 ? getReversedBuffer(buffer) : buffer,
+      playbackRate: rate,
+    });
+    this.source.connect(this.envelope).connect(output);
+    this.source.onended = () => {
+      this.envelope.disconnect();
+      ended();
+    };
+    this.fadeIn();
+    const offset = speed < 0 ? buffer.duration - segment.end : segment.start;
+    this.source.start(startsAt, offset + covered, this.length - covered);
+  }
+
+  /** Seconds of the file behind it, in its direction. */
+  coveredAt(time: number): number {
+    return Math.min(this.length, coveredAt(this.travel, time));
+  }
+
+  /** Glides to another rate, in the direction it has. */
+  setRate(rate: number, now: number): void {
+    const { playbackRate } = this.source;
+    const from = rateAt(this.travel, now);
+    playbackRate.cancelScheduledValues(now);
+    playbackRate.setValueAtTime(from, now);
+    playbackRate.linearRampToValueAtTime(rate, now + RATE_GLIDE);
+    this.travel = { since: now, covered: this.coveredAt(now), rate, from };
+    this.endsAt = timeOf(this.travel, this.length);
+    if (this.plan.fadeOut > 0) this.fadeOut(this.holdLevel(now));
+  }
+
+  /** Ends it with all that sounds, and whoever waits for its end is not told. */
+  cut(now: number): void {
+    const { gain, context } = this.envelope;
+    this.source.onended = () => this.envelope.disconnect();
+    // While the audio clock stands still, nothing ends.
+    if (context.state !== "running") this.envelope.disconnect();
+    gain.linearRampToValueAtTime(0, this.holdLevel(now) + CUT);
+    this.source.stop(now + CUT);
+  }
+
+  stopAt(time: number): void {
+    this.source.stop(time);
+  }
+
+  private get length(): number {
+    return this.plan.segment.end - this.plan.segment.start;
+  }
+
+  /** Drops what was planned for the envelope from now on, which is the answer. */
+  private holdLevel(now: number): number {
+    const { gain } = this.envelope;
+    const level = gain.value;
+    gain.cancelScheduledValues(now);
+    gain.setValueAtTime(level, now);
+    return now;
+  }
+
+  private fadeIn(): void {
+    const { fadeIn } = this.plan;
+    const { gain } = this.envelope;
+    gain.setValueAtTime(fadeIn > 0 ? this.floor : 1, this.startsAt);
+    if (fadeIn > 0) gain.exponentialRampToValueAtTime(1, this.startsAt + fadeIn);
+    if (this.plan.fadeOut > 0) this.fadeOut(this.startsAt + fadeIn);
+  }
+
+  /** At its end, or from the moment on from which the envelope is free. */
+  private fadeOut(free: number): void {
+    const { gain } = this.envelope;
+    const begin = this.endsAt - this.plan.fadeOut;
+    if (begin > free) gain.setValueAtTime(1, begin);
+    gain.exponentialRampToValueAtTime(this.floor, this.endsAt);
+  }
+
+  private get floor(): number {
+    return Math.min(1, SILENCE / Math.max(SILENCE, this.plan.amp));
+  }
+}

@@ -1,0 +1,28 @@
+/** The part of a file that a play goes through, in seconds of the file. */
+export interface Segment {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Where a play begins and ends, as its cue says. */
+export interface Bounds {
+  readonly in: number;
+  /** 0 for the end of the file. */
+  readonly out: number;
+  /** The length from `in` on, which wins over `out`; 0 when none is set. */
+  readonly seg: number;
+}
+
+/** No play is shorter, so that something is heard, and loops don't run wild. */
+const SHORTEST = 0.01;
+
+export function segmentOf(duration: number, bounds: Bounds): Segment {
+  const start = Math.min(Math.max(0, bounds.in), Math.max(0, duration - SHORTEST));
+  const end = endOf(duration, bounds, start);
+  return { start, end: Math.min(duration, Math.max(end, start + SHORTEST)) };
+}
+
+function endOf(duration: number, { out, seg }: Bounds, start: number): number {
+  if (seg > 0) return start + seg;
+  return out > 0 && out <= duration ? out : duration;
+}

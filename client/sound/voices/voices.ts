@@ -1,0 +1,60 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { isVoiceOf, registerSounds } from "../../engine/sounds.ts";
+import type { CueValue } from "../../parser/ast.ts";
+
+/**
+ * What plays a file, or is about to: a cue's only voice under the cue's uid, and each of several under the uid, "__"
+ * and more. A voice that fades out has left the list, so that its cue can start anew.
+ */
+export interface RegisteredVoice {
+  /** The key, not the bare uid. */
+  readonly uid: string;
+  readonly filename: string;
+  /** Its file loads, or its turn has not come. */
+  readonly _pending?: true;
+  stop(fade?: CueValue): void;
+  pause?(): boolean;
+  resume?(): boolean;
+  isPaused?(): boolean;
+}
+
+/** The oldest first. */
+export const activeAudioCues = new Map<string, RegisteredVoice>();
+
+export function enlist(voice: RegisteredVoice): void {
+  activeAudioCues.set(voice.uid, voice);
+}
+
+/** Answers false when the key belongs to another voice by now, or to none. */
+export function dismiss(voice: RegisteredVoice): boolean {
+  if (activeAudioCues.get(voice.uid) !== voice) return false;
+  activeAudioCues.delete(voice.uid);
+  announceVoice(voice, "stop");
+  return true;
+}
+
+export function announceVoice({ uid, filename }: RegisteredVoice, state: "play" | "stop"): void {
+  announce("velmora:audio", { uid, file: filename, state });
+}
+
+export function voicesOf(uid: string): RegisteredVoice[] {
+  return [...activeAudioCues.values()].filter((voice) => isVoiceOf(voice.uid, uid));
+}
+
+let made = 0;
+
+/** A key for one of several voices of a uid. */
+export function voiceKey(uid: string): string {
+  return `${uid}__${Date.now()}_${made++}`;
+}
+
+registerSounds({
+  keys: () => activeAudioCues.keys(),
+  stop: (key, fade) => activeAudioCues.get(key)?.stop(fade),
+  togglePause(key) {
+    const voice = activeAudioCues.get(key);
+    if (!voice?.resume?.()) voice?.pause?.();
+  },
+});
+publish({ activeAudioCues });
