@@ -1,3 +1,5 @@
+import { vi } from "vitest";
+import { runFrame } from "../core/frame.ts";
 import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
 import { type AnimEntry, registerAnimation } from "./registry.ts";
 
@@ -25,4 +27,17 @@ export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimC
     ...{ _start() {}, _reset() {} },
   };
   return registerAnimation(el, kind, { ...plain, ...cfg }, () => {});
+}
+
+/** Time that goes on by the second, a tenth for each frame. Begin it before the score opens. */
+export function holdClock(): (seconds: number) => Promise<void> {
+  let now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  return async (seconds) => {
+    const end = now + seconds * 1000;
+    while (now < end - 1e-6) {
+      now = Math.min(end, now + 100);
+      await runFrame(now);
+    }
+  };
 }

@@ -1,0 +1,101 @@
+import { startTicking, stopTicking } from "../animationClock.ts";
+import type { ListRun } from "../run.ts";
+
+/** One way from value to value, and the rest that follows it. Times are seconds at speed 1. */
+export interface Step {
+  readonly seconds: number;
+  readonly hold: number;
+  /** Progress 0..1 of the way, even in time. */
+  readonly move: (progress: number) => void;
+  readonly arrive?: () => void;
+}
+
+export interface ListRunOptions {
+  /** Asked when a step is over; null ends the run. */
+  readonly next: () => Step | null;
+  readonly speed?: () => number;
+  /** Where the run stands 0..1, from how much of its step is over. */
+  readonly phase: (progress: number) => number;
+  /** Takes the run to a phase: the step there, and how much of it is over. */
+  readonly seek: (
+    phase: number,
+    direction: number,
+  ) => { readonly step: Step; readonly progress: number } | null;
+  /** Rests are no part of the way: they don't count in its phase, and a pause ends them. */
+  readonly restsAside?: true;
+}
+
+/** What a page has slept through is not made up for step by step for ever. */
+const MOST_STEPS_A_FRAME = 1000;
+
+/** Takes one step after the other, each from the very moment at which the one before it has ended. */
+export function startListRun(options: ListRunOptions): ListRun {
+  const { next, speed = () => 1, phase, seek, restsAside } = options;
+  let step: Step | null = null;
+  /** Seconds of the step that are over. */
+  let elapsed = 0;
+  let hasArrived = false;
+  let direction = 1;
+  let isStopped = false;
+  let isPaused = false;
+
+  const lengthOf = ({ seconds, hold }: Step) => seconds + (restsAside ? 0 : hold);
+  const begin = (following: Step | null, at = 0) => {
+    step = following;
+    elapsed = at;
+    hasArrived = false;
+  };
+  const show = () => {
+    if (!step || hasArrived) return;
+    if (elapsed < step.seconds) step.move(elapsed / step.seconds);
+    else {
+      hasArrived = true;
+      step.move(1);
+      step.arrive?.();
+    }
+  };
+  const tick = (seconds: number) => {
+    let left = seconds * Math.max(0, speed());
+    for (let count = 0; count < MOST_STEPS_A_FRAME && left >= 0; count++) {
+      if (!step) begin(next());
+      if (!step) return stopTicking(tick);
+      elapsed += left;
+      left = elapsed - step.seconds - step.hold;
+      show();
+      if (left >= 0) step = null;
+    }
+  };
+  const run: ListRun = {
+    kind: "list",
+    pause() {
+      isPaused = true;
+      stopTicking(tick);
+      if (restsAside && hasArrived) step = null;
+    },
+    play() {
+      isPaused = false;
+      if (!isStopped) startTicking(tick);
+    },
+    stop() {
+      isStopped = true;
+      stopTicking(tick);
+    },
+    getPhase() {
+      const length = step ? lengthOf(step) : 0;
+      return phase(length > 0 ? Math.min(1, elapsed / length) : step ? 1 : 0);
+    },
+    setPhase(to) {
+      const found = seek(to, direction);
+      if (!found) return;
+      begin(found.step, found.progress * lengthOf(found.step));
+      show();
+      // A run that had come to its end here goes on elsewhere.
+      if (!isPaused) run.play();
+    },
+    setDirection(to) {
+      direction = to < 0 ? -1 : 1;
+    },
+  };
+  startTicking(tick);
+  return run;
+}

@@ -1,0 +1,70 @@
+import type { CueValue } from "../../parser/ast.ts";
+import { isNode } from "../../parser/nodes.ts";
+import { makePatternGenerator } from "../../parser/patternGenerator.ts";
+import { LIST_START, type ListPlace, nextPlace, phaseOf, placeAt } from "./listOrder.ts";
+
+/** What a run takes its values from. */
+export interface ValueSource<Value> {
+  /** How many values make one way through a list; Infinity for a pattern, which knows its own end. */
+  readonly length: number;
+  /** The value at an index of the list, or a pattern's next one; null when there are no more. */
+  readonly draw: (index: number) => Value | null;
+}
+
+/** Goes through the values of a source, and finds its place again where another page has it. */
+export interface Walk<Value> {
+  /**
+   * The next value, or null at the end. Those for which the run need not move are passed over; "wait" when there
+   * is nothing else.
+   */
+  next(isThere?: (value: Value) => boolean): Value | "wait" | null;
+  phase(progress: number): number;
+  /** The value on the way to which the run is at a phase, with the one before it. */
+  seek(phase: number, direction: number): { value: Value; before: Value | null; progress: number } | null;
+}
+
+/** How many values of a pattern may be alike before the run waits. */
+const ALIKE_IN_PATTERN = 8;
+
+export function walkThrough<Value>(
+  { length, draw }: ValueSource<Value>,
+  { turns = false, passes = 0 }: { readonly turns?: boolean; readonly passes?: number } = {},
+): Walk<Value> {
+  let place: ListPlace | null = null;
+  let current: Value | null = null;
+  const isList = Number.isFinite(length);
+  return {
+    next(isThere = () => false) {
+      for (let alike = isList ? Math.max(2, length) : ALIKE_IN_PATTERN; alike > 0; alike--) {
+        place = place ? nextPlace(place, length, turns) : LIST_START;
+        if (passes > 0 && place.passes >= passes) return null;
+        current = draw(place.index);
+        if (current === null || !isThere(current)) return current;
+      }
+      return "wait";
+    },
+    phase: (progress) => (isList && place ? phaseOf(place, progress, length) : progress),
+    seek(phase, direction) {
+      // Where a pattern stands only its own page knows.
+      if (!isList) return current === null ? null : { value: current, before: null, progress: phase };
+      const found = placeAt(phase, turns ? direction : 1, length);
+      place = { ...found.place, passes: place?.passes ?? 0 };
+      current = draw(place.index);
+      const before = place.index - place.direction;
+      return current === null
+        ? null
+        : { value: current, before: draw((before + length) % length), progress: found.progress };
+    },
+  };
+}
+
+/** Takes a cue's value as a list, a pattern or a list of one; null for none, or for an empty one. */
+export function valuesOf(written: CueValue | undefined): ValueSource<CueValue> | null {
+  if (written === undefined || written === null) return null;
+  if (isNode(written, "pattern")) {
+    const steps = makePatternGenerator(written);
+    return steps && { length: Number.POSITIVE_INFINITY, draw: () => steps.next() };
+  }
+  const list: readonly CueValue[] = Array.isArray(written) ? written : [written];
+  return list.length > 0 ? { length: list.length, draw: (index) => list[index % list.length] ?? null } : null;
+}

@@ -1,0 +1,53 @@
+import { createAnimationLoop } from "../../animation/animationLoop.ts";
+import { plainSeconds } from "../../animation/lists/stepDurations.ts";
+import type { Run } from "../../animation/run.ts";
+import type { Stage } from "../../animation/stage.ts";
+import type { CueParams, CueValue } from "../../parser/ast.ts";
+import { evalMaybeRandom } from "../../parser/randomValues.ts";
+import { angleOf, reportAngle, turnTo } from "./rotator.ts";
+
+const USUAL_SECONDS = 2;
+
+/** Turns on and on, `dir` times in `dur` seconds. Random values are drawn anew for each round. */
+export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run {
+  const { element, cfg, resumeAt, followSpeed } = stage;
+  let seconds = plainSeconds(dur, USUAL_SECONDS);
+  let turns = drawTurns(dir);
+  followSpeed(dur, { baseDur: seconds, minDur: 0.5, maxDur: 120, bipolar: isOn(bipolar) });
+
+  let angle = resumeAt === null ? angleOf(element) : resumeAt * 360;
+  let clock = 0;
+  const run = createAnimationLoop({
+    dur: seconds,
+    loop: Number(loop) || 0,
+    getSpeed: () => cfg.speedMultiplier,
+    onTick(_phase, dt) {
+      angle += (turns * 360 * cfg.speedMultiplier * dt) / seconds;
+      clock += dt * 1000;
+      turnTo(element, angle);
+      reportAngle(stage, angle, clock);
+    },
+    onLoopComplete() {
+      turns = drawTurns(dir);
+      seconds = plainSeconds(dur, seconds);
+    },
+  });
+  run.start();
+  return {
+    ...run,
+    getPhase: () => (((angle / 360) % 1) + 1) % 1,
+    setPhase(phase) {
+      angle = phase * 360;
+      turnTo(element, angle);
+    },
+  };
+}
+
+/** Turns for each round, backwards below 0. */
+function drawTurns(dir: CueValue | undefined): number {
+  return Number(evalMaybeRandom(dir)) || 1;
+}
+
+function isOn(value: CueValue | undefined): boolean {
+  return value === true || value === 1 || value === "1";
+}
