@@ -1,4 +1,5 @@
 import { makeListeners } from "../core/listeners.ts";
+import { onMessage } from "../core/room.ts";
 import { stopAllSounds } from "../engine/sounds.ts";
 import { allBuses } from "./graph/buses.ts";
 
@@ -19,3 +20,9 @@ export function panic(): void {
     for (const bus of allBuses()) bus.hush();
   }, PANIC_FADE * 1000);
 }
+
+document.getElementById("stop-audio-button")?.addEventListener("click", panic);
+onMessage("kill_audio", ({ requestedBy = "(unknown)" }) => {
+  console.log(`[socket] kill_audio received (requested by ${requestedBy})`);
+  panic();
+});

@@ -5,9 +5,13 @@ import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
+import { isScoreView } from "../state/view.ts";
 import { onRelocate } from "../transport/relocate.ts";
+import { showPagePart } from "../ui/pageParts.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import "./extents/extents.ts";
+import "./mute.ts";
+import "./panic.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";
 
@@ -54,3 +58,5 @@ onRelocate(() => {
   for (const { ast, element } of cueState.cues)
     if (REGION_FADES.get(ast.type)) endSound(ast, element, CUT_FADE);
 });
+
+if (isScoreView()) showPagePart("sound");
