@@ -25,7 +25,8 @@ const root = (attributes: string, content: string) =>
 const drawn = (colour: string, content = "") =>
   root(
     `viewBox="0 0 100 100"`,
-    `<style>.st0, text{fill:${colour};} .st1{fill:url(#SVGID_1_);} @media all { .st2{fill:${colour};} }</style>
+    `<style>.st0, text{fill:${colour};} .st1{fill:url(#SVGID_1_);} @media all { .st2{fill:${colour};} }
+    @keyframes blink { to { color: ${colour}; } } .st0 { animation: 0s blink forwards; }</style>
     <linearGradient id="SVGID_1_"><stop style="stop-color:${colour}"/></linearGradient>
     <g id="reuse(${colour})" class="${colour}">
       <path class="st0"/><path class="st1"/><path class="st2"/><path id="track" fill="url('#SVGID_1_')"/>
@@ -39,8 +40,9 @@ const drawn = (colour: string, content = "") =>
 function coloursIn(group: Element): Set<string> {
   const referred = (address: string) => document.getElementById(/#([^")]+)/.exec(address)?.[1] ?? "");
   const colours = [...group.querySelectorAll("path, text, use, [clip-path]")].map((shape) => {
-    const { fill, clipPath } = getComputedStyle(shape);
+    const { fill, clipPath, animationName, color } = getComputedStyle(shape);
     if (shape instanceof SVGUseElement) return getComputedStyle(referred(shape.href.baseVal)!).fill;
+    if (animationName !== "none" && color !== fill) return `${fill} turns ${color}`;
     if (clipPath !== "none") return getComputedStyle(referred(clipPath)!.firstElementChild!).fill;
     return fill.startsWith("url") ? getComputedStyle(referred(fill)!.firstElementChild!).stopColor : fill;
   });

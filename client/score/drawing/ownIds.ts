@@ -1,4 +1,5 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
+import { keepKeyframesApart } from "./ownKeyframes.ts";
 import { type Reference, referencesIn } from "./references.ts";
 
 /**
@@ -7,6 +8,7 @@ import { type Reference, referencesIn } from "./references.ts";
  * it. All other ids stay, since cues, scripts and people know their elements by them.
  */
 export function keepReferencesApart(part: Element): void {
+  keepKeyframesApart(part);
   const references = referencesIn(part);
   const referredTo = new Set(references.flatMap(({ ids }) => ids));
   if (referredTo.size === 0) return;

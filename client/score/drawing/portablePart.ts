@@ -1,6 +1,7 @@
 import { drawingOf } from "../worldCoords.ts";
 import { keepInheritedLook } from "./inheritedLook.ts";
 import { giveNewIds, keepReferencesApart } from "./ownIds.ts";
+import { renameKeyframes } from "./ownKeyframes.ts";
 import { keepFollowingRules } from "./ownRules.ts";
 import { referencesIn } from "./references.ts";
 
@@ -22,6 +23,7 @@ export function makePortable<Part extends SVGElement>(part: Part): PortablePart<
   for (const cued of needs.querySelectorAll("[data-velmora]")) cued.removeAttribute("data-velmora");
   needs.id = "needs";
   giveNewIds([needs, ...needs.querySelectorAll("[id]")], [template, needs].flatMap(referencesIn));
+  renameKeyframes([template, needs]);
   return { template, needs };
 }
 
