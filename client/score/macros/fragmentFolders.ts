@@ -1,6 +1,6 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
+import { readDrawingFile } from "../../files/drawingFile.ts";
 import { fetchFresh } from "../../files/pageFiles.ts";
-import { textOf } from "../../files/textOf.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
@@ -124,8 +124,7 @@ async function readFolder(projectName: string, folder: string): Promise<FolderFr
 /** A file that cannot be read is left out, and the indices count the others. */
 async function readFragment(address: string): Promise<PortablePart<SVGSVGElement> | null> {
   try {
-    const response = await fetchFresh(address);
-    const root = response.ok ? parseInertDrawing(await textOf(response)) : null;
+    const root = parseInertDrawing(await readDrawingFile(address));
     if (!root) return null;
     await prepareDrawing(root, address);
     return makePortable(root);

@@ -1,5 +1,5 @@
-import { fetchFresh, getPagesBase } from "../../files/pageFiles.ts";
-import { textOf } from "../../files/textOf.ts";
+import { readDrawingFile } from "../../files/drawingFile.ts";
+import { getPagesBase } from "../../files/pageFiles.ts";
 
 /** One page read before its turn, so that it is there at the instant at which everybody turns to it. */
 let ahead: { readonly address: string; readonly text: Promise<string> } | null = null;
@@ -7,7 +7,7 @@ let ahead: { readonly address: string; readonly text: Promise<string> } | null =
 /** Reads the page again, also when it is at hand: somebody may have saved it since. */
 export function readAhead(page: string): void {
   const address = addressOf(page);
-  const text = fetchText(address);
+  const text = readDrawingFile(address);
   const keep = () => {
     ahead = { address, text };
   };
@@ -24,16 +24,10 @@ export async function takePage(page: string): Promise<string> {
 }
 
 export function readPage(page: string): Promise<string> {
-  return fetchText(addressOf(page));
+  return readDrawingFile(addressOf(page));
 }
 
 /** A name from another device is one part of a path, whatever it holds. */
 function addressOf(page: string): string {
   return `${getPagesBase()}${encodeURIComponent(page)}.svg`;
-}
-
-async function fetchText(address: string): Promise<string> {
-  const response = await fetchFresh(address);
-  if (!response.ok) throw new Error(`the server answered ${response.status}`);
-  return textOf(response);
 }
