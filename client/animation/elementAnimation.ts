@@ -9,7 +9,7 @@ import { readInit } from "./arming/armRules.ts";
 import { applyPrestateBeforeStart, applyPrestateOnStart, armElement, triggerFadeIn } from "./arming/looks.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { cancelPendingStartByUid, scheduleCueStart } from "./pendingStarts.ts";
-import { endRun, holdRun } from "./runsInHand.ts";
+import { endRun, holdRun, takeInHand } from "./runsInHand.ts";
 import { makeStage } from "./stage.ts";
 
 /** What a cue has asked for. */
@@ -56,13 +56,15 @@ export function prepareAnimation<Plan extends AnyPlan>(
       cfg._fadeInTriggered = false;
       // An armed one waits for its cue again.
       cfg._armState = cfg._armed ? readInit(cfg.init, cfg.trig)._armState : "idle";
-      behaviour.rest?.(makeStage(element, cfg, null));
+      putBack();
       wait();
+      if (plan.isBound) start();
     },
   };
   // The run goes on from where the playhead finds it, but who has not said `trig:auto` wants to see it appear there.
   const appearsAtStart = fromCueTrigger || args.some(({ type }) => type === "trig") || !isOnScore(element);
 
+  const putBack = () => behaviour.rest?.(makeStage(element, cfg, null));
   const wait = () => {
     applyPrestateBeforeStart(element, cfg);
     behaviour.pose?.(makeStage(element, cfg, null), plan);
@@ -80,7 +82,7 @@ export function prepareAnimation<Plan extends AnyPlan>(
     endRun(element, kind);
     cfg._stopped = false;
     cfg._anim = behaviour.begin(makeStage(element, cfg, at), plan);
-    if (cfg._anim) holdRun(element, cfg, cfg._anim);
+    holdRun(element, cfg, cfg._anim);
   };
   const start = () => {
     const scope = scopeOf(element);
@@ -88,6 +90,7 @@ export function prepareAnimation<Plan extends AnyPlan>(
     else if (cfg.start > 0) runAfter(cfg.start * 1000, () => scope.signal.aborted || begin(null));
     else begin(null);
   };
+  takeInHand(element, cfg, putBack);
   wait();
   return { cfg, start };
 }

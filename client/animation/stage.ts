@@ -14,8 +14,11 @@ export interface Stage {
   readonly resumeAt: number | null;
   /** Lets the run's speed follow what its `dur:` follows; with plain seconds it is 1. */
   followSpeed(dur: CueValue | undefined, options: Omit<SpeedOptions, "kind">): void;
-  /** Says in each frame where the run stands: 0..1, and by the channels of the signal bus. */
-  report(t: number, channels: Readonly<Record<string, number>>): void;
+  /**
+   * Says in each frame where the run stands: 0..1, undefined where there is no way to go, and by the channels of the
+   * signal bus.
+   */
+  report(t: number | undefined, channels: Readonly<Record<string, number>>): void;
   /** Sends a value while OSC is on. `text` tells performers what it is. */
   send(message: () => OscMessage, text: string): void;
 }

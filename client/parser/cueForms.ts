@@ -17,6 +17,7 @@ import {
   readParameterList,
   readParameters,
   readStrictParameterList,
+  SCALE,
 } from "./written.ts";
 
 type ReadCue = (reader: TokenReader) => CueAst;
@@ -45,8 +46,8 @@ const KEYWORD_CUES: { readonly [Kind in TokenKind]?: ReadCue } = {
   Synth: withParameters("cueSynth"),
   Rotate: withValueFirst("cueRotate"),
   Trans: withValueFirst("cueTrans"),
-  Scale: withValueFirst("cueScale"),
-  ScaleXY: withValueFirst("cueScale"),
+  Scale: withValueFirst("cueScale", SCALE),
+  ScaleXY: withValueFirst("cueScale", SCALE),
   O2P: withValueFirst("cueO2P"),
   Color: withValueFirst("cueColor"),
   Osc: readOsc,
@@ -85,15 +86,15 @@ function withStrictParameters(type: ArgsCueType): ReadCue {
 }
 
 /** `rotate(90, dur:2)` or `rotate(dur:2)`; the comma after the first value may be left out. */
-function withValueFirst(type: ArgsCueType): ReadCue {
+function withValueFirst(type: ArgsCueType, rules = ANIMATION): ReadCue {
   return (reader) => {
     reader.open("LParen");
     const args: CueArg[] = [];
-    if (!isParameterNext(reader, 0, ANIMATION)) {
+    if (!isParameterNext(reader, 0, rules)) {
       args.push({ type: "values", value: toValue(readItem(reader)) });
       reader.takeIf("Comma");
     }
-    if (reader.peek() !== "RParen") args.push(...toArgs(readParameters(reader, ANIMATION)));
+    if (reader.peek() !== "RParen") args.push(...toArgs(readParameters(reader, rules)));
     reader.close("RParen");
     return { type, args };
   };

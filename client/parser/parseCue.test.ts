@@ -111,6 +111,8 @@ test.each<[string, object]>([
     "colour (#f00, to:[#00f, red])",
     { type: "cueColor", args: args(["values", "#f00"], ["to", ["#00f", "red"]]) },
   ],
+  ["scale(x:[1, 2], uid:fade)", { type: "cueScale", args: args(["x", [1, 2]], ["uid", "fade"]) }],
+  ["ext(on:stop, nextOn:play)", { type: "cueExt", args: args(["on", "stop"], ["nextOn", "play"]) }],
   ["scaleXY(values:Prand(1, 2))", { type: "cueScale", args: args(["values", pattern("Prand", [1], 2)]) }],
   [
     "trans(midi:cc64@1, trig:midi, if:'a.t<3')",
@@ -339,8 +341,6 @@ test("refuses what is not exactly one cue", () => {
     "audio(src:a",
     "ui(uid:foo)-2 ",
     "text(a:1,,)",
-    "text(mode:fade)",
-    "text(trig:midi)",
     "text(a:[2-5])",
     "text(a:{b:{c:1}})",
     "text(a:{b:1,})",
@@ -353,7 +353,6 @@ test("refuses what is not exactly one cue", () => {
     "rotate()",
     "rotate(dur:2, 360)",
     "rotate(x:10)",
-    "rotate(dur:midi)",
     "fade(mode:out, target:#fff)",
     "video(file:a.mp4, loop:true)",
     "pause()",
@@ -378,16 +377,14 @@ test("says what it did not understand and where", () => {
     }
     return null;
   };
-  expect(problemOf("text(uid:audio, a:2)")).toBe(
-    'expected a value (this word needs quotes), found "audio", at character 10: text(uid:▸audio, a:2)',
-  );
+  expect(problemOf("text(uid:, a:2)")).toBe('expected a value, found ",", at character 10: text(uid:▸, a:2)');
   expect(problemOf("rotate(90, dur:2")).toBe(
     'expected "," or ")", found the end, at character 17: rotate(90, dur:2▸',
   );
   expect(problemOf("text(value:“hello world”)")).toBe(
     "“ can only stand between plain quotes, \" or ', at character 12: text(value:▸“hello world”)",
   );
-  expect(console.error).toHaveBeenCalledWith("[CueDSL] ❌ Parse errors:", expect.stringContaining("▸audio"));
+  expect(console.error).toHaveBeenCalledWith("[CueDSL] ❌ Parse errors:", expect.stringContaining("▸,"));
 });
 
 test("passes over characters that mean nothing, and says so", () => {

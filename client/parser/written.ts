@@ -85,6 +85,9 @@ export const ANIMATION: ParameterRules = {
   values: new Set([...ITEM_FORMS, "Condition", "trigger"]),
 };
 
+/** `scale(x:[1, 2])` has a sequence for each side. */
+export const SCALE: ParameterRules = { ...ANIMATION, keys: new Set([...ANIMATION.keys, "XParam"]) };
+
 export const FADE: ParameterRules = {
   keys: new Set(["Identifier", "Pin", "Osc", "Midi"]),
   values: new Set([
@@ -171,7 +174,11 @@ function readValue(reader: TokenReader, forms: ParameterRules["values"]): Writte
   if (kind === "LBrace" && forms.has("record")) return readRecord(reader);
   if (kind === "NumberLiteral" && next === "XParam" && forms.has("size")) return readSize(reader);
   if (forms.has(kind)) return reader.take();
-  return reader.fail(reader.word && next !== "Colon" ? "a value (this word needs quotes)" : "a value");
+  // A word that opens a cue elsewhere, as in `uid:fade` or `on:stop`.
+  const isWord = /^(?!true$|false$)[a-z]/i.test(reader.word);
+  if (isWord && next !== "Colon" && next !== "LParen" && forms.has("Identifier"))
+    return { ...reader.take(), kind: "Identifier" };
+  return reader.fail("a value");
 }
 
 function readTrigger(reader: TokenReader, key: string): Token | undefined {

@@ -22,6 +22,7 @@ import "../cues/pause/followPause.ts";
 import "../cues/pinCues.ts";
 import "../cues/randomCue.ts";
 import "../cues/rotate/rotate.ts";
+import "../cues/scale/scale.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";

@@ -1,0 +1,34 @@
+import { createAlternatingLoop, createAnimationLoop } from "../../animation/animationLoop.ts";
+import { plainSeconds } from "../../animation/lists/stepDurations.ts";
+import type { Run } from "../../animation/run.ts";
+import type { Stage } from "../../animation/stage.ts";
+import type { CueParams } from "../../parser/ast.ts";
+import { channelsOf, resize, sendSize } from "./scaler.ts";
+
+/** How much the element grows at the height of a pulse. */
+const GROWTH = 0.5;
+
+/** Grows and shrinks for ever, or `loop` times. */
+export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: CueParams): Run {
+  const { element, cfg, resumeAt, followSpeed, report } = stage;
+  const baseDur = plainSeconds(dur, 2);
+  followSpeed(dur, { baseDur, minDur: 0.5, maxDur: 60 });
+  const alternates = ["alternate", "alt"].includes(String(mode).trim().toLowerCase());
+  const make = alternates ? createAlternatingLoop : createAnimationLoop;
+  const run = make({
+    dur: baseDur,
+    loop: Number(loop) || 0,
+    getSpeed: () => cfg.speedMultiplier,
+    onTick(phase, _dt, direction) {
+      const isGrowing = (Number(dir) !== -1) === direction > 0;
+      const side = 1 + GROWTH * (isGrowing ? phase : 1 - phase);
+      const size = { x: side, y: side };
+      resize(element, size);
+      report(phase, channelsOf(size));
+      sendSize(stage, size);
+    },
+  });
+  if (resumeAt !== null) run.setPhase(resumeAt);
+  run.start();
+  return run;
+}

@@ -1,0 +1,36 @@
+import { defineElementCue } from "../../animation/elementCue.ts";
+import type { CueParams } from "../../parser/ast.ts";
+import { followSize, isFollowing } from "./followSize.ts";
+import { growInSteps, waitingSize } from "./growInSteps.ts";
+import { pulse } from "./pulse.ts";
+import { AS_DRAWN, resize } from "./scaler.ts";
+
+/**
+ * `scale([1, 1.5])` takes its element from size to size, `scale()` lets it pulse, and with `sx:follow(fader1.t)` it is
+ * as large as a signal says.
+ */
+defineElementCue("cueScale", "scale", {
+  manners: {
+    label: { anchorMode: "pathMidPoint", color: "lime", sizeMode: "scale40" },
+    ...{ ignoresId: true, showsAtOnce: true, beginsAnew: "when it fades in", delaysHits: true },
+  },
+  plan(args, uid) {
+    const mode = wayToGrow(args);
+    if (mode === "continuous") console.log(`[scale] Falling back to CONTINUOUS mode for uid=${uid}`);
+    return { mode, args, isBound: mode === "signal-bound" };
+  },
+  pose({ element }, { mode, args }) {
+    if (mode !== "signal-bound") resize(element, waitingSize(args));
+  },
+  begin(stage, { mode, args }) {
+    if (mode === "continuous") return pulse(stage, args);
+    return mode === "signal-bound" ? followSize(stage, args) : growInSteps(stage, args);
+  },
+  rest: ({ element }) => resize(element, AS_DRAWN),
+});
+
+function wayToGrow({ values, x, valuesX = x, y, valuesY = y, sx, sy }: CueParams): string {
+  if (values !== undefined) return Array.isArray(values) ? "sequence-uniform" : "sequence-pattern";
+  if (valuesX !== undefined || valuesY !== undefined) return "sequence-xy";
+  return isFollowing(sx) || isFollowing(sy) ? "signal-bound" : "continuous";
+}
