@@ -2,13 +2,17 @@ import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
+import { hasNoWaveform, primeAudioOverlay } from "../../sound/labels/voiceBoxes.ts";
 import type { AudioRequest } from "../../sound/voices/audioRequest.ts";
 import { handleAudioCue } from "../../sound/voices/playAudio.ts";
 
 /** `audio(src:bell.wav, amp:0.5, fadeIn:2)` plays a file of the project's sounds. */
 defineCue("cueAudio", {
-  prime: ({ cue }) => load(cue),
-  fire: (cue, { byClick }) => handleAudioCue(requestOf(cue), { byClick }),
+  prime({ cue, element }) {
+    if (hasNoWaveform(cue.params["waveform"])) primeAudioOverlay(element, cue.params);
+    return load(cue);
+  },
+  fire: (cue, firing) => handleAudioCue(requestOf(cue), firing),
 });
 
 /** The score opens once its sounds are there; one that is missing keeps nobody waiting. */

@@ -20,3 +20,8 @@ export function glide(parameter: AudioParam, value: number, { currentTime }: Bas
 
 /** Exponential ramps end here, since they never reach 0. It is 80 dB below full level. */
 export const SILENCE = 0.0001;
+
+/** While an audio clock stands still, nothing planned for later comes. An offline one only waits for its next step. */
+export function standsStill(context: BaseAudioContext): boolean {
+  return context instanceof AudioContext && context.state !== "running";
+}

@@ -27,6 +27,12 @@ export interface AudioRequest {
   readonly delay?: CueValue | undefined;
   readonly reverb?: CueValue | undefined;
   readonly outputBus?: CueValue | undefined;
+  /** Where its waveform shows: "self" on its own element, the id of another one, or "none". */
+  readonly waveform?: CueValue | undefined;
+  readonly overlay?: CueValue | undefined;
+  /** Kind and name of the audio object that plays. */
+  readonly audioObjectType?: CueValue | undefined;
+  readonly audioObjectLabel?: CueValue | undefined;
 }
 
 /** How often a file is played; for ever when 0 is written. */

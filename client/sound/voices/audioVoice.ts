@@ -1,9 +1,9 @@
+import { makeListeners } from "../../core/listeners.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
-import { SILENCE } from "../graph/build.ts";
+import { SILENCE, standsStill } from "../graph/build.ts";
 import {
-  type EffectValues,
   rampTo,
   unwireEffectsChain,
   updateEffects,
@@ -43,15 +43,44 @@ export interface AudioVoiceLive {
   segGen: Steps;
 }
 
+/** Who asked for a voice, and for what. */
+export interface VoiceOrder {
+  /** What all voices of the cue have in common; a voice's own `uid` may be longer. */
+  readonly uid: string;
+  readonly element: Element | null;
+  readonly request: AudioRequest;
+}
+
 export interface VoiceSetup {
   readonly uid: string;
+  readonly order: VoiceOrder;
   readonly live: AudioVoiceLive;
   /** How often the file is played. */
   readonly plays: number;
-  readonly effects: EffectValues;
   /** Where it plays into. */
   readonly output: AudioNode;
 }
+
+export interface VoicePlace {
+  /** What its play goes through. */
+  readonly segment: Segment;
+  /** From the beginning of the file. */
+  readonly seconds: number;
+}
+
+const begun = makeListeners<[voice: AudioVoice]>("[audio] A voice is not shown:");
+const changed = makeListeners<[voice: AudioVoice]>("[audio] A change of a voice is not shown:");
+
+const over = makeListeners<[voice: AudioVoice]>("[audio] A voice is shown although it is over:");
+
+/** Called as a voice begins to sound, for what shows it. */
+export const onVoiceBegun = begun.add;
+
+/** Called when a voice has taken new values, or another file for its next play. */
+export const onVoiceChanged = changed.add;
+
+/** Called when a voice has played to its end, or begins to fade out. */
+export const onVoiceOver = over.add;
 
 /** Seconds in which the shortest stop fades, so that it does not click. */
 const SHORTEST_FADE = 0.01;
@@ -75,22 +104,25 @@ export class AudioVoice implements RegisteredVoice {
   panNode: StereoPannerNode | null = null;
   readonly effectsChain: VoiceEffectsChain;
   readonly _live: AudioVoiceLive;
+  readonly order: VoiceOrder;
+  /** It fades out or is silent, and its key is free. */
+  isOver = false;
 
   private readonly line: PlayLine;
   /** Plays that are still to be lined up. */
   private left: number;
   /** Where it stands while it is paused, in seconds of the file from the beginning of its play on. */
   private held: { readonly segment: Segment; readonly covered: number } | null = null;
-  private isOver = false;
 
-  constructor({ uid, live, plays, effects, output }: VoiceSetup) {
+  constructor({ uid, order, live, plays, output }: VoiceSetup) {
     const { context } = output;
     this.uid = uid;
     this.filename = live.filename;
+    this.order = order;
     this._live = live;
     this.left = plays;
     this.gainNode = new GainNode(context, { gain: Math.max(SILENCE, live.amp) });
-    this.effectsChain = wireEffectsChain(context, effects);
+    this.effectsChain = wireEffectsChain(context, order.request);
     this.effectsChain.output.connect(output);
     this.gainNode.connect(this.effectsChain.input);
     if (live.pan !== null) this.panTo(live.pan);
@@ -105,6 +137,27 @@ export class AudioVoice implements RegisteredVoice {
   start(): void {
     this.left--;
     this.line.begin(this.plan(this.segment, { fadeIn: this._live.fadeIn }));
+    begun.tell(this);
+  }
+
+  /** Where in its file it is heard now. Its picture asks with each frame. */
+  get place(): VoicePlace | null {
+    const play = this.line.at(this.now);
+    const { segment, covered } = this.held ?? {
+      segment: play?.plan.segment,
+      covered: play?.coveredAt(this.now) ?? 0,
+    };
+    if (!segment || this.isOver) return null;
+    const isReversed = (play?.plan.speed ?? this._live.speed) < 0;
+    return { segment, seconds: isReversed ? segment.end - covered : segment.start + covered };
+  }
+
+  /** Moves a paused voice to another place, in seconds of the file, within the part that it plays. */
+  seek(seconds: number): void {
+    if (!this.held) return;
+    const { segment } = this;
+    const place = Math.min(segment.end, Math.max(segment.start, seconds));
+    this.held = { segment, covered: this._live.speed < 0 ? segment.end - place : place - segment.start };
   }
 
   isPaused(): boolean {
@@ -143,8 +196,7 @@ export class AudioVoice implements RegisteredVoice {
     this.left = 0;
     const isHeard = this.line.stopAt(end);
     this.leave();
-    // While the audio clock stands still, no fade comes to its end.
-    if (this.gainNode.context.state !== "running") this.disconnect();
+    if (standsStill(this.gainNode.context)) this.disconnect();
     else if (!isHeard) this.ringOut();
   }
 
@@ -181,6 +233,7 @@ export class AudioVoice implements RegisteredVoice {
     }
     if (src !== undefined) void this.changeFile(ensureAudioExtension(String(src)));
     if (!this.held) this.line.lineUp();
+    changed.tell(this);
   }
 
   private get now(): number {
@@ -245,6 +298,7 @@ export class AudioVoice implements RegisteredVoice {
     try {
       const buf = await fetchAudioBuffer(filename);
       Object.assign(this._live, { buf, filename });
+      changed.tell(this);
       console.log(`[audio] File queued for next loop: ${filename}`);
     } catch (error) {
       console.warn("[audio] File change failed:", error);
@@ -269,9 +323,11 @@ export class AudioVoice implements RegisteredVoice {
   }
 
   private leave(): void {
+    if (this.isOver) return;
     this.isOver = true;
     this.held = null;
     dismiss(this);
+    over.tell(this);
   }
 
   private ringOut(): void {

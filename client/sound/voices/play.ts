@@ -1,5 +1,5 @@
 import { getReversedBuffer } from "../buffers/reversedBuffer.ts";
-import { SILENCE } from "../graph/build.ts";
+import { SILENCE, standsStill } from "../graph/build.ts";
 import type { Segment } from "./segment.ts";
 import { coveredAt, RATE_GLIDE, rateAt, type Travel, timeOf } from "./travel.ts";
 
@@ -76,8 +76,7 @@ export class Play {
   cut(now: number): void {
     const { gain, context } = this.envelope;
     this.source.onended = () => this.envelope.disconnect();
-    // While the audio clock stands still, nothing ends.
-    if (context.state !== "running") this.envelope.disconnect();
+    if (standsStill(context)) this.envelope.disconnect();
     gain.linearRampToValueAtTime(0, this.holdLevel(now) + CUT);
     this.source.stop(now + CUT);
   }

@@ -1,12 +1,12 @@
 import { runAfter } from "../../core/runAfter.ts";
-import type { CueValue } from "../../parser/ast.ts";
+import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { audioBufferCache, fetchAudioBuffer } from "../buffers/audioFiles.ts";
 import { isAwake, wakeAudio } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
 import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
-import { AudioVoice, type AudioVoiceLive } from "./audioVoice.ts";
+import { AudioVoice, type AudioVoiceLive, type VoiceOrder } from "./audioVoice.ts";
 import { resolveFade } from "./fades.ts";
 import { nextSpeedPatternValue, numberIn, speedIn, stepsOf } from "./steps.ts";
 import {
@@ -22,13 +22,24 @@ import {
 /** Seconds in which a voice makes room for a newer one. */
 const STEAL_FADE = 0.03;
 
+export interface Trigger {
+  /** What carries the cue, and shows its sound. */
+  readonly element?: Element | null;
+  /** A performer's hand fired it, not the playhead. */
+  readonly byClick?: boolean | undefined;
+}
+
 /**
  * Plays a file, in this very call when it is loaded. One that sounds already under its uid takes the new values, or
  * ends with `toggle:true`; `poly:` allows several, which the playhead starts one after the other.
  */
-export async function handleAudioCue(request: AudioRequest, { byClick = false } = {}): Promise<void> {
+export async function handleAudioCue(
+  request: AudioRequest,
+  { element = null, byClick = false }: Trigger = {},
+): Promise<void> {
   const src = wordIn(request.src);
   const uid = wordIn(request.uid) || src;
+  const order = { uid, element, request };
   if (!src) {
     console.warn("[cueAudio] Missing src:", request);
     return;
@@ -36,12 +47,12 @@ export async function handleAudioCue(request: AudioRequest, { byClick = false } 
   const filename = ensureAudioExtension(src);
   const most = voicesIn(request.poly);
   if (most === 1) {
-    if (!answersAgain(request, uid)) await play(request, reserve(uid, filename));
+    if (!answersAgain(request, uid)) await play(order, reserve(uid, filename));
   } else if (most > 1 && most < Number.POSITIVE_INFINITY && !byClick) {
-    await spread(request, { uid, filename, count: most });
+    await spread(order, filename, most);
   } else {
     makeRoom(uid, most);
-    await play(request, reserve(voiceKey(uid), filename));
+    await play(order, reserve(voiceKey(uid), filename));
   }
 }
 
@@ -62,7 +73,13 @@ function answersAgain(request: AudioRequest, uid: string): boolean {
     voice.stop();
     return false;
   }
-  voice.update(request);
+  voice.update({
+    ...request,
+    amp: levelIn(request.amp),
+    speed: speedOf(request),
+    fadeIn: request.fade ?? request.fadeIn ?? 0,
+    fadeOut: request.fade ?? request.fadeOut ?? 0,
+  });
   console.log(`[audio] Hot-updated: ${uid}`);
   return true;
 }
@@ -74,18 +91,15 @@ function makeRoom(uid: string, most: number): void {
 }
 
 /** As many voices as the cue says, evenly over the length of the file. Any stop ends those to come as well. */
-async function spread(
-  request: AudioRequest,
-  { uid, filename, count }: { uid: string; filename: string; count: number },
-): Promise<void> {
+async function spread(order: VoiceOrder, filename: string, count: number): Promise<void> {
   const copies = Array.from({ length: Math.ceil(count) }, () =>
-    reserve(voiceKey(`${uid}__spread`), filename),
+    reserve(voiceKey(`${order.uid}__spread`), filename),
   );
   try {
     const { duration } = audioBufferCache.get(filename) ?? (await fetchAudioBuffer(filename));
     for (const [index, copy] of copies.entries()) {
-      if (index === 0) void play(request, copy);
-      else runAfter(((index * duration) / count) * 1000, () => void play(request, copy));
+      if (index === 0) void play(order, copy);
+      else runAfter(((index * duration) / count) * 1000, () => void play(order, copy));
     }
   } catch (error) {
     fail(error, ...copies);
@@ -100,8 +114,9 @@ function reserve(uid: string, filename: string): RegisteredVoice {
 }
 
 /** Turns a reserved place into a voice, unless it has been stopped meanwhile. */
-async function play(request: AudioRequest, place: RegisteredVoice): Promise<void> {
+async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   const { uid, filename } = place;
+  const { request } = order;
   const isWanted = () => activeAudioCues.get(uid) === place;
   if (!isWanted()) return;
   announceVoice(place, "play");
@@ -114,10 +129,9 @@ async function play(request: AudioRequest, place: RegisteredVoice): Promise<void
     const buffer = audioBufferCache.get(filename) ?? (await fetchAudioBuffer(filename));
     if (!isWanted()) return;
     const voice = new AudioVoice({
-      uid,
+      ...{ uid, order },
       live: readLive(request, filename, buffer),
       plays: playsIn(request.loop),
-      effects: request,
       output: getBus(request.outputBus),
     });
     voice.start();
@@ -133,18 +147,17 @@ function fail(error: unknown, ...places: RegisteredVoice[]): void {
 }
 
 export function readLive(request: AudioRequest, filename: string, buf: AudioBuffer): AudioVoiceLive {
-  const speedKey = wordIn(request.uid) || wordIn(request.src);
-  const written = request.speed ?? request.pitch;
-  const speedPattern = isNode(written, "pattern") ? written : null;
-  const speed = speedPattern ? nextSpeedPatternValue(speedKey, speedPattern) : speedIn(written);
+  const speed = speedOf(request);
   const playTime = buf.duration / Math.abs(speed);
   const fadeOf = (fade: CueValue | undefined) =>
     Math.min(playTime, Math.max(0, resolveFade(request.fade ?? fade, playTime)));
   const inGen = stepsOf(request.in);
   const segGen = stepsOf(request.seg);
   return {
-    ...{ buf, filename, speed, speedPattern, speedKey, inGen, segGen },
-    amp: Math.max(0, numberIn(request.amp) ?? 1),
+    ...{ buf, filename, speed, inGen, segGen },
+    speedPattern: speedPatternIn(request),
+    speedKey: speedKeyOf(request),
+    amp: levelIn(request.amp),
     pan: panIn(request.pan),
     fadeIn: fadeOf(request.fadeIn),
     fadeOut: fadeOf(request.fadeOut),
@@ -152,6 +165,27 @@ export function readLive(request: AudioRequest, filename: string, buf: AudioBuff
     out: numberIn(request.out) ?? 0,
     seg: segGen.first,
   };
+}
+
+function levelIn(amp: CueValue | undefined): number {
+  return Math.max(0, numberIn(amp) ?? 1);
+}
+
+/** The next one, when the cue has a pattern of speeds. */
+function speedOf(request: AudioRequest): number {
+  const pattern = speedPatternIn(request);
+  return pattern
+    ? nextSpeedPatternValue(speedKeyOf(request), pattern)
+    : speedIn(request.speed ?? request.pitch);
+}
+
+function speedPatternIn({ speed, pitch }: AudioRequest): PatternValue | null {
+  const written = speed ?? pitch;
+  return isNode(written, "pattern") ? written : null;
+}
+
+function speedKeyOf({ uid, src }: AudioRequest): string {
+  return wordIn(uid) || wordIn(src);
 }
 
 function wordIn(value: CueValue | undefined): string {
