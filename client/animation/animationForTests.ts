@@ -29,9 +29,12 @@ export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimC
   return registerAnimation(el, kind, { ...plain, ...cfg }, () => {});
 }
 
+let now = 0;
+
 /** Time that goes on by the second, a tenth for each frame. Begin it before the score opens. */
 export function holdClock(): (seconds: number) => Promise<void> {
-  let now = performance.now();
+  // It never goes back, or who counts from the test before would wait.
+  now = Math.max(now, performance.now());
   vi.spyOn(performance, "now").mockImplementation(() => now);
   return async (seconds) => {
     const end = now + seconds * 1000;

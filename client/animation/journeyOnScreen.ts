@@ -1,5 +1,7 @@
+import { elementNear } from "../score/elementNear.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import type { ObservedAnimation } from "./offscreenRules.ts";
+import { MOVER } from "./wrappers.ts";
 
 /** A waypoint this far outside the window, in px, still has its object partly inside. */
 const WAYPOINT_MARGIN = 60;
@@ -21,12 +23,13 @@ export function pathOf({ kind, el, cfg }: ObservedAnimation): Element | null {
 }
 
 function isHomeOnScreen(element: SVGGraphicsElement): boolean {
-  const moved = /^(-?[\d.]+)px\s+(-?[\d.]+)px$/.exec(element.style.translate);
+  const mover = element.closest<SVGElement>(MOVER);
+  const moved = /^(-?[\d.]+)px(?:\s+(-?[\d.]+)px)?$/.exec(mover?.style.translate ?? "");
   if (!moved) return false;
   const box = element.getBoundingClientRect();
   const matrix = element.ownerSVGElement?.getScreenCTM();
   const left = box.left - Number(moved[1]) * (matrix?.a ?? 1);
-  const top = box.top - Number(moved[2]) * (matrix?.d ?? 1);
+  const top = box.top - Number(moved[2] ?? 0) * (matrix?.d ?? 1);
   return meetsWindow({ left, top, right: left + box.width, bottom: top + box.height });
 }
 
@@ -36,19 +39,12 @@ function isWaypointOnScreen(element: SVGGraphicsElement, waypoint: unknown): boo
     return target !== null && isOnScreen(target);
   }
   if (waypoint.length < 2) return false;
-  const parent =
-    element.parentNode instanceof SVGGraphicsElement ? element.parentNode : element.ownerSVGElement;
+  const parent = (element.closest(MOVER) ?? element).parentElement;
   const matrix = screenMatrix(parent);
   if (!matrix) return false;
   const { x, y } = new DOMPoint(Number(waypoint[0]), Number(waypoint[1])).matrixTransform(matrix);
   const margin = WAYPOINT_MARGIN;
   return meetsWindow({ left: x - margin, top: y - margin, right: x + margin, bottom: y + margin });
-}
-
-/** The element of an id, first in the drawing that refers to it: a page may use the ids of the score. */
-function elementNear(from: Element | null, id: string): Element | null {
-  const selector = `#${CSS.escape(id)}`;
-  return from?.closest("svg")?.querySelector(selector) ?? document.querySelector(selector);
 }
 
 function meetsWindow(box: { left: number; top: number; right: number; bottom: number }): boolean {

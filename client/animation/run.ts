@@ -14,6 +14,7 @@ interface Placed extends Handle {
   /** Carries the run to where another page has it, in the direction set last. */
   setPhase(phase: number): void;
   /** For what goes there and back: 1 on the way out, -1 on the way home. */
+  getDirection?(): number | undefined;
   setDirection?(direction: number): void;
 }
 

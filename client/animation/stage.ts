@@ -19,8 +19,8 @@ export interface Stage {
    * signal bus.
    */
   report(t: number | undefined, channels: Readonly<Record<string, number>>): void;
-  /** Sends a value while OSC is on. `text` tells performers what it is. */
-  send(message: () => OscMessage, text: string): void;
+  /** Sends a value while OSC is on. `text` tells performers what it is; an immediate one always arrives. */
+  send(message: () => OscMessage, text: string, options?: { readonly immediate?: boolean }): void;
 }
 
 const sentValues = makeListeners<[cfg: AnimCfg, text: string]>("[animation] A value is not shown:");
@@ -39,9 +39,9 @@ export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: n
       cfg._currentT = t;
       publish(cfg.kind, cfg.uid, channels);
     },
-    send(message, text) {
+    send(message, text, options) {
       if (!isOscEnabled(cfg)) return;
-      sendOSC(message());
+      sendOSC(message(), options);
       sentValues.tell(cfg, text);
     },
   };

@@ -11,6 +11,8 @@ import { CUE_KINDS } from "../parser/cueKinds.ts";
 const SVG = "http://www.w3.org/2000/svg";
 const BASE = "velmora-anim";
 const ON_PATH = "velmora-o2p-anim";
+/** Finds the group that carries an element on its journeys, from inside it. */
+export const MOVER = `.${BASE}-trans`;
 
 /** By element, the wrapper of each kind; "" is the base. */
 const wrappers = new WeakMap<Element, Map<string, SVGGElement>>();

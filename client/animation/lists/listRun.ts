@@ -16,6 +16,8 @@ export interface ListRunOptions {
   readonly speed?: () => number;
   /** Where the run stands 0..1, from how much of its step is over. */
   readonly phase: (progress: number) => number;
+  /** 1 on the way out, -1 on the way back; left out by what has no way back. */
+  readonly direction?: () => number | undefined;
   /** Takes the run to a phase: the step there, and how much of it is over. */
   readonly seek: (
     phase: number,
@@ -35,7 +37,7 @@ export function startListRun(options: ListRunOptions): ListRun {
   /** Seconds of the step that are over. */
   let elapsed = 0;
   let hasArrived = false;
-  let direction = 1;
+  let wantedDirection: number | undefined;
   let isStopped = false;
   let isPaused = false;
 
@@ -85,15 +87,17 @@ export function startListRun(options: ListRunOptions): ListRun {
       return phase(length > 0 ? Math.min(1, elapsed / length) : step ? 1 : 0);
     },
     setPhase(to) {
-      const found = seek(to, direction);
+      const found = seek(to, wantedDirection ?? options.direction?.() ?? 1);
+      wantedDirection = undefined;
       if (!found) return;
       begin(found.step, found.progress * lengthOf(found.step));
       show();
       // A run that had come to its end here goes on elsewhere.
       if (!isPaused) run.play();
     },
+    getDirection: () => options.direction?.(),
     setDirection(to) {
-      direction = to < 0 ? -1 : 1;
+      wantedDirection = to < 0 ? -1 : 1;
     },
   };
   startTicking(tick);

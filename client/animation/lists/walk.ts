@@ -19,6 +19,7 @@ export interface Walk<Value> {
    */
   next(isThere?: (value: Value) => boolean): Value | "wait" | null;
   phase(progress: number): number;
+  direction(): number | undefined;
   /** The value on the way to which the run is at a phase, with the one before it. */
   seek(phase: number, direction: number): { value: Value; before: Value | null; progress: number } | null;
 }
@@ -44,6 +45,7 @@ export function walkThrough<Value>(
       return "wait";
     },
     phase: (progress) => (isList && place ? phaseOf(place, progress, length) : progress),
+    direction: () => (turns ? place?.direction : undefined),
     seek(phase, direction) {
       // Where a pattern stands only its own page knows.
       if (!isList) return current === null ? null : { value: current, before: null, progress: phase };

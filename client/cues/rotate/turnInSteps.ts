@@ -71,6 +71,7 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
       return null;
     },
     phase: walk.phase,
+    direction: walk.direction,
     seek(phase, direction) {
       const found = walk.seek(phase, direction);
       if (!found) return null;

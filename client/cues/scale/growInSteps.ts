@@ -50,6 +50,7 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
       return target && stepTo(target);
     },
     phase: walk.phase,
+    direction: walk.direction,
     seek(phase, direction) {
       const found = walk.seek(phase, direction);
       if (!found) return null;

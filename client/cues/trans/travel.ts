@@ -1,0 +1,141 @@
+import { startListRun } from "../../animation/lists/listRun.ts";
+import type { Run } from "../../animation/run.ts";
+import type { Stage } from "../../animation/stage.ts";
+import { ensureMover } from "../../animation/wrappers.ts";
+import { animeEase } from "../../control/easing.ts";
+import { velocityChannels } from "../../control/velocity.ts";
+import type { CueParams, CueValue } from "../../parser/ast.ts";
+import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
+import { type JourneyMode, type Leg, legForT, nextLeg } from "./journey.ts";
+import { chooseByLeg } from "./legChoices.ts";
+import { type Home, middleOf, type Point, waysFrom } from "./waypoints.ts";
+
+const HOME: Point = { x: 0, y: 0 };
+/** The least time between two messages of the stream, where `osc:` names none, in ms. */
+const USUAL_STREAM_MS = 30;
+
+/** How far each element is from home, in the units of what holds its mover. */
+const offsets = new WeakMap<Element, Point>();
+
+export function moveTo(element: SVGGraphicsElement, offset: Point): void {
+  offsets.set(element, offset);
+  ensureMover(element).style.translate = `${offset.x}px ${offset.y}px`;
+}
+
+/** Takes the element from home to waypoint after waypoint. Where these are is measured once, at the start. */
+export function travel(
+  stage: Stage,
+  mode: JourneyMode,
+  to: readonly CueValue[],
+  args: CueParams,
+): Run | null {
+  const { element, cfg, resumeAt } = stage;
+  const home = findHome(element);
+  const ways = home ? waysFrom(home, to, cfg.uid) : [];
+  if (!home || ways.length === 0) {
+    moveTo(element, HOME);
+    return null;
+  }
+  const count = ways.length;
+  const secondsTo = chooseByLeg(args["dur"], { read: readSeconds, usual: 1 });
+  const easeTo = chooseByLeg(args["ease"], { read: readEase, usual: "easeInOutQuad", keepsLast: true });
+  const restAt = chooseByLeg(args["hold"], { read: readRest, usual: 0, keepsLast: true });
+  const placeOf = (index: number) => ways[index] ?? HOME;
+  const tell = makeReports(stage, home, ways);
+
+  let leg: Leg | null = null;
+  let at = HOME;
+  const stepOn = (next: Leg, from: Point) => {
+    leg = next;
+    const target = placeOf(next.index);
+    const easing = animeEase(easeTo(next.index));
+    const length = Math.hypot(target.x - from.x, target.y - from.y);
+    return {
+      ...{ seconds: secondsTo(next.index), hold: restAt(next.index) },
+      move(progress: number) {
+        const share = easing(progress);
+        at = { x: from.x + (target.x - from.x) * share, y: from.y + (target.y - from.y) * share };
+        moveTo(element, at);
+        tell.way(next, progress, at, length * count);
+      },
+      arrive: () => tell.arrival(next.index),
+    };
+  };
+  const run = startListRun({
+    restsAside: true,
+    next() {
+      const next = nextLeg(leg, mode, count);
+      return next && stepOn(next, at);
+    },
+    phase: (progress) => (leg ? leg.from + (leg.to - leg.from) * progress : 0),
+    direction: () => leg?.direction ?? 1,
+    seek(phase, direction) {
+      const found = legForT(phase, direction, mode, count);
+      const start = Math.round(found.leg.from * count) - 1;
+      return { step: stepOn(found.leg, placeOf(start)), progress: found.progress };
+    },
+  });
+  if (resumeAt !== null) run.setPhase(resumeAt);
+  return run;
+}
+
+function findHome(element: SVGGraphicsElement): Home | null {
+  const holder = ensureMover(element).parentElement;
+  const matrix = holder instanceof SVGGraphicsElement ? holder.getScreenCTM() : null;
+  const toScreen = matrix && DOMMatrix.fromMatrix(matrix);
+  const middle = toScreen && middleOf(element, toScreen);
+  if (!middle) return null;
+  const { x, y } = offsets.get(element) ?? HOME;
+  const box = element.getBBox();
+  const own = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
+  return { element, own, place: { x: middle.x - x, y: middle.y - y }, toScreen };
+}
+
+/** Tells the signal bus and outside software where the element is, and of each arrival. */
+function makeReports({ cfg, report, send }: Stage, { own }: Home, ways: readonly Point[]) {
+  const spanOf = (side: "x" | "y") => {
+    const places = [0, ...ways.map((way) => way[side])];
+    const [low, high] = [Math.min(...places), Math.max(...places)];
+    return (place: number) => (high > low ? (place - low) / (high - low) : 0);
+  };
+  const [across, down] = [spanOf("x"), spanOf("y")];
+  const addr = cfg.oscAddr ?? `trans/${cfg.uid}`;
+  const interval = cfg.osc > 1 ? cfg.osc : USUAL_STREAM_MS;
+  let lastSent = Number.NEGATIVE_INFINITY;
+  return {
+    way({ index, from, to }: Leg, legT: number, { x, y }: Point, span: number) {
+      const t = from + (to - from) * legT;
+      const velocity = velocityChannels(cfg.kind, cfg.uid, cfg, x, y, span);
+      report(t, { t, legT, x: across(x), y: down(y), ...velocity });
+      const now = performance.now();
+      if (now - lastSent < interval) return;
+      lastSent = now;
+      const values = [t, legT, own.x + x, own.y + y, index];
+      send(() => ({ type: "osc_value", addr, args: values, timestamp: Date.now() }), `t:${t.toFixed(2)}`);
+    },
+    arrival(index: number) {
+      const message = {
+        type: "osc_value" as const,
+        addr: `${addr}/waypoint`,
+        args: [index],
+        timestamp: Date.now(),
+      };
+      send(() => message, `waypoint:${index}`, { immediate: true });
+    },
+  };
+}
+
+function readSeconds(written: CueValue): number | undefined {
+  const seconds = Number(evalMaybeRandom(written));
+  return seconds > 0 && Number.isFinite(seconds) ? seconds : undefined;
+}
+
+function readRest(written: CueValue): number | undefined {
+  const seconds = Number(evalMaybeRandom(written));
+  return seconds >= 0 && Number.isFinite(seconds) ? seconds : undefined;
+}
+
+/** `in(1.05)` is an ease as it stands, `rand([…])` draws one. */
+function readEase(written: CueValue): CueValue {
+  return isRandomised(written) ? evalMaybeRandom(written) : written;
+}

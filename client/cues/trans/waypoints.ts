@@ -1,0 +1,80 @@
+import { isWrapper } from "../../animation/wrappers.ts";
+import type { CueValue } from "../../parser/ast.ts";
+import { isNode } from "../../parser/nodes.ts";
+import { elementNear } from "../../score/elementNear.ts";
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Where an object begins its journey. */
+export interface Home {
+  readonly element: SVGGraphicsElement;
+  /** Its middle as drawn, in its own units. */
+  readonly own: Point;
+  /** The same in the frame in which it is moved. */
+  readonly place: Point;
+  /** From that frame to the screen. */
+  readonly toScreen: DOMMatrix;
+}
+
+const MOST_SCATTERED = 32;
+
+/** The ways from home to each waypoint, as the drawing stands now; what cannot be found is left out. */
+export function waysFrom(home: Home, to: readonly CueValue[], name: string): Point[] {
+  return to.flatMap((waypoint) => {
+    if (Array.isArray(waypoint) && waypoint.length >= 2) {
+      const [x, y] = waypoint.map(Number);
+      return [{ x: x! - home.own.x, y: y! - home.own.y }];
+    }
+    const count = scattered(waypoint);
+    if (count !== null) return scatter(home, count, name);
+    const id = String(waypoint);
+    const target = elementNear(home.element, id);
+    if (!target) console.warn("[trans]", `waypoint "${id}" not found`);
+    const place = target instanceof SVGGraphicsElement ? middleOf(target, home.toScreen) : null;
+    return place ? [{ x: place.x - home.place.x, y: place.y - home.place.y }] : [];
+  });
+}
+
+/** The middle of an element in another frame; null for one that is not drawn. */
+export function middleOf(element: SVGGraphicsElement, frame: DOMMatrix): Point | null {
+  const { x, y, width, height } = element.getBBox();
+  const toScreen = element.getScreenCTM();
+  if (!toScreen || (width === 0 && height === 0)) return null;
+  const middle = new DOMPoint(x + width / 2, y + height / 2);
+  return middle.matrixTransform(toScreen).matrixTransform(frame.inverse());
+}
+
+/** How many places `scatter` or `scatter(3)` asks for; null for any other waypoint. */
+export function scattered(waypoint: CueValue): number | null {
+  const text = isNode(waypoint, "funcCall") ? `${waypoint.name}(${waypoint.args[0] ?? ""})` : waypoint;
+  const [found, count = "1"] = /^\s*scatter\s*(?:\(\s*(\d*)\s*\))?\s*$/i.exec(String(text)) ?? [];
+  return found === undefined ? null : Math.min(MOST_SCATTERED, Math.max(1, Number(count || 1)));
+}
+
+/** Places anywhere inside the group that holds the element. */
+function scatter({ element, place }: Home, count: number, name: string): Point[] {
+  let group = element.parentElement;
+  while (group && isWrapper(group)) group = group.parentElement;
+  const box = group instanceof SVGGraphicsElement ? group.getBBox() : null;
+  const matrix = group instanceof SVGGraphicsElement ? group.getScreenCTM() : null;
+  if (!box || !matrix || box.width <= 0 || box.height <= 0) {
+    console.warn("[trans]", "scatter: no parent box for", name);
+    return [];
+  }
+  const seen = element.getBoundingClientRect();
+  const width = seen.width / (Math.abs(matrix.a) || 1);
+  const height = seen.height / (Math.abs(matrix.d) || 1);
+  return Array.from({ length: count }, () => ({
+    x: anywhere(box.x, box.width, width) - place.x,
+    y: anywhere(box.y, box.height, height) - place.y,
+  }));
+}
+
+/** A middle for something so long that it lies within the bounds, or in their middle when it is too long. */
+function anywhere(start: number, length: number, own: number): number {
+  const room = length - own;
+  return start + (room > 0 ? own / 2 + Math.random() * room : length / 2);
+}
