@@ -1,12 +1,12 @@
 import type { CDPSession, Page } from "playwright-core";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import type { AnyMessage } from "../common/messages.ts";
 import { type Cable, closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 /**
- * An evening on which devices stall, sleep, lose their network and reload: whatever befalls some of them, the room
- * plays the score as it is written. By hand it gets longer, and each seed brings other troubles:
+ * An evening on which devices stall, sleep, lose their network and reload, and the server is started again: whatever
+ * befalls some of them, the room plays the score as it is written. By hand it gets longer, and each seed brings other troubles:
  * `VELMORA_EVENINGS=20 VELMORA_SEED=5 VELMORA_LONGEST=60 npx vitest run --project roads tests/trouble.test.ts`
  */
 const EVENINGS = Number(process.env["VELMORA_EVENINGS"] ?? 1);
@@ -44,6 +44,8 @@ const STORY = [
   ...["stop at 1600", "jump to 1800", "rest at 2000", "speed 2 at 2300", "speed 1 at 2700"],
 ];
 
+/** Where nothing happens for two seconds. */
+const QUIET = [550, 1050, 1350, 2050];
 const PLACES = [0, 300, 500, 1000, 1300, 1600, 1800, 2000, 2300, 2700, 3000];
 
 interface Device {
@@ -51,6 +53,8 @@ interface Device {
   readonly cable: Cable;
   readonly inspector: CDPSession;
 }
+
+const PATIENCE = { timeout: 150_000, interval: 20 };
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
@@ -97,7 +101,17 @@ async function playEvening(random: () => number) {
     log.push(`${((performance.now() - start) / 1000).toFixed(2)} s, x=${Math.round(room.x())}: ${event}`);
   });
   await devices[0]!.page.click("#toggle-button");
-  await trouble(devices, random, () => room.x() > 2900 || performance.now() - start > 120_000, room.log);
+  const isOver = () => room.x() > 2900 || performance.now() - start > 120_000;
+  const restartAt = QUIET[Math.floor(random() * QUIET.length)]!;
+  await Promise.all([
+    trouble(devices, random, isOver, room.log),
+    vi
+      .waitUntil(() => isOver() || (room.x() > restartAt && room.x() < restartAt + 100), PATIENCE)
+      .then(() => {
+        room.log("the server is started again");
+        return stage.restartServer(500);
+      }),
+  ]);
   for (const device of devices) {
     await device.page.waitForFunction(() => Reflect.get(globalThis, "playheadX") > 2990);
   }
@@ -146,28 +160,43 @@ async function trouble(
 function listen(address: string, log: (event: string) => void) {
   const story: string[] = [];
   let rate = 1;
+  let isClosed = false;
   let x = 0;
   /** The nearest place at which something happens: a busy machine is late everywhere. */
   const place = (exact: unknown) =>
     PLACES.toSorted((a, b) => Math.abs(a - Number(exact)) - Math.abs(b - Number(exact)))[0];
-  const socket = new WebSocket(address.replace("http", "ws"));
-  socket.on("message", (data) => {
+  /** Until when a server that has just been started is told what this neighbour has heard already. */
+  let isToldUntil = 0;
+  let socket: WebSocket;
+  const note = (event: string) => {
+    if (performance.now() > isToldUntil || story.at(-1) !== event) story.push(event);
+  };
+  const join = () => {
+    socket = new WebSocket(address.replace("http", "ws"));
+    socket.on("message", hear);
+    socket.on("error", () => {});
+    socket.on("close", () => {
+      isToldUntil = performance.now() + 5000;
+      if (!isClosed) setTimeout(join, 100);
+    });
+  };
+  const hear = (data: unknown) => {
     const message = JSON.parse(String(data)) as AnyMessage;
     switch (message.type) {
       case "sync":
         x = message.state?.playheadX ?? x;
         return;
       case "cue_pause":
-        story.push(`rest at ${place(message.playheadX)}`);
+        note(`rest at ${place(message.playheadX)}`);
         break;
       case "jump":
-        story.push(`jump to ${place(message.playheadX)}`);
+        note(`jump to ${place(message.playheadX)}`);
         break;
       case "pause":
-        story.push(`stop at ${place(message.playheadX)}`);
+        note(`stop at ${place(message.playheadX)}`);
         break;
       case "set_speed_multiplier":
-        if (message.multiplier !== rate) story.push(`speed ${message.multiplier} at ${place(x)}`);
+        if (message.multiplier !== rate) note(`speed ${message.multiplier} at ${place(x)}`);
         rate = message.multiplier;
         break;
       case "client_list":
@@ -175,8 +204,17 @@ function listen(address: string, log: (event: string) => void) {
         return;
     }
     log(String(data));
-  });
-  return { story, x: () => x, log, close: () => socket.close() };
+  };
+  join();
+  return {
+    story,
+    x: () => x,
+    log,
+    close() {
+      isClosed = true;
+      socket.close();
+    },
+  };
 }
 
 /** The same numbers for the same seed. */
