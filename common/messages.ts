@@ -49,6 +49,8 @@ const clientEntry = open({
 const countdown = open({ cueName: text, remaining: number, running: flag });
 
 const roomState = open({
+  /** Nobody has moved the room since the server was started. */
+  isNew: v.optional(flag),
   /** World units. */
   playheadX: v.optional(number),
   /** Score time in ms. */

@@ -44,8 +44,12 @@ const STORY = [
   ...["stop at 1600", "jump to 1800", "rest at 2000", "speed 2 at 2300", "speed 1 at 2700"],
 ];
 
-/** Where nothing happens for two seconds. */
-const QUIET = [550, 1050, 1350, 2050];
+/** After so many events, from this place on, nothing happens for a while: all pages find a new server by then. */
+const QUIET = [
+  { events: 1, x: 320 },
+  { events: 2, x: 520 },
+  { events: 6, x: 1020 },
+] as const;
 const PLACES = [0, 300, 500, 1000, 1300, 1600, 1800, 2000, 2300, 2700, 3000];
 
 interface Device {
@@ -102,11 +106,12 @@ async function playEvening(random: () => number) {
   });
   await devices[0]!.page.click("#toggle-button");
   const isOver = () => room.x() > 2900 || performance.now() - start > 120_000;
-  const restartAt = QUIET[Math.floor(random() * QUIET.length)]!;
+  const quiet = QUIET[Math.floor(random() * QUIET.length)]!;
+  const isQuiet = () => room.story.length === quiet.events && room.x() > quiet.x && room.x() < quiet.x + 100;
   await Promise.all([
     trouble(devices, random, isOver, room.log),
     vi
-      .waitUntil(() => isOver() || (room.x() > restartAt && room.x() < restartAt + 100), PATIENCE)
+      .waitUntil(() => isOver() || isQuiet(), PATIENCE)
       .then(() => {
         room.log("the server is started again");
         return stage.restartServer(500);

@@ -10,11 +10,11 @@ import { echoGuard } from "./echoGuard.ts";
 import { forgetScoreSize } from "./placement.ts";
 import { setPlaying } from "./playState.ts";
 import { adoptRoomPosition, relocate } from "./relocate.ts";
+import { awaitsReminder } from "./remindRoom.ts";
 import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
 import { slide } from "./slide.ts";
 import { updateSpeedFromPosition } from "./speed.ts";
-import { tellRoom } from "./tellRoom.ts";
 import { hearWordOf } from "./waking.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
@@ -51,16 +51,14 @@ function isUnderWay({
   return Boolean(named) && (isPlaying || (reversed ? scoreWidth - playheadX : playheadX) > BEGUN);
 }
 
-function followSync({ state, isInitialSync, at }: Message<"sync">): void {
+function followSync(message: Message<"sync">): void {
+  const { state, isInitialSync, at } = message;
   if (!state) return;
   serverClock.updateTransport(state);
   const saidAt = momentOf(at);
   hearWordOf(saidAt);
   if (isInitialSync) echoGuard.reset();
-  if (isInitialSync && hasForgottenUs(state)) {
-    seedRoom();
-    return;
-  }
+  if (awaitsReminder(message)) return;
   isOurScore = !state.project || !project.currentProject || state.project === project.currentProject;
   // A room without a project has no length of its own to tell.
   if (isOurScore && state.project) adoptScoreLength(state);
@@ -125,18 +123,6 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
   } else if (!transport.isPlaying) {
     adoptRoomPosition(x, "room clock");
   }
-}
-
-/** A server that has just been started knows no project, while this page is in the middle of one. */
-function hasForgottenUs(state: RoomState): boolean {
-  return !state.project && !state.isPlaying && project._projectLoaded && geometry.scoreWidth > 0;
-}
-
-/** The first page to find the server again gives the room back its place, so that the concert goes on. */
-function seedRoom(): void {
-  const { playheadX, elapsedTime, speedMultiplier } = transport;
-  if (transport.isPlaying) tellRoom("play", { playheadX, elapsedTime, speed: speedMultiplier });
-  else tellRoom("jump", { playheadX, elapsedTime });
 }
 
 function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {

@@ -1,6 +1,7 @@
 import type { Message } from "../../common/messages.ts";
 import { onMessage } from "../core/room.ts";
 import { project } from "../state/project.ts";
+import { onRemind } from "./remindRoom.ts";
 
 /**
  * Takes up how often the room has met the cues that count it, on joining its project. A server that has just been
@@ -13,7 +14,5 @@ export function onRoomPasses(
   onMessage("repeat_state_map", (message) => {
     if (message.project && message.project === project.currentProject) take(message);
   });
-  onMessage("sync", ({ state, isInitialSync }) => {
-    if (isInitialSync && !state?.project && project._projectLoaded) tellAgain();
-  });
+  onRemind(tellAgain);
 }

@@ -20,8 +20,8 @@ const AT_THE_START = 1;
 const speedCueMap: SpeedMarker[] = [];
 const speedRampMap: SpeedRampPlace[] = [];
 const watch = makeMarkerWatch();
-/** Crossings that others have told of, which this page is about to make as well: when it heard of them. */
-const told = new Map<string, number>();
+/** The last crossing that this page has made or heard of. It may still be about to make it, or on its way back. */
+let last: { readonly cue: string; readonly at: number } | null = null;
 /** How often the room has crossed each marker, by its key, also while there is no drawing. */
 const passes = new Map<string, number>();
 
@@ -57,7 +57,7 @@ export function checkSpeedForPosition(): void {
   const marker = watch.look(speedCueMap, transport.playheadX, geometry.scrollReversed);
   if (!marker || isSpent(marker)) return;
   const cue = keyOf(marker);
-  if (isTold(cue)) return;
+  if (last?.cue === cue && performance.now() - last.at < SAME_CROSSING_MS) return;
   const multiplier = marker.multiplier * (transport.baseSpeedMultiplier || 1);
   // One that changes nothing only counts where their number is limited.
   if (marker.loop === null && Math.abs(multiplier - transport.speedMultiplier) < EPSILON) return;
@@ -73,13 +73,8 @@ export function checkSpeedForPosition(): void {
   });
 }
 
-function isTold(cue: string): boolean {
-  const at = told.get(cue) ?? Number.NEGATIVE_INFINITY;
-  told.delete(cue);
-  return performance.now() - at < SAME_CROSSING_MS;
-}
-
 function count(cue: string, pass: number): void {
+  last = { cue, at: performance.now() };
   passes.set(cue, pass);
   const marker = speedCueMap.find((known) => keyOf(known) === cue);
   if (!marker) return;
@@ -96,7 +91,6 @@ function followSpeed({ multiplier, cue, pass }: Message<"set_speed_multiplier">)
   if (cue && pass) {
     if (pass <= (passes.get(cue) ?? 0)) return;
     count(cue, pass);
-    told.set(cue, performance.now());
   }
   // Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
   adoptSpeed(multiplier);
@@ -116,8 +110,8 @@ function rearm(): void {
 setSpeedRule((x) => (speedCueMap.length + speedRampMap.length > 0 ? getSpeedForPosition(x) : null));
 onRelocate(({ cause, x }) => {
   resetSpeedWatcher();
-  told.clear();
   if (cause === "room clock" || cause === "room pause") return;
+  last = null;
   const passed = geometry.scrollReversed ? referenceWidth() - x : x;
   if (cause === "rewind" || passed <= AT_THE_START) rearm();
 });
@@ -126,6 +120,7 @@ onRoomPasses(
   ({ speedPasses = {} }) => {
     rearm();
     for (const [cue, pass] of Object.entries(speedPasses)) count(cue, pass);
+    last = null;
   },
   () => {
     for (const [cue, pass] of passes) {

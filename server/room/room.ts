@@ -94,6 +94,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     return {
       ...whereItStands(shared, now),
       isPlaying: shared.isPlaying,
+      isNew: transport.isNew() || undefined,
       duration: shared.duration,
       scoreWidth: shared.scoreWidth,
       reversed: shared.reversed,

@@ -54,6 +54,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   let countdown: PauseCountdown | null = null;
   /** Who moved the room last, null for itself, and when. */
   let lastMove: { readonly by: Member | null; readonly at: number } = { by: null, at: 0 };
+  let isNew = true;
   const passes = countPasses();
   const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
 
@@ -67,6 +68,9 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   function isNewMove({ message, from, frame }: Move): boolean {
     if (!isNews(message, from, frame)) return false;
     lastMove = { by: from, at: performance.now() };
+    // A page that opens the project says where it would begin, were it alone.
+    const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
+    isNew &&= isOpening;
     return true;
   }
 
@@ -123,6 +127,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
 
   return {
     isNews,
+    isNew: () => isNew,
     isOvertaken,
     current: () => transport,
     passes: passes.current,

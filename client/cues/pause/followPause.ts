@@ -6,6 +6,7 @@ import { transport } from "../../state/transport.ts";
 import { echoGuard } from "../../transport/echoGuard.ts";
 import { standWithRoom } from "../../transport/followRoom.ts";
 import { setPlaying } from "../../transport/playState.ts";
+import { onRemind } from "../../transport/remindRoom.ts";
 import { showCountdown, writeSeconds } from "./countdownBox.ts";
 import { endPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 
@@ -42,12 +43,7 @@ function followResume({ playheadX }: Message<"resume_after_pause">): void {
   runNext(next, null);
 }
 
-/** A server that has just been started first learns of the score and of where the room stands. */
-const SERVER_SETTLES_MS = 600;
-
-onMessage("sync", ({ state, isInitialSync }) => {
-  if (isInitialSync && !state?.project && !state?.isPlaying) setTimeout(tellPauseAgain, SERVER_SETTLES_MS);
-});
+onRemind(tellPauseAgain);
 onMessage("cue_pause", followPause);
 onMessage("pause_tick", followTick);
 onMessage("resume_after_pause", followResume);
