@@ -134,6 +134,24 @@ const meant = { at: v.nullish(number) };
 /** A cue that all pages meet by themselves, and which time this was. */
 const countedPass = { cue: v.nullish(text), pass: v.nullish(number) };
 
+const viewNav = {
+  kind: text,
+  pattern: v.optional(v.unknown()),
+  onCompletion: v.optional(v.unknown()),
+  /** `at` is on the server's clock. */
+  sched: v.nullish(open({ seed: number, at: number })),
+  action: v.optional(v.unknown()),
+  target: v.optional(v.unknown()),
+  uid: v.nullish(name),
+  params: v.optional(v.unknown()),
+  /** Of a skip, also when the page ended. */
+  ...meant,
+  /** How many pages were over when one was skipped. */
+  turn: v.nullish(number),
+  elementId: v.nullish(text),
+  playheadX: v.nullish(number),
+};
+
 const fields = {
   // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
   time_ping: { t0: number },
@@ -217,22 +235,15 @@ const fields = {
   leader_step_down: {},
 
   // Cues and views that follow each other.
-  view_nav: {
-    kind: text,
-    pattern: v.optional(v.unknown()),
-    onCompletion: v.optional(v.unknown()),
-    /** `at` is on the server's clock. */
-    sched: v.nullish(open({ seed: number, at: number })),
-    action: v.optional(v.unknown()),
-    target: v.optional(v.unknown()),
-    uid: v.nullish(name),
-    params: v.optional(v.unknown()),
-    /** Of a skip, also when the page ended. */
-    ...meant,
-    /** How many pages were over when one was skipped. */
-    turn: v.nullish(number),
-    elementId: v.nullish(text),
-    playheadX: v.nullish(number),
+  view_nav: viewNav,
+  /** What the room shows: no `page` when it has left its pages, and nothing at all when it knows of none. */
+  room_pages_request: { project },
+  room_pages: {
+    project,
+    /** When this was so, on the server's clock. */
+    at: number,
+    page: v.nullish(open(viewNav)),
+    skips: v.optional(v.array(open(viewNav))),
   },
   control_set: {
     uid: v.optional(v.union([name, number])),

@@ -8,6 +8,7 @@ import type { Presence } from "./presence.ts";
 import type { SharedDrags } from "./sharedDrags.ts";
 import type { SharedItems } from "./sharedItems.ts";
 import type { SharedNotationCues } from "./sharedNotationCues.ts";
+import type { SharedPages } from "./sharedPages.ts";
 import type { SharedTransport } from "./sharedTransport.ts";
 import type { Timers } from "./timers.ts";
 
@@ -26,12 +27,13 @@ export interface RoomParts {
   readonly audioObjects: SharedItems;
   readonly drags: SharedDrags;
   readonly notationCues: SharedNotationCues;
+  readonly pages: SharedPages;
 }
 
 /** What the room does with each type of message. A new type is one line. */
 export function makeRelay(room: RoomParts): Relay {
   const { company, transport, score, presence, latecomers, timers, buffers, outside } = room;
-  const { annotations, audioObjects, drags, notationCues } = room;
+  const { annotations, audioObjects, drags, notationCues, pages } = room;
   const { sendOsc } = outside;
 
   /** What only the server says, and what nobody acts on. */
@@ -74,10 +76,13 @@ export function makeRelay(room: RoomParts): Relay {
       role(arrival);
     };
 
-  /** A page that asks for a project's lists has that project open. */
+  /** A page that asks for what belongs to a project has that project open. */
   const opens =
-    (role: (project: string, from: Member) => Promise<void>) =>
-    ({ message, from }: Arrival<"annotation_list_request" | "audio_object_list_request">) => {
+    (role: (project: string, from: Member) => void | Promise<void>) =>
+    ({
+      message,
+      from,
+    }: Arrival<"annotation_list_request" | "audio_object_list_request" | "room_pages_request">) => {
       score.ask(from, message.project);
       return role(message.project, from);
     };
@@ -125,8 +130,9 @@ export function makeRelay(room: RoomParts): Relay {
       const isTimeless = kind === "page" || kind === "skip";
       if (!isTimeless && transport.isOvertaken(at, arrival.from)) return;
       if (kind === "passes" && typeof params === "object" && params) transport.notePasses(params);
-      toOthers(arrival);
+      if (pages.hear(arrival)) toOthersOn(({ from }) => from.project)(arrival);
     },
+    room_pages_request: opens(pages.answer),
     control_set: toOthers,
     cueText: once(toOthers),
     cueTriggered: toOthers,
@@ -199,6 +205,7 @@ export function makeRelay(room: RoomParts): Relay {
     set_mute: fromHost(toAll),
     force_reload: fromHost(toAll),
 
+    room_pages: ignore,
     welcome: ignore,
     sync: ignore,
     time_pong: ignore,

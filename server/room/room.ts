@@ -18,6 +18,7 @@ import { makeRelay } from "./relay.ts";
 import { shareDrags } from "./sharedDrags.ts";
 import { type ItemList, shareItems } from "./sharedItems.ts";
 import { shareNotationCues } from "./sharedNotationCues.ts";
+import { sharePages } from "./sharedPages.ts";
 import { shareTransport } from "./sharedTransport.ts";
 import { keepTimers } from "./timers.ts";
 import { playedFor, whereItStands } from "./transport.ts";
@@ -55,6 +56,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const latecomers = rememberForLatecomers(company);
   const timers = keepTimers(company);
   const buffers = keepConsoleBuffers(company);
+  const pages = sharePages(company);
   const transport = shareTransport(company, {
     isAlone: (member) => score.isAlone(member),
     isElsewhere: (member) => score.isElsewhere(member),
@@ -68,6 +70,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       transport.startAfresh(span);
       latecomers.forget();
       timers.forget();
+      pages.forget();
     },
   });
   const outside = speakOutside(presence, { osc, midi });
@@ -80,6 +83,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     transport,
     score,
     outside,
+    pages,
     annotations: shareItems(company, "annotation", contributions.annotations),
     audioObjects: shareItems(company, "audio_object", contributions.audioObjects),
     drags: shareDrags(company, contributions.dragPositions),
