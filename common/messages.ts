@@ -140,6 +140,8 @@ const viewNav = {
   onCompletion: v.optional(v.unknown()),
   /** `at` is on the server's clock. */
   sched: v.nullish(open({ seed: number, at: number })),
+  /** When the first page began, if the clock has been set anew since. */
+  began: v.nullish(number),
   action: v.optional(v.unknown()),
   target: v.optional(v.unknown()),
   uid: v.nullish(name),

@@ -2,19 +2,19 @@ import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
 import { isRoomShowing, newPageSchedule, pageTurner, playPages } from "../../transport/pages/pages.ts";
-import type { PageSchedule } from "../../transport/pages/pageTurner.ts";
+import type { PagePlan, PageSchedule } from "../../transport/pages/pageTurner.ts";
 import { asOf } from "../../transport/tellRoom.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
 
-type Pages = Pick<CuePage, "pattern" | "onCompletion">;
+type Pages = Pick<CuePage, "pattern" | "onCompletion"> & Pick<PagePlan, "began">;
 
 /** Opens pages on this screen, by the room's schedule. */
 export async function handlePageCue(
-  { pattern, onCompletion }: Pages,
+  { pattern, onCompletion, began }: Pages,
   sched: PageSchedule,
   isOwnView = false,
 ): Promise<void> {
-  const end = await playPages({ pattern, onCompletion, sched }, { isOwnView });
+  const end = await playPages({ pattern, onCompletion, sched, began }, { isOwnView });
   if (end === "empty") console.warn("[cuePage] ⚠ No valid pages in pattern.");
   else if (end === "left") console.log("[cuePage] ✖ Pattern cancelled — skipping after-action");
   else if (onCompletion) {

@@ -5,12 +5,15 @@ import type { PagePlan } from "../../transport/pages/pageTurner.ts";
 
 /** The trees of cues that come from other devices, or null for what is none. */
 
-export function readPlan({ pattern, onCompletion, sched }: Message<"view_nav">): PagePlan | null {
+type Plan = Pick<Message<"view_nav">, "pattern" | "onCompletion" | "sched" | "began">;
+
+export function readPlan({ pattern, onCompletion, sched, began }: Plan): PagePlan | null {
   if (!isPagePattern(pattern)) return null;
   return {
     pattern,
     onCompletion: isAfterAction(onCompletion) ? onCompletion : null,
     sched: sched ?? newPageSchedule(),
+    began: began ?? undefined,
   };
 }
 

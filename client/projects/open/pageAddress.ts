@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { noteRoomPage, wasRoomPage } from "../../cues/pages/joinPages.ts";
 import { mayHold } from "../../files/projectContents.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
@@ -8,7 +9,6 @@ import { showNotice } from "../../ui/noticeBar.ts";
 import { showSplashScreen } from "../choose/startScreen.ts";
 import { loadProject } from "./loadProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
-import { keepRoomPages, rejoinPages } from "./rejoinPages.ts";
 import { registerReopening } from "./scoreWatcher.ts";
 import { findPage } from "./startPage.ts";
 
@@ -46,7 +46,11 @@ async function openAddress(projectName: string): Promise<void> {
   if (!findPage(page, project.projectPages)) {
     showNotice(`“${projectName}” has no page “${page}”.`);
     setPageInURL(current ?? "");
-  } else if (mode === "scroll" && !rejoinPages()) showOwnPage(page);
+  } else if (mode === "scroll") {
+    // The room says which of its pages are on by now.
+    if (wasRoomPage()) setPageInURL("");
+    else showOwnPage(page);
+  }
 }
 
 export function navigateToPage(name: string): void {
@@ -84,7 +88,7 @@ function reopen(): void {
     location.reload();
     return;
   }
-  keepRoomPages();
+  noteRoomPage();
   void openAddress(name);
 }
 

@@ -14,6 +14,8 @@ export interface PageSchedule {
 
 export interface PagePlan extends Pick<CuePage, "pattern" | "onCompletion"> {
   readonly sched: PageSchedule;
+  /** When the first page began by the room's present clock, if that has been set anew since. */
+  readonly began?: number | undefined;
 }
 
 /** One page on its turn, as the screen that shows it needs to know it. */
@@ -23,6 +25,8 @@ export interface Turn {
   readonly dur: number | null;
   /** The page after this one, to have it at hand. */
   readonly next: string | undefined;
+  /** Nothing follows: the page remains on screen after its time. */
+  readonly stays: boolean;
   /** Ms of the room's clock. A skip brings it forward. */
   endsAt(): number | null;
   readonly beganAt: number;
@@ -63,6 +67,7 @@ interface PageRun extends PagePlan {
 export function makePageTurner(stage: PageStage) {
   let run: PageRun | null = null;
   let lastEnd: number | null = null;
+  let lastShown: PageSchedule | null = null;
 
   /** The pages count from `start`, which is their schedule's for every device that knows the room's clock. */
   async function play(plan: PagePlan, start = plan.sched.at): Promise<PagesEnd> {
@@ -80,6 +85,7 @@ export function makePageTurner(stage: PageStage) {
     let pass = draw();
     if (pass.items.length === 0) return "empty";
     run = own;
+    lastShown = sched;
     for (;;) {
       let nextPass: typeof pass | null = null;
       let anyShown = false;
@@ -103,8 +109,14 @@ export function makePageTurner(stage: PageStage) {
   async function showNext(own: PageRun, { page, dur }: PageItem, next: string | undefined): Promise<boolean> {
     const turn = own.turned;
     own.timeline.add(dur);
-    const beganAt = own.timeline.beginOf(turn);
-    const shown = await stage.show({ page, dur, next, endsAt: () => own.timeline.endOf(turn), beganAt });
+    const shown = await stage.show({
+      page,
+      dur,
+      next,
+      stays: next === undefined && !own.onCompletion,
+      beganAt: own.timeline.beginOf(turn),
+      endsAt: () => own.timeline.endOf(turn),
+    });
     own.turned += 1;
     return shown;
   }
@@ -119,10 +131,18 @@ export function makePageTurner(stage: PageStage) {
     current: (): Readonly<PageRun> | null => run,
     /** When the last pages were over, in ms of the room's clock: that may be a while ago. */
     endedAt: () => lastEnd,
+    /** The schedule of the last pages that this device opened. */
+    lastShown: (): PageSchedule | null => lastShown,
 
     /** The screen goes to something else: the sequence ends without what was to follow it. */
     leave(): void {
       run = null;
+    },
+
+    /** The screen begins anew, and knows of no pages. */
+    forget(): void {
+      run = null;
+      lastShown = null;
     },
 
     /** Ends the page on screen. Answers what the room has to hear of it. */
@@ -164,7 +184,7 @@ export function makePageTurner(stage: PageStage) {
       if (!run || run.local) return null;
       const { pattern, onCompletion, sched, timeline } = run;
       const skips = Array.from(timeline.skips(), ([turn, at]) => ({ turn, at, sched }));
-      return { plan: { pattern, onCompletion, sched }, skips };
+      return { plan: { pattern, onCompletion, sched, began: timeline.beginOf(0) }, skips };
     },
 
     shiftClock(ms: number): void {

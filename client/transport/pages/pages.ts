@@ -1,4 +1,5 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
+import { send } from "../../core/room.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { pausePlayback } from "../playback.ts";
@@ -16,7 +17,8 @@ export const pageTurner = makePageTurner({
   drawSeed,
   show(turn) {
     // After a while without the room, this page is long over for everybody.
-    if ((turn.endsAt() ?? Number.POSITIVE_INFINITY) <= roomNow()) return Promise.resolve(true);
+    const isOver = (turn.endsAt() ?? Number.POSITIVE_INFINITY) <= roomNow();
+    if (isOver && !turn.stays) return Promise.resolve(true);
     if (!isOwnView) asOf(turn.beganAt, pausePlayback);
     return showPageOverlay(turn, { forAll: skipPageForAll, forMe: pageTurner.skipForMe });
   },
@@ -41,7 +43,8 @@ export async function playPages(plan: PagePlan, options: { readonly isOwnView: b
   isOwnView = options.isOwnView;
   endView();
   drawingScope()?.add(leavePages);
-  const end = await pageTurner.play(plan, hereAt(plan.sched.at));
+  const end = await pageTurner.play(plan, hereAt(plan.began ?? plan.sched.at));
+  if (end === "over" && !options.isOwnView) send("view_nav", { kind: "over", sched: plan.sched });
   if (end.startsWith("over") && isNothingShown()) {
     pageView.pageState = { mode: "scroll", current: null };
     setPageInURL("");

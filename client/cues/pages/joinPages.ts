@@ -1,0 +1,78 @@
+import type { Message } from "../../../common/messages.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
+import { tabStorage } from "../../core/storage.ts";
+import { pageView } from "../../state/pageView.ts";
+import { project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
+import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { runViewNav } from "../../transport/viewNav.ts";
+import { handlePageCue } from "./pageCue.ts";
+import { readPlan } from "./readViewNav.ts";
+
+/**
+ * A screen that opens the project while the room shows pages, or that was away when they began, changed or ended,
+ * asks the room for them. The room's schedule wins.
+ */
+
+/** Set while this tab shows the room's pages, which then stand in its address like a page of its own. */
+const KEY = "velmora_roomPages";
+
+/** To be called before this screen opens its project anew. */
+export function noteRoomPage(): void {
+  const isRoomPage = pageView.pageState.mode === "page" && !isOwnPageView();
+  tabStorage.set(KEY, isRoomPage ? (project.currentProject ?? null) : null);
+}
+
+/** Whether the page in the address was the room's, and not this performer's own choice, before a reload. */
+export function wasRoomPage(): boolean {
+  const shown = tabStorage.get(KEY);
+  tabStorage.set(KEY, null);
+  return shown !== null && shown === project.currentProject;
+}
+
+function ask(): void {
+  if (project.currentProject) send("room_pages_request", { project: project.currentProject });
+}
+
+function fallIn({ project: name, at, page, skips = [] }: Message<"room_pages">): void {
+  const isPage = pageView.pageState.mode === "page";
+  if (name !== project.currentProject) return;
+  // Pages that a performer has turned to alone; a project without a score always begins with one.
+  if (isPage && isOwnPageView() && project.scrollModeAvailable) return;
+  if (page) {
+    showRoomPages(page);
+    for (const skip of skips) pageTurner.hearSkip(skip);
+  } else if (page === undefined) {
+    tellAgain();
+  } else if (isPage && (pageTurner.lastShown()?.at ?? 0) < at) {
+    returnToScrollingScore({ local: true });
+  }
+}
+
+function showRoomPages(page: NonNullable<Message<"room_pages">["page"]>): void {
+  const plan = readPlan(page);
+  if (!plan) return;
+  const last = pageTurner.lastShown();
+  // This screen shows them, or its performer has left them alone.
+  if (page.sched && last?.at === page.sched.at && last.seed === page.sched.seed) return;
+  const isOnThem = pageTurner.judge(plan) === "ignore";
+  if (isOnThem && (!page.sched || pageTurner.current()?.local)) return;
+  void runViewNav(() => handlePageCue(plan, plan.sched));
+}
+
+/** The server has been started anew and knows of no pages. */
+function tellAgain(): void {
+  const pages = isOwnPageView() ? null : pageTurner.recount();
+  if (!pages) return;
+  send("view_nav", { kind: "page", ...pages.plan });
+  for (const skip of pages.skips) send("view_nav", { kind: "skip", ...skip });
+}
+
+onMessage("room_pages", fallIn);
+onProject("opening", pageTurner.forget);
+onProject("playable", ask);
+onConnect(() => {
+  if (project._projectLoaded) ask();
+});
+addEventListener("pagehide", noteRoomPage);

@@ -1,0 +1,81 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  const pages = ["a", "b", "c", "d", "e"].map(
+    (name) => [`pages/${name}.svg`, drawing(100, 100, `<text x="40" y="70">${name}</text>`)] as const,
+  );
+  const drawings = { "score.svg": drawing(6000, 100, ""), ...Object.fromEntries(pages) };
+  await writeProject(stage.projectsDir, "book", drawings);
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+async function enter(port?: number): Promise<Page> {
+  const page = await stage.enter("?project=book", port ? { port } : {});
+  await isOpen(page);
+  return page;
+}
+
+const isOpen = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+const open = (page: Page, cue: string) =>
+  page.evaluate((text) => void Reflect.get(globalThis, "handleCueTrigger")(text), cue);
+
+/** What is to be seen, and by which schedule. */
+const look = (page: Page) =>
+  page.evaluate(() => {
+    const overlay = document.getElementById("singlePage-container")!;
+    const shown = overlay.checkVisibility() ? overlay.querySelector("text")?.textContent : "score";
+    return `${shown} ${Reflect.get(globalThis, "_pageRun")?.sched.seed}`;
+  });
+
+async function expectSame(pages: readonly Page[], what = /./): Promise<void> {
+  await vi.waitFor(
+    async () => {
+      const [first, ...others] = await Promise.all(pages.map(look));
+      expect(first).toMatch(what);
+      for (const other of others) expect(other).toBe(first);
+    },
+    { timeout: 15_000, interval: 50 },
+  );
+}
+
+test("a device that was away and one that comes late turn the pages with the room", async () => {
+  const cable = await stage.layCable();
+  const [phone, tablet] = [await enter(), await enter(cable.port)];
+  cable.cut();
+  await open(phone, "page(Pxrand(a:2, b:2, c:2, d:2, e:2, inf))");
+  // By its own playhead, the tablet opens pages of its own.
+  await open(tablet, "page(Pxrand(a:2, b:2, c:2, d:2, e:2, inf))");
+  await phone.click("#singlePage-countdown");
+  const latecomer = await enter();
+  await expectSame([phone, latecomer], /^[a-e] \d/);
+  cable.mend();
+  await expectSame([phone, latecomer, tablet], /^[a-e] \d/);
+
+  await stage.restartServer();
+  await phone.waitForTimeout(3000);
+  await expectSame([phone, latecomer, tablet, await enter()], /^[a-e] \d/);
+});
+
+test("a screen that is reloaded or away as the room leaves its pages is back at the score", async () => {
+  const cable = await stage.layCable();
+  const [phone, tablet, laptop] = [await enter(), await enter(cable.port), await enter()];
+  await open(phone, "page(a:60)");
+  await expectSame([phone, tablet, laptop], /^a/);
+  cable.cut();
+  const reloading = laptop.reload();
+  await phone.evaluate(() => Reflect.get(globalThis, "returnToScrollingScore")());
+  await reloading;
+  await isOpen(laptop);
+  cable.mend();
+  await expectSame([phone, laptop, tablet], /^score/);
+  await vi.waitFor(async () => {
+    for (const page of [phone, laptop, tablet]) {
+      expect(await page.evaluate(() => Reflect.get(globalThis, "isPlaying"))).toBe(true);
+    }
+  });
+});
