@@ -21,6 +21,8 @@ async function enter(port?: number): Promise<Page> {
 }
 
 const isOpen = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+const hasLostRoom = (page: Page) =>
+  page.waitForFunction(() => Reflect.get(globalThis, "socket")?.readyState !== WebSocket.OPEN);
 const open = (page: Page, cue: string) =>
   page.evaluate((text) => void Reflect.get(globalThis, "handleCueTrigger")(text), cue);
 
@@ -46,13 +48,14 @@ async function expectSame(pages: readonly Page[], what = /./): Promise<void> {
 test("a device that was away and one that comes late turn the pages with the room", async () => {
   const cable = await stage.layCable();
   const [phone, tablet] = [await enter(), await enter(cable.port)];
-  cable.cut();
+  cable.hold();
   await open(phone, "page(Pxrand(a:2, b:2, c:2, d:2, e:2, inf))");
   // By its own playhead, the tablet opens pages of its own.
   await open(tablet, "page(Pxrand(a:2, b:2, c:2, d:2, e:2, inf))");
   await phone.click("#singlePage-countdown");
   const latecomer = await enter();
   await expectSame([phone, latecomer], /^[a-e] \d/);
+  await hasLostRoom(tablet);
   cable.mend();
   await expectSame([phone, latecomer, tablet], /^[a-e] \d/);
 
@@ -66,11 +69,12 @@ test("a screen that is reloaded or away as the room leaves its pages is back at 
   const [phone, tablet, laptop] = [await enter(), await enter(cable.port), await enter()];
   await open(phone, "page(a:60)");
   await expectSame([phone, tablet, laptop], /^a/);
-  cable.cut();
+  cable.hold();
   const reloading = laptop.reload();
   await phone.evaluate(() => Reflect.get(globalThis, "returnToScrollingScore")());
   await reloading;
   await isOpen(laptop);
+  await hasLostRoom(tablet);
   cable.mend();
   await expectSame([phone, laptop, tablet], /^score/);
   await vi.waitFor(async () => {

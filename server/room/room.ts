@@ -56,7 +56,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const latecomers = rememberForLatecomers(company);
   const timers = keepTimers(company);
   const buffers = keepConsoleBuffers(company);
-  const pages = sharePages(company);
+  const pages = sharePages(company, (member) => score.isElsewhere(member));
   const transport = shareTransport(company, {
     isAlone: (member) => score.isAlone(member),
     isElsewhere: (member) => score.isElsewhere(member),

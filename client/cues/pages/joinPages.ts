@@ -6,6 +6,7 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { roomNow } from "../../transport/roomNow.ts";
 import { runViewNav } from "../../transport/viewNav.ts";
 import { handlePageCue } from "./pageCue.ts";
 import { readPlan } from "./readViewNav.ts";
@@ -63,6 +64,8 @@ function showRoomPages(page: NonNullable<Message<"room_pages">["page"]>): void {
 
 /** The server has been started anew and knows of no pages. */
 function tellAgain(): void {
+  // Its clock counts from elsewhere, and so do the pages from now on.
+  roomNow();
   const pages = isOwnPageView() ? null : pageTurner.recount();
   if (!pages) return;
   send("view_nav", { kind: "page", ...pages.plan });
