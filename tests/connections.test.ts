@@ -11,7 +11,6 @@ afterAll(() => stage.close());
 const AWAITING_ANIMATIONS = [
   "B: scale(sx:fx.t…) subscribes at load — ASSIGN-time binding",
   "B: bound scale follows fx.t synchronously (t=1 → scale 2)",
-  "C: synth(trig:mover) is a probe target of mover and NOT a playhead cue",
   "C: probe SOURCE mover resolves to its element",
   "C: the mover publishes progress and position, not only bangs",
   "E: driving r1 changes r2's speed",

@@ -1,18 +1,24 @@
+import { awaitObject } from "../../animation/probes/objectTriggerCues.ts";
 import { onCueCheck } from "../../engine/checkCueTriggers.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import { isObjectTrig } from "../../parser/trigModes.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { notationOf } from "./hosts.ts";
+import { playNote } from "./notes.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue } from "./renderNotation.ts";
 
 /** A notation is drawn as soon as its score is there; from then on its notes answer for themselves. */
 defineCue("cueNotation", {
-  found({ element, cue }) {
+  found(found) {
+    const { element, cue } = found;
     renderNotationCue(element, cue);
     scopeOf(element).add(() => notationOf(element)?.group.remove());
-    // An object named in `trig:` plays the notes as well, which is up to the rule for all such cues.
-    return isObjectTrig(cue.params.trig) ? undefined : "taken";
+    const notes = () => notationOf(element)?.notes ?? [];
+    // An object named in `trig:` plays the notes as well.
+    awaitObject(found, () =>
+      notes().map((note) => ({ element: note.element, fire: () => playNote(note, "probe") })),
+    );
+    return "taken";
   },
 });
 onCueCheck(checkNotationNoteTriggers);
