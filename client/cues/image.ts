@@ -87,6 +87,8 @@ function makeImage(element: Element): ShownImage {
   };
   images.set(element, image);
   scopeOf(element).add(() => {
+    // Its pictures may still be on their way.
+    image.cue = null;
     endSlideshow(image);
     for (const parameter of ["opacity", "index"]) releaseBinding(`${image.owner}:${parameter}`);
     image.node.remove();
