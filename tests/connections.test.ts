@@ -9,12 +9,8 @@ afterAll(() => stage.close());
 
 /** Checks of the demo that wait for animations. Whoever brings these takes their names out. */
 const AWAITING_ANIMATIONS = [
-  "B: scale(sx:fx.t…) subscribes at load — ASSIGN-time binding",
-  "B: bound scale follows fx.t synchronously (t=1 → scale 2)",
   "C: probe SOURCE mover resolves to its element",
   "C: the mover publishes progress and position, not only bangs",
-  "E: driving r1 changes r2's speed",
-  "the bound scale still tracks its source after the rescans",
 ];
 
 interface Check {

@@ -98,11 +98,6 @@ function makeImage(element: Element): ShownImage {
 }
 
 async function hang(image: ShownImage, cue: ImageCue): Promise<void> {
-  const addresses = await findPictures(cue);
-  // The cue may have been edited meanwhile.
-  if (image.cue !== cue) return;
-  hangPictures(image, addresses, String(cueParameter(cue, "fit") ?? ""));
-  endSlideshow(image);
   const opacity = bindParam(
     cueParameter(cue, "opacity") ?? 1,
     (value) => {
@@ -111,11 +106,19 @@ async function hang(image: ShownImage, cue: ImageCue): Promise<void> {
     { min: 0, max: 1, owner: `${image.owner}:opacity` },
   );
   image.node.style.opacity = String(opacity.value);
-  const index = bindParam(cueParameter(cue, "index"), (value) => show(image, value), {
-    min: 0,
-    max: addresses.length - 1,
-    owner: `${image.owner}:index`,
-  });
+  const followIndex = (count: number) =>
+    bindParam(cueParameter(cue, "index"), (value) => show(image, value), {
+      min: 0,
+      max: count - 1,
+      owner: `${image.owner}:index`,
+    });
+  followIndex(1);
+  const addresses = await findPictures(cue);
+  // The cue may have been edited meanwhile.
+  if (image.cue !== cue) return;
+  hangPictures(image, addresses, String(cueParameter(cue, "fit") ?? ""));
+  endSlideshow(image);
+  const index = followIndex(addresses.length);
   show(image, index.isBinding ? index.value : firstIndex(cue));
 }
 
@@ -140,7 +143,7 @@ function firstIndex(cue: ImageCue): number {
 }
 
 function show(image: ShownImage, wanted: number): void {
-  const last = image.pictures.length - 1;
+  const last = Math.max(0, image.pictures.length - 1);
   const index = Math.min(Math.max(Math.round(wanted), 0), last);
   image.index = index;
   showPicture(image, index);
