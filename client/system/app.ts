@@ -11,6 +11,7 @@ import "../control/paramBinding.ts";
 import "../cues/buttons/handOverlays.ts";
 import "../cues/audio/audio.ts";
 import "../engine/cueDispatcher.ts";
+import "../cues/color/color.ts";
 import "../cues/image.ts";
 import "../engine/legacyCueText.ts";
 import "../cues/notation/edit/notationEdit.ts";

@@ -24,12 +24,21 @@ export interface Walk<Value> {
   seek(phase: number, direction: number): { value: Value; before: Value | null; progress: number } | null;
 }
 
+interface WalkOptions {
+  /** There and back, not round and round. */
+  readonly turns?: boolean;
+  /** Ways through the list, 0 for no end. */
+  readonly passes?: number;
+  /** The last way ends at the first value again. */
+  readonly comesRound?: boolean;
+}
+
 /** How many values of a pattern may be alike before the run waits. */
 const ALIKE_IN_PATTERN = 8;
 
 export function walkThrough<Value>(
   { length, draw }: ValueSource<Value>,
-  { turns = false, passes = 0 }: { readonly turns?: boolean; readonly passes?: number } = {},
+  { turns = false, passes = 0, comesRound = false }: WalkOptions = {},
 ): Walk<Value> {
   let place: ListPlace | null = null;
   let current: Value | null = null;
@@ -38,7 +47,8 @@ export function walkThrough<Value>(
     next(isThere = () => false) {
       for (let alike = isList ? Math.max(2, length) : ALIKE_IN_PATTERN; alike > 0; alike--) {
         place = place ? nextPlace(place, length, turns) : LIST_START;
-        if (passes > 0 && place.passes >= passes) return null;
+        const isBack = comesRound && !turns && place.index === 0 && place.passes === passes;
+        if (passes > 0 && place.passes >= passes && !isBack) return null;
         current = draw(place.index);
         if (current === null || !isThere(current)) return current;
       }
@@ -53,9 +63,9 @@ export function walkThrough<Value>(
       place = { ...found.place, passes: place?.passes ?? 0 };
       current = draw(place.index);
       const before = place.index - place.direction;
-      return current === null
-        ? null
-        : { value: current, before: draw((before + length) % length), progress: found.progress };
+      const isEnd = before < 0 || before >= length;
+      const from = draw(isEnd && turns ? place.index : (before + length) % length);
+      return current === null ? null : { value: current, before: from, progress: found.progress };
     },
   };
 }

@@ -1,0 +1,35 @@
+import { createAnimationLoop } from "../../animation/animationLoop.ts";
+import { plainSeconds } from "../../animation/lists/stepDurations.ts";
+import type { Run } from "../../animation/run.ts";
+import type { Stage } from "../../animation/stage.ts";
+import type { CueParams, CueValue } from "../../parser/ast.ts";
+import { isNode } from "../../parser/nodes.ts";
+import { getCurrentColor } from "./paint.ts";
+import { showColour } from "./showColour.ts";
+
+/** Runs through the hues, as light and as strong as the element is now. */
+export function cycleHues(stage: Stage, hues: CueValue | undefined, target: string, args: CueParams): Run {
+  const { element, cfg, resumeAt, followSpeed } = stage;
+  const [start, end] = rangeOf(hues);
+  const baseDur = plainSeconds(args["dur"], 6);
+  followSpeed(args["dur"], { baseDur, minDur: 0.5, maxDur: 120 });
+  const { s, l } = getCurrentColor(element, target);
+  const run = createAnimationLoop({
+    dur: baseDur,
+    loop: Number(args["loop"]) || 0,
+    getSpeed: () => cfg.speedMultiplier,
+    onTick(phase) {
+      const h = (start + (end - start) * phase) % 360;
+      showColour(stage, { h, s, l }, target, phase, `hue:${h.toFixed(0)}`);
+    },
+  });
+  if (resumeAt !== null) run.setPhase(resumeAt);
+  run.start();
+  return run;
+}
+
+/** `hue(120, 240)`; a 0 at the end is the whole circle. */
+function rangeOf(hues: CueValue | undefined): readonly [start: number, end: number] {
+  if (!isNode(hues, "funcCall") || hues.args.length < 2) return [0, 360];
+  return [Number(hues.args[0]) || 0, Number(hues.args[1]) || 360];
+}
