@@ -12,6 +12,7 @@ import "../cues/buttons/handOverlays.ts";
 import "../cues/audio/audio.ts";
 import "../engine/cueDispatcher.ts";
 import "../cues/color/color.ts";
+import "../cues/display/display.ts";
 import "../cues/fade/fade.ts";
 import "../cues/image.ts";
 import "../engine/legacyCueText.ts";
