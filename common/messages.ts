@@ -85,6 +85,8 @@ const animationPosition = open({
   t: v.nullish(number),
   timestamp: v.nullish(instant),
   phase: v.nullish(number),
+  /** Phase per second. */
+  pace: v.nullish(number),
   dir: v.nullish(number),
   speed: v.nullish(number),
   oscEnabled: v.nullish(flag),
@@ -274,8 +276,20 @@ const fields = {
     resumeT: v.nullish(number),
   },
   reset_all_states: {},
-  anim_pos_sync: { positions: v.record(name, animationPosition) },
-  anim_state_snapshot: { animStateMap: v.optional(v.record(name, animationState)) },
+  /** Where the animations were `at` an instant of the server's clock, and where in the score that was, in ms. */
+  anim_pos_sync: {
+    positions: v.record(name, animationPosition),
+    project: v.nullish(project),
+    elapsedTime: v.nullish(number),
+    ...meant,
+  },
+  /** From a page that has just come. */
+  anim_pos_request: {},
+  /** `now`: when it was said, by the clock that `startedAt` was read from. */
+  anim_state_snapshot: {
+    animStateMap: v.optional(v.record(name, animationState)),
+    now: v.optional(instant),
+  },
   osc_toggle_sync: { uid: name, oscEnabled: flag, clientColor: v.nullish(label) },
   toggle_state_sync: {
     uid: name,

@@ -6,13 +6,32 @@ import { watchFrame } from "../core/frame.ts";
  */
 type Tick = (seconds: number) => void;
 
-/** When each was called last, in ms of the page's monotonic clock. */
-const ticks = new Map<Tick, number>();
+interface Pace {
+  /** When it was called last, in ms of the page's monotonic clock. */
+  last: number;
+  /** Seconds that it has yet to gain on the clock, or to lose. */
+  owed: number;
+}
+
+/** Nobody sees a motion run this much faster or slower for a few frames. */
+const MOST_SHIFTED = 0.25;
+
+const ticks = new Map<Tick, Pace>();
+let frameTime = performance.now();
 let isFrozen = false;
 
-/** Calls back in every frame with the seconds since the call before, the first time since now. */
-export function startTicking(tick: Tick): void {
-  if (!ticks.has(tick)) ticks.set(tick, performance.now());
+/** The moment that all which moves now shows. */
+export const animationTime = (): number => frameTime;
+
+/** Calls back in every frame with the seconds since the call before, the first time since now, or since then. */
+export function startTicking(tick: Tick, since = performance.now()): void {
+  if (!ticks.has(tick)) ticks.set(tick, { last: since, owed: 0 });
+}
+
+/** Lets it gain so many seconds on the clock, or lose them, without a jump. */
+export function shiftTicking(tick: Tick, seconds: number): void {
+  const pace = ticks.get(tick);
+  if (pace) pace.owed = seconds;
 }
 
 export function stopTicking(tick: Tick): void {
@@ -29,13 +48,18 @@ export function areAnimationsFrozen(): boolean {
 }
 
 watchFrame("animations", ({ now }) => {
-  for (const [tick, before] of ticks) {
+  frameTime = now;
+  for (const [tick, pace] of ticks) {
     // What has begun a moment ago may have begun after the frame's own time.
-    if (now <= before) continue;
-    ticks.set(tick, now);
+    if (now <= pace.last) continue;
+    const seconds = (now - pace.last) / 1000;
+    pace.last = now;
     if (isFrozen) continue;
+    const most = seconds * MOST_SHIFTED;
+    const shift = Math.min(most, Math.max(-most, pace.owed));
+    pace.owed -= shift;
     try {
-      tick((now - before) / 1000);
+      tick(seconds + shift);
     } catch (error) {
       ticks.delete(tick);
       console.error("[animation] A run has failed and stands still:", error);

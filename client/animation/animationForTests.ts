@@ -23,7 +23,7 @@ export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimC
   const plain: AnimCfg = {
     ...readCommonArguments([]),
     ...{ uid: el.id, kind, mode: "", fromCueTrigger: false, startsWithScore: true, label: null },
-    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false },
+    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
     ...{ _start() {}, _reset() {} },
   };
   return registerAnimation(el, kind, { ...plain, ...cfg }, () => {});

@@ -1,4 +1,4 @@
-import { startTicking, stopTicking } from "./animationClock.ts";
+import { shiftTicking, startTicking, stopTicking } from "./animationClock.ts";
 import type { LoopRun } from "./run.ts";
 
 export interface LoopOptions {
@@ -84,13 +84,15 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
       stopTicking(tick);
     },
     pause: () => stopTicking(tick),
-    play() {
-      if (!isStopped) startTicking(tick);
+    play(since?: number) {
+      if (!isStopped) startTicking(tick, since);
     },
+    shift: (seconds: number) => shiftTicking(tick, seconds),
     getPhase: () => phase,
     setPhase(to: number) {
       phase = Math.min(1, Math.max(0, to));
     },
+    getDirection: () => (alternates ? direction : undefined),
     setDirection(to: number) {
       direction = to < 0 ? -1 : 1;
     },

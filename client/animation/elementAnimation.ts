@@ -42,7 +42,7 @@ export function prepareAnimation<Plan extends AnyPlan>(
     ...{ uid, kind, mode: plan.mode, fromCueTrigger, label: manners.label ?? null },
     startsWithScore: plan.isBound || startsWithScore(written.trig, element, manners),
     ...plan.shared,
-    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false },
+    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
     _start(at) {
       if (manners.delaysHits && at === undefined) start();
       else begin(at ?? null);
@@ -81,6 +81,7 @@ export function prepareAnimation<Plan extends AnyPlan>(
     if (appearsAtStart) triggerFadeIn(element, cfg);
     endRun(element, kind);
     cfg._stopped = false;
+    if (at === null) cfg._begunAt = performance.now();
     cfg._anim = behaviour.begin(makeStage(element, cfg, at), plan);
     holdRun(element, cfg, cfg._anim);
   };

@@ -13,12 +13,13 @@ export interface ObservedAnimation {
   /** Milliseconds of the page's monotonic clock. */
   readonly registeredAt: number;
   readonly cfg: ObservedConfiguration;
-  /** The observer holds it paused. */
+  /** The observer holds it paused, since this moment of the page's monotonic clock. */
   _observerPaused?: boolean;
+  _restsSince?: number;
 }
 
 export interface ObservedConfiguration {
-  readonly _anim?: { pause?(): void; play?(): void } | null;
+  readonly _anim?: { pause?(): void; play?(since?: number): void } | null;
   /** "paused" when a performer has paused it. */
   readonly _armState?: string;
   /** A reset has retired this run. */

@@ -3,8 +3,11 @@ export type Run = LoopRun | ListRun | BoundRun;
 
 interface Handle {
   pause(): void;
-  /** Goes on where it was paused; a run that has been stopped stays so. */
-  play(): void;
+  /**
+   * Goes on where it was paused; a run that has been stopped stays so. With an instant, in ms of the page's monotonic
+   * clock, it goes on as if it had not rested since then.
+   */
+  play(since?: number): void;
   stop(): void;
 }
 
@@ -14,8 +17,10 @@ interface Placed extends Handle {
   /** Carries the run to where another page has it, in the direction set last. */
   setPhase(phase: number): void;
   /** For what goes there and back: 1 on the way out, -1 on the way home. */
-  getDirection?(): number | undefined;
-  setDirection?(direction: number): void;
+  getDirection(): number | undefined;
+  setDirection(direction: number): void;
+  /** Gains so many seconds on the clock, or loses them, without a jump. */
+  shift(seconds: number): void;
 }
 
 /** Goes round evenly. */
@@ -31,4 +36,12 @@ export interface ListRun extends Placed {
 /** Follows signals, which are the same on every page: there is nothing to correct. */
 export interface BoundRun extends Handle {
   readonly kind: "bound";
+}
+
+/** Where a run stands; null for one that has no place of its own. */
+export function placeOf(
+  run: Run | null,
+): { readonly phase: number; readonly direction: number | undefined } | null {
+  if (!run || run.kind === "bound") return null;
+  return { phase: run.getPhase(), direction: run.getDirection() };
 }

@@ -5,6 +5,7 @@ import { onScanned } from "../engine/scanHooks.ts";
 import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { drawingScope } from "../state/project.ts";
+import { animationTime } from "./animationClock.ts";
 import { isJourneyOnScreen, isOnScreen, pathOf } from "./journeyOnScreen.ts";
 import { leadership } from "./leadership.ts";
 import { type AnimationUsers, isLeftAlone, type ObservedAnimation } from "./offscreenRules.ts";
@@ -64,7 +65,9 @@ export function checkAnimationVisibility(): void {
   const users = animationUsers();
   // All boxes are read before anything is paused, since a pause may write styles.
   const changes = Object.values(velmoraAnimRegistry).filter((animation) => {
-    if (!animation.el || isLeftAlone(animation, users)) return false;
+    if (!animation.el) return false;
+    // What has come to be needed meanwhile goes on unseen.
+    if (isLeftAlone(animation, users)) return animation._observerPaused === true;
     const visible = isOnScreen(animation.el) || isJourneyOnScreen(animation);
     return animation._observerPaused ? visible : !visible && !isPathOnScreen(animation);
   });
@@ -107,12 +110,14 @@ function isPathOnScreen(animation: ObservedAnimation): boolean {
 function pause(animation: ObservedAnimation): void {
   animation.cfg._anim?.pause?.();
   animation._observerPaused = true;
+  animation._restsSince = animationTime();
 }
 
 function resume(animation: ObservedAnimation): void {
   const { _anim, _stopped, _armState } = animation.cfg;
   // A run that a reset has retired would park its element away from where the reset has put it.
-  if (!_stopped && _armState !== "paused") _anim?.play?.();
+  // It comes back where it would be had it been seen all the time, as it was on other screens.
+  if (!_stopped && _armState !== "paused") _anim?.play?.(animation._restsSince);
   animation._observerPaused = false;
 }
 

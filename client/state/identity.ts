@@ -23,6 +23,13 @@ export const identity: IdentityState = {
   savedClientNames: [],
 };
 
+const UNNAMED_COLOR = "#ffaa00";
+
+/** The colour in which others see what this performer has done. */
+export function ownColor(): string {
+  return identity.localClientColor || storage.get("clientColor") || UNNAMED_COLOR;
+}
+
 /** The room greets a page with a name and a colour; those that this device has already are told in return. */
 function answerGreeting({ name, color }: Message<"welcome">): void {
   const ownName = identity.localClientName || storage.get("clientName");

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type AnimationState, afterArming, progressAt } from "./animationProgress.ts";
+import { type AnimationState, progressAt } from "../../common/animationProgress.ts";
+import { afterArming } from "./animationProgress.ts";
 
 const running: AnimationState = { state: "running", startedAt: 1000, dur: 2, resumeT: 0.25 };
 

@@ -1,6 +1,7 @@
+import type { AnimationState } from "../../common/animationProgress.ts";
 import type { Message, MessageFields } from "../../common/messages.ts";
 import { hasRoomFor } from "../hasRoomFor.ts";
-import { type AnimationState, afterArming } from "./animationProgress.ts";
+import { afterArming } from "./animationProgress.ts";
 import type { Arrival, Company, Member } from "./company.ts";
 
 type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
@@ -17,7 +18,8 @@ export function rememberForLatecomers(company: Company) {
   return {
     greet(member: Member): void {
       if (animations.size > 0) {
-        company.tell(member, "anim_state_snapshot", { animStateMap: Object.fromEntries(animations) });
+        const animStateMap = Object.fromEntries(animations);
+        company.tell(member, "anim_state_snapshot", { animStateMap, now: Date.now() });
       }
       if (positions.size > 0) {
         company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions) });

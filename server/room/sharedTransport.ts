@@ -1,7 +1,6 @@
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../common/scoreTime.ts";
 import type { Arrival, Company, Member } from "./company.ts";
 import { listenForCopies } from "./copies.ts";
-import { followMoves } from "./moves.ts";
 import { countPasses } from "./passes.ts";
 import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
 import { resolvePausedPosition } from "./pausedPosition.ts";
@@ -21,6 +20,8 @@ import {
 
 /** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
 const STRAGGLER_MS = 1000;
+/** What is older than this when it comes was held up on the way, or by a device that slept. */
+const LATE_MS = 1000;
 
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
@@ -51,15 +52,22 @@ type Move =
 export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
-  const moves = followMoves();
+  /** Who moved the room last, null for itself, and when. */
+  let lastMove: { readonly by: Member | null; readonly at: number } = { by: null, at: 0 };
   let isNew = true;
   const passes = countPasses();
   const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
 
+  /** Meant long ago, and the room has been taken elsewhere since. */
+  function isOvertaken(at: number | null | undefined, from: Member): boolean {
+    if (typeof at !== "number" || performance.now() - at < LATE_MS) return false;
+    return lastMove.by !== from && lastMove.at > at;
+  }
+
   /** Whether it moves the room, and not only says what another page has said already. */
   function isNewMove({ message, from, frame }: Move): boolean {
     if (!isNews(message, from, frame)) return false;
-    moves.note(from, message.at);
+    lastMove = { by: from, at: performance.now() };
     // A page that opens the project says where it would begin, were it alone.
     const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
     isNew &&= isOpening;
@@ -72,7 +80,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     if (!cue || !pass) return isNewMove(arrival);
     const isNew = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
     if (!isNew(cue, pass)) return false;
-    moves.note(arrival.from, arrival.message.at);
+    lastMove = { by: arrival.from, at: performance.now() };
     return true;
   }
 
@@ -80,7 +88,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   const inTime =
     <M extends Move>(role: (arrival: M) => void) =>
     (arrival: M) => {
-      if (moves.isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
+      if (isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
       else role(arrival);
     };
 
@@ -94,7 +102,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
 
   function resumeByItself(): void {
     countdown = null;
-    moves.note(null);
+    lastMove = { by: null, at: performance.now() };
     const { playheadX, elapsedTime } = transport;
     transport = playFrom(transport, { playheadX, elapsedTime }, performance.now());
     company.tellAll("resume_after_pause", { playheadX, elapsedTime });
@@ -120,7 +128,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   return {
     isNews,
     isNew: () => isNew,
-    isOvertaken: moves.isOvertaken,
+    isOvertaken,
     current: () => transport,
     passes: passes.current,
     notePasses: passes.noteJumps,
@@ -191,7 +199,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
-      const movedAt = moves.lastAt();
+      const movedAt = lastMove.at;
       if (!isNewCrossing(arrival)) {
         // A page that comes late to a marker may think that the room turns there now.
         const rate = transport.speedMultiplier;

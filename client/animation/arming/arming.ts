@@ -51,6 +51,8 @@ export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?
   const next = nextArmState(cfg._armState, state);
   if (!next) return;
   follow(entry, next, at);
+  // It has begun on the other page, a moment ago.
+  cfg._begunAt = 0;
   showInHand(el, cfg);
 }
 

@@ -1,4 +1,4 @@
-import { startTicking, stopTicking } from "../animationClock.ts";
+import { shiftTicking, startTicking, stopTicking } from "../animationClock.ts";
 import type { ListRun } from "../run.ts";
 
 /** One way from value to value, and the rest that follows it. Times are seconds at speed 1. */
@@ -74,9 +74,9 @@ export function startListRun(options: ListRunOptions): ListRun {
       stopTicking(tick);
       if (restsAside && hasArrived) step = null;
     },
-    play() {
+    play(since) {
       isPaused = false;
-      if (!isStopped) startTicking(tick);
+      if (!isStopped) startTicking(tick, since);
     },
     stop() {
       isStopped = true;
@@ -95,6 +95,7 @@ export function startListRun(options: ListRunOptions): ListRun {
       // A run that had come to its end here goes on elsewhere.
       if (!isPaused) run.play();
     },
+    shift: (seconds) => shiftTicking(tick, seconds),
     getDirection: () => options.direction?.(),
     setDirection(to) {
       wantedDirection = to < 0 ? -1 : 1;

@@ -1,0 +1,108 @@
+import type { Message } from "../../../common/messages.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { onMessage } from "../../core/room.ts";
+import { project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { serverClock } from "../../transport/serverClock.ts";
+import { areAnimationsFrozen } from "../animationClock.ts";
+import { applyRemoteArmSync } from "../arming/arming.ts";
+import { leadership } from "../leadership.ts";
+import { cancelPendingStartByUid } from "../pendingStarts.ts";
+import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
+import { placeOf, type Run } from "../run.ts";
+import { takeOsc } from "../toggles/toggles.ts";
+import { correct, type Place, placeAfter } from "./placeRules.ts";
+import type { Positions } from "./showPlaces.ts";
+
+/**
+ * Brings the animations of this page to where those of the leading page are. What begins here only later, as on a page
+ * that has just come, finds its place by the leader's last word.
+ */
+interface Word {
+  /** In ms of this page's clock. */
+  readonly heardAt: number;
+  /** When it was true, by the same clock; null for a leader that does not say. */
+  readonly at: number | null;
+  readonly elapsedTime: number | null;
+  /** Runs that are not yet where the leader has them. */
+  readonly open: Map<string, Positions[string]>;
+}
+
+/** The next word is there by then. */
+const WORD_MS = 4000;
+/** Of score time. Further apart, two pages play different cues. */
+const SAME_PLACE_MS = 300;
+/** A cue or a hand may start a run here so long before it does on the leader's page. */
+const SAME_MOMENT_MS = 50;
+
+let word: Word | null = null;
+
+function hear({ positions, project: of, at, elapsedTime }: Message<"anim_pos_sync">): void {
+  // It can reach the page that has just taken the lead.
+  if (leadership.isLeader() || (of && of !== project.currentProject)) {
+    word = null;
+    return;
+  }
+  word = {
+    heardAt: performance.now(),
+    at: at ? serverClock.toLocal(at) : null,
+    elapsedTime: elapsedTime ?? null,
+    open: new Map(Object.entries(positions)),
+  };
+}
+
+watchFrame("animations", ({ now }) => {
+  if (!word || word.open.size === 0 || areAnimationsFrozen()) return;
+  if (leadership.isLeader() || now - word.heardAt > WORD_MS) word.open.clear();
+  for (const [uid, position] of word.open) {
+    const entry = velmoraAnimRegistry[uid];
+    if (entry && follow(entry, position, word, now)) word.open.delete(uid);
+  }
+});
+
+/** The leader stood in the score where this page stands now, so what ran there belongs here as well. */
+function isWhereItWas({ at, elapsedTime }: Word, now: number): boolean {
+  if (at === null || elapsedTime === null) return false;
+  const played = transport.isPlaying ? (now - at) * transport.speedMultiplier : 0;
+  return Math.abs(elapsedTime + played - transport.elapsedTime) < SAME_PLACE_MS;
+}
+
+/** Answers whether that is done. */
+function follow(entry: AnimEntry, position: Positions[string], said: Word, now: number): boolean {
+  const { cfg, uid } = entry;
+  const { speed, oscEnabled, oscColor } = position;
+  const hasBegunSince = said.at !== null && cfg._begunAt > said.at - SAME_MOMENT_MS;
+  if (!cfg.sync || hasBegunSince || (cfg._armed && cfg._armState !== "running")) return true;
+  // Of no use to correct what runs at another speed.
+  if (speed) cfg.speedMultiplier = speed;
+  if (typeof oscEnabled === "boolean") takeOsc(uid, oscEnabled, oscColor, false);
+  const leading = placeAfter(toPlace(position), said.at === null ? 0 : (now - said.at) / 1000);
+  if (!leading || (cfg._stopped && cfg._anim)) return true;
+  if (cfg._anim) {
+    if (!entry._observerPaused) bringTo(leading, cfg._anim);
+    return true;
+  }
+  // Its cue had gone by before this page came.
+  if (isWhereItWas(said, now)) {
+    cancelPendingStartByUid(uid);
+    entry.started = entry.trig !== "auto";
+    applyRemoteArmSync(uid, "running", leading.phase);
+  }
+  return false;
+}
+
+function toPlace({ phase, t, pace, dir }: Positions[string]): Place {
+  return { phase: phase ?? t ?? 0, pace: pace ?? undefined, direction: dir ?? undefined };
+}
+
+function bringTo(leading: Place, run: Run): void {
+  const own = placeOf(run);
+  if (!own || run.kind === "bound") return;
+  const correction = correct(own, leading);
+  if (correction.type === "shift") run.shift(correction.seconds);
+  if (correction.type !== "jump") return;
+  if (leading.direction !== undefined) run.setDirection(leading.direction);
+  run.setPhase(correction.phase);
+}
+
+onMessage("anim_pos_sync", hear);

@@ -1,0 +1,48 @@
+import { type AnimationState, progressAt } from "../../../common/animationProgress.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
+import { runAfter } from "../../core/runAfter.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { applyRemoteArmSync } from "../arming/arming.ts";
+import { onRegistered, velmoraAnimRegistry } from "../registry.ts";
+import { takeOsc } from "../toggles/toggles.ts";
+
+/**
+ * Takes up what performers have started, paused and switched before this page came. Some of it belongs to elements
+ * that are only read later.
+ */
+/** A run has to move for a moment before it can stand where it was paused. */
+const SETTLING_MS = 100;
+
+let waiting: ReadonlyMap<string, AnimationState> = new Map();
+/** Ms that the server's calendar clock is ahead of this page's monotonic one. */
+let ahead = 0;
+
+function takeUp(uid: string): void {
+  const state = waiting.get(uid);
+  const entry = velmoraAnimRegistry[uid];
+  if (!state || !entry) return;
+  waiting = new Map([...waiting].filter(([other]) => other !== uid));
+  const { cfg } = entry;
+  // After a short cut of the line it is mostly there already.
+  const isThere = cfg._armState === state.state && cfg._anim !== null;
+  if (!isThere && (state.state === "running" || state.state === "paused")) {
+    const progress = progressAt(state, performance.now() + ahead);
+    console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
+    applyRemoteArmSync(uid, "running", progress);
+    if (state.state === "paused") runAfter(SETTLING_MS, () => applyRemoteArmSync(uid, "paused"));
+  }
+  if (state.oscEnabled !== undefined) takeOsc(uid, state.oscEnabled, state.oscColor);
+}
+
+onMessage("anim_state_snapshot", ({ animStateMap = {}, now = Date.now() }) => {
+  ahead = now - performance.now();
+  waiting = new Map(Object.entries(animStateMap));
+  console.log(`[SYNC] Late-join snapshot received: ${waiting.size} animations`);
+  for (const uid of waiting.keys()) takeUp(uid);
+});
+onRegistered(({ uid }) => takeUp(uid));
+
+/** The leader's word comes every few seconds, and nobody should see this page wait for it. */
+const askLeader = () => void send("anim_pos_request", {});
+onProject("playable", askLeader);
+onConnect(askLeader);

@@ -1,0 +1,74 @@
+import { onConnect, onMessage, send } from "../../core/room.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { setLeadership } from "../leadership.ts";
+import { checkAnimationVisibility } from "../velmoraObserver.ts";
+import { type LeadEvent, nextRole, type Role, waitForTurn } from "./leadRules.ts";
+import { showPlaces } from "./showPlaces.ts";
+
+/**
+ * One page shows all others where the animations are, and the room knows which. When it goes, is cut off or falls
+ * asleep, the room says so within a second, and another one takes over.
+ */
+const HEARTBEAT_MS = 3000;
+/** A timer that is so late has slept with its page, which could not hear the leader either. */
+const LATE_MS = 1000;
+
+let role: Role = "new";
+let timer: Timer | undefined;
+
+function hear(event: LeadEvent): void {
+  const next = nextRole(role, event);
+  if (!next) return;
+  const before = role;
+  role = next;
+  if (next !== "leader") awaitTurn(next);
+  else if (before !== "leader") lead(event);
+  if (before === "leader" && next !== "leader")
+    console.log("[SYNC] Server says another client is leader - stepping down");
+}
+
+function awaitTurn(waiting: Exclude<Role, "leader">): void {
+  callOff(timer);
+  const ms = waitForTurn(waiting, Math.random(), document.hidden);
+  const due = performance.now() + ms;
+  timer = runAfter(ms, () => {
+    if (performance.now() - due > LATE_MS) awaitTurn(waiting);
+    else hear("turn");
+  });
+}
+
+function lead(because: LeadEvent): void {
+  console.log(`[SYNC] This client is now LEADER (${because})`);
+  send("leader_announce", {});
+  // What rests here because nobody sees it may be in sight elsewhere.
+  checkAnimationVisibility();
+  beat();
+}
+
+/** Also with nothing to show: it is how the others know that somebody leads. */
+function beat(): void {
+  callOff(timer);
+  showPlaces();
+  timer = runAfter(HEARTBEAT_MS, beat);
+}
+
+/** For the score's own view. Others run no animations, and would lead everybody into nothing. */
+export function initLeadership(): void {
+  setLeadership({
+    isLeader: () => role === "leader",
+    isElsewhere: () => role === "follower",
+    take() {
+      hear("hand");
+      // The others see at once what a performer has begun here.
+      beat();
+    },
+  });
+  onMessage("has_leader", () => hear("led"));
+  onMessage("leader_step_down", () => hear("left"));
+  onMessage("anim_pos_sync", () => role !== "leader" && hear("led"));
+  // A room that has forgotten everything learns who leads.
+  onConnect(() => role === "leader" && beat());
+  onMessage("anim_pos_request", () => role === "leader" && beat());
+  if (document.readyState === "complete") awaitTurn("new");
+  else addEventListener("load", () => role === "new" && awaitTurn("new"), { once: true });
+}

@@ -1,0 +1,56 @@
+/** Where a run stands: a phase 0..1 of its round, or of its way when it goes there and back. */
+export interface Place {
+  readonly phase: number;
+  /** Phase per second; undefined for a page that does not say. */
+  readonly pace?: number | undefined;
+  /** Of what goes there and back: 1 on the way out, -1 on the way home. */
+  readonly direction?: number | undefined;
+}
+
+/** How a run comes to where another page has it. */
+export type Correction =
+  | { readonly type: "none" }
+  /** At once. */
+  | { readonly type: "jump"; readonly phase: number }
+  /** By gaining so many seconds on the clock, or losing them. */
+  | { readonly type: "shift"; readonly seconds: number };
+
+/** Of a round. Beyond it a run jumps; pages that do not say when they looked are not followed more closely. */
+const DRIFT_THRESHOLD = 0.05;
+/** What two such numbers lose when they are subtracted. */
+const ROUNDING = 1e-9;
+/** What lies beyond would take too long to make up for unseen. */
+const MOST_SHIFTED_SECONDS = 0.25;
+/** Two pages' clocks agree no better. */
+const CLOCK_SECONDS = 0.002;
+
+const STAY: Correction = { type: "none" };
+
+/** Phase per second, from two looks; undefined for a run that has just begun. */
+export function paceBetween(before: number | undefined, after: number, seconds: number): number | undefined {
+  return before === undefined || Number.isNaN(after - before)
+    ? undefined
+    : shorterWay(before, after) / seconds;
+}
+
+/** Where the run has come to since. Null when it has turned meanwhile: the next word tells. */
+export function placeAfter(place: Place, seconds: number): Place | null {
+  const phase = place.phase + (place.pace ?? 0) * seconds;
+  if (phase >= 0 && phase <= 1) return { ...place, phase };
+  return place.direction === undefined ? { ...place, phase: phase - Math.floor(phase) } : null;
+}
+
+export function correct(own: Place, leading: Place): Correction {
+  const way = shorterWay(own.phase, leading.phase);
+  if (Math.abs(way) > DRIFT_THRESHOLD + ROUNDING) return { type: "jump", phase: leading.phase };
+  if (!leading.pace || own.direction !== leading.direction) return STAY;
+  const seconds = way / leading.pace;
+  if (Math.abs(seconds) > MOST_SHIFTED_SECONDS) return { type: "jump", phase: leading.phase };
+  return Math.abs(seconds) < CLOCK_SECONDS ? STAY : { type: "shift", seconds };
+}
+
+/** From 0.98 to 0.02 it is 0.04. */
+function shorterWay(from: number, to: number): number {
+  const way = to - from;
+  return way - Math.round(way);
+}

@@ -1,0 +1,68 @@
+import type { MessageFields } from "../../../common/messages.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { send } from "../../core/room.ts";
+import { project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { serverClock } from "../../transport/serverClock.ts";
+import { areAnimationsFrozen } from "../animationClock.ts";
+import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
+import { placeOf } from "../run.ts";
+import { toggleOf } from "../toggles/toggles.ts";
+import { paceBetween } from "./placeRules.ts";
+
+export type Positions = MessageFields<"anim_pos_sync">["positions"];
+
+/** Where each run was a frame ago: how fast it goes is seen by looking twice. */
+interface Look {
+  readonly at: number;
+  readonly phases: ReadonlyMap<AnimEntry, number | undefined>;
+}
+
+/** In a longer frame a run may have gone round who knows how often. A page with no others is none to follow. */
+const LONGEST_FRAME_MS = 250;
+
+let isAsked = false;
+let firstLook: Look | null = null;
+
+/** Shows the room where the animations of this page are, as of the frame after next. */
+export function showPlaces(): void {
+  isAsked = true;
+}
+
+watchFrame("animations", ({ now }) => {
+  if (!isAsked) return;
+  // What an author holds still goes on elsewhere.
+  const shown = areAnimationsFrozen() ? [] : Object.values(velmoraAnimRegistry).filter(isShown);
+  const hasSeenAll = firstLook && shown.every((entry) => firstLook!.phases.has(entry));
+  if (!firstLook || !hasSeenAll || now - firstLook.at > LONGEST_FRAME_MS) {
+    firstLook = { at: now, phases: new Map(shown.map((entry) => [entry, placeOf(entry.cfg._anim)?.phase])) };
+    return;
+  }
+  const { at, phases } = firstLook;
+  isAsked = false;
+  firstLook = null;
+  const positions: Positions = {};
+  for (const entry of shown) {
+    const place = placeOf(entry.cfg._anim);
+    const pace = place && paceBetween(phases.get(entry), place.phase, (now - at) / 1000);
+    // A loop that stands still has ended: no place for others to wait in.
+    if (pace === 0 && entry.cfg._anim?.kind === "loop") continue;
+    positions[entry.uid] = { ...describe(entry), phase: place?.phase, pace, dir: place?.direction };
+  }
+  send("anim_pos_sync", {
+    positions,
+    project: project.currentProject,
+    elapsedTime: transport.elapsedTime,
+    at: serverClock.serverNow(now),
+  });
+});
+
+function isShown({ cfg, _observerPaused }: AnimEntry): boolean {
+  return cfg.sync && cfg._armState === "running" && cfg._currentT !== undefined && !_observerPaused;
+}
+
+function describe({ uid, cfg }: AnimEntry): Positions[string] {
+  const { _currentT: t, speedMultiplier: speed, oscToggle, _oscEnabled: oscEnabled = false } = cfg;
+  const position = { t, timestamp: Date.now(), speed };
+  return oscToggle ? { ...position, oscEnabled, oscColor: toggleOf(uid).oscColor } : position;
+}
