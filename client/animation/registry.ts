@@ -1,7 +1,7 @@
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import type { Scope } from "../core/scope.ts";
-import { setMotionTest } from "../engine/cuePlaces.ts";
+import { setMotionTest } from "../score/motion.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { geometry } from "../state/geometry.ts";
 import type { AnimCfg } from "./animCfg.ts";

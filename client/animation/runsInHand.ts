@@ -1,4 +1,5 @@
 import { releaseBinding } from "../control/ownedBindings.ts";
+import { followOverlays } from "../score/overlays.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import type { AnimCfg } from "./animCfg.ts";
 import type { Run } from "./run.ts";
@@ -27,4 +28,5 @@ export function endRun(element: Element, kind: string): void {
 
 export function holdRun(element: Element, { kind }: AnimCfg, run: Run | null): void {
   runs.get(element)?.set(kind, run);
+  followOverlays(element);
 }

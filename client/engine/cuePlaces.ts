@@ -1,4 +1,5 @@
 import type { CueAst } from "../parser/ast.ts";
+import { isInMotion } from "../score/motion.ts";
 import { onMoved } from "../score/movedElements.ts";
 import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
@@ -13,12 +14,6 @@ const MEASURED_PER_FRAME = 12;
 /** In world units, so that they hold for as long as nothing moves the element itself; null while it is hidden. */
 const places = new WeakMap<CueEntry, WorldSpan | null>();
 let nextToMeasure = 0;
-
-let isMoving: (element: Element) => boolean = () => false;
-/** Lets animations say what they are moving: such an element is tested where it was drawn. */
-export function setMotionTest(test: (element: Element) => boolean): void {
-  isMoving = test;
-}
 
 /** Keeps what a scan has measured, so that the next frame need not. */
 export function notePlace(entry: CueEntry, place: WorldSpan | null): void {
@@ -76,7 +71,7 @@ function distance(x: number): number {
 
 /** Its box tells where it is just now, not where it lives. */
 function isCarried(element: Element): boolean {
-  return isMoving(element) || element.closest(".pin-wrapper[transform]") !== null;
+  return isInMotion(element) || element.closest(".pin-wrapper[transform]") !== null;
 }
 
 onMoved(({ element }) => {

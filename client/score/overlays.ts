@@ -1,5 +1,6 @@
 import { watchLayout } from "../core/frame.ts";
 import { scopeOf } from "../state/cueScope.ts";
+import { isInMotion } from "./motion.ts";
 import { screenMatrix } from "./svgCoords.ts";
 import { drawingOf, isOnScore } from "./worldCoords.ts";
 
@@ -27,6 +28,15 @@ interface PlacedOverlay {
   readonly carrier: HTMLElement | SVGForeignObjectElement;
   /** In units of the drawing; null while the element is not shown. */
   place: DOMRect | null;
+  /** How large the drawing was on the screen when the area was put there. */
+  unit: number;
+}
+
+/** How a drawing lies on the screen at this moment. */
+interface Ruler {
+  readonly toDrawing: DOMMatrix;
+  /** Screen pixels for one of its units. */
+  readonly unit: number;
 }
 
 /** Overlays looked at in one frame although nothing is known to have moved them. */
@@ -37,7 +47,7 @@ const SIDES = ["x", "y", "width", "height"] as const;
 
 /** In the order of their elements, which is also how they lie on each other. */
 let overlays: PlacedOverlay[] = [];
-/** The new ones, and those that had moved when last seen: what is dragged, pinned or animated moves on. */
+/** The new ones, those that had moved when last seen, and what animations carry. */
 let moving = new Set<PlacedOverlay>();
 let nextToCheck = 0;
 
@@ -51,7 +61,7 @@ export function layOver(element: Element, area: HTMLElement, options: OverlayOpt
   area.hidden = true;
   const isPage = !isOnScore(element);
   const carrier = isPage ? carry(area) : area;
-  const overlay: PlacedOverlay = { element, area, options, drawing, carrier, place: null };
+  const overlay: PlacedOverlay = { element, area, options, drawing, carrier, place: null, unit: 0 };
   const index = indexFor(element);
   const above = overlays.slice(index).find((other) => other.drawing === drawing);
   const holder = isPage ? drawing : drawing.parentElement;
@@ -80,44 +90,52 @@ watchLayout(() => {
     nextToCheck = (nextToCheck + 1) % overlays.length;
     batch.add(overlays[nextToCheck]!);
   }
+  const rulers = new Map<SVGSVGElement, Ruler | null>();
   const moved = [...batch].flatMap((overlay) => {
-    const place = placeOf(overlay);
-    return hasMoved(overlay, place) ? [{ overlay, place, unit: pixelsPerUnit(overlay) }] : [];
+    const { element, drawing } = overlay;
+    // It may rest for a moment between two steps.
+    if (isInMotion(element)) moving.add(overlay);
+    if (!rulers.has(drawing)) rulers.set(drawing, readRuler(drawing));
+    const ruler = rulers.get(drawing) ?? null;
+    const place = ruler && placeOf(overlay, ruler);
+    return hasMoved(overlay, place, ruler) ? [{ overlay, place, unit: ruler?.unit ?? 1 }] : [];
   });
   if (moved.length === 0) return undefined;
   return () => {
     for (const { overlay, place, unit } of moved) {
-      overlay.place = place;
+      Object.assign(overlay, { place, unit });
       overlay.area.hidden = !place;
-      if (place) put(overlay, place, unit);
+      if (place) put(overlay, place);
       moving.add(overlay);
     }
   };
 });
 
+function readRuler(drawing: SVGSVGElement): Ruler | null {
+  const matrix = screenMatrix(drawing);
+  return matrix && { toDrawing: matrix.inverse(), unit: matrix.a };
+}
+
 /** Null for an element that is not shown. */
-function placeOf({ element, drawing, options: { anchor } }: PlacedOverlay): DOMRect | null {
+function placeOf({ element, options: { anchor } }: PlacedOverlay, { toDrawing }: Ruler): DOMRect | null {
   const box = element.getBoundingClientRect();
-  const toDrawing = screenMatrix(drawing)?.inverse();
-  if (!toDrawing || (box.width === 0 && box.height === 0)) return null;
+  if (box.width === 0 && box.height === 0) return null;
   const corner = anchor?.(box) ?? new DOMPoint(box.left, box.top);
   const start = corner.matrixTransform(toDrawing);
   const end = new DOMPoint(corner.x + box.width, corner.y + box.height).matrixTransform(toDrawing);
   return new DOMRect(start.x, start.y, end.x - start.x, end.y - start.y);
 }
 
-function hasMoved(overlay: PlacedOverlay, now: DOMRect | null): boolean {
-  const before = overlay.place;
-  if (!before || !now) return before !== now;
-  const tremor = TREMOR_PX / pixelsPerUnit(overlay);
+function hasMoved(overlay: PlacedOverlay, now: DOMRect | null, ruler: Ruler | null): boolean {
+  const { place: before, carrier, options, unit } = overlay;
+  if (!before || !now || !ruler) return before !== now;
+  // In a page, what keeps its size must be told how large the page is.
+  if (options.keepsSize && carrier instanceof SVGElement && unit !== ruler.unit) return true;
+  const tremor = TREMOR_PX / ruler.unit;
   return SIDES.some((side) => Math.abs(now[side] - before[side]) > tremor);
 }
 
-function pixelsPerUnit({ drawing }: PlacedOverlay): number {
-  return drawing.getScreenCTM()?.a ?? 1;
-}
-
-function put({ area, carrier, drawing, options }: PlacedOverlay, place: DOMRect, unit: number): void {
+function put({ area, carrier, drawing, options, unit }: PlacedOverlay, place: DOMRect): void {
   // What is written in the area keeps its proportions.
   area.style.setProperty("--width", String(place.width));
   area.style.setProperty("--height", String(place.height));
@@ -126,6 +144,7 @@ function put({ area, carrier, drawing, options }: PlacedOverlay, place: DOMRect,
     if (options.keepsSize) {
       carrier.style.overflow = "visible";
       Object.assign(area.style, { scale: String(1 / unit), transformOrigin: "0 0", minWidth: "max-content" });
+      area.style.setProperty("--drawing-unit", `${unit}px`);
     }
     return;
   }
