@@ -3,7 +3,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { leadership } from "../leadership.ts";
 import { cancelPendingStartByUid } from "../pendingStarts.ts";
-import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
+import { type AnimEntry, animationsOn, onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { type ArmState, nextArmState } from "./armRules.ts";
 import { showInHand } from "./looks.ts";
 
@@ -70,13 +70,21 @@ function follow({ uid, cfg }: AnimEntry, next: ArmState, at?: number): void {
 function listenForHits(entry: AnimEntry): void {
   const { el, cfg, uid, scope } = entry;
   const { signal } = scope;
-  const listen = (target: EventTarget, name: string, answer: (detail: Record<string, unknown>) => void) =>
-    target.addEventListener(name, (event) => answer({ ...(event as CustomEvent<object>).detail }), {
-      signal,
-    });
+  const listen = (
+    target: EventTarget,
+    name: string,
+    answer: (detail: Record<string, unknown>, struck: EventTarget | null) => void,
+  ) =>
+    target.addEventListener(
+      name,
+      (event) => answer({ ...(event as CustomEvent<object>).detail }, event.target),
+      { signal },
+    );
 
-  listen(el, "velmora-hit", ({ kind = cfg.kind }) => {
-    if (kind === cfg.kind) hitAnimation(entry, "hand");
+  listen(el, "velmora-hit", ({ kind = cfg.kind }, struck) => {
+    // Hits bubble up. A moon is stopped without its planet.
+    const isMeantForOther = struck !== el && struck instanceof Element && animationsOn(struck).length > 0;
+    if (kind === cfg.kind && !isMeantForOther) hitAnimation(entry, "hand");
   });
   if (cfg.trig === "osc" && cfg.oscAddr)
     listen(window, "velmora:osc-in", ({ address }) => {
