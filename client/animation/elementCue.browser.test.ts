@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { registerSignalTrigger } from "../control/signalTriggers.ts";
 import { makeScope } from "../core/scope.ts";
 import { announce } from "../core/windowEvents.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
@@ -21,7 +22,9 @@ for (const [type, kind] of [
 ] as const)
   defineElementCue(type, kind, {
     plan: () => ({ mode: "" }),
-    begin({ cfg, resumeAt }) {
+    begin({ cfg, resumeAt, report }) {
+      const t = resumeAt ?? 0;
+      report(t, { t });
       const run = makeTestRun();
       begun.push({ name: resumeAt === null ? cfg.uid : `${cfg.uid}@${resumeAt}`, run });
       return run;
@@ -104,6 +107,8 @@ test("a hand here takes the lead, a device that all pages hear does not take it 
 
 test("another page starts, pauses and resumes it, and this one joins where it is", async () => {
   await openScore(at(0, "a", "o2p(init:armed)") + at(0, "b", "o2p(trig:playhead)"));
+  const pass = vi.fn();
+  registerSignalTrigger("b.t>0.4", pass, { key: document.body, cue: "text(value:hi)" });
   applyRemoteArmSync("a", "paused");
   applyRemoteArmSync("a", "running", 0.25);
   applyRemoteArmSync("a", "running");
@@ -113,6 +118,7 @@ test("another page starts, pauses and resumes it, and this one joins where it is
   applyRemoteArmSync("a", "running", 0.75);
   expect(runs()).toEqual(["a@0.25 ended", "b@0.5 runs", "a@0.75 runs"]);
   expect(ledBy).toBe("nobody");
+  expect(pass).not.toHaveBeenCalled();
 });
 
 test("each animation of an element has a name that stays, and ends with its cue", async () => {

@@ -1,6 +1,6 @@
 import type { OscMessage } from "../../common/oscPacket.ts";
 import { sendOSC } from "../control/oscOutput.ts";
-import { publish } from "../control/publish.ts";
+import { publish, restore } from "../control/publish.ts";
 import { makeListeners } from "../core/listeners.ts";
 import type { CueValue } from "../parser/ast.ts";
 import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
@@ -29,6 +29,8 @@ const sentValues = makeListeners<[cfg: AnimCfg, text: string]>("[animation] A va
 export const onValueSent = sentValues.add;
 
 export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: number | null): Stage {
+  // What joins a run of other pages begins in the middle of it: no threshold was passed on the way there.
+  let tell = resumeAt === null ? publish : restore;
   return {
     ...{ element, cfg, resumeAt },
     followSpeed(dur, options) {
@@ -37,7 +39,8 @@ export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: n
     },
     report(t, channels) {
       cfg._currentT = t;
-      publish(cfg.kind, cfg.uid, channels);
+      tell(cfg.kind, cfg.uid, channels);
+      tell = publish;
     },
     send(message, text, options) {
       if (!isOscEnabled(cfg)) return;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
-import { publish } from "./publish.ts";
+import { publish, restore } from "./publish.ts";
 import { velocityChannels } from "./velocity.ts";
 
 beforeEach(() => {
@@ -28,6 +28,22 @@ test("only finite numbers are written, with who wrote them", () => {
   expect(snapshot("odd.")).toEqual({ "odd.t": 0.5 });
   const timestamp = performance.now();
   expect(metas).toEqual([{ sourceType: "o2p", uid: "odd", channel: "t", timestamp, lane: 3 }]);
+});
+
+test("what follows a source that is put back is put back with it", () => {
+  const restored: unknown[] = [];
+  const ends = [
+    subscribe("knob.t", (t) => publish("image", "picture", { t })),
+    subscribe("picture.t", (t, _path, { isRestored }) => restored.push([t, isRestored])),
+  ];
+  restore("drag", "knob", { t: 0.7 });
+  vi.advanceTimersByTime(20);
+  publish("drag", "knob", { t: 0.8 });
+  for (const end of ends) end();
+  expect(restored).toEqual([
+    [0.7, true],
+    [0.8, undefined],
+  ]);
 });
 
 test("speed is the way travelled in the last 200 ms, and rests soon after the last call", () => {

@@ -4,6 +4,8 @@ import { type SignalMeta, set } from "./paramBus.ts";
 const PUBLISH_THROTTLE_MS = 16;
 
 const RESTORED: SignalMeta = { isRestored: true };
+/** While a source is put back, what follows it goes back with it. */
+let isRestoring = false;
 
 interface Publisher {
   /** Milliseconds of the page's monotonic clock. */
@@ -33,7 +35,7 @@ export function publish(
   const publisher = publisherOf(sourceType, uid);
   if (now - publisher.lastAccepted < PUBLISH_THROTTLE_MS) return;
   publisher.lastAccepted = now;
-  write(publisher, sourceType, uid, channels, now, meta);
+  write(publisher, sourceType, uid, channels, now, isRestoring ? { ...meta, ...RESTORED } : meta);
 }
 
 /**
@@ -41,7 +43,10 @@ export function publish(
  * parameters follow, but nothing has happened: the value is where thresholds begin to count from.
  */
 export function restore(sourceType: string, uid: string, channels: Readonly<Record<string, unknown>>): void {
+  const isFollower = isRestoring;
+  isRestoring = true;
   write(publisherOf(sourceType, uid), sourceType, uid, channels, performance.now(), RESTORED);
+  isRestoring = isFollower;
 }
 
 function write(

@@ -1,5 +1,6 @@
 import { parseCondition } from "../parser/signalReferences.ts";
 import { scopeOf } from "../state/cueScope.ts";
+import { transport } from "../state/transport.ts";
 import { evaluateCondition, meets } from "./conditions.ts";
 import { followNumber } from "./paramBus.ts";
 
@@ -34,7 +35,8 @@ export function registerSignalTrigger(
   let wasMet = evaluateCondition(condition);
   const end = followNumber(condition.signal, (value, { isRestored }) => {
     const isMet = meets(value, condition);
-    const rises = isMet && !wasMet && !isRestored;
+    // While a project opens, everything takes its place.
+    const rises = isMet && !wasMet && !isRestored && !transport.suppressCueTriggers;
     wasMet = isMet;
     if (!rises) return;
     if (once) {
