@@ -17,6 +17,7 @@ export type CueAst =
   | CueAudio
   | CueAudioPool
   | CueAudioImpulse
+  | CueAudioStop
   | CuePause
   | CuePin
   | CueStop
@@ -191,6 +192,16 @@ export interface CuePin {
 export interface CueStop {
   readonly type: "cueStop";
   readonly [parameter: string]: WrittenValue;
+}
+
+/** Project scripts build it: the voices of one file end, or those of all files. */
+export interface CueAudioStop {
+  readonly type: "cueAudioStop";
+  /** As a cue reads, with the file in brackets. */
+  readonly raw?: string;
+  readonly filename?: string;
+  readonly file?: string;
+  readonly params?: CueParams;
 }
 
 export interface CueUnknown {

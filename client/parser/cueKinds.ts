@@ -37,6 +37,7 @@ export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
     ...{ sounds: true, meets: "region", media: true },
     follows: ["freq", "amp", "pan", "cutoff", "filterFreq", "q", "resonance"],
   },
+  cueAudioStop: {},
   cueMetronome: {},
   cueAdc: {},
 

@@ -13,6 +13,7 @@ import "../control/oscOutput.ts";
 import "../control/paramBinding.ts";
 import "../cues/buttons/handOverlays.ts";
 import "../cues/audio/audio.ts";
+import "../cues/audio/audioStop.ts";
 import "../engine/cueDispatcher.ts";
 import "../cues/color/color.ts";
 import "../cues/image.ts";

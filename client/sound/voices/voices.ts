@@ -42,6 +42,11 @@ export function voicesOf(uid: string): RegisteredVoice[] {
   return [...activeAudioCues.values()].filter((voice) => isVoiceOf(voice.uid, uid));
 }
 
+/** Ends what plays a file, or all that plays any; pools and processes go on to begin others. */
+export function stopAllAudio(file?: string | null, fade: CueValue = 1): void {
+  for (const voice of [...activeAudioCues.values()]) if (!file || voice.filename === file) voice.stop(fade);
+}
+
 let made = 0;
 
 /** A key for one of several voices of a uid. */
@@ -57,4 +62,4 @@ registerSounds({
     if (!voice?.resume?.()) voice?.pause?.();
   },
 });
-publish({ activeAudioCues });
+publish({ activeAudioCues, stopAllAudio });
