@@ -23,7 +23,8 @@ export const identity: IdentityState = {
   savedClientNames: [],
 };
 
-const UNNAMED_COLOR = "#ffaa00";
+/** Of a client that has not told its colour. */
+export const UNNAMED_COLOR = "#ffaa00";
 
 /** The colour in which others see what this performer has done. */
 export function ownColor(): string {

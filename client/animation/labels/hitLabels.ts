@@ -8,15 +8,17 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { element } from "../../ui/element.ts";
 import type { LabelStyle } from "../animCfg.ts";
 import { onRegistered, velmoraAnimRegistry } from "../registry.ts";
+import { onToggled, toggleByHand, toggleOf } from "../toggles/toggles.ts";
 import { makeAnchor } from "./anchor.ts";
 import { isLabelled, isLabelShown } from "./labelRules.ts";
+import { mark, readToggled, type Toggled } from "./marks.ts";
 import { watchTaps } from "./taps.ts";
 
 /**
  * A performer's handle on an animation, laid over its element. A tap starts, pauses and resumes what is armed; a
  * double tap switches it.
  */
-export interface HitLabel extends LabelStyle {
+export interface HitLabel extends LabelStyle, Toggled {
   readonly groupEl: SVGElement;
   readonly uid: string;
   readonly kind: string;
@@ -78,16 +80,18 @@ export function createHitLabel(
   if (valueLabel) area.append(valueLabel);
   area.style.setProperty("--color", style.color);
 
-  const label = { ...style, groupEl, uid, kind, div, hit, valueLabel, isTouchMode, area, scope };
+  const parts = { div, hit, valueLabel, area, scope };
+  const label = { ...style, ...readToggled(toggleOf(uid)), ...parts, groupEl, uid, kind, isTouchMode };
   scope.add(layOver(groupEl, area, { keepsSize: true, anchor: makeAnchor(groupEl, style.anchorMode) }));
   watchTaps(hit, scope, {
     press: () => div.animate(RIPPLE, { duration: 400, easing: "ease-out" }),
     once: () =>
       groupEl.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind, uid }, bubbles: true })),
-    twice() {},
+    twice: () => toggleByHand(uid),
   });
   hitLabels.push(label);
   scope.add(() => hitLabels.splice(hitLabels.indexOf(label), 1));
+  mark(area, label);
   show(label);
   arrivals.tell(label);
   return label;
@@ -112,6 +116,10 @@ function show(label: HitLabel): void {
   area.classList.toggle("is-out-of-sight", !isShown);
 }
 
+onToggled((uid, toggle) => {
+  const label = labelOf(uid);
+  if (label) mark(label.area, Object.assign(label, readToggled(toggle)));
+});
 onRegistered(({ el, uid, cfg }) => {
   if (cfg.label && isLabelled(cfg) && el instanceof SVGElement) createHitLabel(el, cfg.kind, uid, cfg.label);
 });
