@@ -20,6 +20,8 @@ import { type AnimEntry, registerAnimation, velmoraAnimRegistry } from "./regist
  * - `onValueSent` (`stage.ts`): shows what goes out as OSC.
  * - `setLeadership` (`leadership.ts`): which page the others follow.
  * - `hitAnimation`, `applyRemoteArmSync` (`arming/arming.ts`): a performer here, or another page, starts and pauses.
+ * - `toggleByHand`, `toggleOf`, `onToggled` (`toggles/toggles.ts`): what performers switch with a double-click.
+ * - `onVisibility` (`visibility/visibility.ts`): an element is shown or hidden by its uid.
  * - `setProbeTest` (`velmoraObserver.ts`): what has to go on although nobody sees it.
  */
 export function defineElementCue<Plan extends AnyPlan>(

@@ -1,30 +1,13 @@
-import { beforeEach, expect, test, vi } from "vitest";
-import { handleSocketMessage, isConnected, setSocketEnabled } from "../core/room.ts";
+import { beforeEach, expect, test } from "vitest";
+import { openLineForTests } from "../core/openLineForTests.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { identity } from "./identity.ts";
 
-const told: unknown[] = [];
+const told = openLineForTests();
 
-/** A connection that is open at once. */
-class OpenLine {
-  static readonly OPEN = 1;
-  readonly readyState = 1;
-  close() {}
-  send(text: string) {
-    told.push(JSON.parse(text));
-  }
-}
-
-beforeEach(async () => {
+beforeEach(() => {
   localStorage.clear();
   identity.localClientName = identity.localClientColor = undefined;
-  vi.stubGlobal("WebSocket", OpenLine);
-  setSocketEnabled(true);
-  await vi.waitFor(() => expect(isConnected()).toBe(true));
-  told.length = 0;
-  return () => {
-    setSocketEnabled(false);
-    vi.unstubAllGlobals();
-  };
 });
 
 test.each([

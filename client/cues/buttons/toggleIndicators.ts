@@ -1,3 +1,5 @@
+import { isHidden } from "../../animation/visibility/appear.ts";
+import { onVisibility } from "../../animation/visibility/visibility.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
@@ -10,19 +12,16 @@ export function markToggle(button: HTMLElement, cue: CueAst): void {
   refresh(button);
 }
 
-export function refreshToggleIndicatorsForUid(uid: string): void {
-  for (const button of toggleButtons()) if (button.dataset.toggles === uid) refresh(button);
-}
-
 function refresh(button: HTMLElement): void {
   const target = findElementByUid(button.dataset.toggles ?? "");
-  const isShown =
-    target instanceof SVGElement && target.style.display !== "none" && target.style.visibility !== "hidden";
-  button.setAttribute("aria-pressed", String(isShown));
+  showPressed(button, target instanceof SVGElement && !isHidden(target));
 }
 
-function toggleButtons(): HTMLElement[] {
-  return [...document.querySelectorAll<HTMLElement>(".velmora-cue-button[data-toggles]")];
+function showPressed(button: HTMLElement, isPressed: boolean): void {
+  button.setAttribute("aria-pressed", String(isPressed));
 }
 
-addEventListener("velmora:visibility-state-loaded", () => toggleButtons().forEach(refresh));
+onVisibility(({ uid, visible }) => {
+  for (const button of document.querySelectorAll<HTMLElement>(".velmora-cue-button[data-toggles]"))
+    if (button.dataset.toggles === uid) showPressed(button, visible);
+});

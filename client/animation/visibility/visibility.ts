@@ -1,0 +1,165 @@
+import { makeListeners } from "../../core/listeners.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { onMessage, roomSettings, send } from "../../core/room.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { onScanned } from "../../engine/scanHooks.ts";
+import { findElementByUid } from "../../score/findElementByUid.ts";
+import { tellMoved } from "../../score/movedElements.ts";
+import { followOverlays } from "../../score/overlays.ts";
+import { presets } from "../../state/presetScope.ts";
+import { project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { animationsOn, velmoraAnimRegistry } from "../registry.ts";
+import { appear, disappear, isHidden } from "./appear.ts";
+import { exchangeOf } from "./exchangeRules.ts";
+import { placeBeside } from "./placeBeside.ts";
+import {
+  beginVisibilityState,
+  keepVisibility,
+  loadVisibilityState,
+  saveVisibilityState,
+  type VisibilityState,
+  visibilityState,
+} from "./visibilityState.ts";
+
+/** Shows and hides elements by their uids: panels, controls, parts of a score. */
+export interface VisibilityOptions {
+  /** Seconds in which it appears or goes. */
+  readonly dur?: number;
+  /** It is shown beside this element. */
+  readonly sourceEl?: Element | null;
+}
+
+/** Who shows or hides it: this page, another one, or the project as it was left. */
+type By = "here" | "room" | "saved";
+
+export interface VisibilityChange {
+  readonly uid: string;
+  readonly visible: boolean;
+  /** Null where the uid names no element of this page. */
+  readonly element: Element | null;
+}
+
+const ROOM_FADE = 0.3;
+
+const changes = makeListeners<[VisibilityChange]>("[visibility] What follows an element failed:");
+
+/**
+ * Called at each change, before an element that fades has gone. What is laid over elements by `layOver` goes and comes
+ * with them anyway.
+ */
+export const onVisibility = changes.add;
+
+export function showElement(uid: string, options?: VisibilityOptions): void {
+  setVisibility(uid, true, "here", options);
+}
+
+export function hideElement(uid: string, options?: VisibilityOptions): void {
+  setVisibility(uid, false, "here", options);
+}
+
+/** Answers whether it is shown now. */
+export function toggleElement(uid: string, { dur = 0 }: VisibilityOptions = {}): boolean {
+  const element = elementOf(uid);
+  if (!element) {
+    console.warn(`[visibility] Element not found: ${uid}`);
+    return false;
+  }
+  const visible = isHidden(element);
+  setVisibility(uid, visible, "here", { dur });
+  return visible;
+}
+
+/** For all animations whose uid the regular expression meets. */
+export function setVisibilityByPattern(pattern: string, visible: boolean, options?: VisibilityOptions): void {
+  const meets = new RegExp(pattern);
+  for (const uid of Object.keys(velmoraAnimRegistry))
+    if (meets.test(uid)) setVisibility(uid, visible, "here", options);
+}
+
+export function getSavedVisibility(uid: string): boolean | undefined {
+  const { visible } = visibilityState()[uid] ?? {};
+  return typeof visible === "boolean" ? visible : undefined;
+}
+
+export function getVisibilitySnapshot(): VisibilityState {
+  return structuredClone(visibilityState());
+}
+
+/** Recalls what was shown when the snapshot was taken. */
+export function applyVisibilitySnapshot(snapshot: VisibilityState | null | undefined, dur = 0): void {
+  if (typeof snapshot !== "object" || snapshot === null) return;
+  for (const [uid, visible] of entriesOf(snapshot)) setVisibility(uid, visible, "here", { dur });
+  announce("velmora:visibility-state-loaded");
+}
+
+function setVisibility(uid: string, visible: boolean, by: By, options: VisibilityOptions = {}): void {
+  const { dur = 0, sourceEl } = options;
+  const element = elementOf(uid);
+  if (element) {
+    const follow = () => {
+      tellMoved({ element, isRestored: by === "saved" });
+      followOverlays(element);
+    };
+    if (visible) {
+      // An animation that waits for its cue has its own reasons not to be seen.
+      const isOthers = by === "saved" && animationsOn(element).length > 0;
+      appear(element, isOthers ? null : dur);
+      if (sourceEl) placeBeside(element, sourceEl);
+      follow();
+    } else disappear(element, dur, follow);
+  }
+  if (by !== "saved") keepVisibility(uid, visible);
+  if (by === "here") {
+    saveVisibilityState();
+    const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
+    if (sends) send("visibility_sync", { uid, visible, project: project.currentProject });
+  }
+  changes.tell({ uid, visible, element });
+}
+
+function elementOf(uid: string): SVGElement | HTMLElement | null {
+  const element = velmoraAnimRegistry[uid]?.el ?? findElementByUid(uid);
+  return element instanceof SVGElement || element instanceof HTMLElement ? element : null;
+}
+
+function entriesOf(state: VisibilityState): [uid: string, visible: boolean][] {
+  return Object.entries(state).flatMap(([uid, { visible }]) =>
+    typeof visible === "boolean" ? [[uid, visible]] : [],
+  );
+}
+
+/** Puts everything back as the project was left. Nothing has happened, so nobody is told. */
+async function restoreVisibility(): Promise<void> {
+  if (!(await loadVisibilityState())) return;
+  for (const [uid, visible] of entriesOf(visibilityState())) setVisibility(uid, visible, "saved");
+  announce("velmora:visibility-state-loaded");
+}
+
+onProject("opening", beginVisibilityState);
+onProject("playable", restoreVisibility);
+// A page that is turned to brings elements of which the project remembers as well how they were.
+onScanned((root) => {
+  for (const [uid, visible] of entriesOf(visibilityState())) {
+    const element = elementOf(uid);
+    if (element && root.contains(element)) setVisibility(uid, visible, "saved");
+  }
+});
+onMessage("visibility_sync", ({ uid, visible, project: of }) => {
+  const { follows } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
+  if (follows && (!of || of === project.currentProject))
+    setVisibility(uid, visible, "room", { dur: ROOM_FADE });
+});
+publish({
+  velmoraVisibility: {
+    hide: hideElement,
+    show: showElement,
+    toggle: toggleElement,
+    setByPattern: setVisibilityByPattern,
+    saveState: saveVisibilityState,
+    loadState: restoreVisibility,
+  },
+  _loadVisibilityState: restoreVisibility,
+  _getVisibilitySnapshot: getVisibilitySnapshot,
+  _applyVisibilitySnapshot: applyVisibilitySnapshot,
+});

@@ -1,0 +1,96 @@
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { localProjectFS } from "../../files/localProjectFS.ts";
+import { project } from "../../state/project.ts";
+
+/** Which elements are shown and hidden, by their uids, as each project keeps it. */
+export type VisibilityState = Record<string, { visible?: unknown }>;
+
+/** A burst of changes is saved once. */
+const SAVE_MS = 1000;
+const FILE = "ui-state.json";
+
+/** What belongs to one project, also while another one opens. */
+interface Kept {
+  readonly of: string;
+  state: VisibilityState;
+  /** What was saved before has been read. */
+  isWhole: boolean;
+  timer?: Timer | undefined;
+}
+
+let kept: Kept = { of: "", state: {}, isWhole: true };
+
+export function visibilityState(): VisibilityState {
+  return kept.state;
+}
+
+export function keepVisibility(uid: string, visible: boolean): void {
+  kept.state = { ...kept.state, [uid]: { visible } };
+}
+
+/** Saves within a second, for the project that is open now. */
+export function saveVisibilityState(): void {
+  const saved = kept;
+  callOff(saved.timer);
+  saved.timer = runAfter(SAVE_MS, () => void save(saved));
+}
+
+/** Leaves the last project, for which all that has changed is saved, and begins with the one that opens. */
+export function beginVisibilityState(): void {
+  saveAtOnce();
+  kept = { of: project.currentProject ?? "", state: {}, isWhole: false };
+}
+
+function saveAtOnce(): void {
+  if (kept.timer === undefined) return;
+  callOff(kept.timer);
+  void save(kept);
+}
+
+/** Reads what the open project has saved; what has changed meanwhile stands. Answers whether there is any. */
+export async function loadVisibilityState(): Promise<boolean> {
+  const asked = kept;
+  return (await complete(asked)) && asked === kept;
+}
+
+async function complete(asked: Kept): Promise<boolean> {
+  if (!asked.of) return false;
+  try {
+    const saved = await read(asked.of);
+    if (typeof saved !== "object" || saved === null) return false;
+    asked.state = { ...saved, ...asked.state };
+    asked.isWhole = true;
+    return true;
+  } catch (error) {
+    console.warn("[visibility] Failed to load state:", error);
+    return false;
+  }
+}
+
+async function read(name: string): Promise<unknown> {
+  if (localProjectFS.isActiveForProject(name)) return localProjectFS.readJSON(FILE).catch(() => ({}));
+  const response = await fetch(addressOf(name));
+  return response.ok ? response.json() : null;
+}
+
+async function save(saved: Kept): Promise<void> {
+  saved.timer = undefined;
+  // One element's state would otherwise take the place of all that could not be read.
+  if (!saved.of || !(saved.isWhole || (await complete(saved)))) return;
+  const body = JSON.stringify(saved.state);
+  try {
+    if (localProjectFS.isActiveForProject(saved.of)) {
+      await localProjectFS.writeText(FILE, body);
+      return;
+    }
+    const headers = { "Content-Type": "application/json" };
+    // The page may be about to close; a request that outlives it has to be short.
+    await fetch(addressOf(saved.of), { method: "POST", headers, body, keepalive: body.length < 60_000 });
+  } catch (error) {
+    console.warn("[visibility] Failed to save state:", error);
+  }
+}
+
+const addressOf = (name: string) => `/api/ui-state/${encodeURIComponent(name)}`;
+
+addEventListener("pagehide", saveAtOnce);
