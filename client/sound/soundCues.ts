@@ -1,10 +1,12 @@
 import { onRegionEnd } from "../engine/checkCueTriggers.ts";
 import { onAnyCueFound } from "../engine/scanHooks.ts";
+import { stopAllSounds } from "../engine/sounds.ts";
 import type { CueAst, CueType } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
+import { onProject } from "../state/projectLife.ts";
 import { isScoreView } from "../state/view.ts";
 import { onRelocate } from "../transport/relocate.ts";
 import { showPagePart } from "../ui/pageParts.ts";
@@ -59,4 +61,5 @@ onRelocate(() => {
     if (REGION_FADES.get(ast.type)) endSound(ast, element, CUT_FADE);
 });
 
+onProject("opening", () => stopAllSounds(CUT_FADE));
 if (isScoreView()) showPagePart("sound");

@@ -1,6 +1,7 @@
 import { runAfter } from "../../core/runAfter.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { audioBufferCache, fetchAudioBuffer } from "../buffers/audioFiles.ts";
 import { isAwake, wakeAudio } from "../graph/audioContext.ts";
@@ -113,6 +114,9 @@ function reserve(uid: string, filename: string): RegisteredVoice {
   return place;
 }
 
+/** The notice would come again with every sound. */
+let isSilenceExplained = false;
+
 /** Turns a reserved place into a voice, unless it has been stopped meanwhile. */
 async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   const { uid, filename } = place;
@@ -123,6 +127,9 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   try {
     if (!isAwake() && !(await wakeAudio())) {
       console.warn(`[audio] ${filename} is not played: the browser waits for somebody to touch this page`);
+      if (!isSilenceExplained)
+        showNotice("Touch this page once: before that, the browser lets it make no sound.");
+      isSilenceExplained = true;
       dismiss(place);
       return;
     }
