@@ -19,8 +19,14 @@ export interface Stage {
    * signal bus.
    */
   report(t: number | undefined, channels: Readonly<Record<string, number>>): void;
-  /** Sends a value while OSC is on. `text` tells performers what it is; an immediate one always arrives. */
-  send(message: () => OscMessage, text: string, options?: { readonly immediate?: boolean }): void;
+  /** Sends a value while OSC is on; an immediate one always arrives. Made only then, since it may be asked each frame. */
+  send(make: () => SentValue, options?: { readonly immediate?: boolean }): void;
+}
+
+export interface SentValue {
+  readonly message: OscMessage;
+  /** What performers see of it. */
+  readonly text: string;
 }
 
 const sentValues = makeListeners<[cfg: AnimCfg, text: string]>("[animation] A value is not shown:");
@@ -42,9 +48,10 @@ export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: n
       tell(cfg.kind, cfg.uid, channels);
       tell = publish;
     },
-    send(message, text, options) {
+    send(make, options) {
       if (!isOscEnabled(cfg)) return;
-      sendOSC(message(), options);
+      const { message, text } = make();
+      sendOSC(message, options);
       sentValues.tell(cfg, text);
     },
   };

@@ -9,6 +9,8 @@ const DARK_FILTER = "invert(1) hue-rotate(180deg)";
 export function applyDarkMode(on: boolean): void {
   document.documentElement.style.filter = on ? DARK_FILTER : "";
   document.documentElement.style.background = on ? "black" : "";
+  // The style sheets ask for this: looking into styles, they would slow down each frame of every animation.
+  document.documentElement.classList.toggle("inverted", on);
   document.body.style.background = on ? "black" : "";
   storage.set("velmora-dark-mode", String(on));
 }

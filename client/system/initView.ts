@@ -20,6 +20,7 @@ export function initView(): View {
   if (view !== "score") {
     // The panels are light; the inversion makes them dark.
     document.documentElement.style.filter = "invert(1) hue-rotate(180deg)";
+    document.documentElement.classList.add("inverted");
     document.body.style.background = "#fff";
     console.log(`[velmoraView] Active view: ${view}`);
   }

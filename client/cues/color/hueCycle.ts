@@ -20,7 +20,7 @@ export function cycleHues(stage: Stage, hues: CueValue | undefined, target: stri
     getSpeed: () => cfg.speedMultiplier,
     onTick(phase) {
       const h = (start + (end - start) * phase) % 360;
-      showColour(stage, { h, s, l }, target, phase, `hue:${h.toFixed(0)}`);
+      showColour(stage, { h, s, l }, target, phase, "hue");
     },
   });
   if (resumeAt !== null) run.setPhase(resumeAt);

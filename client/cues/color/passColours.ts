@@ -43,7 +43,7 @@ export function passColours(
       move(progress) {
         const isSwitched = progress < 0.5 ? from : next;
         colour = order === "step" ? isSwitched : interpolateHSL(from, next, progress);
-        showColour(stage, colour, target, run.getPhase(), `h:${colour.h.toFixed(0)}`);
+        showColour(stage, colour, target, run.getPhase(), "h");
       },
     };
   };

@@ -15,7 +15,7 @@ export function updatePagePickerUI(): void {
   if (!select) return;
   const { projectPages, scrollModeAvailable } = project;
   const entries = scrollModeAvailable ? [SCROLL, ...projectPages] : [...projectPages];
-  select.style.display = projectPages.length > 0 ? "" : "none";
+  select.classList.toggle("hidden", projectPages.length === 0);
   // An open list would close under the performer's finger.
   if (entries.join("\n") !== [...select.options].map(({ value }) => value).join("\n")) {
     select.replaceChildren(

@@ -35,21 +35,14 @@ export function reportAngle({ cfg, report, send }: Stage, turned: number, clock?
 }
 
 export function sendAngle({ cfg: { uid, oscAddr }, send }: Pick<Stage, "cfg" | "send">, angle: number): void {
-  send(
-    () => {
-      const { angle: deg, rad, norm } = readings(angle);
-      return {
-        type: "osc_rotate",
-        uid,
-        deg,
-        rad,
-        norm,
-        timestamp: Date.now(),
-        ...(oscAddr && { addr: oscAddr }),
-      };
-    },
-    `deg:${angle.toFixed(1)}`,
-  );
+  send(() => {
+    const { angle: deg, ...others } = readings(angle);
+    const addr = oscAddr && { addr: oscAddr };
+    return {
+      message: { type: "osc_rotate", uid, deg, ...others, timestamp: Date.now(), ...addr },
+      text: `deg:${deg.toFixed(1)}`,
+    };
+  });
 }
 
 function readings(angle: number) {

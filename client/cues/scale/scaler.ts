@@ -28,12 +28,11 @@ export function channelsOf({ x, y }: Size) {
 }
 
 export function sendSize({ cfg: { uid, oscAddr }, send }: Stage, { x, y }: Size, norm?: number): void {
-  send(
-    () => ({
-      ...{ type: "osc_scale", uid, addr: oscAddr ?? `scale/${uid}`, sx: x, sy: y, avg: (x + y) / 2 },
-      ...(norm !== undefined && { norm }),
-      timestamp: Date.now(),
-    }),
-    `sx:${x.toFixed(2)} sy:${y.toFixed(2)}`,
-  );
+  send(() => {
+    const size = { sx: x, sy: y, avg: (x + y) / 2, ...(norm !== undefined && { norm }) };
+    return {
+      message: { type: "osc_scale", uid, addr: oscAddr ?? `scale/${uid}`, ...size, timestamp: Date.now() },
+      text: `sx:${x.toFixed(2)} sy:${y.toFixed(2)}`,
+    };
+  });
 }

@@ -111,18 +111,18 @@ function makeReports({ cfg, report, send }: Stage, { own }: Home, ways: readonly
       if (now - lastSent < interval) return;
       lastSent = now;
       const values = [t, legT, own.x + x, own.y + y, index];
-      send(() => ({ type: "osc_value", addr, args: values, timestamp: Date.now() }), `t:${t.toFixed(2)}`);
+      send(() => ({ message: messageOf(addr, values), text: `t:${t.toFixed(2)}` }));
     },
     arrival(index: number) {
-      const message = {
-        type: "osc_value" as const,
-        addr: `${addr}/waypoint`,
-        args: [index],
-        timestamp: Date.now(),
-      };
-      send(() => message, `waypoint:${index}`, { immediate: true });
+      send(() => ({ message: messageOf(`${addr}/waypoint`, [index]), text: `waypoint:${index}` }), {
+        immediate: true,
+      });
     },
   };
+}
+
+function messageOf(addr: string, args: number[]) {
+  return { type: "osc_value" as const, addr, args, timestamp: Date.now() };
 }
 
 function readSeconds(written: CueValue): number | undefined {
