@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/relocate.ts";
@@ -57,4 +58,17 @@ test("a ramp follows the playhead over its element, and a jump out of it ends it
   relocate({ x: 10, cause: "mark" });
   updateSpeedFromPosition();
   expect(await speedsAt(20)).toEqual([0.3]);
+});
+
+test("the room's word on a crossing that this page has made itself comes late, and changes nothing", async () => {
+  const [first] = extractSpeedCues(document.querySelector("#score"));
+  const hear = (pass: number) => {
+    const cue = `0 ${first?.rawId}`;
+    handleSocketMessage(JSON.stringify({ type: "set_speed_multiplier", multiplier: -1, cue, pass }));
+    return transport.speedMultiplier;
+  };
+  transport.speedMultiplier = 2;
+  relocate({ x: 0, cause: "rewind" });
+  expect(await speedsAt(60, 102)).toEqual([2, 0.3]);
+  expect([hear(1), hear(2)]).toEqual([0.3, -1]);
 });
