@@ -33,6 +33,8 @@ import "../cues/trans/trans.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";
+import "../sound/graph/busFaders.ts";
+import "../sound/graph/mixer.ts";
 import "../sound/soundCues.ts";
 import "../cues/timers/countdown.ts";
 import "../cues/timers/stopwatchCue.ts";

@@ -1,5 +1,6 @@
 import type { CueType } from "../../parser/ast.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
+import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 
 /**
  * The line that shows how far a cue's region reaches: dashes from the element to the region's end, where a bar
@@ -57,19 +58,19 @@ export function drawExtentLine(
   { parent, right, middle }: ParentPlace,
   look: Look,
 ): ExtentLine {
-  const group = bakedLine(element, parent) ?? create("g", {});
-  const [line = create("line", {}), bar = create("line", {})] = group.querySelectorAll("line");
+  const group = bakedLine(element, parent) ?? svgElement("g", {});
+  const [line = svgElement("line", {}), bar = svgElement("line", {})] = group.querySelectorAll("line");
   const stroke = { stroke: look.color ?? DEFAULT_COLOR, "stroke-opacity": "0.8", "stroke-width": "2.5" };
-  setAll(group, { class: CLASS, "pointer-events": "none" });
-  setAll(line, {
+  setAttributes(group, { class: CLASS, "pointer-events": "none" });
+  setAttributes(line, {
     ...stroke,
     x1: right,
     y1: middle,
     y2: middle,
     "stroke-dasharray": DASHES.get(look.type) ?? "6 4",
   });
-  setAll(bar, { ...stroke, y1: middle - HALF_BAR, y2: middle + HALF_BAR });
-  const handle = create("rect", {
+  setAttributes(bar, { ...stroke, y1: middle - HALF_BAR, y2: middle + HALF_BAR });
+  const handle = svgElement("rect", {
     class: "dsl-extent-hit",
     ...{ y: middle - 16, width: 18, height: 32, fill: "transparent", "pointer-events": "all" },
   });
@@ -80,9 +81,9 @@ export function drawExtentLine(
 }
 
 export function moveEnd({ line, bar, handle }: ExtentLine, x: number): void {
-  setAll(line, { x2: Math.max(x, Number(line.getAttribute("x1"))) });
-  setAll(bar, { x1: x, x2: x });
-  setAll(handle, { x: x - 9 });
+  setAttributes(line, { x2: Math.max(x, Number(line.getAttribute("x1"))) });
+  setAttributes(bar, { x1: x, x2: x });
+  setAttributes(handle, { x: x - 9 });
 }
 
 /** The line as the score file keeps it. */
@@ -91,7 +92,7 @@ export function bakeExtentLine({ group }: ExtentLine, hostId: string): string {
   copy.querySelector("rect")?.remove();
   for (const line of copy.querySelectorAll("line")) line.removeAttribute("stroke-dashoffset");
   copy.removeAttribute("style");
-  setAll(copy, { id: `dsl-extent-${hostId}`, "data-extent-for": hostId });
+  setAttributes(copy, { id: `dsl-extent-${hostId}`, "data-extent-for": hostId });
   return new XMLSerializer().serializeToString(copy).replace(' xmlns="http://www.w3.org/2000/svg"', "");
 }
 
@@ -108,17 +109,4 @@ function bakedLine(element: Element, parent: Element): SVGGElement | undefined {
   if (baked.childElementCount === 2) return baked;
   baked.remove();
   return undefined;
-}
-
-function create<Name extends keyof SVGElementTagNameMap>(
-  name: Name,
-  attributes: Readonly<Record<string, string | number>>,
-): SVGElementTagNameMap[Name] {
-  const element = document.createElementNS("http://www.w3.org/2000/svg", name);
-  setAll(element, attributes);
-  return element;
-}
-
-function setAll(element: Element, attributes: Readonly<Record<string, string | number>>): void {
-  for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, String(value));
 }

@@ -1,0 +1,73 @@
+import { expect, test } from "vitest";
+import { set } from "../../control/paramBus.ts";
+import { sharedAudioCtx } from "./audioContext.ts";
+import { busNamed, getBus, masterOutput, masterVolume, registerBus } from "./buses.ts";
+import { connectBusGain, connectBusPan, connectBusReverb, connectMasterFilter } from "./busFaders.ts";
+import { buildMasterBus } from "./channelStrip.ts";
+import "./mixer.ts";
+
+/** Controls glide: what they are set to is reached a moment later. */
+const reaches = (parameter: AudioParam, value: number) =>
+  expect.poll(() => parameter.value / value).toBeCloseTo(1, 1);
+
+test("sounds go to the bus that they name, or to the dry one", () => {
+  const input = registerBus("choir");
+  expect(getBus("choir")).toBe(input);
+  expect(registerBus("choir", { threshold: -40 })).toBe(input);
+  expect(registerBus("dry")).toBe(masterOutput);
+  for (const name of [undefined, "", "nowhere"]) expect(getBus(name)).toBe(masterOutput);
+});
+
+test("faders move the buses by the fader's own curve, the one bound last alone", async () => {
+  const { gain } = getBus("fx");
+  connectBusGain("fx", "first");
+  connectBusGain("fx", "second", 0.2, 1);
+  set("first.t", 1);
+  set("second.t", 0.5);
+  await reaches(gain, 0.4);
+  connectBusReverb("fx", "second");
+  connectBusPan("vol", "second");
+  connectMasterFilter("tone", "edge");
+  registerBus("later");
+  set("second.t", 1);
+  set("tone.t", 0.5);
+  await reaches(busNamed("fx")!.reverbSend.gain, 0.6);
+  await reaches(masterVolume.pan.pan, 1);
+  await reaches(busNamed("later")!.filter.frequency, 632);
+});
+
+test("a mixer panel reads what it has set", async () => {
+  const { _mixerAPI: mixer } = globalThis as unknown as {
+    _mixerAPI: Record<string, (...args: unknown[]) => Record<string, number>>;
+  };
+  expect(mixer["getMaster"]!()["gain"]).toBeCloseTo(Math.sqrt(0.85));
+  mixer["setGain"]!("synth", 0.5);
+  mixer["setFreq"]!("synth", 0.3);
+  mixer["setDelay"]!("synth", 0.8);
+  await expect.poll(() => mixer["get"]!("synth")["delay"]).toBeCloseTo(0.8, 1);
+  expect(mixer["get"]!("synth")["gain"]).toBeCloseTo(0.5, 1);
+  expect(mixer["get"]!("synth")["freq"]).toBeCloseTo(0.3, 1);
+});
+
+test("a bus gives its delay and its reverb on until they are hushed", async () => {
+  const echoesAfter = async (act: "hush" | "wait") => {
+    const stage = new OfflineAudioContext(2, 48_000, 48_000);
+    const strip = buildMasterBus(stage, {});
+    strip.delaySend.gain.value = 0.6;
+    strip.reverbSend.gain.value = 0.6;
+    strip.output.connect(stage.destination);
+    const click = new ConstantSourceNode(stage);
+    click.connect(strip.input);
+    click.start(0);
+    click.stop(0.1);
+    void stage.suspend(0.2).then(() => {
+      if (act === "hush") strip.hush();
+      void stage.resume();
+    });
+    const heard = (await stage.startRendering()).getChannelData(0);
+    return heard.subarray(12_000).reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+  };
+  expect(await echoesAfter("wait")).toBeGreaterThan(0.1);
+  expect(await echoesAfter("hush")).toBeLessThan(0.001);
+  expect(sharedAudioCtx.state).toBe("running");
+});
