@@ -2,6 +2,8 @@ import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
+import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
+import { prepareEffects } from "../../sound/graph/voiceEffects.ts";
 import { hasNoWaveform, primeAudioOverlay } from "../../sound/labels/voiceBoxes.ts";
 import type { AudioRequest } from "../../sound/voices/audioRequest.ts";
 import { handleAudioCue } from "../../sound/voices/playAudio.ts";
@@ -9,6 +11,7 @@ import { handleAudioCue } from "../../sound/voices/playAudio.ts";
 /** `audio(src:bell.wav, amp:0.5, fadeIn:2)` plays a file of the project's sounds. */
 defineCue("cueAudio", {
   prime({ cue, element }) {
+    prepareEffects(sharedAudioCtx, cue.params);
     if (hasNoWaveform(cue.params["waveform"])) primeAudioOverlay(element, cue.params);
     return load(cue);
   },

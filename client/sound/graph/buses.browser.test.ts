@@ -44,9 +44,11 @@ test("a mixer panel reads what it has set", async () => {
   mixer["setGain"]!("synth", 0.5);
   mixer["setFreq"]!("synth", 0.3);
   mixer["setDelay"]!("synth", 0.8);
-  await expect.poll(() => mixer["get"]!("synth")["delay"]).toBeCloseTo(0.8, 1);
-  expect(mixer["get"]!("synth")["gain"]).toBeCloseTo(0.5, 1);
-  expect(mixer["get"]!("synth")["freq"]).toBeCloseTo(0.3, 1);
+  const rounded = () => {
+    const { gain, freq, delay } = mixer["get"]!("synth");
+    return [gain, freq, delay].map((value) => value?.toFixed(2));
+  };
+  await expect.poll(rounded).toEqual(["0.50", "0.30", "0.80"]);
 });
 
 test("a bus gives its delay and its reverb on until they are hushed", async () => {

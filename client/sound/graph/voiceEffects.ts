@@ -139,12 +139,23 @@ export function buildDelay(audio: BaseAudioContext, values: CueValue | undefined
 
 export function buildReverbLite(audio: BaseAudioContext, values: CueValue | undefined): ReverbEffect | null {
   if (!values) return null;
-  const room = { time: valueIn(values, RANGES.roomTime), damp: valueIn(values, RANGES.damp) };
   return {
     input: new GainNode(audio),
-    conv: new ConvolverNode(audio, { buffer: impulseResponseOf(audio, room) }),
+    conv: new ConvolverNode(audio, { buffer: roomIn(audio, values) }),
     wet: new GainNode(audio, { gain: valueIn(values, RANGES.reverbMix) }),
   };
+}
+
+/** Makes the room of a reverb before its first voice needs it: that takes longer than a frame. */
+export function prepareEffects(audio: BaseAudioContext, { reverb }: EffectValues): void {
+  if (reverb) roomIn(audio, reverb);
+}
+
+function roomIn(audio: BaseAudioContext, values: CueValue): AudioBuffer {
+  return impulseResponseOf(audio, {
+    time: valueIn(values, RANGES.roomTime),
+    damp: valueIn(values, RANGES.damp),
+  });
 }
 
 function delayTail(effect: DelayEffect | null): number {

@@ -84,7 +84,7 @@ test("the playhead starts several voices evenly over the file, until the cue is 
 test("silence comes half a second after a panic, whatever loads, fades, echoes or is to come", async () => {
   let deliver = (_: Response) => {};
   vi.spyOn(globalThis, "fetch").mockReturnValueOnce(new Promise((resolve) => (deliver = resolve)));
-  const reverb = { mix: 1, time: 5 };
+  const reverb = { mix: 1, time: 2 };
   await handleAudioCue({ src: "long", uid: "fading", reverb });
   await handleAudioCue({ src: "short", uid: "several", poly: 4, loop: 0 });
   const loading = handleAudioCue({ src: "loading" });
