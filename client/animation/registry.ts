@@ -118,9 +118,13 @@ function isKeptAlive({ astArgs, osc }: AnimCfg): boolean {
   return Number(written("osc") ?? osc) > 0;
 }
 
+/** These change how an element looks, and not where it is. */
+const STAYING_KINDS: ReadonlySet<string> = new Set(["color", "fade"]);
+
 /** What stands in a turning group is carried along. */
 setMotionTest((element) => {
-  const isAway = ({ cfg, uid }: AnimEntry) => cfg._anim !== null || runningAnimations.has(uid);
+  const isAway = ({ cfg, uid }: AnimEntry) =>
+    (cfg._anim !== null && !STAYING_KINDS.has(cfg.kind)) || runningAnimations.has(uid);
   for (let at: Element | null = element; at; at = at.parentElement)
     if (someAnimationOn(at, isAway)) return true;
   return false;

@@ -1,7 +1,7 @@
 import { type SignalMeta, set } from "./paramBus.ts";
 
 /** The least time between two accepted calls of one publisher, in ms. It also ends circles of followers. */
-const PUBLISH_THROTTLE_MS = 16;
+export const PUBLISH_THROTTLE_MS = 16;
 
 const RESTORED: SignalMeta = { isRestored: true };
 /** While a source is put back, what follows it goes back with it. */

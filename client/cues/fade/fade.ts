@@ -1,0 +1,118 @@
+import { type AnimCfg, readCommonArguments } from "../../animation/animCfg.ts";
+import { readInit } from "../../animation/arming/armRules.ts";
+import { registerAnimation, velmoraAnimRegistry } from "../../animation/registry.ts";
+import { defineCue } from "../../engine/defineCue.ts";
+import type { CueArg, CueOf } from "../../parser/ast.ts";
+import { readWord } from "../../parser/cueParameter.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { arrangeFades, forgetFade, noteFade, noteFired } from "./fadesInOrder.ts";
+import type { Drawn } from "./opacity.ts";
+import { beginFade, endFade, type Fade } from "./playFade.ts";
+import { fadeParams, findTarget } from "./readFade.ts";
+
+/** `fade(mode:in, dur:2)` changes the opacity of its element, or of the one that `target:` names. */
+type FadeCue = CueOf<"cueFade">;
+
+/** Those that were read with the score, by the element that carries them. */
+const read = new WeakMap<Element, Fade[]>();
+/** What a button or another cue has fired on an element: the last one. */
+const loose = new WeakMap<Element, Fade>();
+
+function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade {
+  const params = fadeParams(cue.args);
+  const name = String(params["uid"] ?? target.id).replace(/[^\w-]/g, "") || "fade";
+  const trig = readWord(cue, "trig") || "playhead";
+  // The playhead never comes by on a page.
+  const startsWithScore = trig === "auto" || (trig === "playhead" && !isOnScore(element));
+  const cfg: AnimCfg = {
+    ...readCommonArguments(element === target ? cue.args : [...cue.args, ...SEEN_ELSEWHERE]),
+    ...readInit("show", trig),
+    ...{ uid: freeUid(name), kind: "fade", mode: params.mode, trig, startsWithScore },
+    ...{ fromCueTrigger: false, label: null, speedMultiplier: 1, _armState: "registered" },
+    ...{ _fadeInTriggered: false, _anim: null, _stopped: false },
+    _start: (at) => begin(fade, at),
+    _reset: () => void endFade(fade),
+  };
+  const fade: Fade = { cue, element, target, params, name, cfg, ends: new Set(), isUnderWay: false };
+  return fade;
+}
+
+/** Whether anybody sees its carrier says nothing of the element that fades. */
+const SEEN_ELSEWHERE: readonly CueArg[] = [{ type: "observer", value: "off" }];
+
+function begin(fade: Fade, at?: number): void {
+  beginFade(fade, at);
+  noteFired(fade);
+}
+
+/** Other cues may animate the same element under its name. */
+function freeUid(name: string): string {
+  let uid = name;
+  for (let count = 1; velmoraAnimRegistry[uid]; count++) uid = `${name}_fade${count > 1 ? count : ""}`;
+  return uid;
+}
+
+function register(fade: Fade) {
+  return registerAnimation(fade.element, "fade", fade.cfg, () => begin(fade));
+}
+
+function fireLoose(cue: FadeCue, element: Element | null): void {
+  const target = findTarget(fadeParams(cue.args), element);
+  if (!target) {
+    console.warn("[cueFade] No valid target, aborting.");
+    return;
+  }
+  const last = loose.get(target);
+  const entry = last && velmoraAnimRegistry[last.cfg.uid];
+  if (last && entry?.cfg === last.cfg) {
+    if (last.cue === cue) {
+      begin(last);
+      return;
+    }
+    entry.scope.dispose();
+  }
+  const fade = makeFade(cue, target, element ?? target);
+  loose.set(target, fade);
+  register(fade).scope.add(() => void endFade(fade));
+  begin(fade);
+}
+
+defineCue("cueFade", {
+  found({ cue, element }) {
+    const target = findTarget(fadeParams(cue.args), element);
+    if (!target) return undefined;
+    const fade = makeFade(cue, target, element);
+    read.set(element, [...(read.get(element) ?? []), fade]);
+    scopeOf(element).add(() => {
+      read.delete(element);
+      forgetFade(fade);
+    });
+    noteFade(fade);
+    register(fade);
+    // A page that joins late has started it where the room has it.
+    if (fade.cfg.startsWithScore && !fade.cfg._anim) begin(fade);
+    return undefined;
+  },
+  fire(cue, { element }) {
+    const fade = element && read.get(element)?.find((fade) => fade.cue === cue && fade.target.isConnected);
+    if (!fade) {
+      fireLoose(cue, element);
+      return;
+    }
+    const entry = velmoraAnimRegistry[fade.cfg.uid];
+    if (entry) entry.started = true;
+    begin(fade);
+  },
+  unwind({ ast, element }) {
+    const fade = read.get(element)?.find(({ cue }) => cue === ast);
+    if (!fade || !velmoraAnimRegistry[fade.cfg.uid]?.started) return undefined;
+    endFade(fade);
+    arrangeFades();
+    return "fade reset";
+  },
+  stop(uid) {
+    for (const { kind, cfg } of Object.values(velmoraAnimRegistry))
+      if (kind === "fade" && (uid === null || uid === cfg.uid)) cfg._anim?.stop();
+  },
+});

@@ -1,0 +1,147 @@
+import { onCueCheck } from "../../engine/checkCueTriggers.ts";
+import { unwindsWithPlayhead } from "../../engine/crossing.ts";
+import { edgesOf } from "../../engine/cuePlaces.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
+import { isOnScore, passageOf } from "../../score/worldCoords.ts";
+import { type CueEntry, cueState } from "../../state/cueState.ts";
+import { geometry } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
+import { beginFade, endFade, type Fade, fadeOn } from "./playFade.ts";
+import { planFade, waitingOpacity } from "./readFade.ts";
+
+/**
+ * How elements look that fade, wherever the playhead is put: as the last fade behind it has left them, and before the
+ * first one as that will begin. So a page that comes late, or a drawing that was just saved, shows what the others
+ * show.
+ */
+const fades = new Set<Fade>();
+/** The fade behind the playhead by which each element looks as it does. */
+const lookOf = new WeakMap<Drawn, Fade | null>();
+let hasJumped = false;
+let isRewound = false;
+let hasNew = false;
+
+/** Lets an element wait for its fade. Of several on one element and target, the last one counts. */
+export function noteFade(fade: Fade): void {
+  for (const other of fades)
+    if (other.element === fade.element && other.target === fade.target) fades.delete(other);
+  fades.add(fade);
+  lookOf.delete(fade.target);
+  hasNew = true;
+  if (!fade.cfg.startsWithScore && !fadeOn(fade.target)) wait(fade);
+}
+
+/** The cue has gone or changed. */
+export function forgetFade(fade: Fade): void {
+  endFade(fade);
+  fades.delete(fade);
+  for (const { target } of fades) if (target === fade.target) return;
+  lookOf.delete(fade.target);
+  restoreOpacity(fade.target);
+}
+
+/** It has fired by itself. */
+export function noteFired(fade: Fade): void {
+  if (fades.has(fade)) lookOf.set(fade.target, fade);
+}
+
+interface Occasion {
+  /** Also what lies between the start of the score and the playhead waits again. */
+  readonly all?: boolean;
+  /** The playhead plays on, and only some fades have just been read. */
+  readonly onlyNew?: boolean;
+}
+
+export function arrangeFades({ all = false, onlyNew = false }: Occasion = {}): void {
+  let waiting = 0;
+  let left = 0;
+  for (const [target, ordered] of byTarget()) {
+    if (onlyNew && lookOf.has(target)) continue;
+    const passed = ordered.filter(({ ahead }) => ahead <= 0);
+    const last = passed.at(-1)?.fade ?? null;
+    const first = all ? ordered[0] : ordered[passed.length];
+    const before = lookOf.get(target);
+    lookOf.set(target, last);
+    if (first && !first.fade.cfg.startsWithScore && (all || !last)) {
+      waiting += 1;
+      if (!isBusy(target)) wait(first.fade);
+    } else {
+      left += 1;
+      if (last && last !== before && !isBusy(target)) settle(last);
+    }
+  }
+  if (waiting + left === 0) return;
+  const others = left > 0 ? `, left ${left} already past the playhead alone` : "";
+  console.log(`[fade] re-primed ${waiting} fade(s)${others}`);
+}
+
+interface OrderedFade {
+  readonly fade: Fade;
+  /** World units that the playhead has yet to go; 0 or less when it is there or past it. */
+  readonly ahead: number;
+}
+
+function byTarget(): Map<Drawn, OrderedFade[]> {
+  const entries = new Map(cueState.cues.map((entry) => [entry.element, entry]));
+  const targets = new Map<Drawn, OrderedFade[]>();
+  for (const fade of fades) {
+    if (!isOnScore(fade.element)) continue;
+    const ordered = targets.get(fade.target) ?? [];
+    targets.set(fade.target, ordered);
+    ordered.push({ fade, ahead: distanceTo(fade, entries.get(fade.element)) });
+  }
+  for (const ordered of targets.values()) ordered.sort((one, other) => one.ahead - other.ahead);
+  return targets;
+}
+
+/** What has no place is never passed. */
+function distanceTo({ element, cfg }: Fade, cue: CueEntry | undefined): number {
+  if (cfg.startsWithScore) return Number.NEGATIVE_INFINITY;
+  if (cue) return edgesOf(cue)?.leading ?? Number.POSITIVE_INFINITY;
+  const from = passageOf(element)?.from;
+  if (from === undefined) return Number.POSITIVE_INFINITY;
+  return (from - transport.playheadX) * (geometry.scrollReversed ? -1 : 1);
+}
+
+/** What a hand or a button has begun there goes on, wherever the playhead is. */
+function isBusy(target: Drawn): boolean {
+  const fade = fadeOn(target);
+  return fade?.isUnderWay === true && !(fades.has(fade) && unwindsWithPlayhead(fade.cue));
+}
+
+function wait(fade: Fade): void {
+  const shown = fadeOn(fade.target);
+  if (shown) endFade(shown);
+  const opacity = waitingOpacity(fade.params);
+  if (opacity !== null) showOpacity(fade.target, opacity, true);
+}
+
+/** The playhead has not come by, or another fade has changed the element since. Nothing fires for that. */
+function settle(fade: Fade): void {
+  const { target, params, cue, cfg } = fade;
+  if (cfg.startsWithScore) {
+    beginFade(fade);
+    return;
+  }
+  if (!unwindsWithPlayhead(cue) || cueParameter(cue, "if") !== undefined) return;
+  const shown = fadeOn(target);
+  if (shown) endFade(shown);
+  const { from, to, time, shape } = planFade(params);
+  const staysThere = shape !== null && !shape.isEndless && time === 0;
+  showOpacity(target, staysThere ? from + (to - from) * shape.at(1) : from);
+}
+
+onRelocate(({ cause }) => {
+  hasJumped = true;
+  isRewound ||= cause === "rewind";
+});
+onCueCheck(() => {
+  if (!hasJumped && !hasNew) return;
+  const occasion = { all: isRewound, onlyNew: !hasJumped };
+  hasJumped = false;
+  isRewound = false;
+  hasNew = false;
+  arrangeFades(occasion);
+});

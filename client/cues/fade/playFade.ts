@@ -1,0 +1,116 @@
+import { type AnimCfg, isOscEnabled } from "../../animation/animCfg.ts";
+import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { sendOSC } from "../../control/oscOutput.ts";
+import { PUBLISH_THROTTLE_MS, publish } from "../../control/publish.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { type Drawn, showOpacity } from "./opacity.ts";
+import { type FadeParams, planFade } from "./readFade.ts";
+import { runFade } from "./runFade.ts";
+
+/** A `fade(…)` and the element whose opacity it changes. */
+export interface Fade {
+  readonly cue: CueOf<"cueFade">;
+  /** Carries the cue. */
+  readonly element: Element;
+  readonly target: Drawn;
+  readonly params: FadeParams;
+  /** On the signal bus, in OSC and for a stop cue. */
+  readonly name: string;
+  readonly cfg: AnimCfg;
+  /** Ends that its `time:` has set. */
+  readonly ends: Set<Timer>;
+  isUnderWay: boolean;
+}
+
+/** Whose fade each element shows: two would pull at it. */
+const shown = new WeakMap<Drawn, Fade>();
+
+/** Fades from the beginning, or joins at the phase 0..1 where another page has it. */
+export function beginFade(fade: Fade, at: number | null = null): void {
+  const { target, params, cfg, ends } = fade;
+  const { from, to, dur, delay, time, shape } = planFade(params);
+  endRunOn(target);
+  shown.set(target, fade);
+  showOpacity(target, from);
+  Object.assign(cfg, { dur, _stopped: false, _armState: params.mode === "stop" ? "idle" : "running" });
+  // Rounds without length would fill a frame.
+  if (!shape || (shape.isEndless && shape.seconds === 0)) {
+    if (!shape && params.mode !== "stop") console.warn("[cueFade] Unknown mode:", params.mode);
+    return;
+  }
+  fade.isUnderWay = true;
+  let opacity: number | null = null;
+  const run = runFade(shape, {
+    delay,
+    speed: () => cfg.speedMultiplier,
+    show(share, phase) {
+      cfg._currentT = phase;
+      const next = Math.min(1, Math.max(0, from + (to - from) * share));
+      if (next === opacity) return;
+      opacity = next;
+      showOpacity(target, next);
+      tell(fade, next);
+    },
+    end() {
+      fade.isUnderWay = false;
+      console.log("[cueFade] ✅ Complete");
+      const last = opacity ?? from;
+      // The bus drops what comes too soon after the value before, and whoever follows would stop short of the end.
+      runAfter(PUBLISH_THROTTLE_MS, () => {
+        if (cfg._anim === run) publish("fade", fade.name, { opacity: last });
+      });
+    },
+  });
+  cfg._anim = run;
+  if (at !== null) run.setPhase(at);
+  if (time > 0) ends.add(runAfter(time * 1000, () => stopAfter(fade, from, time)));
+}
+
+/** Takes back what the fade has begun, and answers whether its element shows it. */
+export function endFade(fade: Fade): boolean {
+  for (const end of fade.ends) callOff(end);
+  fade.ends.clear();
+  const entry = velmoraAnimRegistry[fade.cfg.uid];
+  if (entry) entry.started = false;
+  if (shown.get(fade.target) !== fade) return false;
+  endRunOn(fade.target);
+  shown.delete(fade.target);
+  return true;
+}
+
+/** The fade that an element shows, also when it has come to its end. */
+export function fadeOn(target: Drawn): Fade | undefined {
+  return shown.get(target);
+}
+
+function endRunOn(target: Drawn): void {
+  const fade = shown.get(target);
+  if (!fade) return;
+  const { cfg } = fade;
+  fade.isUnderWay = false;
+  cfg._anim?.stop();
+  cfg._anim = null;
+  cfg._armState = "idle";
+}
+
+/** Also what the same cue has begun anew meanwhile. */
+function stopAfter({ cue, target }: Fade, from: number, seconds: number): void {
+  const now = shown.get(target);
+  if (now?.cue !== cue) return;
+  endRunOn(target);
+  showOpacity(target, from);
+  sendFade(now, from);
+  console.log(`[cueFade] ⏹ Auto-stopped after ${seconds}s`);
+}
+
+function tell(fade: Fade, opacity: number): void {
+  publish("fade", fade.name, { opacity });
+  sendFade(fade, opacity);
+}
+
+function sendFade({ name, cfg }: Fade, value: number): void {
+  if (!isOscEnabled(cfg)) return;
+  const message = { type: "osc_fade" as const, uid: name, value, timestamp: Date.now() };
+  sendOSC(cfg.oscAddr ? { ...message, addr: cfg.oscAddr } : message);
+}
