@@ -112,6 +112,28 @@ test("a page whose line goes dead plays on, and is back in step once it is whole
   await expectInStep(both);
 });
 
+test("a score that is opened after a concert stands at its start, even if its line comes late", async () => {
+  await writeTicking(stage.projectsDir, 60);
+  const first = await stage.enter("?project=ticking");
+  await ready(first);
+  await first.click("#toggle-button");
+  await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(1), { timeout: 10_000 });
+  await first.close();
+  // Until then, it may be back after a reload.
+  await new Promise((resolve) => setTimeout(resolve, 10_500));
+
+  const next = await stage.enter("");
+  const heard = ticks().length;
+  await next.route("**/config", async (route) => {
+    await ready(next);
+    await route.continue();
+  });
+  await next.goto(`${stage.address}?project=ticking`);
+  await next.waitForFunction(() => Reflect.get(globalThis, "socket")?.readyState === WebSocket.OPEN);
+  await next.waitForTimeout(1500);
+  expect([await isPlaying(next), await scoreTimes([next]), ticks().length]).toEqual([false, [0], heard]);
+});
+
 test("a score that runs from right to left begins at its right end, and a latecomer falls in", async () => {
   await writeTicking(stage.projectsDir, 60, { scrollDirection: "rtl" });
   const first = await stage.enter("?project=ticking");

@@ -71,10 +71,15 @@ export function makeRelay(room: RoomParts): Relay {
   const keep =
     <A extends AnyArrival>(remember: (arrival: A) => void, role: (arrival: A) => void) =>
     (arrival: A) => {
-      const { project } = arrival.from;
-      if (project === null || project === score.project()) remember(arrival);
+      if (!score.isElsewhere(arrival.from)) remember(arrival);
       role(arrival);
     };
+
+  /** What visitors do in another project is their own affair. */
+  const here =
+    <A extends AnyArrival>(role: (arrival: A) => void, elsewhere: (arrival: A) => void = ignore) =>
+    (arrival: A) =>
+      score.isElsewhere(arrival.from) ? elsewhere(arrival) : role(arrival);
 
   /** A page that asks for what belongs to a project has that project open. */
   const opens =
@@ -147,7 +152,7 @@ export function makeRelay(room: RoomParts): Relay {
         toOthersOn(({ from }) => from.project),
       ),
     ),
-    reset_all_states: latecomers.forgetAnimations,
+    reset_all_states: here(latecomers.forgetAnimations),
     anim_pos_sync(arrival) {
       if (presence.isLeader(arrival.from)) keep(latecomers.heartbeat, toOthers)(arrival);
     },
@@ -179,11 +184,14 @@ export function makeRelay(room: RoomParts): Relay {
     livecode_buffer_request: answer("livecode_buffer_list", ({ project }) => buffers.list(project)),
     livecode_chat: toOthers,
 
-    stopwatch_control: timers.controlStopwatch,
+    stopwatch_control: here(
+      timers.controlStopwatch,
+      toOthersOn(({ from }) => from.project),
+    ),
     stopwatch_start: toOthers,
     cue_triggered: toOthers,
-    countdown_sequences: timers.offerSequences,
-    countdown_control: timers.controlCountdown,
+    countdown_sequences: here(timers.offerSequences),
+    countdown_control: here(timers.controlCountdown),
 
     osc_value: sendOsc,
     osc_trigger: sendOsc,

@@ -398,7 +398,8 @@ describe("a latecomer", () => {
     ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "right", x: 0.3, y: 0.4, p: 0 });
     ada.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.9, oscEnabled: false });
     ada.say("stopwatch_control", { action: "start", elapsed: 5000 });
-    enterWith({ ...tide, project: "Reef" }).say("pos_sync", { kind: "o2p", uid: "elsewhere", t: 1 });
+    const visitor = enterWith({ ...tide, project: "Reef" });
+    visitor.say("pos_sync", { kind: "o2p", uid: "elsewhere", t: 1 });
     vi.advanceTimersByTime(1000);
 
     const ben = room.enter();
@@ -419,6 +420,10 @@ describe("a latecomer", () => {
       { running: true, elapsed: 6000, serverTime: Date.now() },
     ]);
 
+    visitor.say("reset_all_states", {});
+    visitor.say("stopwatch_control", { action: "reset" });
+    const eva = room.enter();
+    expect([eva.hears("anim_state_snapshot").length, eva.hears("sw_panel_sync").length]).toEqual([1, 1]);
     ada.say("reset_all_states", {});
     expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
   });

@@ -71,6 +71,8 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       latecomers.forget();
       timers.forget();
       pages.forget();
+      // Whoever has begun to follow the room that was must not play on.
+      tellAll();
     },
   });
   const outside = speakOutside(presence, { osc, midi });
@@ -116,13 +118,17 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     company.tell(member, "sync", { state: roomState(), isInitialSync: true, at: performance.now() });
   }
 
+  function tellAll(): void {
+    const word = writeMessage("sync", { state: roomState(), at: performance.now() });
+    company.pass(word, ({ line }) => !line.isBehind());
+  }
+
   const ticking = setInterval(() => {
     score.settle();
     transport.stopAtEndWhenEmpty();
     presence.settle();
     outside.settle();
-    const word = writeMessage("sync", { state: roomState(), at: performance.now() });
-    company.pass(word, ({ line }) => !line.isBehind());
+    tellAll();
   }, SYNC_MS);
 
   return {

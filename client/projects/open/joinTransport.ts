@@ -1,5 +1,5 @@
 import { restartFrameTime } from "../../core/frame.ts";
-import { onMessage, send } from "../../core/room.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import { onPreferences, type ProjectPreferences, project } from "../../state/project.ts";
@@ -30,6 +30,21 @@ export function takePlace(name: string, isSwitch: boolean): void {
   }
 }
 
+/** The project that this page has opened while it had no line to the room. */
+let untold: string | null = null;
+
+/** Tells the room that this page opens a project: a room that everybody has left begins anew. */
+export function tellOpening(name: string): void {
+  untold = send("reset_project_state", { project: name }) ? null : name;
+}
+
+onConnect(() => {
+  if (untold === null || untold !== project.currentProject) return;
+  tellOpening(untold);
+  tellSpeed();
+  if (project._projectLoaded) announceJump({ source: "restore" });
+});
+
 function takeDuration({ duration_minutes }: ProjectPreferences): void {
   const minutes = Number(duration_minutes);
   transport.duration = (minutes > 0 ? minutes : DEFAULT_MINUTES) * 60_000;
@@ -42,6 +57,10 @@ export function takeSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
   const speed = Number(defaultPlaybackSpeed);
   transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
   adoptSpeed(transport.baseSpeedMultiplier);
+  tellSpeed();
+}
+
+function tellSpeed(): void {
   send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
 }
 

@@ -24,7 +24,7 @@ import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
 import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
 import { initializeSVG } from "./initializeSVG.ts";
-import { takePlace, takeSpeed, tellScoreMeta } from "./joinTransport.ts";
+import { takePlace, takeSpeed, tellOpening, tellScoreMeta } from "./joinTransport.ts";
 import { describeLoadFailure } from "./loadFailure.ts";
 import { registerProjectLoader } from "./openProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
@@ -87,7 +87,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   updateLoader("Cleaning up previous project...", 5);
   await reachMoment("opening");
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
-  send("reset_project_state", { project: name });
+  tellOpening(name);
   send("get_repeat_state", {});
 
   updateLoader("Loading preferences...", 15);
