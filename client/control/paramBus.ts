@@ -146,15 +146,15 @@ function notify(
   }
 }
 
-publishNames({
-  velmoraParamBus: {
-    get,
-    set,
-    subscribe,
-    snapshot,
-    list: (prefix = "") => Object.keys(snapshot(prefix)),
-    setDebugMode: (on: boolean) => {
-      isDebugging = on;
-    },
+/** The bus as project scripts know it. */
+export const velmoraParamBus = {
+  get,
+  set,
+  subscribe,
+  snapshot,
+  list: (prefix = "") => Object.keys(snapshot(prefix)),
+  setDebugMode: (on: boolean) => {
+    isDebugging = on;
   },
-});
+};
+publishNames({ velmoraParamBus });

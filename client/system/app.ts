@@ -17,6 +17,7 @@ import "../cues/audio/audioStop.ts";
 import "../engine/cueDispatcher.ts";
 import "../cues/color/color.ts";
 import "../cues/display/display.ts";
+import "../cues/ext/ext.ts";
 import "../cues/fade/fade.ts";
 import "../cues/image.ts";
 import "../engine/legacyCueText.ts";

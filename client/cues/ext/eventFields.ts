@@ -1,0 +1,34 @@
+import { elementNear } from "../../score/elementNear.ts";
+import { groupSelection } from "../../state/groupSelection.ts";
+import { transport } from "../../state/transport.ts";
+
+/** What an extension's function is told of the event that has called it. */
+
+export function clickFields(event: Event) {
+  return { clickEvent: event, target: event.target };
+}
+
+export function playFields(playing: boolean) {
+  return { playing, playheadX: transport.playheadX };
+}
+
+export function customFields(event: Event) {
+  return { customEvent: event, detail: detailOf(event) };
+}
+
+/** Performers have chosen other groups. */
+export function selectFields(event: Event) {
+  const { _activeO2PGroups, _o2pPathSelectors: selectors } = groupSelection;
+  const { selected, selectedSet, groupId, wasActivation, wasDeactivation } = Object(detailOf(event));
+  return {
+    ...{ selected: selected ?? [], selectedSet: selectedSet ?? _activeO2PGroups },
+    all: Object.entries(selectors).map(([uid, { groupId }]) => ({
+      ...{ uid, groupId, element: elementNear(null, groupId) },
+    })),
+    ...{ selectors, groupId, wasActivation, wasDeactivation },
+  };
+}
+
+function detailOf(event: Event): unknown {
+  return event instanceof CustomEvent ? event.detail : undefined;
+}
