@@ -8,6 +8,8 @@ import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
+import { roomNow } from "../transport/roomNow.ts";
+import { asOf } from "../transport/tellRoom.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
 
@@ -86,9 +88,11 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   }
   const delay = hasWaited || kind?.waitsItself ? 0 : readTdelay(cue);
   if (delay > 0) {
+    const due = roomNow() + delay * 1000;
     runAfter(delay * 1000, () => {
       // The drawing may have gone while the cue waited.
-      if (!firing.element || firing.element.isConnected) fireTree(cue, { ...attempt, hasWaited: true });
+      if (firing.element && !firing.element.isConnected) return;
+      asOf(due, () => fireTree(cue, { ...attempt, hasWaited: true }));
     });
     return undefined;
   }

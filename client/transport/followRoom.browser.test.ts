@@ -8,6 +8,7 @@ import "./advance.ts";
 import "./agreeOnSpeed.ts";
 import { hasRoomBegun } from "./followRoom.ts";
 import { jumpTo } from "./playback.ts";
+import { onRelocate } from "./relocate.ts";
 import { setSpeedCueMap } from "./speedMarkers.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
@@ -58,6 +59,19 @@ test("a page that misses the room's start is with it by its first step", async (
   await runFrame(start + 300);
   await runFrame(start + 316);
   expect(transport.elapsedTime).toBeCloseTo(10_316, -1);
+});
+
+test("a device that wakes does not play its sleep: it goes where the room would be, and nothing on the way fires", async () => {
+  hear({ type: "sync", state: { isPlaying: false } });
+  transport.isPlaying = true;
+  const jumps: string[] = [];
+  const stopListening = onRelocate(({ cause, x }) => void jumps.push(`${cause} to ${Math.round(x)}`));
+  restartFrameTime();
+  for (const frame of [0, 20, 1020]) await runFrame(performance.now() + frame);
+  expect(jumps).toEqual([]);
+  await runFrame(performance.now() + 31_020);
+  expect(jumps).toEqual(["room clock to 310"]);
+  stopListening();
 });
 
 test("the speed that the room goes on naming holds; one that has just been chosen here is not undone", () => {
