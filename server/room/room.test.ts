@@ -198,13 +198,14 @@ describe("a device that was held up", () => {
     if (!name.includes("way out")) expect(ben.hears("sync")[0]).toMatchObject({ isInitialSync: true });
   });
 
-  test("still moves a room that nobody else has moved", () => {
+  test("still moves a room that nobody else has moved, but not back from where it has taken it since", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
-    ben.say("play", { playheadX: 190, elapsedTime: 19_000 });
     const meant = performance.now();
+    ben.say("play", { playheadX: 190, elapsedTime: 19_000, at: meant });
     vi.advanceTimersByTime(4000);
-    ben.say("jump", { ...coda, at: meant });
-    expect(ada.hears("jump")).toHaveLength(1);
+    ben.say("jump", { playheadX: 500, at: meant + 20 });
+    ben.say("jump", { ...coda, at: meant + 10 });
+    expect(ada.hears("jump").map(({ playheadX }) => playheadX)).toEqual([500]);
   });
 });
 

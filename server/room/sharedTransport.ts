@@ -1,6 +1,7 @@
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../common/scoreTime.ts";
 import type { Arrival, Company, Member } from "./company.ts";
 import { listenForCopies } from "./copies.ts";
+import { followMoves } from "./moves.ts";
 import { countPasses } from "./passes.ts";
 import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
 import { resolvePausedPosition } from "./pausedPosition.ts";
@@ -20,8 +21,6 @@ import {
 
 /** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
 const STRAGGLER_MS = 1000;
-/** What is older than this when it comes was held up on the way, or by a device that slept. */
-const LATE_MS = 1000;
 
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
@@ -52,22 +51,15 @@ type Move =
 export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
-  /** Who moved the room last, null for itself, and when. */
-  let lastMove: { readonly by: Member | null; readonly at: number } = { by: null, at: 0 };
+  const moves = followMoves();
   let isNew = true;
   const passes = countPasses();
   const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
 
-  /** Meant long ago, and the room has been taken elsewhere since. */
-  function isOvertaken(at: number | null | undefined, from: Member): boolean {
-    if (typeof at !== "number" || performance.now() - at < LATE_MS) return false;
-    return lastMove.by !== from && lastMove.at > at;
-  }
-
   /** Whether it moves the room, and not only says what another page has said already. */
   function isNewMove({ message, from, frame }: Move): boolean {
     if (!isNews(message, from, frame)) return false;
-    lastMove = { by: from, at: performance.now() };
+    moves.note(from, message.at);
     // A page that opens the project says where it would begin, were it alone.
     const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
     isNew &&= isOpening;
@@ -80,7 +72,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     if (!cue || !pass) return isNewMove(arrival);
     const isNew = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
     if (!isNew(cue, pass)) return false;
-    lastMove = { by: arrival.from, at: performance.now() };
+    moves.note(arrival.from, arrival.message.at);
     return true;
   }
 
@@ -88,7 +80,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   const inTime =
     <M extends Move>(role: (arrival: M) => void) =>
     (arrival: M) => {
-      if (isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
+      if (moves.isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
       else role(arrival);
     };
 
@@ -102,7 +94,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
 
   function resumeByItself(): void {
     countdown = null;
-    lastMove = { by: null, at: performance.now() };
+    moves.note(null);
     const { playheadX, elapsedTime } = transport;
     transport = playFrom(transport, { playheadX, elapsedTime }, performance.now());
     company.tellAll("resume_after_pause", { playheadX, elapsedTime });
@@ -128,7 +120,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   return {
     isNews,
     isNew: () => isNew,
-    isOvertaken,
+    isOvertaken: moves.isOvertaken,
     current: () => transport,
     passes: passes.current,
     notePasses: passes.noteJumps,
@@ -199,7 +191,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
-      const movedAt = lastMove.at;
+      const movedAt = moves.lastAt();
       if (!isNewCrossing(arrival)) {
         // A page that comes late to a marker may think that the room turns there now.
         const rate = transport.speedMultiplier;
