@@ -8,6 +8,7 @@ import { velmoraAnimRegistry } from "../registry.ts";
  * and has no labels of the others in the way.
  */
 const active = new Set<string>();
+export const activeGroups: ReadonlySet<string> = active;
 
 /** Paths that can be chosen. The labels of all others are always there. */
 const offered = new Set<string>();

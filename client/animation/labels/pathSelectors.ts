@@ -24,6 +24,7 @@ interface PathSelector {
 }
 
 const selectors: Record<string, PathSelector> = Object.create(null);
+export const pathSelectors: Readonly<Record<string, PathSelector>> = selectors;
 
 /** Part of the path before its ring. */
 const ALONG = 0.22;

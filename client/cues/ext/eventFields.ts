@@ -1,5 +1,6 @@
+import { activeGroups } from "../../animation/labels/groups.ts";
+import { pathSelectors as selectors } from "../../animation/labels/pathSelectors.ts";
 import { elementNear } from "../../score/elementNear.ts";
-import { groupSelection } from "../../state/groupSelection.ts";
 import { transport } from "../../state/transport.ts";
 
 /** What an extension's function is told of the event that has called it. */
@@ -18,10 +19,9 @@ export function customFields(event: Event) {
 
 /** Performers have chosen other groups. */
 export function selectFields(event: Event) {
-  const { _activeO2PGroups, _o2pPathSelectors: selectors } = groupSelection;
   const { selected, selectedSet, groupId, wasActivation, wasDeactivation } = Object(detailOf(event));
   return {
-    ...{ selected: selected ?? [], selectedSet: selectedSet ?? _activeO2PGroups },
+    ...{ selected: selected ?? [], selectedSet: selectedSet ?? activeGroups },
     all: Object.entries(selectors).map(([uid, { groupId }]) => ({
       ...{ uid, groupId, element: elementNear(null, groupId) },
     })),

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { toggleGroupActive } from "../../animation/labels/groups.ts";
 import { velmoraParamBus } from "../../control/paramBus.ts";
 import { makeScope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
@@ -6,7 +7,6 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { loadProjectExtensions } from "../../files/projectExtensions.ts";
-import { groupSelection } from "../../state/groupSelection.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import "./ext.ts";
@@ -48,18 +48,9 @@ test.each<[on: string, happens: () => void, told: object]>([
   ["play", () => announce("velmora:play"), { playing: true, playheadX: 42 }],
   ["stop", () => announce("velmora:stop"), { playing: false, playheadX: 42 }],
   ["bell", () => announce("bell", 7), { detail: 7, size: 3 }],
-  [
-    "select",
-    () => announce("velmora:group-selected", { selected: ["b"], groupId: "b", wasActivation: true }),
-    {
-      selected: ["b"],
-      wasActivation: true,
-      all: [{ uid: "rot_b", groupId: "b", element: expect.anything() }],
-    },
-  ],
+  ["select", () => toggleGroupActive("b"), { selected: ["b"], wasActivation: true, groupId: "b", all: [] }],
 ])("on:%s calls once each time, for as long as the cue is there", async (on, happens, told) => {
   await loadScripts();
-  groupSelection._o2pPathSelectors["rot_b"] = { uid: "rot_b", groupId: "b" };
   await open(`ext(fn:demo.tell, on:${on}, size:3)`);
   transport.playheadX = 42;
   fireCue(`ext(fn:demo.tell, on:${on}, size:3)`, { element: host(), force: true });

@@ -30,7 +30,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
     ...readInit("show", trig),
     ...{ uid: freeUid(name), kind: "fade", mode: params.mode, trig, startsWithScore },
     ...{ fromCueTrigger: false, label: null, speedMultiplier: 1, _armState: "registered" },
-    ...{ _fadeInTriggered: false, _anim: null, _stopped: false },
+    ...{ _fadeInTriggered: false, _anim: null, _stopped: false, _begunAt: 0 },
     _start: (at) => begin(fade, at),
     _reset: () => void endFade(fade),
   };
