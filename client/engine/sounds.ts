@@ -18,9 +18,14 @@ export interface SoundSource {
 }
 
 const sources = new Set<SoundSource>();
-const stops = makeListeners<[uid: string | null]>("[sounds] What is still to sound was not told of a stop:");
+const stops = makeListeners<[uid: string | null, fade: CueValue | undefined]>(
+  "[sounds] What no longer or not yet has a key was not told of a stop:",
+);
 
-/** Called at each stop with the uid, or null for all: what is still to come under it must not begin either. */
+/**
+ * Called at each stop with the uid, or null for all, and its fade: what is still to come under it must not begin, and
+ * what fades out already may have to be faster.
+ */
 export const onSoundsStopped = stops.add;
 
 export function registerSounds(source: SoundSource): void {
@@ -32,12 +37,12 @@ export function isSounding(uid: string): boolean {
 }
 
 export function stopSounds(uid: string, fade?: CueValue): void {
-  stops.tell(uid);
+  stops.tell(uid, fade);
   for (const sound of soundsOf(uid)) stop(sound, fade);
 }
 
 export function stopAllSounds(fade?: CueValue): void {
-  stops.tell(null);
+  stops.tell(null, fade);
   for (const sound of soundingNow()) stop(sound, fade);
 }
 

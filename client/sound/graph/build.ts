@@ -21,6 +21,14 @@ export function glide(parameter: AudioParam, value: number, { currentTime }: Bas
 /** Exponential ramps end here, since they never reach 0. It is 80 dB below full level. */
 export const SILENCE = 0.0001;
 
+/** Takes a level from where it is to another one, as ears expect a fade. */
+export function fadeTo(level: AudioParam, value: number, now: number, until: number): void {
+  const current = Math.max(SILENCE, level.value);
+  level.cancelScheduledValues(now);
+  level.setValueAtTime(current, now);
+  level.exponentialRampToValueAtTime(Math.max(SILENCE, value), until);
+}
+
 /** While an audio clock stands still, nothing planned for later comes. An offline one only waits for its next step. */
 export function standsStill(context: BaseAudioContext): boolean {
   return context instanceof AudioContext && context.state !== "running";

@@ -104,6 +104,14 @@ test.each<[string, (voice: AudioVoice) => unknown, number[]]>([
   expect(at(left, 0.4999, 0.6, 0.7).map((level) => Number(level.toFixed(2)))).toEqual(levels);
 });
 
+test("a change of speed takes the fade to where the play now ends, and leaves the one under way alone", async () => {
+  const faster = (voice: AudioVoice) => voice.update({ speed: 2 });
+  const [late] = await render({ fadeOut: 0.25, speed: 0.5 }, fileOf(1), faster);
+  expect(at(late, 0.6, 0.8)).toEqual([1, 0.003]);
+  const [rising] = await render({ fadeIn: 0.7, fadeOut: 0.1, speed: 0.5 }, fileOf(1), faster);
+  expect(at(rising, 0.5, 0.6, 0.7)).toEqual([0.072, 0.268, 1]);
+});
+
 test("a paused voice goes on from where its cursor was put, within the part that it plays", async () => {
   const from = async (request: AudioRequest, seconds: number) => {
     const seek = (voice: AudioVoice) => {

@@ -1,8 +1,9 @@
 import { makeListeners } from "../../core/listeners.ts";
+import { isVoiceOf, onSoundsStopped } from "../../engine/sounds.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
-import { SILENCE, standsStill } from "../graph/build.ts";
+import { fadeTo, SILENCE, standsStill } from "../graph/build.ts";
 import {
   rampTo,
   unwireEffectsChain,
@@ -92,6 +93,11 @@ const CHANGE = 0.05;
 /** Voices that sound, or whose echo does. */
 const ringing = new Set<AudioVoice>();
 
+onSoundsStopped((uid, fade) => {
+  if (fade === undefined) return;
+  for (const voice of ringing)
+    if (voice.isOver && (uid === null || isVoiceOf(voice.uid, uid))) voice.stop(fade);
+});
 onPanic(() => {
   for (const voice of ringing) voice.hush(PANIC_FADE);
 });
@@ -108,6 +114,10 @@ export class AudioVoice implements RegisteredVoice {
   /** It fades out or is silent, and its key is free. */
   isOver = false;
 
+  /** When its fade will be over, on the audio clock. */
+  private silentAt = Number.POSITIVE_INFINITY;
+  /** Another one than it plays while it loads. */
+  private wantedFile = "";
   private readonly line: PlayLine;
   /** Plays that are still to be lined up. */
   private left: number;
@@ -183,16 +193,13 @@ export class AudioVoice implements RegisteredVoice {
     return true;
   }
 
-  /** Fades out, by its own fade when none is given. Its key is free at once. */
+  /** Fades out, by its own fade when none is given. Its key is free at once. A further stop can only hasten it. */
   stop(fade?: CueValue): void {
-    if (this.isOver) return;
     const seconds = fade === undefined ? this._live.fadeOut : resolveFade(fade, this.playTime);
-    const end = this.now + Math.max(SHORTEST_FADE, seconds || 0);
-    const { gain } = this.gainNode;
-    const level = Math.max(SILENCE, gain.value);
-    gain.cancelScheduledValues(this.now);
-    gain.setValueAtTime(level, this.now);
-    gain.exponentialRampToValueAtTime(SILENCE, end);
+    const end = this.now + Math.max(SHORTEST_FADE, Number.isFinite(seconds) ? seconds : 0);
+    if (end >= this.silentAt) return;
+    this.silentAt = end;
+    fadeTo(this.gainNode.gain, 0, this.now, end);
     this.left = 0;
     const isHeard = this.line.stopAt(end);
     this.leave();
@@ -214,7 +221,10 @@ export class AudioVoice implements RegisteredVoice {
     const speed = values.speed ?? values.pitch;
     const pan = panIn(values.pan);
     this.left += this.line.recall();
-    if (amp !== undefined) this.setLevel(Math.min(1, Math.max(0, numberIn(amp) ?? 0)));
+    if (amp !== undefined) {
+      live.amp = Math.min(1, Math.max(0, numberIn(amp) ?? 0));
+      fadeTo(this.gainNode.gain, live.amp, this.now, this.now + CHANGE);
+    }
     if (pan !== null) this.panTo(pan);
     updateEffects(this.effectsChain, values, CHANGE);
     if (speed !== undefined) this.setSpeed(speedIn(speed));
@@ -273,15 +283,6 @@ export class AudioVoice implements RegisteredVoice {
     };
   }
 
-  private setLevel(amp: number): void {
-    this._live.amp = amp;
-    const { gain } = this.gainNode;
-    const level = Math.max(SILENCE, gain.value);
-    gain.cancelScheduledValues(this.now);
-    gain.setValueAtTime(level, this.now);
-    gain.exponentialRampToValueAtTime(Math.max(SILENCE, amp), this.now + CHANGE);
-  }
-
   /** A play keeps its direction to its end. */
   private setSpeed(speed: number): void {
     const isTurned = speed < 0 !== this._live.speed < 0;
@@ -294,9 +295,11 @@ export class AudioVoice implements RegisteredVoice {
   }
 
   private async changeFile(filename: string): Promise<void> {
+    this.wantedFile = filename;
     if (filename === this._live.filename) return;
     try {
       const buf = await fetchAudioBuffer(filename);
+      if (this.wantedFile !== filename) return;
       Object.assign(this._live, { buf, filename });
       changed.tell(this);
       console.log(`[audio] File queued for next loop: ${filename}`);
@@ -318,6 +321,7 @@ export class AudioVoice implements RegisteredVoice {
 
   /** All is played, or its fade is over. */
   private end(): void {
+    this.silentAt = 0;
     this.leave();
     this.ringOut();
   }

@@ -50,7 +50,7 @@ export class Play {
       this.envelope.disconnect();
       ended();
     };
-    this.fadeIn();
+    this.shape();
     const offset = speed < 0 ? buffer.duration - segment.end : segment.start;
     this.source.start(startsAt, offset + covered, this.length - covered);
   }
@@ -62,14 +62,16 @@ export class Play {
 
   /** Glides to another rate, in the direction it has. */
   setRate(rate: number, now: number): void {
+    if (rate === this.travel.rate) return;
     const { playbackRate } = this.source;
     const from = rateAt(this.travel, now);
     playbackRate.cancelScheduledValues(now);
     playbackRate.setValueAtTime(from, now);
     playbackRate.linearRampToValueAtTime(rate, now + RATE_GLIDE);
     this.travel = { since: now, covered: this.coveredAt(now), rate, from };
+    const fadeBefore = this.endsAt - this.plan.fadeOut;
     this.endsAt = timeOf(this.travel, this.length);
-    if (this.plan.fadeOut > 0) this.fadeOut(this.holdLevel(now));
+    if (this.plan.fadeOut > 0) this.moveFadeOut(fadeBefore, now);
   }
 
   /** Ends it with all that sounds, and whoever waits for its end is not told. */
@@ -77,7 +79,10 @@ export class Play {
     const { gain, context } = this.envelope;
     this.source.onended = () => this.envelope.disconnect();
     if (standsStill(context)) this.envelope.disconnect();
-    gain.linearRampToValueAtTime(0, this.holdLevel(now) + CUT);
+    const level = gain.value;
+    gain.cancelScheduledValues(now);
+    gain.setValueAtTime(level, now);
+    gain.linearRampToValueAtTime(0, now + CUT);
     this.source.stop(now + CUT);
   }
 
@@ -89,28 +94,28 @@ export class Play {
     return this.plan.segment.end - this.plan.segment.start;
   }
 
-  /** Drops what was planned for the envelope from now on, which is the answer. */
-  private holdLevel(now: number): number {
+  /** Plans both fades. */
+  private shape(): void {
+    const { fadeIn, fadeOut } = this.plan;
     const { gain } = this.envelope;
-    const level = gain.value;
-    gain.cancelScheduledValues(now);
-    gain.setValueAtTime(level, now);
-    return now;
-  }
-
-  private fadeIn(): void {
-    const { fadeIn } = this.plan;
-    const { gain } = this.envelope;
+    const isUp = this.startsAt + fadeIn;
     gain.setValueAtTime(fadeIn > 0 ? this.floor : 1, this.startsAt);
-    if (fadeIn > 0) gain.exponentialRampToValueAtTime(1, this.startsAt + fadeIn);
-    if (this.plan.fadeOut > 0) this.fadeOut(this.startsAt + fadeIn);
+    if (fadeIn > 0) gain.exponentialRampToValueAtTime(1, isUp);
+    if (fadeOut === 0) return;
+    // A play too short for both fades turns at its loudest.
+    if (this.endsAt - fadeOut > isUp) gain.setValueAtTime(1, this.endsAt - fadeOut);
+    gain.exponentialRampToValueAtTime(this.floor, this.endsAt);
   }
 
-  /** At its end, or from the moment on from which the envelope is free. */
-  private fadeOut(free: number): void {
+  /** The play ends at another time than planned. Its fade-out was to begin at `planned`. */
+  private moveFadeOut(planned: number, now: number): void {
     const { gain } = this.envelope;
-    const begin = this.endsAt - this.plan.fadeOut;
-    if (begin > free) gain.setValueAtTime(1, begin);
+    const isUp = this.startsAt + this.plan.fadeIn;
+    const begin = Math.max(now, isUp, this.endsAt - this.plan.fadeOut);
+    if (begin >= this.endsAt) return;
+    const level = planned <= now || begin === now ? gain.value : 1;
+    gain.cancelScheduledValues(Math.max(now, planned));
+    gain.setValueAtTime(level, begin);
     gain.exponentialRampToValueAtTime(this.floor, this.endsAt);
   }
 

@@ -101,6 +101,16 @@ test("silence comes half a second after a panic, whatever loads, fades, echoes o
   forgetAudioFile("loading.wav");
 });
 
+test("a stop hastens what fades out already, and never the voice that has taken its key", async () => {
+  await handleAudioCue({ src: "long" });
+  await expect.poll(level).toBeGreaterThan(0.3);
+  stopSounds("long", 30);
+  await handleAudioCue({ src: "long", amp: 0 });
+  expect(level()).toBeGreaterThan(0.1);
+  stopSounds("long", 0.1);
+  await expect.poll(level).toBeLessThan(0.0001);
+});
+
 test("a muted page goes on from where it stood; what was stopped meanwhile stays silent", async () => {
   await handleAudioCue({ src: "long" });
   await expect.poll(level).toBeGreaterThan(0.3);

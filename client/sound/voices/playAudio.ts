@@ -124,6 +124,7 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   const isWanted = () => activeAudioCues.get(uid) === place;
   if (!isWanted()) return;
   announceVoice(place, "play");
+  let entry = place;
   try {
     if (!isAwake() && !(await wakeAudio())) {
       console.warn(`[audio] ${filename} is not played: the browser waits for somebody to touch this page`);
@@ -141,10 +142,11 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
       plays: playsIn(request.loop),
       output: getBus(request.outputBus),
     });
-    voice.start();
+    entry = voice;
     enlist(voice);
+    voice.start();
   } catch (error) {
-    fail(error, place);
+    fail(error, entry);
   }
 }
 
