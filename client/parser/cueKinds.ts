@@ -47,7 +47,7 @@ export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
   cueText: { follows: ["speed"] },
   cueNotation: { follows: [] },
   cueDisplay: {},
-  cueDraw: {},
+  cueDraw: { unwinds: true },
   cueZoom: {},
   cueUi: { follows: ["opacity", "scale", "x", "y", "rotate", "dur"] },
   cueButton: {},

@@ -7,6 +7,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
 import "./fade.ts";
 
@@ -73,6 +74,18 @@ test("an element looks as the last fade behind the playhead has left it, whereve
   relocate({ x: 150, cause: "rewind" });
   play(150);
   expect(opacity("moon")).toBe(0);
+});
+
+test("a fade that was jumped over is where it would be had it been played", async () => {
+  Object.assign(transport, { duration: 10_000, speedMultiplier: 1 });
+  await openScore(at(100, "slow", "fade(dur:4)") + at(100, "lamp", "fade(mode:pulse, dur:4)") + at(300, "x"));
+  jump(200);
+  expect([opacity("slow"), opacity("lamp")]).toEqual([0.25, 0.25]);
+  await pass(7);
+  expect([opacity("slow"), opacity("lamp")]).toEqual([1, 0]);
+  jump(50);
+  jump(900);
+  expect([opacity("slow"), opacity("lamp")]).toEqual([1, 0]);
 });
 
 test("what starts by itself or by hand is left to it", async () => {

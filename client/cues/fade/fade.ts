@@ -42,7 +42,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
 const SEEN_ELSEWHERE: readonly CueArg[] = [{ type: "observer", value: "off" }];
 
 function begin(fade: Fade, at?: number): void {
-  beginFade(fade, at);
+  beginFade(fade, at === undefined ? undefined : { phase: at });
   noteFired(fade);
 }
 

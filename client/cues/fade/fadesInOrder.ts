@@ -4,7 +4,7 @@ import { edgesOf } from "../../engine/cuePlaces.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { isOnScore, passageOf } from "../../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
-import { geometry } from "../../state/geometry.ts";
+import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
@@ -60,16 +60,16 @@ export function arrangeFades({ all = false, onlyNew = false }: Occasion = {}): v
   for (const [target, ordered] of byTarget()) {
     if (onlyNew && lookOf.has(target)) continue;
     const passed = ordered.filter(({ ahead }) => ahead <= 0);
-    const last = passed.at(-1)?.fade ?? null;
+    const last = passed.at(-1);
     const first = all ? ordered[0] : ordered[passed.length];
     const before = lookOf.get(target);
-    lookOf.set(target, last);
+    lookOf.set(target, last?.fade ?? null);
     if (first && !first.fade.cfg.startsWithScore && (all || !last)) {
       waiting += 1;
       if (!isBusy(target)) wait(first.fade);
     } else {
       left += 1;
-      if (last && last !== before && !isBusy(target)) settle(last);
+      if (last && last.fade !== before && !isBusy(target)) settle(last);
     }
   }
   if (waiting + left === 0) return;
@@ -118,19 +118,27 @@ function wait(fade: Fade): void {
   if (opacity !== null) showOpacity(fade.target, opacity, true);
 }
 
-/** The playhead has not come by, or another fade has changed the element since. Nothing fires for that. */
-function settle(fade: Fade): void {
+/**
+ * The playhead has not come by, or another fade has changed the element since: it looks now as if the score had been
+ * played up to here.
+ */
+function settle({ fade, ahead }: OrderedFade): void {
   const { target, params, cue, cfg } = fade;
-  if (cfg.startsWithScore) {
-    beginFade(fade);
-    return;
-  }
-  if (!unwindsWithPlayhead(cue) || cueParameter(cue, "if") !== undefined) return;
+  const isByPlayhead = unwindsWithPlayhead(cue) && cueParameter(cue, "if") === undefined;
+  if (!cfg.startsWithScore && !isByPlayhead) return;
   const shown = fadeOn(target);
   if (shown) endFade(shown);
-  const { from, to, time, shape } = planFade(params);
-  const staysThere = shape !== null && !shape.isEndless && time === 0;
-  showOpacity(target, staysThere ? from + (to - from) * shape.at(1) : from);
+  const { from, to, delay, time, shape } = planFade(params);
+  const since = secondsFor(-ahead);
+  const rounds = shape ? Math.max(0, since - delay) / shape.seconds : 0;
+  if (!shape || (time > 0 && since >= time)) showOpacity(target, from);
+  else if (shape.isEndless || rounds < 1) beginFade(fade, { phase: rounds % 1 || 0, since });
+  else showOpacity(target, from + (to - from) * shape.at(1));
+}
+
+function secondsFor(worldUnits: number): number {
+  const { duration, speedMultiplier } = transport;
+  return (worldUnits / (referenceWidth() || 1)) * (duration / 1000 / Math.abs(speedMultiplier));
 }
 
 onRelocate(({ cause }) => {

@@ -26,8 +26,15 @@ export interface Fade {
 /** Whose fade each element shows: two would pull at it. */
 const shown = new WeakMap<Drawn, Fade>();
 
-/** Fades from the beginning, or joins at the phase 0..1 where another page has it. */
-export function beginFade(fade: Fade, at: number | null = null): void {
+/** Where a fade would be that had begun earlier. */
+export interface UnderWay {
+  /** 0..1 of its round. */
+  readonly phase: number;
+  /** Seconds since its beginning, where they are known. */
+  readonly since?: number;
+}
+
+export function beginFade(fade: Fade, at?: UnderWay): void {
   const { target, params, cfg, ends } = fade;
   const { from, to, dur, delay, time, shape } = planFade(params);
   endRunOn(target);
@@ -64,8 +71,8 @@ export function beginFade(fade: Fade, at: number | null = null): void {
     },
   });
   cfg._anim = run;
-  if (at !== null) run.setPhase(at);
-  if (time > 0) ends.add(runAfter(time * 1000, () => stopAfter(fade, from, time)));
+  if (at) run.setPhase(at.phase);
+  if (time > 0) ends.add(runAfter((time - (at?.since ?? 0)) * 1000, () => stopAfter(fade, from, time)));
 }
 
 /** Takes back what the fade has begun, and answers whether its element shows it. */

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { holdClock } from "../../animation/animationForTests.ts";
+import { resetAllAnimations } from "../../animation/resets.ts";
+import { makeScope } from "../../core/scope.ts";
+import { unregisterSingleCue } from "../../engine/registerCue.ts";
+import { jump, openScore, play } from "../../engine/scoreForTests.ts";
+import { replaceDrawingScope } from "../../state/project.ts";
+import "../rotate/rotate.ts";
+import "./draw.ts";
+
+let pass: (seconds: number) => Promise<void>;
+
+beforeEach(() => {
+  replaceDrawingScope(makeScope());
+  pass = holdClock();
+});
+afterEach(() => {
+  replaceDrawingScope(null);
+  vi.restoreAllMocks();
+});
+
+/** The box of the ink, in the drawing's units. */
+const inked = () => {
+  const ink = document.querySelector<SVGGElement>(".velmora-draw");
+  if (!ink) return null;
+  const { width, height } = ink.getBBox();
+  return [Math.round(width), Math.round(height)];
+};
+const ARM = (cue: string) =>
+  `<g data-velmora="rotate(dur:4)"><rect x="200" y="48" width="80" height="4"/>
+    <circle id="pen" data-velmora="${cue}" cx="210" cy="50" r="4" fill="red"/></g>`;
+
+test("a pen on a turning arm draws a circle once, and starts anew when all goes back to its start", async () => {
+  await openScore(ARM("draw(width:3)"));
+  await pass(5);
+  expect(inked()).toEqual([60, 60]);
+  expect(document.querySelector<SVGGElement>(".velmora-draw")!.style.stroke).toBe("rgb(255, 0, 0)");
+  const points = () => document.querySelector(".velmora-draw path")!.getAttribute("d")!.length;
+  await pass(8);
+  const full = points();
+  await pass(8);
+  expect(points()).toBe(full);
+  resetAllAnimations();
+  await pass(2);
+  expect(inked()![1]).toBeLessThan(31);
+  unregisterSingleCue(document.getElementById("pen"));
+  expect(inked()).toBeNull();
+});
+
+test("ink that the playhead has begun goes when it is back before the pen", async () => {
+  await openScore(ARM("draw(trig:playhead)"));
+  await pass(1);
+  expect(inked()).toBeNull();
+  play(150, 260);
+  await pass(2);
+  expect(inked()).not.toBeNull();
+  jump(20);
+  expect(inked()).toBeNull();
+});

@@ -1,0 +1,121 @@
+import { animationsOn } from "../../animation/registry.ts";
+import { onResetAll } from "../../animation/resets.ts";
+import { isWrapper } from "../../animation/wrappers.ts";
+import { watchLayout } from "../../core/frame.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import { defineCue } from "../../engine/defineCue.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { cueParameter, readWord } from "../../parser/cueParameter.ts";
+import { isRendered } from "../../score/isRendered.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { makeTrail, type Trail } from "./trail.ts";
+
+/** `draw(color:red, width:2)` leaves ink behind its element wherever something else takes it. */
+interface Pen {
+  readonly uid: string;
+  readonly ink: SVGGElement;
+  trail: Trail | null;
+  /** Null while the pen is lifted for good; its ink stays. */
+  stop: (() => void) | null;
+}
+
+const SVG = "http://www.w3.org/2000/svg";
+/** Px on the screen. */
+const USUAL_WIDTH = 2;
+
+const pens = new Map<Element, Pen>();
+
+export function handleDrawCue(cue: CueOf<"cueDraw">, element: Element | null): void {
+  if (!(element instanceof SVGGraphicsElement)) return;
+  const pen = pens.get(element) ?? makePen(cue, element);
+  pen.stop ??= watchLayout(() => follow(element, pen));
+}
+
+/** Ends the pen of an element and takes its ink away. */
+export function stopDrawForElement(element: Element): boolean {
+  const pen = pens.get(element);
+  pen?.stop?.();
+  pen?.ink.remove();
+  return pens.delete(element);
+}
+
+export function resetAllDrawings(): void {
+  for (const { trail } of pens.values()) trail?.wipe();
+}
+
+function makePen(cue: CueOf<"cueDraw">, element: SVGGraphicsElement): Pen {
+  const pen: Pen = { uid: cueUid(cue, element), ink: makeInk(cue, element), trail: null, stop: null };
+  pens.set(element, pen);
+  scopeOf(element).add(() => void stopDrawForElement(element));
+  return pen;
+}
+
+/** Drawn in the colour of the element, unless the cue names another. */
+function makeInk(cue: CueOf<"cueDraw">, element: SVGGraphicsElement): SVGGElement {
+  const ink = document.createElementNS(SVG, "g");
+  ink.setAttribute("class", "velmora-draw");
+  const { fill, stroke } = getComputedStyle(element);
+  const color = cueParameter(cue, "color");
+  Object.assign(ink.style, {
+    ...{ fill: "none", pointerEvents: "none", strokeLinecap: "round", strokeLinejoin: "round" },
+    stroke: fill === "none" ? stroke : fill,
+    strokeWidth: String(Number(cueParameter(cue, "width")) || USUAL_WIDTH),
+    opacity: String(cueParameter(cue, "opacity") ?? 1),
+  });
+  // A word that is no colour changes nothing.
+  if (color !== undefined) ink.style.stroke = String(color);
+  return ink;
+}
+
+function follow(element: SVGGraphicsElement, pen: Pen): (() => void) | undefined {
+  const host = pen.ink.isConnected ? pen.ink : hostOf(element);
+  const paper = host.parentElement;
+  const toScreen = element.getScreenCTM();
+  const paperToScreen = paper instanceof SVGGraphicsElement ? paper.getScreenCTM() : null;
+  if (!toScreen || !paperToScreen?.a || !isRendered(element)) {
+    pen.trail?.lift();
+    return undefined;
+  }
+  const { x, y, width, height } = element.getBBox();
+  const place = new DOMPoint(x + width / 2, y + height / 2)
+    .matrixTransform(toScreen)
+    .matrixTransform(DOMMatrix.fromMatrix(paperToScreen).inverse());
+  return () => {
+    if (!pen.ink.isConnected) host.before(pen.ink);
+    pen.trail ??= makeTrail(pen.ink, 1 / Math.hypot(paperToScreen.a, paperToScreen.b));
+    pen.trail.to(place.x, place.y);
+  };
+}
+
+/** The outermost group that something moves: ink within it would be carried along. */
+function hostOf(element: Element): Element {
+  let host = element;
+  for (let at: Element | null = element; at && at.localName !== "svg"; at = at.parentElement)
+    if (isWrapper(at) || animationsOn(at).length > 0) host = at;
+  return host;
+}
+
+defineCue("cueDraw", {
+  // What moves the element mostly begins with the score.
+  found({ cue, element }) {
+    if ((readWord(cue, "trig") ?? "auto") === "auto") handleDrawCue(cue, element);
+    return undefined;
+  },
+  fire: (cue, { element }) => handleDrawCue(cue, element),
+  unwind: ({ ast, element }) =>
+    readWord(ast, "trig") === "playhead" && stopDrawForElement(element) ? "ink wiped" : undefined,
+  stop(uid) {
+    for (const pen of pens.values()) {
+      if (uid !== null && uid !== pen.uid) continue;
+      pen.stop?.();
+      pen.stop = null;
+    }
+  },
+});
+onResetAll(resetAllDrawings);
+onRelocate(() => {
+  for (const { trail } of pens.values()) trail?.lift();
+});
+publish({ velmoraDraw: { resetAllDrawings } });
