@@ -28,7 +28,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
   const cfg: AnimCfg = {
     ...readCommonArguments(element === target ? cue.args : [...cue.args, ...SEEN_ELSEWHERE]),
     ...readInit("show", trig),
-    ...{ uid: freeUid(name), kind: "fade", mode: params.mode, trig, startsWithScore },
+    ...{ uid: freeUid(name, element !== target), kind: "fade", mode: params.mode, trig, startsWithScore },
     ...{ fromCueTrigger: false, label: null, speedMultiplier: 1, _armState: "registered" },
     ...{ _fadeInTriggered: false, _anim: null, _stopped: false, _begunAt: 0 },
     _start: (at) => begin(fade, at),
@@ -46,9 +46,9 @@ function begin(fade: Fade, at?: number): void {
   noteFired(fade);
 }
 
-/** Other cues may animate the same element under its name. */
-function freeUid(name: string): string {
-  let uid = name;
+/** Other cues may animate the same element under its name, and under a uid its own element is looked for. */
+function freeUid(name: string, isElsewhere: boolean): string {
+  let uid = isElsewhere ? `${name}_fade` : name;
   for (let count = 1; velmoraAnimRegistry[uid]; count++) uid = `${name}_fade${count > 1 ? count : ""}`;
   return uid;
 }
