@@ -11,6 +11,8 @@ import { drawingOf, isOnScore } from "./worldCoords.ts";
 export interface OverlayOptions {
   /** It is as large on the screen as its own style says, whatever the zoom. Others are as large as their element. */
   readonly keepsSize?: true;
+  /** One that keeps its size is told that of its element all the same, in `--width` and `--height`. */
+  readonly knowsSize?: true;
   /**
    * Where its upper left corner stands, in px of the window, given the element's box there. Left out, in the box's
    * own corner. Called while everybody looks, so it writes nothing.
@@ -136,9 +138,11 @@ function hasMoved(overlay: PlacedOverlay, now: DOMRect | null, ruler: Ruler | nu
 }
 
 function put({ area, carrier, drawing, options, unit }: PlacedOverlay, place: DOMRect): void {
-  // What is written in the area keeps its proportions.
-  area.style.setProperty("--width", String(place.width));
-  area.style.setProperty("--height", String(place.height));
+  // What is written in the area keeps its proportions. All that is in it is styled anew by this.
+  if (!options.keepsSize || options.knowsSize) {
+    area.style.setProperty("--width", String(place.width));
+    area.style.setProperty("--height", String(place.height));
+  }
   if (carrier instanceof SVGElement) {
     for (const side of SIDES) carrier.setAttribute(side, String(place[side]));
     if (options.keepsSize) {

@@ -82,7 +82,9 @@ export function createHitLabel(
 
   const parts = { div, hit, valueLabel, area, scope };
   const label = { ...style, ...readToggled(toggleOf(uid)), ...parts, groupEl, uid, kind, isTouchMode };
-  scope.add(layOver(groupEl, area, { keepsSize: true, anchor: makeAnchor(groupEl, style.anchorMode) }));
+  const anchor = makeAnchor(groupEl, style.anchorMode);
+  const sizes = style.sizeMode === "follow" ? ({ knowsSize: true } as const) : {};
+  scope.add(layOver(groupEl, area, { keepsSize: true, anchor, ...sizes }));
   watchTaps(hit, scope, {
     press: () => div.animate(RIPPLE, { duration: 400, easing: "ease-out" }),
     once: () =>

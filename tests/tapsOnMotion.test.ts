@@ -1,0 +1,47 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  const wheel =
+    '<rect data-velmora="rotate(uid:wheel, dur:3, init:armed)" x="5" y="80" width="30" height="30"/>';
+  await writeProject(stage.projectsDir, "wheel", { "score.svg": drawing(4000, 200, wheel) });
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+async function enter(width: number, height: number, isPhone: boolean): Promise<Page> {
+  const page = await stage.enter("?project=wheel", { width, height, isPhone });
+  await page.locator(".velmora-hit").waitFor();
+  return page;
+}
+
+const stateOn = (page: Page) =>
+  page.evaluate(() => Reflect.get(globalThis, "velmoraAnimRegistry").wheel.cfg._armState as string);
+
+/** Puts a finger where the label is now, and lifts it when the wheel has carried the label away. */
+async function hold(page: Page, ms: number): Promise<void> {
+  const input = await page.context().newCDPSession(page);
+  const { x, y, width, height } = (await page.locator(".velmora-hit").boundingBox())!;
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await input.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
+  await page.waitForTimeout(ms);
+  await input.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+}
+
+test("fingers on a tablet and a phone start and stop one wheel for everybody, also while it turns", async () => {
+  const [tablet, phone] = [await enter(1024, 768, true), await enter(390, 844, true)];
+  const everywhere = (state: string) =>
+    vi.waitFor(async () => expect(await Promise.all([tablet, phone].map(stateOn))).toEqual([state, state]), {
+      timeout: 5000,
+    });
+  await everywhere("armed");
+  await hold(tablet, 0);
+  await everywhere("running");
+  await hold(phone, 600);
+  await everywhere("paused");
+  await hold(tablet, 0);
+  await everywhere("running");
+});
