@@ -6,7 +6,7 @@ let stage: Stage;
 beforeEach(async () => {
   stage = await openStage();
   const wheel =
-    '<rect data-velmora="rotate(uid:wheel, dur:3, init:armed)" x="5" y="80" width="30" height="30"/>';
+    '<rect data-velmora="rotate(uid:wheel, dur:10, init:armed)" x="5" y="80" width="30" height="30"/>';
   await writeProject(stage.projectsDir, "wheel", { "score.svg": drawing(4000, 200, wheel) });
 });
 afterEach(() => stage.close());
@@ -40,7 +40,7 @@ test("fingers on a tablet and a phone start and stop one wheel for everybody, al
   await everywhere("armed");
   await hold(tablet, 0);
   await everywhere("running");
-  await hold(phone, 600);
+  await hold(phone, 1000);
   await everywhere("paused");
   await hold(tablet, 0);
   await everywhere("running");
