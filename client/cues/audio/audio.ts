@@ -1,5 +1,6 @@
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
+import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
@@ -18,11 +19,15 @@ defineCue("cueAudio", {
   fire: (cue, firing) => handleAudioCue(requestOf(cue), firing),
 });
 
-/** The score opens once its sounds are there; one that is missing keeps nobody waiting. */
+/** The score opens once its sounds are there, also without one that is missing. */
 async function load({ src }: CueOf<"cueAudio">): Promise<void> {
   const filename = ensureAudioExtension(String(src ?? ""));
   if (!filename) return;
-  await fetchAudioBuffer(filename).catch((error) => console.warn(`[audio] ${filename} is missing:`, error));
+  try {
+    await fetchAudioBuffer(filename);
+  } catch {
+    noteUnreadableCue(filename, `the sound “${filename}” is missing, or is no sound file.`);
+  }
 }
 
 /** The tree has settled already which of its fades counts. */

@@ -32,6 +32,11 @@ export function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
       if (loading.get(filename) === load) audioBufferCache.set(filename, buffer);
       return buffer;
     })
+    .catch((error) => {
+      // Said once, however many cues wait for the file.
+      console.warn(`[audio] ${filename} cannot be played:`, error);
+      throw error;
+    })
     .finally(() => {
       if (loading.get(filename) === load) loading.delete(filename);
       completeTask(task);
