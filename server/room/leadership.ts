@@ -1,3 +1,4 @@
+import { mostAttentive } from "./attention.ts";
 import type { Member } from "./company.ts";
 
 /** Of two volunteers this close together the first leads; the second would only make it step down. */
@@ -15,15 +16,16 @@ export function mayLead(volunteer: Member, leader: Leader | null, now: number): 
 
 /**
  * The one member that speaks to outside software. Every page fires every cue; one of them speaks for all: the
- * leader, unless it looks into another score than the room plays. `able` are in order of connection.
+ * leader, if it plays the room's score and is awake. `able` are in order of connection.
  */
 export function chooseSpeaker(
   able: readonly Member[],
   leader: Member | null,
   project: string | null,
+  now: number,
 ): Member | null {
-  const playing = able.find((member) => member.project !== null && member.project === project);
-  const isAway = leader?.project != null && leader.project !== project;
-  if (leader && able.includes(leader) && !(isAway && playing)) return leader;
-  return playing ?? able.find((member) => member.project !== null) ?? able[0] ?? null;
+  const playing = able.filter((member) => member.project !== null && member.project === project);
+  const candidates = mostAttentive(playing.length > 0 ? playing : able, now);
+  if (leader && candidates.includes(leader)) return leader;
+  return candidates.find((member) => member.project !== null) ?? candidates[0] ?? null;
 }

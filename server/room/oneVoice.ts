@@ -23,6 +23,7 @@ interface Event extends Omit<Told, "from" | "speak"> {
 
 /** A page may be this far behind another one, but both meet a cue at the same place, to within a frame. */
 const MEMORY_MS = 2000;
+const MOST_EVENTS = 1000;
 const SAME_PLACE_MS = 150;
 /** In a very slow frame, a page meets several cues at once. What they say tells them apart. */
 const SAME_WORDS_MS = 800;
@@ -64,7 +65,7 @@ export function speakWithOneVoice(source: () => Member | null) {
         event.state = "stray";
       }
     }
-    events = events.filter(({ since }) => now - since < MEMORY_MS);
+    events = events.slice(-MOST_EVENTS).filter(({ since }) => now - since < MEMORY_MS);
   }
 
   return { hear, settle };

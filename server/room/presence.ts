@@ -1,6 +1,6 @@
 import { randomInt } from "node:crypto";
 import type { MessageFields } from "../../common/messages.ts";
-import { afterAnswer, isAwake, mostAttentive } from "./attention.ts";
+import { afterAnswer, isAwake } from "./attention.ts";
 import type { Arrival, Company, Line, Member } from "./company.ts";
 import { chooseSpeaker, type Leader, mayLead } from "./leadership.ts";
 
@@ -19,7 +19,7 @@ export function keepPresence(company: Company, project: () => string | null) {
   let announced: Member | null = null;
 
   const speaker = (able: readonly Member[]) =>
-    chooseSpeaker(mostAttentive(able, performance.now()), leader?.member ?? null, project());
+    chooseSpeaker(able, leader?.member ?? null, project(), performance.now());
   const oscSource = () => speaker([...company.members].filter((member) => member.oscOutput));
 
   function announceSoon(): void {

@@ -15,6 +15,9 @@ interface RoomPages {
   readonly isOver: boolean;
 }
 
+/** More come from no performer. */
+const MOST_SKIPS = 1000;
+
 export type SharedPages = ReturnType<typeof sharePages>;
 
 /**
@@ -53,7 +56,10 @@ export function sharePages(company: Company, isElsewhere: (member: Member) => bo
           show(project, message);
           break;
         case "skip":
-          if (isOfThese) pages = { ...known, skips: [...known.skips, message] };
+          if (isOfThese && known.skips.length < MOST_SKIPS) {
+            const { turn, at } = message;
+            known.skips.push({ kind, turn, at, sched });
+          }
           break;
         case "over":
           if (isOfThese) pages = { ...known, isOver: true };
