@@ -28,6 +28,8 @@ export interface VisibilityOptions {
   readonly dur?: number;
   /** It is shown beside this element. */
   readonly sourceEl?: Element | null;
+  /** So the score opens, on each page by itself: nobody is told, and nothing is kept. */
+  readonly isOpening?: true;
 }
 
 /** Who shows or hides it: this page, another one, or the project as it was left. */
@@ -51,22 +53,24 @@ const changes = makeListeners<[VisibilityChange]>("[visibility] What follows an 
 export const onVisibility = changes.add;
 
 export function showElement(uid: string, options?: VisibilityOptions): void {
-  setVisibility(uid, true, "here", options);
+  setVisibility(uid, true, byWhom(options), options);
 }
 
 export function hideElement(uid: string, options?: VisibilityOptions): void {
-  setVisibility(uid, false, "here", options);
+  setVisibility(uid, false, byWhom(options), options);
 }
 
+const byWhom = ({ isOpening }: VisibilityOptions = {}): By => (isOpening ? "saved" : "here");
+
 /** Answers whether it is shown now. */
-export function toggleElement(uid: string, { dur = 0 }: VisibilityOptions = {}): boolean {
+export function toggleElement(uid: string, { dur = 0, ...options }: VisibilityOptions = {}): boolean {
   const element = elementOf(uid);
   if (!element) {
     console.warn(`[visibility] Element not found: ${uid}`);
     return false;
   }
   const visible = isHidden(element);
-  setVisibility(uid, visible, "here", { dur });
+  setVisibility(uid, visible, byWhom(options), { dur });
   return visible;
 }
 

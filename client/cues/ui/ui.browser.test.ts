@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { set } from "../../control/paramBus.ts";
+import { makeScope } from "../../core/scope.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { setPadPresets } from "../../state/padPresets.ts";
+import { replaceDrawingScope } from "../../state/project.ts";
+import "./ui.ts";
+
+beforeEach(async () => {
+  replaceDrawingScope(makeScope());
+  await openScore('<rect id="shape" transform="translate(50 0)" x="100" width="20" height="20"/>');
+  document.body.insertAdjacentHTML(
+    "beforeend",
+    `<button class="tool" id="a" style="opacity:0.9">A</button>
+     <button class="tool" id="b" style="display:none">B</button>`,
+  );
+});
+afterEach(() => {
+  replaceDrawingScope(null);
+  vi.restoreAllMocks();
+});
+
+const fire = (cue: string) => fireCue(cue, { force: true });
+const look = (id: string) => document.getElementById(id)!.style;
+const seen = (id: string) => getComputedStyle(document.getElementById(id)!).display !== "none";
+
+test("controls go, come back, and are as before once another score is opened", async () => {
+  fire('ui(".tool", action:toggle)');
+  expect([seen("a"), seen("b")]).toEqual([false, true]);
+  fire('ui("#a", visible:true, opacity:0.4)');
+  expect([seen("a"), look("a").opacity]).toEqual([true, "0.4"]);
+  fire('ui("#a", visible:false, dur:0.05)');
+  expect([seen("a"), look("a").opacity, look("a").pointerEvents]).toEqual([true, "0", "none"]);
+  await vi.waitFor(() => expect(seen("a")).toBe(false));
+  fire('ui("#b", visible:false, dur:0.05)');
+  fire('ui("#b", visible:true)');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(seen("b")).toBe(true);
+  replaceDrawingScope(null);
+  expect([seen("a"), look("a").opacity, seen("b")]).toEqual([true, "0.9", false]);
+});
+
+test("each cue changes what it names, with signals as they stand when it fires", () => {
+  set("knob.t", 0.3);
+  fire('ui("#a", scale:follow(knob.t), opacity:follow(knob.t), bg:red, position:fixed)');
+  fire('ui("#a", x:10, rotate:90)');
+  set("knob.t", 0.9);
+  expect(look("a").transform).toBe("translate(10px, 0px) scale(1.2) rotate(90deg)");
+  expect([look("a").opacity, look("a").backgroundColor, look("a").position]).toEqual(["0.3", "red", ""]);
+});
+
+test("a shape of the drawing stays where it was drawn, and grows about its middle", () => {
+  const box = () => {
+    const { x, width } = document.getElementById("shape")!.getBoundingClientRect();
+    return [x + width / 2, width];
+  };
+  const [middle, width] = box() as [number, number];
+  fire('ui("#shape", opacity:0.5)');
+  expect(box()).toEqual([middle, width]);
+  fire('ui("#shape", scale:2)');
+  expect(box()).toEqual([middle, 2 * width]);
+});
+
+test("pads are asked for their presets", () => {
+  const pads = { save: vi.fn(), recall: vi.fn(), defineSequence: vi.fn(), playSequence: vi.fn() };
+  setPadPresets({ ...pads, stopSequence: vi.fn() });
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  fire('ui(action:controlXYDefineSequence, name:s, steps:"A, B,, C")');
+  fire('ui(action:controlXYDefineSequence, name:t, steps:" , ")');
+  fire("ui(action:controlXYRecall, preset:A, dur:2)");
+  expect(pads.defineSequence.mock.calls).toEqual([["s", ["A", "B", "C"]]]);
+  expect(pads.recall).toHaveBeenCalledWith("A", { dur: 2 });
+});
+
+test("a score says how it opens, and fires nothing by that", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  await openScore(
+    `<g id="panel"/><rect data-velmora="ui(uid:panel, visible:false)" x="900" width="9" height="9"/>
+     <rect data-velmora="ui(uid:panel, visible:true, trig:playhead)" x="900" width="9" height="9"/>
+     <rect data-velmora="ui(trigger:ui(nothing:1))" x="900" width="9" height="9"/>`,
+  );
+  expect(seen("panel")).toBe(false);
+  expect(warn).not.toHaveBeenCalled();
+  fire("ui(trigger:ui(nothing:1))");
+  expect(warn).toHaveBeenCalledOnce();
+});
