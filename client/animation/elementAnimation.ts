@@ -49,6 +49,8 @@ export function prepareAnimation<Plan extends AnyPlan>(
     },
     _reset() {
       cancelPendingStartByUid(uid);
+      starts.dispose();
+      starts = scopeOf(element).child();
       cfg._anim?.stop();
       cfg._anim = null;
       cfg._currentT = undefined;
@@ -85,10 +87,12 @@ export function prepareAnimation<Plan extends AnyPlan>(
     cfg._anim = behaviour.begin(makeStage(element, cfg, at), plan);
     holdRun(element, cfg, cfg._anim);
   };
+  /** What is due to begin, until a reset. */
+  let starts = scopeOf(element).child();
   const start = () => {
-    const scope = scopeOf(element);
-    if (!manners.delaysEachFiring) scheduleCueStart(cfg.start, () => begin(null), uid, scope);
-    else if (cfg.start > 0) runAfter(cfg.start * 1000, () => scope.signal.aborted || begin(null));
+    const { signal } = starts;
+    if (!manners.delaysEachFiring) scheduleCueStart(cfg.start, () => begin(null), uid, starts);
+    else if (cfg.start > 0) runAfter(cfg.start * 1000, () => signal.aborted || begin(null));
     else begin(null);
   };
   takeInHand(element, cfg, putBack);

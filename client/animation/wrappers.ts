@@ -1,5 +1,6 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/cueKinds.ts";
+import { isWrapper } from "../score/authoredParent.ts";
 
 /**
  * Animations move groups that are put around an element, never the element itself: its own transform stays as the
@@ -54,10 +55,6 @@ export function ensureMover(el: SVGElement): SVGElement {
   const mover = wrapElement(outermost, `${BASE}-trans`);
   wrappers.set(el, (wrappers.get(el) ?? new Map()).set("trans", mover));
   return mover;
-}
-
-export function isWrapper(element: Element): boolean {
-  return [...element.classList].some((name) => name.startsWith(BASE));
 }
 
 function wrapperIn(host: Element, name: string): SVGGElement | null {

@@ -2,6 +2,7 @@ import type { CueAst } from "../parser/ast.ts";
 import { isAuthoredExtentGroup } from "../parser/authoredExtent.ts";
 import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import { authoredParent } from "../score/authoredParent.ts";
 import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 
 /**
@@ -30,7 +31,7 @@ export function forgetExtent(element: Element): void {
  */
 export function measureRegion(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
   const extent = ruler.vertical ? 0 : (extentOf(element) ?? writtenExtent(cue));
-  const group = element.parentElement;
+  const group = authoredParent(element);
   const isSound = CUE_KINDS[cue.type].sounds && element.localName !== "g";
   if (group && extent === 0 && isSound && isAuthoredExtentGroup(group, element))
     return measureSpan(group, ruler);
@@ -45,8 +46,9 @@ export function writtenExtent(cue: CueAst): number {
 }
 
 /** World units for one unit of the parent's frame, in which extents are written. */
-function unitsOfParent({ parentElement }: Element, { toWorld }: ScoreRuler): number {
-  const frame = parentElement instanceof SVGGraphicsElement ? parentElement.getScreenCTM() : null;
+function unitsOfParent(element: Element, { toWorld }: ScoreRuler): number {
+  const parent = authoredParent(element);
+  const frame = parent instanceof SVGGraphicsElement ? parent.getScreenCTM() : null;
   if (!frame) return 1;
   const { a, b } = toWorld.multiply(DOMMatrix.fromMatrix(frame));
   return Math.hypot(a, b);

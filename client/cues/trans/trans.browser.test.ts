@@ -3,7 +3,7 @@ import { holdClock } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { subscribe } from "../../control/paramBus.ts";
 import { makeScope } from "../../core/scope.ts";
-import { openScore } from "../../engine/scoreForTests.ts";
+import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import "./trans.ts";
 
@@ -77,6 +77,21 @@ test("it scatters within its group, anew at each start, and comes home at a rese
   expect(new Set(places).size).toBe(3);
   cfg._reset();
   expect(place()).toBe("20 20");
+});
+
+test("each firing starts it after its delay, but none once the playhead has gone back", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  await open("trans(to:east, tdelay:2, trig:playhead)");
+  const firings = () => velmoraAnimRegistry["a"]!.cfg._begunAt;
+  play(5, 50);
+  vi.advanceTimersByTime(1000);
+  jump(0);
+  vi.advanceTimersByTime(2000);
+  expect(velmoraAnimRegistry["a"]!.cfg._anim).toBeNull();
+  play(5, 50);
+  vi.advanceTimersByTime(2000);
+  expect(firings()).toBeGreaterThan(0);
+  vi.useRealTimers();
 });
 
 test("another page carries it to where it is there, on the way out or back", async () => {

@@ -1,6 +1,6 @@
-import { isWrapper } from "../../animation/wrappers.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
+import { authoredParent } from "../../score/authoredParent.ts";
 import { elementNear } from "../../score/elementNear.ts";
 
 export interface Point {
@@ -56,8 +56,7 @@ export function scattered(waypoint: CueValue): number | null {
 
 /** Places anywhere inside the group that holds the element. */
 function scatter({ element, place }: Home, count: number, name: string): Point[] {
-  let group = element.parentElement;
-  while (group && isWrapper(group)) group = group.parentElement;
+  const group = authoredParent(element);
   const box = group instanceof SVGGraphicsElement ? group.getBBox() : null;
   const matrix = group instanceof SVGGraphicsElement ? group.getScreenCTM() : null;
   if (!box || !matrix || box.width <= 0 || box.height <= 0) {

@@ -1,4 +1,5 @@
 import type { CueType } from "../../parser/ast.ts";
+import { authoredParent } from "../../score/authoredParent.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 
@@ -35,7 +36,7 @@ const DASHES = new Map<CueType, string>([
 
 /** Reads two things of layout; null for an element that is not rendered. */
 export function placeInParent(element: Element): ParentPlace | null {
-  const parent: Element | null = element.parentElement;
+  const parent = authoredParent(element);
   if (!(parent instanceof SVGGraphicsElement)) return null;
   const frame = screenMatrix(parent);
   const box = element.getBoundingClientRect();
