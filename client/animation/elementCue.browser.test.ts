@@ -65,6 +65,14 @@ test("what its cue starts is taken back when the playhead returns, and starts ag
   expect(runs()).toEqual(["b ended", "a ended", "a ended", "b runs"]);
 });
 
+test("copies that bear one uid are all taken back with the playhead", async () => {
+  await openScore(at(100, "a", "o2p(uid:x, trig:playhead)") + at(120, "b", "o2p(uid:x, trig:playhead)"));
+  play(50, 150);
+  expect(runs()).toEqual(["x runs", "x runs"]);
+  jump(0);
+  expect(runs()).toEqual(["x ended", "x ended"]);
+});
+
 test("an armed animation waits for its cue, then for a hand, and again after the playhead has returned", async () => {
   await openScore(at(100, "a", "o2p(trig:playhead, init:armed(0.5))", 'style="opacity:0.9"'));
   for (const pass of [1, 2]) {

@@ -7,7 +7,7 @@ import { armElement, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { cancelPendingStartByUid } from "./pendingStarts.ts";
-import { type AnimEntry, registerAnimation, velmoraAnimRegistry } from "./registry.ts";
+import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
 
 /**
  * The road that all cues share which move or change their element: `rotate`, `scale`, `trans`, `color`, `o2p`.
@@ -34,8 +34,8 @@ export function defineElementCue<Plan extends AnyPlan>(
   const take = ({ args }: CueOf<typeof type>, element: Element | null, fromCueTrigger: boolean) => {
     if (!(element instanceof SVGGraphicsElement)) return;
     const uid = animationUid(element, kind, lastOfEach(args), manners);
-    const before = velmoraAnimRegistry[uid];
-    if (fromCueTrigger && before?.el === element && meetWaiting(before, manners)) return;
+    const before = animationOn(element, uid);
+    if (fromCueTrigger && before && meetWaiting(before, manners)) return;
     const plan = behaviour.plan(lastOfEach(args), uid);
     if (!plan) return;
     if (manners.isRaised && !before) raise(element);
@@ -49,11 +49,10 @@ export function defineElementCue<Plan extends AnyPlan>(
     if (startsByClick && manners.startsByClickAlone) return;
     if (fromCueTrigger || cfg.startsWithScore) start();
   };
-  const entryOf = (element: Element, cue: CueAst): AnimEntry | undefined => {
-    if (cue.type !== type) return undefined;
-    const entry = velmoraAnimRegistry[animationUid(element, kind, lastOfEach(cue.args), manners)];
-    return entry?.el === element ? entry : undefined;
-  };
+  const entryOf = (element: Element, cue: CueAst): AnimEntry | undefined =>
+    cue.type === type
+      ? animationOn(element, animationUid(element, kind, lastOfEach(cue.args), manners))
+      : undefined;
 
   defineCue(type, {
     found({ cue, element }) {
@@ -69,7 +68,7 @@ export function defineElementCue<Plan extends AnyPlan>(
       return `${kind} reset`;
     },
     stop(uid) {
-      for (const entry of Object.values(velmoraAnimRegistry))
+      for (const entry of allAnimations())
         if (entry.cfg.kind === kind && (uid === null || uid === entry.uid)) stop(entry);
     },
   });

@@ -46,8 +46,12 @@ export interface RunningAnimation {
 export const velmoraAnimRegistry: Record<string, AnimEntry> = Object.create(null);
 export const runningAnimations = new Map<string, RunningAnimation>();
 
-/** Asked in every frame for each cue, so it must not grow with the registry. */
-const uidsOn = new WeakMap<Element, Set<string>>();
+/**
+ * By element, what its cues have registered under each uid. A copy of the element takes the uid over in the registry,
+ * but its own animation stays. Asked in every frame for each cue, so it must not grow with the registry.
+ */
+const known = new WeakMap<Element, Map<string, AnimEntry>>();
+const everyone = new Set<AnimEntry>();
 
 const registrations = makeListeners<[entry: AnimEntry]>("[animation] What joins an animation failed:");
 
@@ -73,20 +77,40 @@ export function registerAnimation(el: Element, kind: string, cfg: AnimCfg, start
   };
   velmoraAnimRegistry[uid] = entry;
   el.setAttribute("data-anim-uid", uid);
-  uidsOn.set(el, (uidsOn.get(el) ?? new Set()).add(uid));
-  entry.scope.add(() => {
-    delete velmoraAnimRegistry[uid];
-    uidsOn.get(el)?.delete(uid);
-  });
+  entry.scope.add(() => delete velmoraAnimRegistry[uid]);
+  remember(entry);
   registrations.tell(entry);
   return entry;
 }
 
+function remember(entry: AnimEntry): void {
+  const { el, uid } = entry;
+  const ofElement = known.get(el) ?? new Map<string, AnimEntry>();
+  if (!known.has(el)) {
+    known.set(el, ofElement);
+    scopeOf(el).add(() => {
+      known.delete(el);
+      for (const each of ofElement.values()) everyone.delete(each);
+    });
+  }
+  const before = ofElement.get(uid);
+  if (before) everyone.delete(before);
+  everyone.add(entry);
+  ofElement.set(uid, entry);
+}
+
+/** Those in the registry, and those whose uids copies of their elements bear as well. */
+export function allAnimations(): readonly AnimEntry[] {
+  return [...everyone];
+}
+
+export function animationOn(el: Element, uid: string): AnimEntry | undefined {
+  return known.get(el)?.get(uid);
+}
+
 /** The animations of an element, whatever their kinds. */
-export function animationsOn(el: Element): AnimEntry[] {
-  const entries: AnimEntry[] = [];
-  someAnimationOn(el, (entry) => entries.push(entry) === 0);
-  return entries;
+export function animationsOn(el: Element): readonly AnimEntry[] {
+  return [...(known.get(el)?.values() ?? [])];
 }
 
 /** True while something that its cue has started is at work on the element. */
@@ -95,10 +119,7 @@ export function isElementAnimating(el: Element | null): boolean {
 }
 
 function someAnimationOn(el: Element, test: (entry: AnimEntry) => boolean): boolean {
-  for (const uid of uidsOn.get(el) ?? []) {
-    const entry = velmoraAnimRegistry[uid];
-    if (entry && test(entry)) return true;
-  }
+  for (const entry of known.get(el)?.values() ?? []) if (test(entry)) return true;
   return false;
 }
 

@@ -4,10 +4,10 @@ import { onRelocate } from "../transport/relocate.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import {
   type AnimEntry,
+  allAnimations,
   animationsOn,
   clearRunningAnimation,
   runningAnimations,
-  velmoraAnimRegistry,
 } from "./registry.ts";
 
 const resets = makeListeners("[velmoraAnim] Something does not go back to its start:");
@@ -29,7 +29,7 @@ export function resetAnimationsForElement(el: Element | null): number {
 
 /** Puts every element back; what starts with the score starts again from its beginning. Answers their number. */
 export function resetAllAnimations(): number {
-  const entries = Object.values(velmoraAnimRegistry);
+  const entries = allAnimations();
   for (const entry of entries) putBack(entry);
   for (const { cfg, startFn } of entries) if (cfg.startsWithScore) startFn();
   resets.tell();
