@@ -1,12 +1,12 @@
 import { animationsOn } from "../../animation/registry.ts";
 import { onResetAll } from "../../animation/resets.ts";
-import { isWrapper } from "../../animation/wrappers.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
+import { isWrapper } from "../../score/authoredParent.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onRelocate } from "../../transport/relocate.ts";
