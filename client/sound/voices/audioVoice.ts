@@ -77,7 +77,7 @@ const over = makeListeners<[voice: AudioVoice]>("[audio] A voice is shown althou
 /** Called as a voice begins to sound, for what shows it. */
 export const onVoiceBegun = begun.add;
 
-/** Called when a voice has taken new values, or another file for its next play. */
+/** Called when a voice has paused or gone on, or has taken new values or another file. */
 export const onVoiceChanged = changed.add;
 
 /** Called when a voice has played to its end, or begins to fade out. */
@@ -181,6 +181,7 @@ export class AudioVoice implements RegisteredVoice {
     this.left += this.line.recall();
     this.held = { segment: play.plan.segment, covered: play.coveredAt(this.now) };
     this.line.cut();
+    changed.tell(this);
     return true;
   }
 
@@ -190,6 +191,7 @@ export class AudioVoice implements RegisteredVoice {
     const { segment, covered } = this.held;
     this.held = null;
     this.line.begin(this.plan(segment, { covered }));
+    changed.tell(this);
     return true;
   }
 
