@@ -34,6 +34,7 @@ import "../cues/pinCues.ts";
 import "../cues/randomCue.ts";
 import "../cues/rotate/rotate.ts";
 import "../cues/scale/scale.ts";
+import "../cues/text/text.ts";
 import "../cues/trans/trans.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";

@@ -139,7 +139,7 @@ export function makeRelay(room: RoomParts): Relay {
     },
     room_pages_request: opens(pages.answer),
     control_set: toOthers,
-    cueText: once(toOthers),
+    cueText: once(toOthersOn(({ from }) => from.project)),
     cueTriggered: toOthers,
     cueStop: toOthers,
     audio_cue: toOthers,

@@ -440,6 +440,15 @@ describe("a latecomer", () => {
   });
 });
 
+test("what a text shows is told once, to those who have its score open", () => {
+  const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith({ ...tide, project: "Reef" })];
+  ada.say("cueText", { uid: "poem", cueId: "poem", selectedIndex: 2 });
+  ben.say("cueText", { uid: "poem", cueId: "poem", selectedIndex: 1 });
+  expect(
+    [ada, ben, eva].map((page) => page.hears("cueText").map(({ selectedIndex }) => selectedIndex)),
+  ).toEqual([[], [2], []]);
+});
+
 test("a note so large that saving it would stop the clock stays with its page", () => {
   vi.spyOn(console, "error").mockImplementationOnce(() => {});
   const [ada, ben] = [room.enter(), room.enter()];

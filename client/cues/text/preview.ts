@@ -1,0 +1,55 @@
+import type { Scope } from "../../core/scope.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { fadeIn } from "./fades.ts";
+import { keepInPlace } from "./followElements.ts";
+import { loadContent } from "./loadContent.ts";
+import type { TextItem } from "./splitContent.ts";
+import { createScrollContainer, createTickerContainer, placeOverSelf } from "./textBoxes.ts";
+import { createTextOverlay, positionOverlay } from "./textOverlay.ts";
+import type { TextCueParams } from "./textParams.ts";
+
+const BOX_FADE_MS = 300;
+
+/** By uid. */
+const previews = new Map<string, Scope>();
+
+/** Lets a cue that holds be seen before it starts. */
+export async function showPreview(params: TextCueParams, element: Element): Promise<void> {
+  const { uid, mode, hold, fade } = params;
+  if (!hold || !mode) return;
+  removePreview(uid);
+  const scope = scopeOf(element).child();
+  previews.set(uid, scope);
+  const items = await loadContent(params);
+  // It may have started meanwhile, or gone.
+  if (scope.signal.aborted || items.length === 0) return;
+  const overlay = buildPreview({ ...params, uid: `${uid}_preview`, bg: "" }, element, items);
+  overlay.dataset["preview"] = "true";
+  scope.add(() => overlay.remove());
+  document.body.append(overlay);
+  keepInPlace(overlay, params, element, scope);
+  fadeIn(overlay, mode === "scroll" || mode === "ticker" ? BOX_FADE_MS : fade);
+}
+
+export function removePreview(uid: string): void {
+  previews.get(uid)?.dispose();
+  previews.delete(uid);
+}
+
+function buildPreview(params: TextCueParams, element: Element, items: readonly TextItem[]): HTMLElement {
+  const place = placeOverSelf(params, element);
+  switch (params.mode) {
+    case "ticker":
+      return createTickerContainer(items, params, place).container;
+    case "scroll": {
+      const { container, inner } = createScrollContainer(items.slice(0, 3), params, place);
+      inner.style.paddingTop = "0";
+      return container;
+    }
+    default: {
+      const overlay = createTextOverlay(items[0]!.text, params);
+      positionOverlay(overlay, params, element);
+      return overlay;
+    }
+  }
+}

@@ -1,0 +1,181 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { send } from "../../core/room.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
+import { runNext } from "../../engine/cueNext.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { onViewEnd } from "../../state/pageView.ts";
+import { drawingScope } from "../../state/project.ts";
+import { keepInPlace } from "./followElements.ts";
+import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
+import { loadContent } from "./loadContent.ts";
+import { makeStarts } from "./oneStart.ts";
+import { removePreview } from "./preview.ts";
+import { runRevealMode } from "./reveal.ts";
+import { sharedStart } from "./sharedStart.ts";
+import type { ShowText } from "./showing.ts";
+import { runCycleMode, runPickMode } from "./showOneByOne.ts";
+import type { TextItem } from "./splitContent.ts";
+import { runScrollMode } from "./teleprompter.ts";
+import { parseTextParams, type TextCue, type TextCueParams, type TextMode } from "./textParams.ts";
+import { runTickerMode } from "./ticker.ts";
+import type { TextCueToken } from "./waits.ts";
+
+const SHOW: Readonly<Record<TextMode, ShowText>> = {
+  pick: runPickMode,
+  cycle: runCycleMode,
+  shuffle: runCycleMode,
+  scroll: runScrollMode,
+  ticker: runTickerMode,
+  reveal: runRevealMode,
+};
+
+export type StartedBy =
+  /** This screen's playhead, or its performer: the room hears of it. */
+  | "this screen"
+  /** Another screen, which says what is to be shown. */
+  | TextChoice
+  /** What every screen does by itself, or has done without this one. */
+  | "its place";
+
+interface TextRun {
+  readonly params: TextCueParams;
+  readonly element: Element | null;
+  /** Holds all that is seen of it, also what stays after its end. */
+  readonly scope: Scope;
+  /** What the room shows, once that is known. */
+  choice: TextChoice | null;
+  /** What is seen at this moment; null before the first item and after the last. */
+  shown: TextChoice | null;
+  /** Ends the present showing. */
+  stopShowing(): void;
+  isOver: Promise<void>;
+}
+
+/** The running texts by uid, for whoever wants to cancel one. */
+export const activeCueTexts = new Map<string, TextCueToken>();
+
+/** The latest run of each uid, until nothing is left of it. */
+const runs = new Map<string, TextRun>();
+const isNewStart = makeStarts();
+
+/** Runs a text cue once. Resolves when it has ended, however it did. */
+export async function startText(cue: TextCue, element: Element | null, by: StartedBy): Promise<void> {
+  const params = parseTextParams(cue, element);
+  const { uid, mode } = params;
+  if (!mode) {
+    console.warn("[cueText] No mode or content specified");
+    return;
+  }
+  const isOfRoom = typeof by === "object";
+  if (!isNewStart(uid, isOfRoom ? "the room" : "this screen")) {
+    const run = runs.get(uid);
+    if (run && isOfRoom) followChoice(run, by);
+    await run?.isOver;
+    return;
+  }
+  removePreview(uid);
+  endText(uid);
+  const scope = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
+  const run: TextRun = {
+    ...{ params, element, scope, choice: isOfRoom ? by : null, shown: null },
+    stopShowing() {},
+    isOver: Promise.resolve(),
+  };
+  runs.set(uid, run);
+  scope.add(() => runs.get(uid) === run && runs.delete(uid));
+  run.isOver = perform(run, by).catch((error) => {
+    console.error("[cueText] Error:", error);
+    scope.dispose();
+  });
+  await run.isOver;
+}
+
+/** Takes away all that a uid shows, and lets what was under it be seen again. */
+export function endText(uid: string): void {
+  runs.get(uid)?.scope.dispose();
+}
+
+/** Ends what runs. What a cue holds stays, and so does what waits for its start. */
+export function stopAllCueTexts(): void {
+  for (const uid of [...activeCueTexts.keys()]) endText(uid);
+}
+
+async function perform(run: TextRun, by: StartedBy): Promise<void> {
+  const { params, element, scope } = run;
+  const { uid } = params;
+  // Known from now on, so that a stop finds it while its file is read.
+  let token = beginShowing(run).token;
+  const items = await loadContent(params);
+  if (scope.signal.aborted) return;
+  if (items.length === 0) {
+    console.warn("[cueText] No content to display");
+    scope.dispose();
+    return;
+  }
+  const shared = by === "its place" && element ? sharedStart(uid, element) : null;
+  const own = drawChoice(params, items, shared?.random ?? Math.random);
+  if (by === "this screen") announce(params, element, own);
+
+  let last: HTMLElement | undefined;
+  let choice: TextChoice;
+  const from = shared?.from ?? performance.now();
+  const wanted = () => (params.sync ? (run.choice ?? own) : NO_CHOICE);
+  do {
+    choice = wanted();
+    if (!fits(choice, items.length))
+      throw new Error(`The room shows an item that "${uid}" does not have here`);
+    const showing = beginShowing(run);
+    token = showing.token;
+    run.shown = choice;
+    last = await SHOW[params.mode!]({ params, items, element, choice, from, ...showing });
+  } while (!isSame(choice, wanted()) && !scope.signal.aborted);
+  run.shown = null;
+
+  const isComplete = !token.cancel;
+  if (activeCueTexts.get(uid) === token) activeCueTexts.delete(uid);
+  if (isComplete && params.hold && last) keepInPlace(last, params, element, scope);
+  else scope.dispose();
+  if (isComplete && !shared?.isLate) runNext(params.next, element);
+}
+
+function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly scope: Scope } {
+  const { uid } = run.params;
+  run.stopShowing();
+  const token = { cancel: false };
+  const scope = run.scope.child();
+  run.stopShowing = scope.dispose;
+  activeCueTexts.set(uid, token);
+  scope.add(() => {
+    token.cancel = true;
+    if (activeCueTexts.get(uid) === token) activeCueTexts.delete(uid);
+  });
+  return { token, scope };
+}
+
+/** Another screen has announced the same start first: what it shows holds for all. */
+function followChoice(run: TextRun, choice: TextChoice): void {
+  run.choice = choice;
+  if (run.shown && run.params.sync && !isSame(choice, run.shown)) run.stopShowing();
+}
+
+function drawChoice(
+  { mode, sync, loop }: TextCueParams,
+  { length }: readonly TextItem[],
+  random: () => number,
+): TextChoice {
+  if (sync && mode === "pick") return { index: Math.floor(random() * length), sequence: null };
+  if (sync && mode === "shuffle")
+    return { index: null, sequence: generateShuffledSequence(length, loop, random) };
+  return NO_CHOICE;
+}
+
+function announce({ uid }: TextCueParams, element: Element | null, { index, sequence }: TextChoice): void {
+  send("cueText", {
+    ...{ uid, cueId: element?.id || uid },
+    selectedIndex: index,
+    shuffledSequence: sequence && [...sequence],
+  });
+}
+
+onViewEnd(stopAllCueTexts);
+publish({ activeCueTexts, stopAllCueTexts });

@@ -1,0 +1,79 @@
+import { runAfter } from "../../core/runAfter.ts";
+import { fadeIn, fadeOut } from "./fades.ts";
+import { generateShuffledSequence } from "./itemOrder.ts";
+import { durationOf, type Showing, type ShowText } from "./showing.ts";
+import type { TextItem } from "./splitContent.ts";
+import { createTextOverlay, keepInWindow, positionOverlay } from "./textOverlay.ts";
+import { rafWait, waitUntil } from "./waits.ts";
+
+/** One of the items, drawn by chance. */
+export const runPickMode: ShowText = async (showing) => {
+  const { items, params, token, choice } = showing;
+  const item = items[choice.index ?? Math.floor(Math.random() * items.length)]!;
+  const overlay = showItem(showing, item, true);
+  await rafWait(durationOf(item, params), token);
+  if (!params.hold) await leave(overlay, showing);
+  return overlay;
+};
+
+/** All items, each giving way to the next. They keep to their times, so that all screens change together. */
+export const runCycleMode: ShowText = async (showing) => {
+  const { items, params, token, from } = showing;
+  const orderOf = orderOfPasses(showing);
+  const passMs = items.reduce((sum, item) => sum + durationOf(item, params), 0);
+  let at = from;
+  let overlay: HTMLElement | undefined;
+  for (let pass = 0; pass < params.loop && !token.cancel; pass++) {
+    // This screen may have slept, or come to a page that the others have had for a while.
+    const missed = Math.min(Math.floor((performance.now() - at) / passMs), params.loop - 1 - pass);
+    if (missed > 0) {
+      pass += missed;
+      at += missed * passMs;
+    }
+    const order = orderOf(pass);
+    for (const [place, index] of order.entries()) {
+      at += durationOf(items[index]!, params);
+      const isLast = pass === params.loop - 1 && place === order.length - 1;
+      if (at <= performance.now() && !isLast) continue;
+      const before = overlay;
+      overlay = showItem(showing, items[index]!, !before);
+      if (before) giveWay(before, params.fade);
+      await waitUntil(at, token);
+      if (token.cancel) return undefined;
+    }
+  }
+  if (overlay && !params.hold) await leave(overlay, showing);
+  return overlay;
+};
+
+function giveWay(overlay: HTMLElement, ms: number): void {
+  fadeOut(overlay, ms);
+  runAfter(ms, () => overlay.remove());
+}
+
+function orderOfPasses({ params, items, choice }: Showing): (pass: number) => readonly number[] {
+  const count = items.length;
+  const inOrder = [...items.keys()];
+  if (params.mode !== "shuffle") return () => inOrder;
+  const { sequence } = choice;
+  if (!sequence?.length) return () => generateShuffledSequence(count, 1);
+  return (pass) => inOrder.map((index) => sequence[(pass * count + index) % sequence.length]!);
+}
+
+function showItem({ params, element, scope }: Showing, { text }: TextItem, isFirst: boolean): HTMLElement {
+  const overlay = createTextOverlay(text, params);
+  // The target gives way once, for as long as anything stands over it.
+  positionOverlay(overlay, params, element, isFirst ? scope : undefined);
+  overlay.addEventListener("click", scope.dispose);
+  scope.add(() => overlay.remove());
+  document.body.append(overlay);
+  keepInWindow(overlay);
+  fadeIn(overlay, params.fade);
+  return overlay;
+}
+
+async function leave(overlay: HTMLElement, { params, token }: Showing): Promise<void> {
+  if (token.cancel) return;
+  fadeOut(overlay, params.fade);
+  await rafWait(params.fade, token);
+}

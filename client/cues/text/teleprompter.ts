@@ -1,0 +1,103 @@
+import { fadeIn, fadeOut } from "./fades.ts";
+import { hideCueElement } from "./hideElement.ts";
+import { showConfirmDialog } from "./showConfirmDialog.ts";
+import type { ShowText } from "./showing.ts";
+import { createScrollContainer, placeOverSelf, type TextBox } from "./textBoxes.ts";
+import { positionOverlay } from "./textOverlay.ts";
+import { rafWait, waitFor } from "./waits.ts";
+
+const FADE_MS = 500;
+/** A second click within this time belongs to the first. */
+const DOUBLE_CLICK_MS = 300;
+
+/** All items in one column that moves up at the pace of a speaker, who can hold it. */
+export const runScrollMode: ShowText = async ({ params, items, token, element, scope }) => {
+  const place = placeOverSelf(params, element);
+  if (params.target === "self" && !place) console.warn("[scroll] target:self but no cueElement provided!");
+  const box = createScrollContainer(items, params, place);
+  const { container } = box;
+  if (place && params.hide) hideCueElement(element!, scope);
+  if (!place && params.target !== "center" && params.target !== "self")
+    positionOverlay(container, params, element, scope);
+  scope.add(() => container.remove());
+  document.body.append(container);
+  fadeIn(container, FADE_MS);
+
+  const motion = scrollUp(box, params.speed);
+  const rewrap = new ResizeObserver(motion.refit);
+  rewrap.observe(container);
+  rewrap.observe(box.inner);
+  scope.add(() => rewrap.disconnect());
+  listenForClicks(container, {
+    click: motion.toggle,
+    async doubleClick() {
+      const wasHeld = motion.isHeld();
+      motion.hold();
+      const closes = await showConfirmDialog("Close teleprompter?", scope, "Close", "Cancel");
+      if (closes) scope.dispose();
+      else if (!wasHeld) motion.goOn();
+    },
+  });
+
+  await waitFor(motion.isOver, token);
+  if (token.cancel || params.hold) return container;
+  fadeOut(container, FADE_MS);
+  await rafWait(FADE_MS, token);
+  return undefined;
+};
+
+/** One animation that the browser runs by itself, so that nothing else on the page makes it stumble. */
+function scrollUp({ container, inner }: TextBox, speed: number) {
+  const distanceNow = () => inner.offsetHeight - container.clientHeight;
+  const way = (px: number) => ({ transform: ["none", `translateY(${-px}px)`] });
+  const msFor = (px: number) => (px / Math.abs(speed)) * 1000;
+  let distance = distanceNow();
+  const motion = inner.animate(way(distance), { duration: msFor(distance), fill: "forwards" });
+
+  const isHeld = () => motion.playState === "paused";
+  const hold = () => {
+    if (motion.playState !== "finished") motion.pause();
+    container.style.cursor = "cell";
+  };
+  const goOn = () => {
+    if (isHeld()) motion.play();
+    container.style.cursor = "";
+  };
+  return {
+    ...{ isHeld, hold, goOn },
+    toggle: () => (isHeld() ? goOn() : hold()),
+    isOver: () => motion.playState === "finished",
+
+    /** The window has turned and the text is folded anew: the speaker goes on at the same place of it. */
+    refit(): void {
+      const next = distanceNow();
+      if (next === distance || next <= 0 || motion.playState === "finished") return;
+      const share = Number(motion.currentTime) / msFor(distance);
+      distance = next;
+      motion.effect = new KeyframeEffect(inner, way(next), { duration: msFor(next), fill: "forwards" });
+      motion.currentTime = share * msFor(next);
+    },
+  };
+}
+
+interface ClickAnswers {
+  click(): void;
+  doubleClick(): void;
+}
+
+/** A click waits for a second one, and a third begins anew. */
+function listenForClicks(area: HTMLElement, { click, doubleClick }: ClickAnswers): void {
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  area.addEventListener("click", (event) => {
+    event.stopPropagation();
+    const isSecond = waiting !== undefined;
+    clearTimeout(waiting);
+    waiting = undefined;
+    if (isSecond) doubleClick();
+    else
+      waiting = setTimeout(() => {
+        waiting = undefined;
+        click();
+      }, DOUBLE_CLICK_MS);
+  });
+}

@@ -1,0 +1,226 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { type MessageFields, writeMessage } from "../../../common/messages.ts";
+import { runFrame } from "../../core/frame.ts";
+import { handleSocketMessage } from "../../core/room.ts";
+import { makeScope } from "../../core/scope.ts";
+import { unregisterSingleCue } from "../../engine/registerCue.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
+import { endView } from "../../state/pageView.ts";
+import { project, replaceDrawingScope } from "../../state/project.ts";
+import "./text.ts";
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ["performance", "setTimeout", "clearTimeout"] });
+  return () => vi.useRealTimers();
+});
+beforeEach(() => {
+  project.currentProject = "piece";
+  replaceDrawingScope(makeScope());
+  return () => {
+    replaceDrawingScope(null);
+    // No start is an echo of one in the test before.
+    vi.advanceTimersByTime(2000);
+    vi.restoreAllMocks();
+    vi.unstubAllGlobals();
+  };
+});
+
+/** Each cue on an element of its own, `cue0` at 100, `cue1` at 200 and so on. */
+async function draw(...cues: string[]): Promise<void> {
+  const elements = cues.map(
+    (cue, index) =>
+      `<rect id="cue${index}" data-velmora="${cue}" style="opacity: 0.7" x="${index * 100 + 100}" width="50" height="50"/>`,
+  );
+  await openScore(`<g>${elements.join("")}</g>`);
+}
+
+/** Lets time go by, a frame every 50 ms. */
+async function pass(ms: number): Promise<void> {
+  for (let gone = 0; gone <= ms; gone += 50) {
+    if (gone > 0) vi.advanceTimersByTime(50);
+    await runFrame(performance.now());
+    // What a frame has ended goes on before the next one.
+    for (let turn = 0; turn < 20; turn++) await Promise.resolve();
+  }
+}
+
+const TEXTS = ".cue-text-overlay, .cue-text-scroll-container, .cue-text-ticker-container, .cue-text-reveal";
+const areas = () => [...document.querySelectorAll<HTMLElement>(TEXTS)];
+const seen = () => areas().map(({ textContent }) => textContent);
+const cueElement = (index = 0) => document.getElementById(`cue${index}`)!;
+const relay = (fields: Partial<MessageFields<"cueText">>) =>
+  handleSocketMessage(writeMessage("cueText", { uid: "cue0", cueId: "cue0", ...fields }));
+
+function press(area: Element): void {
+  for (const type of ["pointerdown", "pointerup"])
+    area.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }));
+}
+
+test("items follow each other for their times and passes, then comes what is next", async () => {
+  await draw("text(cycle:['a', '2:b'], dur:1, loop:2, fade:100, next:cue1)", "text(pick:'over', dur:9)");
+  play(120);
+  const shown: string[] = [];
+  for (let second = 0; second < 7; second++) {
+    await pass(450);
+    shown.push(seen().join());
+    await pass(550);
+  }
+  expect(shown).toEqual(["a", "b", "b", "a", "b", "b", "over"]);
+});
+
+test("a screen that was asleep shows what the others show", async () => {
+  await draw("text(cycle:['a', 'b', 'c'], dur:1, loop:0)");
+  play(120);
+  await pass(500);
+  vi.advanceTimersByTime(7000);
+  await pass(400);
+  expect(seen()).toEqual(["b"]);
+});
+
+test.each([
+  ["this screen's start comes first", ["own", "room"], "c"],
+  ["the room's start comes first", ["room", "own"], "c"],
+  ["the room starts it again", ["room", "room"], "c"],
+])("%s: it starts once, and the room's choice holds", async (_, starts, expected) => {
+  vi.spyOn(Math, "random").mockReturnValue(0);
+  await draw("text(pick:['a', 'b', 'c'], sync:true, dur:5, fade:50)");
+  for (const by of starts) {
+    if (by === "own") play(120);
+    else relay({ selectedIndex: 2 });
+    await pass(100);
+  }
+  expect(seen()).toEqual([expected]);
+});
+
+test("a choice that does not fit leaves nothing behind", async () => {
+  const complain = vi.spyOn(console, "error").mockImplementation(() => {});
+  await draw("text(pick:['a', 'b'], sync:true, target:self, hide:true)");
+  play(120);
+  await pass(100);
+  relay({ selectedIndex: 7 });
+  await pass(100);
+  expect(seen()).toEqual([]);
+  expect(complain.mock.lastCall?.[0]).toBe("[cueText] Error:");
+});
+
+test.each<[string, () => void]>([
+  ["a press on it", () => areas()[0]!.click()],
+  ["another view", endView],
+  ["the end of its cue", () => unregisterSingleCue(cueElement())],
+  ["another project", () => replaceDrawingScope(null)],
+])("%s ends every kind of text at once, and nothing follows it", async (_, end) => {
+  for (const mode of ["pick", "cycle", "shuffle", "ticker", "reveal"]) {
+    replaceDrawingScope(makeScope());
+    await draw(`text(${mode}:['a', 'b'], dur:1, next:cue1)`, "text(pick:'next', dur:9)");
+    play(120);
+    await pass(200);
+    expect(seen().join()).toMatch(/^[ab]/);
+    end();
+    expect(seen()).toEqual([]);
+    await pass(10_000);
+    expect(seen()).toEqual([]);
+  }
+});
+
+test("its element gives way to a text, and comes back as it was", async () => {
+  await draw("text(pick:'a', target:cue1, hide:1, dur:1, fade:100)", "text(pick:'b', trig:none)");
+  play(120);
+  await pass(500);
+  expect(cueElement(1).style.opacity).toBe("0");
+  await pass(1000);
+  expect(cueElement(1).style.opacity).toBe("0.7");
+  expect(cueElement(0).style.visibility).toBe("hidden");
+});
+
+test("a cue that holds is seen before its start and after its end, over its element", async () => {
+  await draw("text(cycle:['a', 'b'], hold:true, target:self, dur:1)");
+  await pass(0);
+  expect(seen()).toEqual(["a"]);
+  play(120);
+  await pass(2500);
+  expect(seen()).toEqual(["b"]);
+  cueElement().setAttribute("x", "180");
+  await pass(0);
+  const { x, width } = cueElement().getBoundingClientRect();
+  expect(Number.parseFloat(areas()[0]!.style.left)).toBeCloseTo(x + width / 2, 0);
+  relay({});
+  await pass(100);
+  expect(seen()).toEqual(["a"]);
+});
+
+test("a toggle is switched off by the next press, also after quick ones", async () => {
+  await draw("text(pick:'a', trig:toggle, dur:60)");
+  const after: string[] = [];
+  for (let count = 0; count < 4; count++) {
+    press(cueElement());
+    await pass(count < 2 ? 0 : 200);
+    after.push(seen().join());
+  }
+  expect(after).toEqual(["a", "", "a", ""]);
+});
+
+test("a text with an extent is there while the playhead is", async () => {
+  await draw("text(pick:'a', trig:extent, dur:60)");
+  document.body.insertAdjacentHTML("beforeend", '<i id="playhead" style="position: fixed; width: 2px"></i>');
+  const { left, right } = cueElement().getBoundingClientRect();
+  const shown: string[] = [];
+  for (const x of [left - 3, left + 1, right - 1, right + 3]) {
+    document.getElementById("playhead")!.style.left = `${x}px`;
+    await pass(50);
+    shown.push(seen().join());
+  }
+  expect(shown).toEqual(["", "a", "a", ""]);
+});
+
+test("a file is looked for in the project, then among those of all, and never on another machine", async () => {
+  const asked: string[] = [];
+  vi.stubGlobal("fetch", async (address: string) => {
+    asked.push(address);
+    return new Response("one;two", { status: address.startsWith("shared") ? 200 : 404 });
+  });
+  await draw("text(cycle:'a b.txt')", "text(pick:'//elsewhere/a.txt')", "text(pick:'/none/a.txt')");
+  for (const [x, text] of [
+    [120, "one"],
+    [220, "[Missing file: //elsewhere/a.txt]"],
+    [320, "[Missing file: /none/a.txt]"],
+  ] as const) {
+    play(x);
+    await vi.waitFor(() => expect(seen()).toContain(text), { interval: 5 });
+  }
+  expect(asked).toEqual([
+    "scores/piece/texts/a%20b.txt",
+    "scores/piece/text/a%20b.txt",
+    "shared/text/a%20b.txt",
+    "/none/a.txt",
+  ]);
+});
+
+test("a speaker holds the teleprompter with one touch, and closes it after a question", async () => {
+  await draw("text(scroll:['a', 'b'], speed:1, target:self)");
+  play(120);
+  await pass(50);
+  const box = areas()[0]!;
+  const [motion] = box.firstElementChild!.getAnimations();
+  const touch = async (times: number) => {
+    for (; times > 0; times--) box.click();
+    await pass(300);
+  };
+  await touch(1);
+  expect(motion!.playState).toBe("paused");
+  await touch(1);
+  expect(motion!.playState).toBe("running");
+
+  const ask = () => [...document.querySelectorAll<HTMLElement>(".cue-text-confirm button")];
+  await touch(2);
+  expect([motion!.playState, ask().map(({ textContent }) => textContent)]).toEqual([
+    "paused",
+    ["Close", "Cancel"],
+  ]);
+  ask()[1]!.click();
+  await pass(50);
+  expect(motion!.playState).toBe("running");
+  await touch(2);
+  ask()[0]!.click();
+  await pass(50);
+  expect([seen(), ask()]).toEqual([[], []]);
+});

@@ -1,0 +1,121 @@
+import { onMessage } from "../../core/room.ts";
+import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { watchPresses } from "../../ui/presses.ts";
+import { watchExtent } from "./extents.ts";
+import { NO_CHOICE } from "./itemOrder.ts";
+import { showPreview } from "./preview.ts";
+import { endText, startText } from "./runText.ts";
+import { parseTextParams, type TextCue, type TextCueParams } from "./textParams.ts";
+
+/**
+ * `text(cycle:["one", "two"])` shows words over the score: one of several, all in turn, a teleprompter, a news crawl,
+ * or lines that come and stay.
+ */
+interface KnownText {
+  readonly cue: TextCue;
+  readonly element: Element;
+  readonly uid: string;
+}
+
+/** By the id under which other screens name them. */
+const knownTexts = new Map<string, readonly KnownText[]>();
+
+function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
+  const params = parseTextParams(cue, element);
+  remember(cue, element, params.uid);
+  const isPressed = params.trig === "click" || params.trig === "toggle";
+  if (params.hide) hideFromTheStart(element, isPressed);
+  showPreview(params, element).catch((error) => console.error("[cueText] Error:", error));
+  if (params.autostart || !isOnScore(element)) startWithScore(cue, element);
+  switch (params.trig) {
+    case "click":
+      watchPresses(element, scopeOf(element), { click: () => void startText(cue, element, "this screen") });
+      return "taken";
+    case "toggle":
+      toggleByPresses(cue, element, params);
+      return "taken";
+    case "extent":
+      watchExtent(element, scopeOf(element), {
+        enter: (isEvent) => void startText(cue, element, isEvent ? "this screen" : "its place"),
+        leave: () => takeBack(params, element),
+      });
+      return "taken";
+    default:
+      return undefined;
+  }
+}
+
+function remember(cue: TextCue, element: Element, uid: string): void {
+  const id = element.id || uid;
+  const known: KnownText = { cue, element, uid };
+  knownTexts.set(id, [...(knownTexts.get(id) ?? []), known]);
+  scopeOf(element).add(() => {
+    const others = (knownTexts.get(id) ?? []).filter((text) => text !== known);
+    if (others.length > 0) knownTexts.set(id, others);
+    else knownTexts.delete(id);
+  });
+}
+
+/** Only the words are to be seen, and the element marks their place. */
+function hideFromTheStart(element: Element, isPressed: boolean): void {
+  if (!(element instanceof SVGElement || element instanceof HTMLElement)) return;
+  const { style } = element;
+  const { opacity, visibility, pointerEvents } = style;
+  Object.assign(style, { opacity: "0", visibility: "hidden", pointerEvents: isPressed ? "all" : "none" });
+  scopeOf(element).add(() => Object.assign(style, { opacity, visibility, pointerEvents }));
+}
+
+/** Nobody reads a text behind the loader. */
+function startWithScore(cue: TextCue, element: Element): void {
+  const { signal } = scopeOf(element);
+  const start = () => {
+    if (!signal.aborted) void startText(cue, element, "its place");
+  };
+  if (project._projectLoaded || !isOnScore(element)) start();
+  else waiting.push(start);
+}
+
+const waiting: (() => void)[] = [];
+
+function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams): void {
+  /** The run that the last press has started. */
+  let running: Promise<void> | null = null;
+  watchPresses(element, scopeOf(element), {
+    click() {
+      if (running) {
+        running = null;
+        takeBack(params, element);
+        return;
+      }
+      const run = startText(cue, element, "this screen");
+      running = run;
+      void run.then(() => {
+        if (running === run) running = null;
+      });
+    },
+  });
+}
+
+/** As it was before its start. Other screens end theirs by themselves. */
+function takeBack(params: TextCueParams, element: Element): void {
+  endText(params.uid);
+  void showPreview(params, element);
+}
+
+onMessage("cueText", ({ cueId, uid, selectedIndex = null, shuffledSequence = null }) => {
+  const named = knownTexts.get(cueId) ?? [];
+  const text = named.find((known) => known.uid === uid) ?? named.at(-1);
+  if (text) void startText(text.cue, text.element, { index: selectedIndex, sequence: shuffledSequence });
+  else console.warn(`[cueText] Network: no AST found for: ${cueId}`);
+});
+onProject("playable", () => {
+  for (const start of waiting.splice(0)) start();
+});
+defineCue("cueText", {
+  found: takeUp,
+  fire: (cue, { element, isRemote }) => startText(cue, element, isRemote ? NO_CHOICE : "this screen"),
+});

@@ -1,0 +1,77 @@
+import type { Scope } from "../../core/scope.ts";
+import { elementNear } from "../../score/elementNear.ts";
+import { element } from "../../ui/element.ts";
+import { hideCueElement } from "./hideElement.ts";
+import { textFont } from "./textFont.ts";
+import type { TextCueParams } from "./textParams.ts";
+
+/** A text in the middle of the window, until it is given another place. */
+export function createTextOverlay(text: string, params: TextCueParams): HTMLElement {
+  const overlay = element("div", { class: "cue-text-overlay", "data-uid": params.uid }, text);
+  dressText(overlay, params);
+  return overlay;
+}
+
+/** The cue's own style wins over the project's font, and both over the sheet. */
+export function dressText(area: HTMLElement, { style, wrap }: TextCueParams): void {
+  const font = textFont();
+  area.style.cssText = `${font && `font-family: ${font};`} ${style}`;
+  area.classList.toggle("is-as-written", !wrap);
+}
+
+/** What a text stands over: null in the middle of the window, also for an id that nothing bears. */
+export function anchorOf({ target }: TextCueParams, cueElement: Element | null): Element | null {
+  if (target === "self" && cueElement) return cueElement;
+  return target === "center" ? null : elementNear(cueElement, target);
+}
+
+/** Centres it on its target, which gives way to it for as long as the scope lasts. */
+export function positionOverlay(
+  overlay: HTMLElement,
+  params: TextCueParams,
+  cueElement: Element | null,
+  scope?: Scope,
+): void {
+  const anchor = anchorOf(params, cueElement);
+  const { offsetX, offsetY } = params;
+  if (anchor) {
+    centreOn(overlay, anchor.getBoundingClientRect(), params);
+    if (scope && params.hide) hideCueElement(anchor, scope);
+  } else if (params.target === "center") {
+    overlay.style.left = `calc(50% + ${offsetX}px)`;
+    overlay.style.top = `calc(50% + ${offsetY}px)`;
+  }
+}
+
+export function centreOn(
+  overlay: HTMLElement,
+  { left, top, width, height }: DOMRect,
+  { offsetX, offsetY }: Pick<TextCueParams, "offsetX" | "offsetY">,
+): void {
+  const x = left + width / 2 + offsetX;
+  overlay.style.left = `${x}px`;
+  overlay.style.top = `${top + height / 2 + offsetY}px`;
+  overlay.style.setProperty("--room", `${roomAround(x, innerWidth)}px`);
+}
+
+/** Moves a text on the page by what the window would cut off of it. It keeps that distance wherever it goes. */
+export function keepInWindow(overlay: HTMLElement): void {
+  const { left, right, top, bottom } = overlay.getBoundingClientRect();
+  overlay.style.marginLeft = `${nudge(left, right, innerWidth)}px`;
+  overlay.style.marginTop = `${nudge(top, bottom, innerHeight)}px`;
+}
+
+/** Px to the edge. */
+const MARGIN = 8;
+
+/** How far to move what reaches from `start` to `end` within `size`. Of what is too large, the beginning is seen. */
+export function nudge(start: number, end: number, size: number): number {
+  const back = Math.min(0, size - MARGIN - end);
+  return Math.max(back, MARGIN - start) || 0;
+}
+
+/** How wide a text centred on `x` may be, so that it rather folds than leaves its place. */
+function roomAround(x: number, windowWidth: number): number {
+  const toNearerEdge = Math.min(x, windowWidth - x);
+  return Math.max((toNearerEdge - MARGIN) * 2, windowWidth * 0.4);
+}

@@ -1,0 +1,28 @@
+import { watchFrame } from "../../core/frame.ts";
+
+/** Belongs to one showing of a text. Whoever sets `cancel` ends it at the next frame. */
+export interface TextCueToken {
+  cancel: boolean;
+}
+
+/** Resolves in the first frame that is `ms` from now, or finds the token cancelled. */
+export function rafWait(ms: number, token: TextCueToken): Promise<void> {
+  return waitUntil(performance.now() + ms, token);
+}
+
+/** As `rafWait`, to an instant of the page's clock: waits that follow each other add up to no delay. */
+export function waitUntil(time: number, token: TextCueToken): Promise<void> {
+  return waitFor((now) => now >= time, token);
+}
+
+/** Asks in each frame, until the answer is true or the token cancelled. */
+export function waitFor(isDone: (now: number) => boolean, token: TextCueToken): Promise<void> {
+  if (token.cancel) return Promise.resolve();
+  return new Promise((resolve) => {
+    const stop = watchFrame("animations", ({ now }) => {
+      if (!token.cancel && !isDone(now)) return;
+      stop();
+      resolve();
+    });
+  });
+}

@@ -1,0 +1,86 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+const WORDS = [
+  "ash",
+  "birch",
+  "cedar",
+  "elm",
+  "fir",
+  "hazel",
+  "larch",
+  "maple",
+  "oak",
+  "pine",
+  "rowan",
+  "yew",
+];
+const LIST = `[${WORDS.map((word) => `'${word}'`).join()}]`;
+const cue = (text: string, x: number, id: string) =>
+  `<rect id="${id}" data-velmora="text(${text}, sync:true)" x="${x}" y="20" width="60" height="40"/>`;
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  const score = [
+    cue(`pick:${LIST}, dur:60`, 60, "met"),
+    cue(`shuffle:${LIST}, dur:0.4, loop:0, trig:click`, 200, "pressed"),
+  ];
+  await writeProject(
+    stage.projectsDir,
+    "words",
+    { "score.svg": drawing(3000, 200, score.join("")) },
+    { duration_minutes: 1 },
+  );
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+async function enter(): Promise<Page> {
+  const page = await stage.enter("?project=words");
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  return page;
+}
+
+/** The newest text on each screen, and how often that had begun by then. */
+const look = (pages: readonly Page[]) =>
+  Promise.all(
+    pages.map((page) =>
+      page.evaluate(() => [...document.querySelectorAll(".cue-text-overlay")].at(-1)?.textContent ?? ""),
+    ),
+  );
+
+async function expectOneWord(pages: readonly Page[]): Promise<string> {
+  let word = "";
+  await expect
+    .poll(async () => {
+      const seen = await look(pages);
+      word = seen[0]!;
+      return new Set(seen).size === 1 && word !== "";
+    })
+    .toBe(true);
+  return word;
+}
+
+test("all screens show one word that chance has drawn, and no latecomer changes it", async () => {
+  const pages = await Promise.all([enter(), enter(), enter()]);
+  await pages[0]!.click("#toggle-button");
+  const word = await expectOneWord(pages);
+
+  // One comes back, and one comes late: both stand behind the cue now.
+  await pages[2]!.reload();
+  const latecomer = await enter();
+  await latecomer.waitForTimeout(500);
+  expect(await look(pages.slice(0, 2))).toEqual([word, word]);
+
+  const all = [...pages, latecomer];
+  await pages[1]!.locator("#pressed").dispatchEvent("pointerdown", { button: 0 });
+  await pages[1]!.locator("#pressed").dispatchEvent("pointerup", { button: 0 });
+  const words = new Set<string>();
+  for (let turn = 0; turn < 4; turn++) {
+    words.add(await expectOneWord(all));
+    await latecomer.waitForTimeout(400);
+  }
+  expect(words.size).toBeGreaterThan(2);
+});
