@@ -7,12 +7,6 @@ beforeAll(async () => {
 });
 afterAll(() => stage.close());
 
-/** Checks of the demo that wait for animations. Whoever brings these takes their names out. */
-const AWAITING_ANIMATIONS = [
-  "C: probe SOURCE mover resolves to its element",
-  "C: the mover publishes progress and position, not only bangs",
-];
-
 interface Check {
   readonly status: string;
   readonly name: string;
@@ -26,9 +20,7 @@ test("the demo of connections does what it says, and does so twice", async () =>
     const { results } = await page.evaluate<{ results: Check[] }>(
       `import("/scores/demo-connections/assert.js").then(({ run }) => run())`,
     );
-    const problems = results.filter(
-      ({ status, name }) => status !== "pass" && !AWAITING_ANIMATIONS.includes(name),
-    );
+    const problems = results.filter(({ status }) => status !== "pass");
     expect(problems).toEqual([]);
     expect(results).toHaveLength(40);
   }

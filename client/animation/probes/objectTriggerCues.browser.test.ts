@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import { openScore } from "../../engine/scoreForTests.ts";
+import { jump, openScore } from "../../engine/scoreForTests.ts";
 import { cueState } from "../../state/cueState.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import "./objectTriggerCues.ts";
@@ -53,6 +53,18 @@ test("each cue of an element is fired, and the one with `once` never again, also
   await assignCues(svg);
   await move([100, 0, 0, 100], 1000);
   expect(fired.sort()).toEqual(["a", "a", "a", "a", "b"]);
+});
+
+test("a jump of the playhead, or a load, brings an object upon nothing", async () => {
+  await openScore(mover + target("a", 100, 10));
+  document.getElementById("mover")!.style.translate = "200px";
+  await move([100, 0, 0, 100], 1000);
+  expect(fired).toEqual(["a"]);
+  await move([0, 0], 1000);
+  document.getElementById("mover")!.style.translate = "200px";
+  jump(500);
+  await move([100, 100]);
+  expect(fired).toEqual(["a"]);
 });
 
 test("what scrolls past with the object has not met it", async () => {

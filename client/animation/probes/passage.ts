@@ -6,20 +6,14 @@ export interface Point {
   readonly y: number;
 }
 
-/** Where the middle of an object has come from since the last look, in px of the window. */
+/** What an object has done since the last look, in px of the window. */
 export interface Passage {
-  /** Null when it was not seen before, or has jumped. */
+  /** Where its middle was; null when it was not seen before. */
   readonly from: Point | null;
   readonly to: Point;
+  readonly ms: number;
   readonly width: number;
   readonly height: number;
-}
-
-export function passageTo(box: DOMRect, before: Point | null, ms: number): Passage {
-  const { width, height } = box;
-  const to = middleOf(box);
-  const travel = before ? Math.hypot(to.x - before.x, to.y - before.y) : 0;
-  return { from: travel <= FASTEST * Math.max(1, ms) ? before : null, to, width, height };
 }
 
 export function middleOf({ x, y, width, height }: DOMRect): Point {
@@ -30,14 +24,16 @@ export function middleOf({ x, y, width, height }: DOMRect): Point {
  * Whether the object lies on a target or has crossed it, however thin that is. `moved` is how far the target has come
  * in the same time: what scrolls along together does not meet.
  */
-export function meets({ from, to, width, height }: Passage, target: DOMRect, moved: Point): boolean {
+export function meets({ from, to, ms, width, height }: Passage, target: DOMRect, moved: Point): boolean {
   // The object's middle in a box grown by the object is the object on the box itself.
   const [left, right] = [target.left - width / 2, target.right + width / 2];
   const [top, bottom] = [target.top - height / 2, target.bottom + height / 2];
   if (to.x > left && to.x < right && to.y > top && to.y < bottom) return true;
   if (!from) return false;
-  const along = partWithin(from.x + moved.x, to.x, left, right);
-  const across = partWithin(from.y + moved.y, to.y, top, bottom);
+  const start = { x: from.x + moved.x, y: from.y + moved.y };
+  if (Math.hypot(to.x - start.x, to.y - start.y) > FASTEST * Math.max(1, ms)) return false;
+  const along = partWithin(start.x, to.x, left, right);
+  const across = partWithin(start.y, to.y, top, bottom);
   return Math.max(along[0], across[0], 0) <= Math.min(along[1], across[1], 1);
 }
 

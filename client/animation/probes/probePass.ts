@@ -3,9 +3,11 @@ import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { isRendered } from "../../score/isRendered.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
+import { onRelocate } from "../../transport/relocate.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
-import { meets, middleOf, type Passage, type Point, passageTo } from "./passage.ts";
+import { meets, middleOf, type Passage, type Point } from "./passage.ts";
 import { type Meeting, type ProbePart, type ProbeTarget, velmoraProbeTargets } from "./probeTargets.ts";
 
 /** In each frame, fires what an object has come upon since the one before. */
@@ -19,6 +21,8 @@ interface Sample {
 
 /** Where each object was at the last look. */
 const samples = new Map<string, Sample>();
+/** After a load or a jump, things are where they are: what an object then lies on, it has not come upon. */
+let unsettled = new Set<string>();
 
 /** Objects that are no animation. To search the document for them in each frame would be too much. */
 const others = new Map<string, Element | null>();
@@ -27,8 +31,7 @@ let searchedAt = Number.NEGATIVE_INFINITY;
 
 function look(now: number): (() => void) | undefined {
   if (transport.suppressCueTriggers || transport._isTeleporting) {
-    // Where a jump puts things, they have come from nowhere.
-    samples.clear();
+    forgetPlaces();
     return undefined;
   }
   if (now - searchedAt > SEARCH_MS) {
@@ -39,9 +42,11 @@ function look(now: number): (() => void) | undefined {
   for (const [source, targets] of velmoraProbeTargets) {
     const passage = followSource(source, now);
     if (!passage) continue;
+    const isSettled = !unsettled.delete(source);
     for (const target of targets) {
       for (const { element, fire, meeting } of partsOf(target)) {
-        if (!hasEntered(element, meeting, passage) || (target.once && meeting.fired)) continue;
+        const isEntered = hasEntered(element, meeting, passage);
+        if (!isEntered || !isSettled || (target.once && meeting.fired)) continue;
         meeting.fired = true;
         fires.push(() => meet(source, element, fire));
       }
@@ -51,6 +56,11 @@ function look(now: number): (() => void) | undefined {
   return () => {
     for (const fire of fires) fire();
   };
+}
+
+function forgetPlaces(): void {
+  samples.clear();
+  unsettled = new Set(velmoraProbeTargets.keys());
 }
 
 /** Null while the object is not in sight. */
@@ -64,9 +74,10 @@ function followSource(uid: string, now: number): Passage | null {
   if (box.width === 0 && box.height === 0) return null;
   const before = samples.get(uid);
   const from = before?.element === element ? before : null;
-  const passage = passageTo(box, from?.place ?? null, now - (from?.at ?? now));
-  samples.set(uid, { element, place: passage.to, at: now });
-  return passage;
+  const place = middleOf(box);
+  samples.set(uid, { element, place, at: now });
+  const { width, height } = box;
+  return { from: from?.place ?? null, to: place, ms: now - (from?.at ?? now), width, height };
 }
 
 function otherSource(uid: string): Element | null {
@@ -107,4 +118,6 @@ function meet(source: string, target: Element, fire: () => void): void {
 }
 
 watchLayout(({ now }) => look(now));
+onRelocate(forgetPlaces);
+onProject("playable", forgetPlaces);
 publish({ probeTickNow: () => look(performance.now())?.() });
