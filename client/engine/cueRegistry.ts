@@ -15,9 +15,20 @@ export function isRegisteredCueElement(element: Element | null): boolean {
   return element !== null && cueState.cues.some((entry) => entry.element === element);
 }
 
-/** Whether every device fires the cue by itself, as the playhead makes them do; a hand fires it on one alone. */
+const firedByMotion = new WeakSet<Element>();
+
+/** For elements whose cues a moving object fires: it moves on every device alike. */
+export function noteFiredByMotion(element: Element): void {
+  firedByMotion.add(element);
+}
+
+/**
+ * Whether every device fires the cue by itself, as the playhead and moving objects make them do; a hand fires it on
+ * one alone.
+ */
 export function isFiredByAll({ element, byClick }: Pick<Firing, "element" | "byClick">): boolean {
-  return !byClick && isRegisteredCueElement(element);
+  if (byClick || !element) return false;
+  return isRegisteredCueElement(element) || firedByMotion.has(element);
 }
 
 publish({ cueRegistry });
