@@ -97,9 +97,9 @@ export function readCommonArguments(astArgs: readonly CueArg[]): WrittenCfg & In
   };
 }
 
-/** True while its values go out: as a performer has switched it, else as its cue says. */
-export function isOscEnabled(cfg: Pick<AnimCfg, "_oscEnabled" | "osc">): boolean {
-  return cfg._oscEnabled ?? cfg.osc > 0;
+/** True while its values go out. Where performers switch that, they begin it; else the cue says so. */
+export function isOscEnabled(cfg: Pick<AnimCfg, "_oscEnabled" | "osc" | "oscToggle">): boolean {
+  return cfg._oscEnabled ?? (cfg.osc > 0 && !cfg.oscToggle);
 }
 
 function readSwitch(value: CueValue | undefined): number {

@@ -1,5 +1,6 @@
 import { defineCue } from "../engine/defineCue.ts";
 import type { CueAst, CueOf } from "../parser/ast.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
@@ -112,6 +113,11 @@ function stop({ uid, cfg }: AnimEntry): void {
 }
 
 function raise(element: SVGGraphicsElement): void {
-  element.style.pointerEvents = "all";
-  element.parentElement?.append(element);
+  const { style, parentElement } = element;
+  const before = style.pointerEvents;
+  style.pointerEvents = "all";
+  scopeOf(element).add(() => {
+    style.pointerEvents = before;
+  });
+  parentElement?.append(element);
 }

@@ -133,10 +133,8 @@ export function clearRunningAnimation(uid: string): void {
 
 /** `observer:` decides whether it may rest unseen; without it, what sends OSC goes on. */
 function isKeptAlive({ astArgs, osc }: AnimCfg): boolean {
-  const written = (name: string) => astArgs.find(({ type }) => type === name)?.value;
-  const observer = written("observer");
-  if (observer !== undefined) return /^(?:0|off|false|no)$/i.test(String(observer));
-  return Number(written("osc") ?? osc) > 0;
+  const observer = astArgs.find(({ type }) => type === "observer")?.value;
+  return observer === undefined ? osc > 0 : /^(?:0|off|false|no)$/i.test(String(observer));
 }
 
 /** These change how an element looks, and not where it is. */
