@@ -79,7 +79,10 @@ const TROUBLES: Readonly<Record<string, (device: Device, ms: number) => Promise<
     await pause(ms);
     cable.mend();
   },
-  reloads: ({ page }) => page.reload(),
+  async reloads({ page }) {
+    // As its performer does where there is no server just now.
+    while (!(await page.reload().catch(() => null))) await pause(500);
+  },
 };
 
 test(
@@ -98,7 +101,8 @@ async function playEvening(random: () => number) {
   const page = drawing(9, 9, "");
   const files = { "score.svg": SCORE, "pages/p.svg": page, "pages/q.svg": page };
   await writeProject(stage.projectsDir, "evening", files, { duration_minutes: 0.5 });
-  const devices = await Promise.all(Array.from({ length: DEVICES }, () => openDevice(stage)));
+  const devices: Device[] = [];
+  while (devices.length < DEVICES) devices.push(await openDevice(stage));
   const log: string[] = [];
   const start = performance.now();
   const room = listen(stage.address, (event) => {
