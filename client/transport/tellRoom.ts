@@ -1,5 +1,5 @@
 import type { MessageFields } from "../../common/messages.ts";
-import { send } from "../core/room.ts";
+import { onMessage, send } from "../core/room.ts";
 import { serverClock } from "./serverClock.ts";
 
 type Move =
@@ -14,15 +14,21 @@ type Move =
 
 /** Ms of the room's clock; null for the present. */
 let meant: number | null = null;
+/** What the server's clock is ahead of this page's, by the first word on a connection: the clock is asked later. */
+let firstGuess: number | null = null;
 
 /**
  * Tells the room what takes it elsewhere, and when that was meant: held up on its way, it may come when the room
  * has gone on, and then moves nobody. Answers whether it went out.
  */
 export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
-  const now = serverClock.serverNow();
+  const now = serverNow();
   const at = now === null ? undefined : Math.min(meant ?? now, now);
   return send(type, { at, ...fields });
+}
+
+function serverNow(): number | null {
+  return serverClock.serverNow() ?? (firstGuess === null ? null : performance.now() + firstGuess);
 }
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
@@ -41,3 +47,7 @@ export function atThisMoment(act: () => void): () => void {
   const moment = meant;
   return () => asOf(moment, act);
 }
+
+onMessage("sync", ({ isInitialSync, at }) => {
+  if (isInitialSync) firstGuess = at === undefined ? null : at - performance.now();
+});
