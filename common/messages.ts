@@ -87,6 +87,9 @@ const animationPosition = open({
   phase: v.nullish(number),
   /** Phase per second. */
   pace: v.nullish(number),
+  /** Rounds that are over, and steps of a list. */
+  round: v.nullish(number),
+  step: v.nullish(number),
   dir: v.nullish(number),
   speed: v.nullish(number),
   oscEnabled: v.nullish(flag),

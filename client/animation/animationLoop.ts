@@ -1,5 +1,5 @@
 import { shiftTicking, startTicking, stopTicking } from "./animationClock.ts";
-import type { LoopRun } from "./run.ts";
+import type { LoopRun, RunCounts } from "./run.ts";
 
 export interface LoopOptions {
   /** Seconds of one round at speed 1; of a loop that goes there and back, the seconds of one way. */
@@ -89,8 +89,10 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
     },
     shift: (seconds: number) => shiftTicking(tick, seconds),
     getPhase: () => phase,
-    setPhase(to: number) {
+    getCounts: () => ({ round: roundsDone }),
+    setPhase(to: number, { round = roundsDone }: RunCounts = {}) {
       phase = Math.min(1, Math.max(0, to));
+      roundsDone = round;
     },
     getDirection: () => (alternates ? direction : undefined),
     setDirection(to: number) {

@@ -18,18 +18,31 @@ export function animationUid(
   given.set(el, names);
   const known = names.get(kind);
   if (known) return known;
-  const random = `${kind}_${Math.random().toString(36).slice(2, 10).padEnd(8, "0")}`;
-  const name = !ignoresId && el.id ? freeName(el, kind) : random;
+  const name = !ignoresId && el.id ? freeName(el.id, kind) : freeName(`${kind}_${markOf(el)}`, kind);
   names.set(kind, name);
   return name;
 }
 
-/** Every page reads a score in the same order, and so gives the same names. */
-function freeName(el: Element, kind: string): string {
+/** Every page reads a score in the same order, and so gives the same names: by them pages keep in step. */
+function freeName(wanted: string, kind: string): string {
   const isFree = (name: string) => !velmoraAnimRegistry[name]?.el.isConnected;
-  if (isFree(el.id)) return el.id;
-  const base = `${el.id}_${kind}`;
+  if (isFree(wanted)) return wanted;
+  const base = `${wanted}_${kind}`;
   let name = base;
   for (let count = 2; !isFree(name); count++) name = `${base}_${count}`;
   return name;
+}
+
+/** Eight letters and digits for an element's id, or for its place within the nearest element that has one. */
+function markOf(el: Element): string {
+  let place = "";
+  let at: Element | null = el;
+  for (; at && !at.id; at = at.parentElement) {
+    let index = 0;
+    for (let before = at.previousElementSibling; before; before = before.previousElementSibling) index++;
+    place += `/${index}`;
+  }
+  let hash = 0x811c9dc5;
+  for (const letter of `${at?.id}${place}`) hash = (Math.imul(hash, 31) + (letter.codePointAt(0) ?? 0)) | 0;
+  return (hash >>> 0).toString(36).padStart(8, "0");
 }

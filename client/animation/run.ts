@@ -11,11 +11,20 @@ interface Handle {
   stop(): void;
 }
 
+/** What a run that ends after a few rounds, or takes its durations in turn, has to know to join others. */
+export interface RunCounts {
+  /** Rounds that are over. */
+  readonly round?: number | undefined;
+  /** Steps of a list that were taken before the present one. */
+  readonly step?: number | undefined;
+}
+
 interface Placed extends Handle {
   /** 0..1 of a whole round. */
   getPhase(): number;
-  /** Carries the run to where another page has it, in the direction set last. */
-  setPhase(phase: number): void;
+  getCounts(): RunCounts;
+  /** Carries the run to where another page has it, in the direction set last. What is not told stays. */
+  setPhase(phase: number, counts?: RunCounts): void;
   /** For what goes there and back: 1 on the way out, -1 on the way home. */
   getDirection(): number | undefined;
   setDirection(direction: number): void;
@@ -38,10 +47,14 @@ export interface BoundRun extends Handle {
   readonly kind: "bound";
 }
 
-/** Where a run stands; null for one that has no place of its own. */
-export function placeOf(
-  run: Run | null,
-): { readonly phase: number; readonly direction: number | undefined } | null {
+/** Where a run stands: a phase 0..1 of its round, or of its way when it goes there and back. */
+export interface RunPlace extends RunCounts {
+  readonly phase: number;
+  readonly direction?: number | undefined;
+}
+
+/** Null for a run that has no place of its own. */
+export function placeOf(run: Run | null): RunPlace | null {
   if (!run || run.kind === "bound") return null;
-  return { phase: run.getPhase(), direction: run.getDirection() };
+  return { phase: run.getPhase(), direction: run.getDirection(), ...run.getCounts() };
 }

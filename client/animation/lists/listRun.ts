@@ -1,5 +1,5 @@
 import { shiftTicking, startTicking, stopTicking } from "../animationClock.ts";
-import type { ListRun } from "../run.ts";
+import type { ListRun, RunCounts } from "../run.ts";
 
 /** One way from value to value, and the rest that follows it. Times are seconds at speed 1. */
 export interface Step {
@@ -18,10 +18,13 @@ export interface ListRunOptions {
   readonly phase: (progress: number) => number;
   /** 1 on the way out, -1 on the way back; left out by what has no way back. */
   readonly direction?: () => number | undefined;
+  /** Left out where nothing ends or changes with them. */
+  readonly counts?: () => RunCounts;
   /** Takes the run to a phase: the step there, and how much of it is over. */
   readonly seek: (
     phase: number,
     direction: number,
+    counts: RunCounts,
   ) => { readonly step: Step; readonly progress: number } | null;
   /** Rests are no part of the way: they don't count in its phase, and a pause ends them. */
   readonly restsAside?: true;
@@ -86,8 +89,9 @@ export function startListRun(options: ListRunOptions): ListRun {
       const length = step ? lengthOf(step) : 0;
       return phase(length > 0 ? Math.min(1, elapsed / length) : step ? 1 : 0);
     },
-    setPhase(to) {
-      const found = seek(to, wantedDirection ?? options.direction?.() ?? 1);
+    getCounts: () => options.counts?.() ?? {},
+    setPhase(to, counts = {}) {
+      const found = seek(to, wantedDirection ?? options.direction?.() ?? 1, counts);
       wantedDirection = undefined;
       if (!found) return;
       begin(found.step, found.progress * lengthOf(found.step));

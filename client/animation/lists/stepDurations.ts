@@ -10,13 +10,31 @@ export interface StepDurations {
   readonly plain: number;
   /** Seconds of the next step. */
   next(): number;
+  /** How many steps there were before the present one. */
+  count(): number;
+  /** Goes on after so many steps, as a page that has begun earlier. */
+  goTo(count: number): void;
 }
 
 export function readDurations(dur: CueValue | undefined, usual: number): StepDurations {
   const list = Array.isArray(dur) ? { values: dur } : isNode(dur, "pattern") ? dur : null;
   const plain = list ? usual : plainSeconds(dur, usual);
   const steps = list && makePatternGenerator(list);
-  return { plain, next: () => toSeconds(evalMaybeRandom(steps?.next() ?? null), plain) };
+  let count = -1;
+  return {
+    plain,
+    count: () => Math.max(0, count),
+    next() {
+      count += 1;
+      return toSeconds(evalMaybeRandom(steps?.next() ?? null), plain);
+    },
+    goTo(to) {
+      count = to - 1;
+      steps?.reset();
+      const begun = Array.isArray(dur) ? to % dur.length : to;
+      for (let step = 0; step < begun; step++) steps?.next();
+    },
+  };
 }
 
 /** A duration that follows a signal counts as the low end of its range. */

@@ -20,8 +20,14 @@ export interface Walk<Value> {
   next(isThere?: (value: Value) => boolean): Value | "wait" | null;
   phase(progress: number): number;
   direction(): number | undefined;
+  /** Ways that are over. */
+  round(): number;
   /** The value on the way to which the run is at a phase, with the one before it. */
-  seek(phase: number, direction: number): { value: Value; before: Value | null; progress: number } | null;
+  seek(
+    phase: number,
+    direction: number,
+    round?: number,
+  ): { value: Value; before: Value | null; progress: number } | null;
 }
 
 interface WalkOptions {
@@ -56,11 +62,12 @@ export function walkThrough<Value>(
     },
     phase: (progress) => (isList && place ? phaseOf(place, progress, length) : progress),
     direction: () => (turns ? place?.direction : undefined),
-    seek(phase, direction) {
+    round: () => place?.passes ?? 0,
+    seek(phase, direction, round = place?.passes ?? 0) {
       // Where a pattern stands only its own page knows.
       if (!isList) return current === null ? null : { value: current, before: null, progress: phase };
       const found = placeAt(phase, turns ? direction : 1, length);
-      place = { ...found.place, passes: place?.passes ?? 0 };
+      place = { ...found.place, passes: round };
       current = draw(place.index);
       const before = place.index - place.direction;
       const isEnd = before < 0 || before >= length;

@@ -91,8 +91,12 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   return false;
 }
 
-function toPlace({ phase, t, pace, dir }: Positions[string]): Place {
-  return { phase: phase ?? t ?? 0, pace: pace ?? undefined, direction: dir ?? undefined };
+function toPlace({ phase, t, pace, dir, round, step }: Positions[string]): Place {
+  return {
+    phase: phase ?? t ?? 0,
+    ...{ pace: pace ?? undefined, direction: dir ?? undefined },
+    ...{ round: round ?? undefined, step: step ?? undefined },
+  };
 }
 
 function bringTo(leading: Place, run: Run): void {
@@ -101,8 +105,9 @@ function bringTo(leading: Place, run: Run): void {
   const correction = correct(own, leading);
   if (correction.type === "shift") run.shift(correction.seconds);
   if (correction.type !== "jump") return;
-  if (leading.direction !== undefined) run.setDirection(leading.direction);
-  run.setPhase(correction.phase);
+  const { phase, direction, ...counts } = correction.to;
+  if (direction !== undefined) run.setDirection(direction);
+  run.setPhase(phase, counts);
 }
 
 onMessage("anim_pos_sync", hear);

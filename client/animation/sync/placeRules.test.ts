@@ -10,6 +10,14 @@ test.each<[what: string, own: Place, leading: Place, correction: string]>([
   ["behind, turning backwards", { phase: 0.51 }, { phase: 0.5, pace: -0.5 }, "shift by 20 ms"],
   ["as near as clocks agree", { phase: 0.5 }, { phase: 0.5005, pace: 0.5 }, "none"],
   ["near, but of a slow round", { phase: 0.5 }, { phase: 0.52, pace: 0.01 }, "jump to 0.52"],
+  ["in another round", { phase: 0.5, round: 3 }, { phase: 0.5, round: 4 }, "jump to 0.5"],
+  [
+    "on another way there",
+    { phase: 0.5, round: 3, direction: 1 },
+    { phase: 0.5, round: 5, direction: 1 },
+    "jump to 0.5",
+  ],
+  ["about to begin the leader's round", { phase: 0.99, round: 3 }, { phase: 0.01, round: 4 }, "none"],
   ["near, while the leader rests", { phase: 0.5 }, { phase: 0.52, pace: 0 }, "none"],
   [
     "about to turn as the leader has",
@@ -21,7 +29,7 @@ test.each<[what: string, own: Place, leading: Place, correction: string]>([
   const correction = correct(own, leading);
   const seen = {
     none: () => "none",
-    jump: () => `jump to ${"phase" in correction && correction.phase}`,
+    jump: () => `jump to ${"to" in correction && correction.to.phase}`,
     shift: () => `shift by ${"seconds" in correction && Math.round(correction.seconds * 1000)} ms`,
   };
   expect(seen[correction.type]()).toBe(expected);

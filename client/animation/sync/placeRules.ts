@@ -1,17 +1,15 @@
-/** Where a run stands: a phase 0..1 of its round, or of its way when it goes there and back. */
-export interface Place {
-  readonly phase: number;
+import type { RunPlace } from "../run.ts";
+
+export interface Place extends RunPlace {
   /** Phase per second; undefined for a page that does not say. */
   readonly pace?: number | undefined;
-  /** Of what goes there and back: 1 on the way out, -1 on the way home. */
-  readonly direction?: number | undefined;
 }
 
 /** How a run comes to where another page has it. */
 export type Correction =
   | { readonly type: "none" }
   /** At once. */
-  | { readonly type: "jump"; readonly phase: number }
+  | { readonly type: "jump"; readonly to: Place }
   /** By gaining so many seconds on the clock, or losing them. */
   | { readonly type: "shift"; readonly seconds: number };
 
@@ -37,16 +35,31 @@ export function paceBetween(before: number | undefined, after: number, seconds: 
 export function placeAfter(place: Place, seconds: number): Place | null {
   const phase = place.phase + (place.pace ?? 0) * seconds;
   if (phase >= 0 && phase <= 1) return { ...place, phase };
-  return place.direction === undefined ? { ...place, phase: phase - Math.floor(phase) } : null;
+  if (place.direction !== undefined) return null;
+  const rounds = Math.floor(phase);
+  return {
+    ...place,
+    phase: phase - rounds,
+    round: place.round === undefined ? undefined : place.round + rounds,
+  };
 }
 
 export function correct(own: Place, leading: Place): Correction {
   const way = shorterWay(own.phase, leading.phase);
-  if (Math.abs(way) > DRIFT_THRESHOLD + ROUNDING) return { type: "jump", phase: leading.phase };
+  const isFar = Math.abs(way) > DRIFT_THRESHOLD + ROUNDING;
+  if (isFar || isInAnotherRound(own, leading, way)) return { type: "jump", to: leading };
   if (!leading.pace || own.direction !== leading.direction) return STAY;
   const seconds = way / leading.pace;
-  if (Math.abs(seconds) > MOST_SHIFTED_SECONDS) return { type: "jump", phase: leading.phase };
+  if (Math.abs(seconds) > MOST_SHIFTED_SECONDS) return { type: "jump", to: leading };
   return Math.abs(seconds) < CLOCK_SECONDS ? STAY : { type: "shift", seconds };
+}
+
+/** What ends after a few rounds is to end everywhere in the same one. */
+function isInAnotherRound(own: Place, leading: Place, way: number): boolean {
+  if (own.round === undefined || leading.round === undefined) return false;
+  if (leading.direction !== undefined)
+    return own.direction === leading.direction && own.round !== leading.round;
+  return Math.round(leading.round + leading.phase - own.round - own.phase - way) !== 0;
 }
 
 /** From 0.98 to 0.02 it is 0.04. */

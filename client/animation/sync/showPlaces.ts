@@ -44,10 +44,11 @@ watchFrame("animations", ({ now }) => {
   const positions: Positions = {};
   for (const entry of shown) {
     const place = placeOf(entry.cfg._anim);
-    const pace = place && paceBetween(phases.get(entry), place.phase, (now - at) / 1000);
+    const pace = place ? paceBetween(phases.get(entry), place.phase, (now - at) / 1000) : undefined;
     // A loop that stands still has ended: no place for others to wait in.
     if (pace === 0 && entry.cfg._anim?.kind === "loop") continue;
-    positions[entry.uid] = { ...describe(entry), phase: place?.phase, pace, dir: place?.direction };
+    const { direction: dir, ...placed } = place ?? {};
+    positions[entry.uid] = { ...describe(entry), ...placed, pace, dir };
   }
   send("anim_pos_sync", {
     positions,

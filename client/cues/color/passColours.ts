@@ -55,9 +55,11 @@ export function passColours(
     },
     phase: walk.phase,
     direction: walk.direction,
-    seek(phase, direction) {
-      const found = walk.seek(phase, direction);
+    counts: () => ({ round: walk.round(), step: durations.count() }),
+    seek(phase, direction, { round, step = durations.count() }) {
+      const found = walk.seek(phase, direction, round);
       if (!found) return null;
+      durations.goTo(step);
       colour = found.before ?? colour;
       return { step: passTo(found.value), progress: found.progress };
     },

@@ -35,10 +35,13 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
   run.start();
   return {
     ...run,
-    getPhase: () => (((angle / 360) % 1) + 1) % 1,
-    setPhase(phase) {
-      angle = phase * 360;
+    getPhase: () => angle / 360 - Math.floor(angle / 360),
+    getCounts: () => ({ round: Math.floor(angle / 360) }),
+    setPhase(phase, { round = Math.floor(angle / 360) } = {}) {
+      angle = (round + phase) * 360;
       turnTo(element, angle);
+      const rounds = Math.max(0, angle / 360 / turns);
+      run.setPhase(rounds % 1, { round: Math.floor(rounds) });
     },
   };
 }

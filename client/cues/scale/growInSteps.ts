@@ -51,9 +51,11 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
     },
     phase: walk.phase,
     direction: walk.direction,
-    seek(phase, direction) {
-      const found = walk.seek(phase, direction);
+    counts: () => ({ round: walk.round(), step: durations.count() }),
+    seek(phase, direction, { round, step = durations.count() }) {
+      const found = walk.seek(phase, direction, round);
       if (!found) return null;
+      durations.goTo(step);
       size = found.before ?? size;
       return { step: stepTo(found.value), progress: found.progress };
     },
