@@ -28,12 +28,12 @@ export interface VisibilityOptions {
   readonly dur?: number;
   /** It is shown beside this element. */
   readonly sourceEl?: Element | null;
-  /** So the score opens, on each page by itself: nobody is told, and nothing is kept. */
-  readonly isOpening?: true;
+  /** Left out, this page alone. */
+  readonly by?: By;
 }
 
-/** Who shows or hides it: this page, another one, or the project as it was left. */
-type By = "here" | "room" | "saved";
+/** Who shows or hides it: this page, each page by itself, another one, or the project as it opens. */
+type By = "here" | "everybody" | "room" | "opening";
 
 export interface VisibilityChange {
   readonly uid: string;
@@ -53,24 +53,22 @@ const changes = makeListeners<[VisibilityChange]>("[visibility] What follows an 
 export const onVisibility = changes.add;
 
 export function showElement(uid: string, options?: VisibilityOptions): void {
-  setVisibility(uid, true, byWhom(options), options);
+  setVisibility(uid, true, options?.by ?? "here", options);
 }
 
 export function hideElement(uid: string, options?: VisibilityOptions): void {
-  setVisibility(uid, false, byWhom(options), options);
+  setVisibility(uid, false, options?.by ?? "here", options);
 }
 
-const byWhom = ({ isOpening }: VisibilityOptions = {}): By => (isOpening ? "saved" : "here");
-
 /** Answers whether it is shown now. */
-export function toggleElement(uid: string, { dur = 0, ...options }: VisibilityOptions = {}): boolean {
+export function toggleElement(uid: string, { dur = 0, by = "here" }: VisibilityOptions = {}): boolean {
   const element = elementOf(uid);
   if (!element) {
     console.warn(`[visibility] Element not found: ${uid}`);
     return false;
   }
   const visible = isHidden(element);
-  setVisibility(uid, visible, byWhom(options), { dur });
+  setVisibility(uid, visible, by, { dur });
   return visible;
 }
 
@@ -102,20 +100,20 @@ function setVisibility(uid: string, visible: boolean, by: By, options: Visibilit
   const element = elementOf(uid);
   if (element) {
     const follow = () => {
-      tellMoved({ element, isRestored: by === "saved" });
+      tellMoved({ element, isRestored: by === "opening" });
       followOverlays(element);
     };
     if (visible) {
       // An animation that waits for its cue has its own reasons not to be seen.
-      const isOthers = by === "saved" && animationsOn(element).length > 0;
+      const isOthers = by === "opening" && animationsOn(element).length > 0;
       appear(element, isOthers ? null : dur);
       if (sourceEl) placeBeside(element, sourceEl);
       follow();
     } else disappear(element, dur, follow);
   }
-  if (by !== "saved") keepVisibility(uid, visible);
+  if (by !== "opening") keepVisibility(uid, visible);
+  if (by === "here" || by === "everybody") saveVisibilityState();
   if (by === "here") {
-    saveVisibilityState();
     const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
     if (sends) send("visibility_sync", { uid, visible, project: project.currentProject });
   }
@@ -136,7 +134,7 @@ function entriesOf(state: VisibilityState): [uid: string, visible: boolean][] {
 /** Puts everything back as the project was left. Nothing has happened, so nobody is told. */
 async function restoreVisibility(): Promise<void> {
   if (!(await loadVisibilityState())) return;
-  for (const [uid, visible] of entriesOf(visibilityState())) setVisibility(uid, visible, "saved");
+  for (const [uid, visible] of entriesOf(visibilityState())) setVisibility(uid, visible, "opening");
   announce("velmora:visibility-state-loaded");
 }
 
@@ -146,7 +144,7 @@ onProject("playable", restoreVisibility);
 onScanned((root) => {
   for (const [uid, visible] of entriesOf(visibilityState())) {
     const element = elementOf(uid);
-    if (element && root.contains(element)) setVisibility(uid, visible, "saved");
+    if (element && root.contains(element)) setVisibility(uid, visible, "opening");
   }
 });
 onMessage("visibility_sync", ({ uid, visible, project: of }) => {

@@ -5,6 +5,7 @@ import {
   type VisibilityOptions,
 } from "../../animation/visibility/visibility.ts";
 import { isBound, sampleParam } from "../../control/sampleParam.ts";
+import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
@@ -36,15 +37,10 @@ const UI_RANGE: Readonly<Record<string, { readonly min: number; readonly max: nu
 };
 const USUAL_RANGE = { min: 0, max: 1 };
 
-interface UiOptions {
-  /** The score opens, on this page alone. */
-  readonly isOpening?: true;
-}
-
 export function handleUICue(
   cue: UiCue,
   sourceEl: Element | null = null,
-  { isOpening }: UiOptions = {},
+  by: VisibilityOptions["by"] = "here",
 ): void {
   const { args, triggerAst } = cue;
   const written = Object.fromEntries(args.map(({ type, value }) => [type, value]));
@@ -58,7 +54,7 @@ export function handleUICue(
       .map(([key, value]) => [key, uiNumber(key, value)]),
   );
 
-  if (uid) showByUid(String(uid), params, { dur, sourceEl, ...(isOpening && { isOpening }) });
+  if (uid) showByUid(String(uid), params, { dur, sourceEl, by });
   else if (selector) {
     const elements = findElements(String(selector));
     if (elements.length === 0) console.warn(`[ui] No elements match selector: ${selector}`);
@@ -103,11 +99,11 @@ function isOpeningState(cue: UiCue): boolean {
 
 defineCue("cueUi", {
   found({ cue, element }) {
-    const open = () => handleUICue(cue, element, { isOpening: true });
+    const open = () => handleUICue(cue, element, "opening");
     // By then the page shows what the project remembers, which would overrule the cue.
     if (readWord(cue, "trig") === "auto") afterLoad(scopeOf(element), 1, open);
     else if (isOpeningState(cue)) open();
     return undefined;
   },
-  fire: (cue, { element }) => handleUICue(cue, element),
+  fire: (cue, firing) => handleUICue(cue, firing.element, isFiredByAll(firing) ? "everybody" : "here"),
 });
