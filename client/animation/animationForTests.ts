@@ -1,5 +1,7 @@
-import { vi } from "vitest";
+import { afterEach, beforeEach, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
+import { makeScope } from "../core/scope.ts";
+import { replaceDrawingScope } from "../state/project.ts";
 import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
 import { type AnimEntry, registerAnimation } from "./registry.ts";
 
@@ -31,16 +33,42 @@ export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimC
 
 let now = 0;
 
-/** Time that goes on by the second, a tenth for each frame. Begin it before the score opens. */
-export function holdClock(): (seconds: number) => Promise<void> {
-  // It never goes back, or who counts from the test before would wait.
-  now = Math.max(now, performance.now());
-  vi.spyOn(performance, "now").mockImplementation(() => now);
-  return async (seconds) => {
-    const end = now + seconds * 1000;
-    while (now < end - 1e-6) {
-      now = Math.min(end, now + 100);
-      await runFrame(now);
-    }
-  };
+/** Gives each test of a file a project of its own, and time that only `pass` lets go on. */
+export function testInOwnTime(): void {
+  beforeEach(() => {
+    replaceDrawingScope(makeScope());
+    // It never goes back, or who counts from the test before would wait.
+    now = Math.max(now, performance.now());
+    vi.spyOn(performance, "now").mockImplementation(() => now);
+  });
+  afterEach(() => {
+    replaceDrawingScope(null);
+    vi.restoreAllMocks();
+  });
+}
+
+/** Ten frames a second. */
+export async function pass(seconds: number): Promise<void> {
+  const end = now + seconds * 1000;
+  while (now < end - 1e-6) {
+    now = Math.min(end, now + 100);
+    await runFrame(now);
+  }
+}
+
+/** What there is to see at each of the times given, in seconds from now. */
+export async function seeAt<Seen>(
+  times: Readonly<Record<number, unknown>>,
+  look: () => Seen,
+): Promise<Record<number, Seen>> {
+  const seen: Record<number, Seen> = {};
+  let before = 0;
+  for (const time of Object.keys(times)
+    .map(Number)
+    .sort((one, other) => one - other)) {
+    await pass(time - before);
+    before = time;
+    seen[time] = look();
+  }
+  return seen;
 }

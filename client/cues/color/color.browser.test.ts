@@ -1,22 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdClock } from "../../animation/animationForTests.ts";
+import { expect, test } from "vitest";
+import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
-import { makeScope } from "../../core/scope.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import { readColour } from "./hsl.ts";
 import "./color.ts";
 
-let pass: (seconds: number) => Promise<void>;
-
-beforeEach(() => {
-  replaceDrawingScope(makeScope());
-  pass = holdClock();
-});
-afterEach(() => {
-  replaceDrawingScope(null);
-  vi.restoreAllMocks();
-});
+testInOwnTime();
 
 const open = (cue: string, look = 'fill="#ff0000"') =>
   openScore(`<rect id="a" data-velmora="${cue}" x="100" width="40" height="20" ${look}/>`);
@@ -44,16 +34,7 @@ test.each<[cue: string, colours: Record<number, string | null>]>([
   ["color(gold, dur:2)", { 0: null, 1: "25 100 50", 2: "51 100 50", 5: "51 100 50" }],
 ])("%s", async (cue, colours) => {
   await open(cue);
-  const seen: Record<number, string | null> = {};
-  let before = 0;
-  for (const time of Object.keys(colours)
-    .map(Number)
-    .sort((a, b) => a - b)) {
-    await pass(time - before);
-    before = time;
-    seen[time] = paint();
-  }
-  expect(seen).toEqual(colours);
+  expect(await seeAt(colours, paint)).toEqual(colours);
 });
 
 test("it colours what it is asked to, and the element takes its own colours back with its drawing", async () => {

@@ -1,23 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdClock } from "../../animation/animationForTests.ts";
+import { expect, test } from "vitest";
+import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { resetAllAnimations } from "../../animation/resets.ts";
-import { makeScope } from "../../core/scope.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
-import { replaceDrawingScope } from "../../state/project.ts";
 import "../rotate/rotate.ts";
 import "./draw.ts";
 
-let pass: (seconds: number) => Promise<void>;
-
-beforeEach(() => {
-  replaceDrawingScope(makeScope());
-  pass = holdClock();
-});
-afterEach(() => {
-  replaceDrawingScope(null);
-  vi.restoreAllMocks();
-});
+testInOwnTime();
 
 /** The box of the ink, in the drawing's units. */
 const inked = () => {

@@ -1,26 +1,15 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdClock } from "../../animation/animationForTests.ts";
+import { expect, test, vi } from "vitest";
+import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { set } from "../../control/paramBus.ts";
-import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
-import { replaceDrawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
 import "./fade.ts";
 
-let pass: (seconds: number) => Promise<void>;
-
-beforeEach(() => {
-  replaceDrawingScope(makeScope());
-  pass = holdClock();
-});
-afterEach(() => {
-  replaceDrawingScope(null);
-  vi.restoreAllMocks();
-});
+testInOwnTime();
 
 const at = (x: number, id: string, cue = "", more = "") =>
   `<rect id="${id}" ${cue && `data-velmora="${cue}"`} x="${x}" width="20" height="20" ${more}/>`;

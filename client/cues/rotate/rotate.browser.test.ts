@@ -1,21 +1,10 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdClock } from "../../animation/animationForTests.ts";
+import { expect, test } from "vitest";
+import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
-import { makeScope } from "../../core/scope.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
-import { replaceDrawingScope } from "../../state/project.ts";
 import "./rotate.ts";
 
-let pass: (seconds: number) => Promise<void>;
-
-beforeEach(() => {
-  replaceDrawingScope(makeScope());
-  pass = holdClock();
-});
-afterEach(() => {
-  replaceDrawingScope(null);
-  vi.restoreAllMocks();
-});
+testInOwnTime();
 
 const rect = (cue: string) => `<rect id="a" data-velmora="${cue}" x="100" y="60" width="40" height="20"/>`;
 const angle = () => {
@@ -40,16 +29,7 @@ test.each<[cue: string, angles: Record<number, number>]>([
   ["rotate(dur:2, loop:1)", { 1: 180, 5: 360 }],
 ])("%s", async (cue, angles) => {
   await openScore(rect(cue));
-  const seen: Record<number, number> = {};
-  let before = 0;
-  for (const time of Object.keys(angles)
-    .map(Number)
-    .sort((a, b) => a - b)) {
-    await pass(time - before);
-    before = time;
-    seen[time] = angle();
-  }
-  expect(seen).toEqual(angles);
+  expect(await seeAt(angles, angle)).toEqual(angles);
 });
 
 test("a pause keeps what is left of a rest, and another page can carry the list on", async () => {

@@ -1,21 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdClock } from "../../animation/animationForTests.ts";
+import { expect, test } from "vitest";
+import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { set } from "../../control/paramBus.ts";
-import { makeScope } from "../../core/scope.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import "./scale.ts";
 
-let pass: (seconds: number) => Promise<void>;
-
-beforeEach(() => {
-  replaceDrawingScope(makeScope());
-  pass = holdClock();
-});
-afterEach(() => {
-  replaceDrawingScope(null);
-  vi.restoreAllMocks();
-});
+testInOwnTime();
 
 const rect = (cue: string) => `<rect id="a" data-velmora="${cue}" x="100" y="60" width="40" height="20"/>`;
 const size = () => {
@@ -47,16 +37,7 @@ test.each<[cue: string, sizes: Record<number, string>]>([
   ["scale(dur:2, mode:loop, dir:-1)", { 1: "1.25 1.25", 1.5: "1.13 1.13", 2.5: "1.38 1.38" }],
 ])("%s", async (cue, sizes) => {
   await openScore(rect(cue));
-  const seen: Record<number, string> = {};
-  let before = 0;
-  for (const time of Object.keys(sizes)
-    .map(Number)
-    .sort((a, b) => a - b)) {
-    await pass(time - before);
-    before = time;
-    seen[time] = size();
-  }
-  expect(seen).toEqual(sizes);
+  expect(await seeAt(sizes, size)).toEqual(sizes);
 });
 
 test("a side follows its signal from the first moment, and springs back", async () => {

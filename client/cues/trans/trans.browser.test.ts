@@ -1,22 +1,11 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { holdClock } from "../../animation/animationForTests.ts";
+import { expect, test, vi } from "vitest";
+import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { subscribe } from "../../control/paramBus.ts";
-import { makeScope } from "../../core/scope.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
-import { replaceDrawingScope } from "../../state/project.ts";
 import "./trans.ts";
 
-let pass: (seconds: number) => Promise<void>;
-
-beforeEach(() => {
-  replaceDrawingScope(makeScope());
-  pass = holdClock();
-});
-afterEach(() => {
-  replaceDrawingScope(null);
-  vi.restoreAllMocks();
-});
+testInOwnTime();
 
 /** The mover's middle is at 20, 20; the others' at 120, 20 and 20, 60. */
 const open = (cue: string, more = "") =>
@@ -51,16 +40,7 @@ test.each<[cue: string, places: Record<number, string>]>([
   ["trans(to:[east, south], dur:Pseq(1, 3, 1), ease:linear)", { 1: "120 20", 2.5: "65 40", 4: "10 60" }],
 ])("%s", async (cue, places) => {
   await open(cue);
-  const seen: Record<number, string> = {};
-  let before = 0;
-  for (const time of Object.keys(places)
-    .map(Number)
-    .sort((a, b) => a - b)) {
-    await pass(time - before);
-    before = time;
-    seen[time] = place();
-  }
-  expect(seen).toEqual(places);
+  expect(await seeAt(places, place)).toEqual(places);
 });
 
 test("it scatters within its group, anew at each start, and comes home at a reset", async () => {
