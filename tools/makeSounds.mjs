@@ -1,4 +1,4 @@
-// `node tools/makeSounds.mjs`: makes the sounds of the demo "Low water" anew, all of them from sums and noise.
+// `node tools/makeSounds.mjs`: makes the sounds of the demos anew, all of them from sums and noise.
 import { mkdir, writeFile } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
 import { wavFile } from "./wavFile.mjs";
@@ -6,7 +6,7 @@ import { wavFile } from "./wavFile.mjs";
 const RATE = 24_000;
 /** Half of full scale, so that several sound together without the limiters at work. */
 const PEAK = 0.5;
-const FOLDER = fileURLToPath(new URL("../scores/demo-low-water/audio/", import.meta.url));
+const SCORES = fileURLToPath(new URL("../scores/", import.meta.url));
 
 /** The same noise at each making, so that a file only changes with its recipe. */
 let seed = 1;
@@ -82,20 +82,23 @@ function makeSwell(seconds) {
 
 const sum = (values) => values.reduce((total, value) => total + value, 0);
 
-async function make(name, seconds, sampleAt) {
+async function make(name, seconds, sampleAt, ...demos) {
   const samples = Array.from({ length: Math.round(seconds * RATE) }, (_, index) => sampleAt(index / RATE));
   const loudest = samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
   const file = wavFile(
     samples.map((sample) => (sample / loudest) * PEAK),
     RATE,
   );
-  await writeFile(`${FOLDER}${name}.wav`, file);
+  for (const demo of demos) {
+    const folder = `${SCORES}${demo}/audio/`;
+    await mkdir(folder, { recursive: true });
+    await writeFile(`${folder}${name}.wav`, file);
+  }
   console.log(`${name}.wav ${Math.round(file.length / 1024)} kB`);
 }
 
-await mkdir(FOLDER, { recursive: true });
-await make("bell", 3, bell);
-await make("pluck", 1.6, makePluck());
-await make("drop", 0.4, drop);
-await make("wave", 5, makeWave(5));
-await make("swell", 6, makeSwell(6));
+await make("bell", 3, bell, "demo-low-water", "demo-sounds");
+await make("pluck", 1.6, makePluck(), "demo-low-water", "demo-sounds");
+await make("drop", 0.4, drop, "demo-low-water");
+await make("wave", 5, makeWave(5), "demo-low-water", "demo-sounds");
+await make("swell", 6, makeSwell(6), "demo-low-water", "demo-sounds");

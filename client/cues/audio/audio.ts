@@ -1,8 +1,11 @@
-import { defineCue } from "../../engine/defineCue.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import { defineCue, type FoundCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
+import { soundLabel } from "../../sound/displays/soundLabel.ts";
+import { renderWaveform } from "../../sound/displays/waveform.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { prepareEffects } from "../../sound/graph/voiceEffects.ts";
 import { hasNoWaveform, primeAudioOverlay } from "../../sound/labels/voiceBoxes.ts";
@@ -13,21 +16,38 @@ import { handleAudioCue } from "../../sound/voices/playAudio.ts";
 defineCue("cueAudio", {
   prime({ cue, element }) {
     prepareEffects(sharedAudioCtx, cue.params);
+    const filename = ensureAudioExtension(String(cue.src ?? ""));
+    const loading = load(filename);
     if (hasNoWaveform(cue.params["waveform"])) primeAudioOverlay(element, cue.params);
-    return load(cue);
+    else if (filename) return showFile({ cue, element }, filename, loading);
+    return loading.then(() => {});
   },
   fire: (cue, firing) => handleAudioCue(requestOf(cue), firing),
 });
 
 /** The score opens once its sounds are there, also without one that is missing. */
-async function load({ src }: CueOf<"cueAudio">): Promise<void> {
-  const filename = ensureAudioExtension(String(src ?? ""));
-  if (!filename) return;
+async function load(filename: string): Promise<AudioBuffer | null> {
+  if (!filename) return null;
   try {
-    await fetchAudioBuffer(filename);
+    return await fetchAudioBuffer(filename);
   } catch {
     noteUnreadableCue(filename, `the sound “${filename}” is missing, or is no sound file.`);
+    return null;
   }
+}
+
+async function showFile(
+  { cue, element }: Pick<FoundCue<"cueAudio">, "cue" | "element">,
+  filename: string,
+  loading: Promise<AudioBuffer | null>,
+): Promise<void> {
+  const request = requestOf(cue);
+  const waveform = renderWaveform({
+    ...{ uid: cueUid(cue, element), element, target: request.waveform },
+    label: soundLabel(request, filename, element),
+  });
+  const buffer = await loading;
+  if (buffer) waveform?.addPeakLayer(filename, { buffer, isPreview: true });
 }
 
 /** The tree has settled already which of its fades counts. */

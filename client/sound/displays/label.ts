@@ -1,0 +1,81 @@
+import { svgElement } from "../../ui/svgElement.ts";
+import type { Box } from "./plate.ts";
+
+/** Text of which parts can stand out: those are given as `marked`. */
+export type LabelText = string | readonly (string | { readonly marked: string })[];
+
+export interface Label {
+  /** One line in bold, cut where there is no more room. */
+  readonly header: string;
+  /** As many lines as it takes. */
+  readonly details: LabelText;
+}
+
+const SIZE = 12;
+const LINE = 1.2 * SIZE;
+/** Letters of these fonts are all as wide as this, or a little less. */
+const LETTER = 0.605 * SIZE;
+const FONT = `${SIZE}px ui-monospace, SFMono-Regular, Menlo, Consolas, "DejaVu Sans Mono", monospace`;
+const INSET = 2;
+
+interface Run {
+  readonly text: string;
+  readonly isMarked: boolean;
+}
+
+export interface DrawnLabel {
+  readonly lines: readonly SVGTextElement[];
+  readonly height: number;
+}
+
+/**
+ * Letters of a fixed width, set as lines of the drawing: so nothing has to be laid out to know how high they are,
+ * and every browser moves them with the score.
+ */
+export function drawLabel({ header, details }: Label, { x, y, width }: Box): DrawnLabel {
+  const room = Math.max(1, Math.floor((width - INSET) / LETTER));
+  const lines = breakLines(details, room).map((runs) => ({ runs, weight: "normal", opacity: 0.85 }));
+  if (header) {
+    const text = header.length > room ? `${header.slice(0, room - 1)}…` : header;
+    lines.unshift({ runs: [{ text, isMarked: false }], weight: "bold", opacity: 0.95 });
+  }
+  return {
+    height: lines.length * LINE,
+    lines: lines.map(({ runs, weight, opacity }, index) =>
+      svgElement(
+        "text",
+        {
+          ...{ x: x + INSET, y: y + (index + 0.8) * LINE },
+          style: `font: ${weight} ${FONT}; fill: #000; fill-opacity: ${opacity}; white-space: pre`,
+        },
+        ...runs.map(drawRun),
+      ),
+    ),
+  };
+}
+
+function drawRun({ text, isMarked }: Run): Node {
+  if (!isMarked) return new Text(text);
+  return svgElement("tspan", { style: "font-weight: bold; fill: #c00" }, new Text(text));
+}
+
+/** Long names of files have no blanks, so any letter can be the last of its line. */
+export function breakLines(text: LabelText, room: number): Run[][] {
+  const lines: Run[][] = [];
+  let left = 0;
+  for (const part of typeof text === "string" ? [text] : text) {
+    const isMarked = typeof part !== "string";
+    let rest = isMarked ? part.marked : part;
+    while (rest) {
+      if (left === 0) {
+        lines.push([]);
+        left = room;
+      }
+      const piece = rest.slice(0, left);
+      lines.at(-1)!.push({ text: piece, isMarked });
+      left -= piece.length;
+      rest = rest.slice(piece.length);
+    }
+  }
+  return lines;
+}

@@ -1,0 +1,55 @@
+/** How loud a sound is along its length: the highest and the lowest sample of each bucket, over all channels. */
+export interface PeakEnvelopes {
+  readonly maxPeaks: Float32Array;
+  readonly minPeaks: Float32Array;
+}
+
+/** By sound and number of buckets. They go with the sound. */
+const cache = new WeakMap<AudioBuffer, Map<number, PeakEnvelopes>>();
+
+/** Made once for all pictures of the same width, and as high as they are, however soft the sound. */
+export function getPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
+  const known = cache.get(buffer) ?? new Map<number, PeakEnvelopes>();
+  cache.set(buffer, known);
+  const peaks = known.get(buckets) ?? extractPeaks(buffer, buckets);
+  known.set(buckets, peaks);
+  return peaks;
+}
+
+/** Soft sounds are made louder to a peak of 1, unless true levels are asked for. */
+export function extractPeaks(
+  buffer: AudioBuffer,
+  buckets: number,
+  { normalize = true }: { readonly normalize?: boolean } = {},
+): PeakEnvelopes {
+  const maxPeaks = new Float32Array(buckets);
+  const minPeaks = new Float32Array(buckets);
+  const step = Math.max(1, Math.floor(buffer.length / buckets));
+  const filled = Math.min(buckets, Math.floor(buffer.length / step));
+  for (let channel = 0; channel < buffer.numberOfChannels; channel++) {
+    const samples = buffer.getChannelData(channel);
+    for (let bucket = 0; bucket < filled; bucket++) {
+      const start = bucket * step;
+      let max = channel === 0 ? samples[start]! : maxPeaks[bucket]!;
+      let min = channel === 0 ? samples[start]! : minPeaks[bucket]!;
+      for (let frame = start; frame < start + step; frame++) {
+        const sample = samples[frame]!;
+        if (sample > max) max = sample;
+        if (sample < min) min = sample;
+      }
+      maxPeaks[bucket] = max;
+      minPeaks[bucket] = min;
+    }
+  }
+  if (normalize) raise(maxPeaks, minPeaks);
+  return { maxPeaks, minPeaks };
+}
+
+function raise(...envelopes: readonly Float32Array[]): void {
+  let highest = 0;
+  for (const envelope of envelopes)
+    for (const value of envelope) highest = Math.max(highest, Math.abs(value));
+  if (highest === 0 || highest >= 1) return;
+  for (const envelope of envelopes)
+    for (let index = 0; index < envelope.length; index++) envelope[index]! /= highest;
+}

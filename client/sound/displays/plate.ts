@@ -1,0 +1,121 @@
+import { watchLayout } from "../../core/frame.ts";
+import type { Scope } from "../../core/scope.ts";
+import { isInMotion } from "../../score/motion.ts";
+import { onMoved } from "../../score/movedElements.ts";
+import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
+import { svgElement } from "../../ui/svgElement.ts";
+
+/**
+ * What a picture of a sound is engraved on: a group in the drawing, right over the element that it belongs to. It
+ * goes where the element goes, but does not stand in it, since composers often hide the elements of sounds.
+ */
+export interface Plate {
+  readonly group: SVGGElement;
+  /** Has the element measured and its picture drawn anew, with the next frame. */
+  redraw(): void;
+}
+
+/** In the plate's own units, of which a drawing is some hundred high, whatever it counts in. */
+export interface Box {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+interface LaidPlate extends Plate {
+  readonly target: SVGGraphicsElement;
+  /** Units of the element for one of the plate. */
+  unit: number;
+  readonly draw: (box: Box) => void;
+  follow(): void;
+}
+
+/** What the groups around the element would lend to all that is drawn here. */
+const PLAIN =
+  "stroke: none; stroke-opacity: 1; stroke-dasharray: none; fill: none; fill-opacity: 1; letter-spacing: normal; text-anchor: start";
+
+/** Units in which lines and letters have a fine size on a drawing at least as high, or as wide when it is upright. */
+const FINE_HEIGHT = 500;
+
+const plates = new Set<LaidPlate>();
+/** Those to be measured: one layout of the page serves all that come together. */
+let waiting = new Set<LaidPlate>();
+
+/** The drawing is called with the element's box, and again whenever that has changed. */
+export function layPlate(
+  target: SVGGraphicsElement,
+  scope: Scope,
+  attributes: Readonly<Record<string, string>>,
+  draw: (box: Box) => void,
+): Plate {
+  const group = svgElement("g", { ...attributes, "pointer-events": "none", style: PLAIN });
+  const plate: LaidPlate = {
+    ...{ target, group, draw, unit: 0 },
+    redraw() {
+      if (plates.has(plate)) waiting.add(plate);
+    },
+    follow() {
+      const own = target.getAttribute("transform") ?? "";
+      const scale = plate.unit === 1 ? "" : `scale(${plate.unit})`;
+      group.setAttribute("transform", `${own} ${scale}`.trim());
+    },
+  };
+  plates.add(plate);
+  waiting.add(plate);
+  const moves = new MutationObserver(plate.follow);
+  moves.observe(target, { attributeFilter: ["transform"] });
+  scope.add(() => {
+    moves.disconnect();
+    plates.delete(plate);
+    waiting.delete(plate);
+    group.remove();
+  });
+  return plate;
+}
+
+/** For whoever gives an element another size. */
+export function redrawOn(element: Element): void {
+  for (const plate of plates) if (element.contains(plate.target)) plate.redraw();
+}
+
+onMoved(({ element }) => redrawOn(element));
+
+watchLayout(() => {
+  if (waiting.size === 0) return undefined;
+  const due = Array.from(waiting, (plate) => ({ plate, unit: unitOf(plate), box: boxOf(plate.target) }));
+  waiting = new Set();
+  return () => {
+    for (const { plate, unit, box } of due) engrave(plate, unit, box);
+  };
+});
+
+function engrave(plate: LaidPlate, unit: number, { x, y, width, height }: Box): void {
+  const { target, group } = plate;
+  // Nothing is drawn on what is hidden. Whoever shows it says so.
+  if (width === 0 && height === 0) return;
+  plate.unit = unit;
+  plate.follow();
+  plate.draw({ x: x / unit, y: y / unit, width: width / unit, height: height / unit });
+  // An animation may have put a group of its own around the element.
+  if (target.nextSibling !== group) target.after(group);
+}
+
+function boxOf(target: SVGGraphicsElement): Box {
+  try {
+    return target.getBBox();
+  } catch {
+    // So some browsers say that it is hidden.
+    return new DOMRect();
+  }
+}
+
+/** Drawing programs count in millimetres and scale whole layers; a line is as fine on each of them. */
+function unitOf({ target, unit }: LaidPlate): number {
+  if (unit > 0 && isInMotion(target)) return unit;
+  const { width = 0, height = 0 } = drawingOf(target)?.viewBox.baseVal ?? {};
+  const coarse = Math.min(1, Math.min(width, height) / FINE_HEIGHT) || 1;
+  const matrix = svgLocalMatrix(target);
+  const scale = matrix ? Math.hypot(matrix.a, matrix.b) : 1;
+  return Number((coarse / (scale || 1)).toPrecision(3));
+}

@@ -1,0 +1,76 @@
+import { expect, test } from "vitest";
+import { runFrame } from "../../core/frame.ts";
+import { unregisterSingleCue } from "../../engine/registerCue.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { isSounding } from "../../engine/sounds.ts";
+import "../../cues/audio/audio.ts";
+import { audioBufferCache } from "../buffers/audioFiles.ts";
+import "../soundCues.ts";
+import { setAllWaveformLabelsVisible } from "./waveform.ts";
+
+const tone = new AudioBuffer({ length: 48_000, sampleRate: 48_000 });
+tone.getChannelData(0).fill(0.5);
+
+async function open(drawing: string): Promise<SVGSVGElement> {
+  audioBufferCache.set("tone.wav", tone);
+  const svg = await openScore(drawing);
+  await runFrame(performance.now());
+  return svg;
+}
+
+const shownOn = (svg: Element) =>
+  Array.from(svg.querySelectorAll(".velmora-waveform"), (group) => group.previousElementSibling?.id);
+
+/** Within a pixel, since the border has a width. */
+function expectSamePlace(one: Element, other: Element): void {
+  const [a, b] = [one.getBoundingClientRect(), other.getBoundingClientRect()];
+  for (const side of ["left", "top", "right", "bottom"] as const)
+    expect(Math.abs(a[side] - b[side])).toBeLessThan(1);
+}
+
+test("each cue shows its sound right over its element, and both move together", async () => {
+  const svg = await open(`
+    <g transform="scale(2)"><rect id="a" x="50" y="5" width="100" height="30" data-velmora="audio(src:tone)"/></g>
+    <rect id="b" x="500" width="50" height="20" transform="rotate(10)" data-velmora="audio(src:tone)"/>
+    <circle data-velmora="audio(src:tone, uid:c, waveform:field)"/><rect id="field" width="90" height="40"/>
+    <circle data-velmora="audio(src:tone, uid:d, waveform:none)"/>`);
+  expect(shownOn(svg)).toEqual(["a", "b", "field"]);
+  const [, b] = svg.querySelectorAll(".velmora-waveform");
+  for (const transform of ["rotate(10)", "translate(90, 5) scale(2)"]) {
+    svg.querySelector("#b")!.setAttribute("transform", transform);
+    await Promise.resolve();
+    expectSamePlace(b!.querySelector("rect")!, svg.querySelector("#b")!);
+  }
+});
+
+test("a picture goes with its own cue alone", async () => {
+  const svg = await open(`
+    <rect id="one" width="50" height="20" data-velmora="audio(src:tone, uid:bell1)"/>
+    <rect id="ten" x="90" width="50" height="20" data-velmora="audio(src:tone, uid:bell10)"/>`);
+  unregisterSingleCue(svg.querySelector("#one"));
+  await runFrame(performance.now());
+  expect(shownOn(svg)).toEqual(["ten"]);
+});
+
+test("a click on the picture plays the cue, also where its element is not painted", async () => {
+  const svg = await open(`<rect width="90" height="90" fill="none" data-velmora="audio(src:tone, poly:2)"/>`);
+  const { left, top } = svg.getBoundingClientRect();
+  const hit = document.elementFromPoint(left + 20, top + 20)!;
+  for (const type of ["pointerdown", "pointerup"])
+    hit.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1 }));
+  expect(isSounding("tone")).toBe(true);
+});
+
+test("what is said of a sound takes its room from the contours, and leaves some to them", async () => {
+  const svg = await open(`<rect id="a" width="300" height="90" data-velmora="audio(src:tone, amp:0.5)"/>`);
+  const height = () => svg.querySelector("polyline")!.getBoundingClientRect().top;
+  const before = height();
+  setAllWaveformLabelsVisible(true);
+  await runFrame(performance.now());
+  expect(svg.querySelector("text")!.textContent).toBe("tone.wav | amp:0.5");
+  expect(height()).toBeGreaterThan(before);
+  setAllWaveformLabelsVisible(false);
+  await runFrame(performance.now());
+  expect(height()).toBe(before);
+  expect(svg.querySelector("text")).toBeNull();
+});
