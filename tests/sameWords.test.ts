@@ -30,7 +30,10 @@ beforeEach(async () => {
   await writeProject(
     stage.projectsDir,
     "words",
-    { "score.svg": drawing(3000, 200, score.join("")) },
+    {
+      "score.svg": drawing(3000, 200, score.join("")),
+      "pages/verse.svg": drawing(400, 200, cue(`cycle:${LIST}, dur:0.7, loop:0`, 60, "turning")),
+    },
     { duration_minutes: 1 },
   );
 });
@@ -43,7 +46,7 @@ async function enter(): Promise<Page> {
   return page;
 }
 
-/** The newest text on each screen, and how often that had begun by then. */
+/** The newest text on each screen. */
 const look = (pages: readonly Page[]) =>
   Promise.all(
     pages.map((page) =>
@@ -83,4 +86,16 @@ test("all screens show one word that chance has drawn, and no latecomer changes 
     await latecomer.waitForTimeout(400);
   }
   expect(words.size).toBeGreaterThan(2);
+});
+
+test("who comes to a page late reads on with the others", async () => {
+  const first = await enter();
+  await first.evaluate("void handleCueTrigger('page(verse)', false, true)");
+  const all = [first, await enter(), await enter()];
+  const words = new Set<string>();
+  for (let turn = 0; turn < 3; turn++) {
+    words.add(await expectOneWord(all));
+    await first.waitForTimeout(700);
+  }
+  expect(words.size).toBeGreaterThan(1);
 });

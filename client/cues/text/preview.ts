@@ -10,16 +10,15 @@ import type { TextCueParams } from "./textParams.ts";
 
 const BOX_FADE_MS = 300;
 
-/** By uid. */
-const previews = new Map<string, Scope>();
+const previews = new Map<Element, Scope>();
 
 /** Lets a cue that holds be seen before it starts. */
 export async function showPreview(params: TextCueParams, element: Element): Promise<void> {
   const { uid, mode, hold, fade } = params;
   if (!hold || !mode) return;
-  removePreview(uid);
+  removePreview(element);
   const scope = scopeOf(element).child();
-  previews.set(uid, scope);
+  previews.set(element, scope);
   const items = await loadContent(params);
   // It may have started meanwhile, or gone.
   if (scope.signal.aborted || items.length === 0) return;
@@ -31,9 +30,9 @@ export async function showPreview(params: TextCueParams, element: Element): Prom
   fadeIn(overlay, mode === "scroll" || mode === "ticker" ? BOX_FADE_MS : fade);
 }
 
-export function removePreview(uid: string): void {
-  previews.get(uid)?.dispose();
-  previews.delete(uid);
+export function removePreview(element: Element): void {
+  previews.get(element)?.dispose();
+  previews.delete(element);
 }
 
 function buildPreview(params: TextCueParams, element: Element, items: readonly TextItem[]): HTMLElement {

@@ -2,7 +2,7 @@ import { element as make } from "../../ui/element.ts";
 import { fadeIn, fadeOut } from "./fades.ts";
 import { runSvgReveal } from "./revealInScore.ts";
 import { durationOf, type ShowText } from "./showing.ts";
-import { anchorOf, createTextOverlay, positionOverlay } from "./textOverlay.ts";
+import { anchorOf, createTextOverlay, keepInWindow, positionOverlay } from "./textOverlay.ts";
 import { rafWait } from "./waits.ts";
 
 /** The items come one by one and stay, until they have been read and go together. */
@@ -20,6 +20,7 @@ export const runRevealMode: ShowText = async (showing) => {
   for (const item of items) {
     const line = make("div", {}, item.text);
     block.append(line);
+    keepInWindow(block);
     fadeIn(line, params.fade);
     await rafWait(durationOf(item, params), token);
     if (token.cancel) return undefined;

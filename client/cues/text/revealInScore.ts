@@ -12,6 +12,10 @@ const SVG = "http://www.w3.org/2000/svg";
 /** Copied from the cue's style as it stands. */
 const COPIED = ["font-weight", "font-style", "letter-spacing", "word-spacing", "font-variant"];
 
+const INHERITED = ["fill", "font", "letter-spacing", "word-spacing"]
+  .map((name) => `${name}: inherit`)
+  .join(";");
+
 /**
  * A text that becomes part of the drawing, beneath its anchor: it moves and zooms with it, and stays sharp. Lengths
  * are units of the group that it joins.
@@ -112,6 +116,8 @@ export function layoutSvgRevealItem(
     line.setAttribute("x", String(x));
     line.setAttribute("text-anchor", anchor);
     line.setAttributeNS("http://www.w3.org/XML/1998/namespace", "xml:space", "preserve");
+    // The drawing's own rules for its texts are not meant for this one.
+    line.style.cssText = INHERITED;
     line.textContent = content;
     group.append(line);
     return line;

@@ -58,9 +58,14 @@ export const activeCueTexts = new Map<string, TextCueToken>();
 const runs = new Map<string, TextRun>();
 const isNewStart = makeStarts();
 
-/** Runs a text cue once. Resolves when it has ended, however it did. */
-export async function startText(cue: TextCue, element: Element | null, by: StartedBy): Promise<void> {
-  const params = parseTextParams(cue, element);
+/** Runs a text cue once. Resolves when it has ended, however it did. Whoever is to end it gives it a name. */
+export async function handleCueTextFromAST(
+  cue: TextCue,
+  element: Element | null,
+  by: StartedBy,
+  name?: string,
+): Promise<void> {
+  const params = parseTextParams(cue, element, name);
   const { uid, mode } = params;
   if (!mode) {
     console.warn("[cueText] No mode or content specified");
@@ -73,7 +78,7 @@ export async function startText(cue: TextCue, element: Element | null, by: Start
     await run?.isOver;
     return;
   }
-  removePreview(uid);
+  if (element) removePreview(element);
   endText(uid);
   const scope = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
   const run: TextRun = {

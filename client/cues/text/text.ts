@@ -1,3 +1,4 @@
+import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
@@ -8,7 +9,7 @@ import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
 import { showPreview } from "./preview.ts";
-import { endText, startText } from "./runText.ts";
+import { endText, handleCueTextFromAST, stopAllCueTexts } from "./runText.ts";
 import { parseTextParams, type TextCue, type TextCueParams } from "./textParams.ts";
 
 /**
@@ -33,14 +34,17 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
   if (params.autostart || !isOnScore(element)) startWithScore(cue, element);
   switch (params.trig) {
     case "click":
-      watchPresses(element, scopeOf(element), { click: () => void startText(cue, element, "this screen") });
+      watchPresses(element, scopeOf(element), {
+        click: () => void handleCueTextFromAST(cue, element, "this screen"),
+      });
       return "taken";
     case "toggle":
       toggleByPresses(cue, element, params);
       return "taken";
     case "extent":
       watchExtent(element, scopeOf(element), {
-        enter: (isEvent) => void startText(cue, element, isEvent ? "this screen" : "its place"),
+        enter: (isEvent) =>
+          void handleCueTextFromAST(cue, element, isEvent ? "this screen" : "its place", params.uid),
         leave: () => takeBack(params, element),
       });
       return "taken";
@@ -73,7 +77,7 @@ function hideFromTheStart(element: Element, isPressed: boolean): void {
 function startWithScore(cue: TextCue, element: Element): void {
   const { signal } = scopeOf(element);
   const start = () => {
-    if (!signal.aborted) void startText(cue, element, "its place");
+    if (!signal.aborted) void handleCueTextFromAST(cue, element, "its place");
   };
   if (project._projectLoaded || !isOnScore(element)) start();
   else waiting.push(start);
@@ -91,7 +95,7 @@ function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams):
         takeBack(params, element);
         return;
       }
-      const run = startText(cue, element, "this screen");
+      const run = handleCueTextFromAST(cue, element, "this screen", params.uid);
       running = run;
       void run.then(() => {
         if (running === run) running = null;
@@ -106,16 +110,30 @@ function takeBack(params: TextCueParams, element: Element): void {
   void showPreview(params, element);
 }
 
-onMessage("cueText", ({ cueId, uid, selectedIndex = null, shuffledSequence = null }) => {
+/** Another screen has started a text. */
+function handleCueTextFromNetwork(message: Message<"cueText">): void {
+  const { cueId, uid, selectedIndex = null, shuffledSequence = null } = message;
   const named = knownTexts.get(cueId) ?? [];
   const text = named.find((known) => known.uid === uid) ?? named.at(-1);
-  if (text) void startText(text.cue, text.element, { index: selectedIndex, sequence: shuffledSequence });
-  else console.warn(`[cueText] Network: no AST found for: ${cueId}`);
-});
+  if (!text) {
+    console.warn(`[cueText] Network: no AST found for: ${cueId}`);
+    return;
+  }
+  void handleCueTextFromAST(
+    text.cue,
+    text.element,
+    { index: selectedIndex, sequence: shuffledSequence },
+    text.uid,
+  );
+}
+
+onMessage("cueText", handleCueTextFromNetwork);
 onProject("playable", () => {
   for (const start of waiting.splice(0)) start();
 });
 defineCue("cueText", {
   found: takeUp,
-  fire: (cue, { element, isRemote }) => startText(cue, element, isRemote ? NO_CHOICE : "this screen"),
+  fire: (cue, { element, isRemote }) =>
+    handleCueTextFromAST(cue, element, isRemote ? NO_CHOICE : "this screen"),
+  stop: (uid) => (uid ? endText(uid) : stopAllCueTexts()),
 });

@@ -56,6 +56,7 @@ export function centreOn(
 
 /** Moves a text on the page by what the window would cut off of it. It keeps that distance wherever it goes. */
 export function keepInWindow(overlay: HTMLElement): void {
+  Object.assign(overlay.style, { marginLeft: "", marginTop: "" });
   const { left, right, top, bottom } = overlay.getBoundingClientRect();
   overlay.style.marginLeft = `${nudge(left, right, innerWidth)}px`;
   overlay.style.marginTop = `${nudge(top, bottom, innerHeight)}px`;

@@ -49,7 +49,11 @@ export interface TextCueParams {
   readonly autostart: boolean;
 }
 
-export function parseTextParams({ args }: TextCue, cueElement: Element | null): TextCueParams {
+export function parseTextParams(
+  { args }: TextCue,
+  cueElement: Element | null,
+  name = cueElement?.id || `cueText_${Date.now()}`,
+): TextCueParams {
   const written: CueParams = Object.fromEntries(args.map(({ type, value }) => [type, value]));
   const mode = MODES.find((key) => !EMPTY.has(written[key])) ?? null;
   const number = (key: string) => numberOf(written[key]);
@@ -65,7 +69,7 @@ export function parseTextParams({ args }: TextCue, cueElement: Element | null): 
     offsetY: number("offsetY") || 0,
     pad: number("pad") || 16,
     style: wordOf(written["style"]),
-    uid: textOf(written["uid"]) || cueElement?.id || `cueText_${Date.now()}`,
+    uid: textOf(written["uid"]) || name,
     loop: passesOf(written["loop"]),
     trig: wordOf(written["trig"]).toLowerCase(),
     sync: isTrue(written["sync"]),
