@@ -29,8 +29,9 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
     return;
   }
   leadership.take();
-  const start = before === "armed" ? { dur: cfg.dur, startT: 0 } : {};
-  send("arm_sync", { uid, state: "running", ...start });
+  // The length of one step does not tell how far a list will have come.
+  const dur = cfg._anim?.kind === "loop" ? cfg.dur : undefined;
+  send("arm_sync", { uid, state: "running", ...(before === "armed" && { dur, startT: 0 }) });
 }
 
 /**

@@ -26,11 +26,14 @@ export function turnTo(element: SVGGraphicsElement, degrees: number): void {
   style.transform = `rotate(${degrees}deg)`;
 }
 
-/** Says where the element stands; `turned` counts on past 360. `clock` is the run's own, in ms. */
-export function reportAngle({ cfg, report, send }: Stage, turned: number, clock?: number): void {
+/**
+ * Says where the element stands; `turned` counts on past 360. `t` is how far its run has come, `clock` the run's own
+ * time in ms.
+ */
+export function reportAngle({ cfg, report, send }: Stage, turned: number, t: number, clock?: number): void {
   const angle = wrapAngle(turned);
   const { vel, tvel = 0 } = velocityChannels(cfg.kind, cfg.uid, cfg, turned, 0, 360, clock);
-  report(angle / 360, { ...readings(angle), vel, tvel });
+  report(t, { ...readings(angle), vel, tvel });
   sendAngle({ cfg, send }, angle);
 }
 

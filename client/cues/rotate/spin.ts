@@ -25,7 +25,7 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
       angle += (turns * 360 * cfg.speedMultiplier * dt) / seconds;
       clock += dt * 1000;
       turnTo(element, angle);
-      reportAngle(stage, angle, clock);
+      reportAngle(stage, angle, phaseOf(angle), clock);
     },
     onLoopComplete() {
       turns = drawTurns(dir);
@@ -35,7 +35,7 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
   run.start();
   return {
     ...run,
-    getPhase: () => angle / 360 - Math.floor(angle / 360),
+    getPhase: () => phaseOf(angle),
     getCounts: () => ({ round: Math.floor(angle / 360) }),
     setPhase(phase, { round = Math.floor(angle / 360) } = {}) {
       angle = (round + phase) * 360;
@@ -44,6 +44,10 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
       run.setPhase(rounds % 1, { round: Math.floor(rounds) });
     },
   };
+}
+
+function phaseOf(angle: number): number {
+  return angle / 360 - Math.floor(angle / 360);
 }
 
 /** Turns for each round, backwards below 0. */

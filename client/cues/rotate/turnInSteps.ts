@@ -34,7 +34,7 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
   const easing = animeEase(ease);
 
   /** Counts on past 360, so that its speed can be told. */
-  let angle = resumeAt === null ? angleOf(element) : resumeAt * 360;
+  let angle = angleOf(element);
   const turn = (to: number) => {
     angle = to;
     turnTo(element, wrapAngle(to));
@@ -43,7 +43,7 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
     ...{ seconds: 0, hold: durations.next() },
     move() {
       turn(target);
-      cfg._currentT = target / 360;
+      cfg._currentT = run.getPhase();
       sendAngle(stage, target);
     },
   });
@@ -54,14 +54,13 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
       ...{ seconds: durations.next(), hold: rest },
       move(progress) {
         turn(from + way * easing(progress));
-        reportAngle(stage, angle);
+        reportAngle(stage, angle, run.getPhase());
       },
     };
   };
   const stepTo = jumps ? jumpTo : glideTo;
 
-  turn(angle);
-  return startListRun({
+  const run = startListRun({
     speed: () => cfg.speedMultiplier,
     next() {
       const target = walk.next((value) => !jumps && value === wrapAngle(angle));
@@ -81,6 +80,8 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
       return { step: stepTo(found.value), progress: found.progress };
     },
   });
+  if (resumeAt !== null) run.setPhase(resumeAt);
+  return run;
 }
 
 /** The angle in which the element waits; null for how it was drawn, from where it turns to a single angle. */
