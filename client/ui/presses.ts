@@ -22,6 +22,8 @@ export function watchPresses(area: Element, scope: Scope, answers: PressAnswers)
     "pointerdown",
     (event) => {
       if (!(event instanceof PointerEvent) || event.button !== 0 || cueEditor.dslInspectorActive) return;
+      // What moves away from under a mouse stays pressed. Fingers hold on by themselves.
+      if (event.isTrusted && event.target instanceof Element) event.target.setPointerCapture(event.pointerId);
       followPress(area, event, answers);
     },
     { signal: scope.signal },

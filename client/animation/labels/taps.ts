@@ -26,15 +26,7 @@ export function watchTaps(area: HTMLElement, scope: Scope, { press, once, twice 
   };
   watchPresses(area, scope, { click: tap });
   const { signal } = scope;
-  area.addEventListener(
-    "pointerdown",
-    ({ isTrusted, pointerId }) => {
-      // A moving label leaves the mouse behind before the button is let go. Fingers hold on by themselves.
-      if (isTrusted) area.setPointerCapture(pointerId);
-      press();
-    },
-    { signal },
-  );
+  area.addEventListener("pointerdown", press, { signal });
   area.addEventListener(
     "click",
     (event) => {
