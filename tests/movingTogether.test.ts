@@ -48,36 +48,46 @@ const leads = (page: Page) =>
     return clients.find(({ leader }) => leader)?.name === Reflect.get(globalThis, "localClientName");
   });
 
+const hit = (page: Page) =>
+  page.evaluate(() => document.getElementById("held")!.dispatchEvent(new CustomEvent("velmora-hit")));
+const waitToLead = (page: Page) =>
+  vi.waitFor(async () => expect(await leads(page)).toBe(true), { timeout: 15_000 });
+
 test("three screens show one movement, whoever comes late, sleeps, leads or starts something", async () => {
+  const playing = ["slow", "steps", "cued"];
+  // A screen that only shows the list of projects has come first, and leads nobody for long.
+  const lobby = await stage.enter("");
+  await waitToLead(lobby);
   const cable = await stage.layCable();
   const first = await enter(cable.port);
-  await vi.waitFor(async () => expect(await leads(first)).toBe(true), { timeout: 10_000 });
+  await waitToLead(first);
   await first.click("#toggle-button");
-  await expectOneMovement([first], ["slow", "steps", "cued"]);
+  await expectOneMovement([first], playing);
 
   const late = await enter();
-  await expectOneMovement([first, late], ["slow", "steps", "cued"]);
+  await expectOneMovement([first, late], playing);
+  // A finger on any screen is followed by all, and its page leads from then on.
+  await hit(late);
+  await expectOneMovement([first, late], [...playing, "held"]);
+  await waitToLead(late);
 
   const third = await enter();
+  await expectOneMovement([first, late, third], [...playing, "held"]);
   await third.evaluate(() => {
     for (const end = performance.now() + 10_000; performance.now() < end; );
   });
-  await expectOneMovement([first, late, third], ["slow", "steps", "cued"]);
-
-  // Nobody could tell from the screens which of them leads; a hand on any of them is followed by all.
-  const hit = (page: Page) =>
-    page.evaluate(() => document.getElementById("held")!.dispatchEvent(new CustomEvent("velmora-hit")));
-  await hit(late);
-  await expectOneMovement([first, late, third], ["slow", "steps", "cued", "held"]);
-  expect(await leads(late)).toBe(true);
-  await hit(first);
-  await expectOneMovement([first, late, third], ["slow", "steps", "cued"]);
+  await expectOneMovement([first, late, third], [...playing, "held"]);
 
   await hit(first);
+  await expectOneMovement([first, late, third], playing);
+  await hit(first);
+  await waitToLead(first);
   cable.hold();
-  await vi.waitFor(async () => expect(await leads(first)).toBe(false), { timeout: 10_000 });
-  await expectOneMovement([late, third], ["slow", "steps", "cued", "held"]);
+  await vi.waitFor(async () => expect((await leads(third)) || (await leads(late))).toBe(true), {
+    timeout: 15_000,
+  });
+  await expectOneMovement([late, third], [...playing, "held"]);
   await hit(third);
   cable.mend();
-  await expectOneMovement([first, late, third], ["slow", "steps", "cued"]);
+  await expectOneMovement([first, late, third], playing);
 });

@@ -39,7 +39,7 @@ let word: Word | null = null;
 
 function hear({ positions, project: of, at, elapsedTime }: Message<"anim_pos_sync">): void {
   // It can reach the page that has just taken the lead.
-  if (leadership.isLeader() || (of && of !== project.currentProject)) {
+  if (leadership.isLeader() || (of !== undefined && of !== project.currentProject)) {
     word = null;
     return;
   }

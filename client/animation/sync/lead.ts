@@ -1,5 +1,6 @@
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { project } from "../../state/project.ts";
 import { setLeadership } from "../leadership.ts";
 import { checkAnimationVisibility } from "../velmoraObserver.ts";
 import { type LeadEvent, nextRole, type Role, waitForTurn } from "./leadRules.ts";
@@ -13,18 +14,30 @@ const HEARTBEAT_MS = 3000;
 /** A timer that is so late has slept with its page, which could not hear the leader either. */
 const LATE_MS = 1000;
 
+/** Why a page leads that was none to lead before. */
+const REASONS: Readonly<Record<Exclude<Role, "leader">, string>> = {
+  new: "No leader seen since load",
+  follower: "No broadcast received for a while - assuming leader gone",
+  orphan: "Previous leader stepped down",
+};
+
 let role: Role = "new";
 let timer: Timer | undefined;
+/** What the room plays. */
+let roomProject: string | null = null;
 
 function hear(event: LeadEvent): void {
   const next = nextRole(role, event);
   if (!next) return;
   const before = role;
   role = next;
-  if (next !== "leader") awaitTurn(next);
-  else if (before !== "leader") lead(event);
-  if (before === "leader" && next !== "leader")
-    console.log("[SYNC] Server says another client is leader - stepping down");
+  if (next !== "leader") {
+    awaitTurn(next);
+    if (before === "leader") console.log("[SYNC] Server says another client is leader - stepping down");
+  } else if (before !== "leader") {
+    if (event === "turn") console.log(`[SYNC] ${REASONS[before]}, becoming LEADER`);
+    lead();
+  }
 }
 
 function awaitTurn(waiting: Exclude<Role, "leader">): void {
@@ -37,8 +50,8 @@ function awaitTurn(waiting: Exclude<Role, "leader">): void {
   });
 }
 
-function lead(because: LeadEvent): void {
-  console.log(`[SYNC] This client is now LEADER (${because})`);
+function lead(): void {
+  console.log("[SYNC] This client is now LEADER");
   send("leader_announce", {});
   // What rests here because nobody sees it may be in sight elsewhere.
   checkAnimationVisibility();
@@ -50,6 +63,12 @@ function beat(): void {
   callOff(timer);
   showPlaces();
   timer = runAfter(HEARTBEAT_MS, beat);
+}
+
+/** A leader that looks into another project, or into none, shows nothing to those who play with the room. */
+function isAway(shown: string | null | undefined): boolean {
+  const playsWithRoom = roomProject !== null && project.currentProject === roomProject;
+  return playsWithRoom && shown !== undefined && shown !== roomProject;
 }
 
 /** For the score's own view. Others run no animations, and would lead everybody into nothing. */
@@ -65,7 +84,12 @@ export function initLeadership(): void {
   });
   onMessage("has_leader", () => hear("led"));
   onMessage("leader_step_down", () => hear("left"));
-  onMessage("anim_pos_sync", () => role !== "leader" && hear("led"));
+  onMessage("sync", ({ state }) => {
+    roomProject = state?.project ?? null;
+  });
+  onMessage("anim_pos_sync", ({ project: shown }) => {
+    if (role !== "leader") hear(isAway(shown) ? "left" : "led");
+  });
   // A room that has forgotten everything learns who leads.
   onConnect(() => role === "leader" && beat());
   onMessage("anim_pos_request", () => role === "leader" && beat());

@@ -52,7 +52,7 @@ watchFrame("animations", ({ now }) => {
   }
   send("anim_pos_sync", {
     positions,
-    project: project.currentProject,
+    project: project.currentProject ?? null,
     elapsedTime: transport.elapsedTime,
     at: serverClock.serverNow(now),
   });

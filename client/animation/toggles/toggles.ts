@@ -120,7 +120,11 @@ function obey(onToggle: string, change: Parameters<typeof readOnToggle>[1]): voi
   const order = readOnToggle(onToggle, change);
   if (order.type === "cue") {
     console.log("[toggleStates] Executing onToggle:", order.text);
-    fireCue(order.text, { force: true });
+    try {
+      fireCue(order.text, { force: true });
+    } catch (error) {
+      console.error("[toggleStates] onToggle error:", error);
+    }
     return;
   }
   const { uid, stateIndex: state, clientIndex: client } = change;
