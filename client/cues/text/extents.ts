@@ -4,6 +4,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { onRelocate, type RelocateCause } from "../../transport/relocate.ts";
+import { isOver } from "./placement.ts";
 
 interface Extent {
   readonly element: Element;
@@ -26,17 +27,6 @@ export function watchExtent(element: Element, scope: Scope, answers: Pick<Extent
   extents.add(extent);
   arrivals.add(extent);
   scope.add(() => extents.delete(extent));
-}
-
-/** Both edges of the element belong to it. */
-export function isOver(
-  playhead: Pick<DOMRect, "x" | "y" | "width" | "height">,
-  area: Pick<DOMRect, "x" | "y" | "width" | "height">,
-  isVertical: boolean,
-): boolean {
-  const [from, size] = isVertical ? (["y", "height"] as const) : (["x", "width"] as const);
-  const middle = playhead[from] + playhead[size] / 2;
-  return area[size] > 0 && middle >= area[from] && middle <= area[from] + area[size];
 }
 
 watchLayout(() => {

@@ -2,6 +2,7 @@ import { screenMatrix } from "../../score/svgCoords.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { fadeSvg } from "./fades.ts";
 import { durationOf, type Showing } from "./showing.ts";
+import { faceOf, readStyle, type TextFace } from "./textFace.ts";
 import { textFont } from "./textFont.ts";
 import type { TextCueParams } from "./textParams.ts";
 import { rafWait } from "./waits.ts";
@@ -65,32 +66,6 @@ function cornerBelow(
   const x = Math.min(...corners.map((corner) => corner.x));
   const y = Math.max(...corners.map((corner) => corner.y));
   return new DOMPoint(x + offsetX, y + offsetY);
-}
-
-/** Declarations by their lower-case names. */
-function readStyle(style: string): ReadonlyMap<string, string> {
-  const declarations = style.split(";").map((declaration) => {
-    const [name = "", ...value] = declaration.split(":");
-    return [name.trim().toLowerCase(), value.join(":").trim()] as const;
-  });
-  return new Map(declarations.filter(([name]) => name !== ""));
-}
-
-interface TextFace {
-  readonly fontSize: number;
-  /** From line to line. */
-  readonly lineHeight: number;
-  readonly align: string;
-}
-
-export function faceOf(style: ReadonlyMap<string, string>): TextFace {
-  const fontSize = Number.parseFloat(style.get("font-size") ?? "") || 12;
-  const written = style.get("line-height") ?? "1.4";
-  const number = Number.parseFloat(written);
-  const align = style.get("text-align") ?? "left";
-  if (written.endsWith("px") && number) return { fontSize, lineHeight: number, align };
-  const share = written.endsWith("%") ? number / 100 : number;
-  return { fontSize, lineHeight: (Number.isNaN(share) ? 1.4 : share) * fontSize, align };
 }
 
 interface RevealLayout extends TextFace {

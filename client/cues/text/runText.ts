@@ -37,7 +37,15 @@ export type StartedBy =
   /** What every screen does by itself, or has done without this one. */
   | "its place";
 
+/** A cue that other screens can start on this one. */
+export interface KnownText {
+  readonly uid: string;
+  readonly cue: TextCue;
+  readonly element: Element | null;
+}
+
 interface TextRun {
+  readonly cue: TextCue;
   readonly params: TextCueParams;
   readonly element: Element | null;
   /** Holds all that is seen of it, also what stays after its end. */
@@ -82,7 +90,7 @@ export async function handleCueTextFromAST(
   endText(uid);
   const scope = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
   const run: TextRun = {
-    ...{ params, element, scope, choice: isOfRoom ? by : null, shown: null },
+    ...{ cue, params, element, scope, choice: isOfRoom ? by : null, shown: null },
     stopShowing() {},
     isOver: Promise.resolve(),
   };
@@ -93,6 +101,12 @@ export async function handleCueTextFromAST(
     scope.dispose();
   });
   await run.isOver;
+}
+
+/** What shows a text under this uid, also one that stands in no drawing, such as a live coder's. */
+export function runningText(uid: string): KnownText | undefined {
+  const run = runs.get(uid);
+  return run && { uid, cue: run.cue, element: run.element };
 }
 
 /** Takes away all that a uid shows, and lets what was under it be seen again. */

@@ -3,6 +3,7 @@ import { type MessageFields, writeMessage } from "../../../common/messages.ts";
 import { runFrame } from "../../core/frame.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { makeScope } from "../../core/scope.ts";
+import { fireCue } from "../../engine/fireCue.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { endView } from "../../state/pageView.ts";
@@ -92,6 +93,16 @@ test.each([
   expect(seen()).toEqual([expected]);
 });
 
+test("a text that a live coder writes shows the room's choice as well", async () => {
+  vi.spyOn(Math, "random").mockReturnValue(0);
+  await draw();
+  fireCue("text(pick:['a', 'b'], sync:true, uid:poem)", { force: true });
+  await pass(100);
+  relay({ uid: "poem", cueId: "poem", selectedIndex: 1 });
+  await pass(100);
+  expect(seen()).toEqual(["b"]);
+});
+
 test("a choice that does not fit leaves nothing behind", async () => {
   const complain = vi.spyOn(console, "error").mockImplementation(() => {});
   await draw("text(pick:['a', 'b'], sync:true, target:self, hide:true)");
@@ -146,6 +157,23 @@ test("a cue that holds is seen before its start and after its end, over its elem
   relay({});
   await pass(100);
   expect(seen()).toEqual(["a"]);
+});
+
+test("a text revealed in the drawing hangs from its element, line by line, and goes at its end", async () => {
+  const more = "target:self, offsetY:3, width:70, dur:1, linger:1, fadeout:1, hold:true";
+  await draw(`text(reveal:['one', 'words that are wrapped'], ${more}, style:'font-size:10px;color:#f00')`);
+  play(120);
+  const lines = () => [...document.querySelectorAll("g > .cue-text-reveal text")];
+  await pass(500);
+  expect(lines().map(({ textContent }) => textContent)).toEqual(["one"]);
+  await pass(1000);
+  expect(lines().length).toBeGreaterThan(2);
+  const block = document.querySelector<SVGGElement>(".cue-text-reveal")!;
+  const { e, f } = block.transform.baseVal.consolidate()!.matrix;
+  expect([e, f]).toEqual([expect.closeTo(100), expect.closeTo(53)]);
+  expect(block.getBBox().width).toBeLessThanOrEqual(70);
+  await pass(2600);
+  expect(lines()).toEqual([]);
 });
 
 test("a toggle is switched off by the next press, also after quick ones", async () => {

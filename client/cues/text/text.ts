@@ -9,20 +9,15 @@ import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
 import { showPreview } from "./preview.ts";
-import { endText, handleCueTextFromAST, stopAllCueTexts } from "./runText.ts";
+import { endText, handleCueTextFromAST, type KnownText, runningText, stopAllCueTexts } from "./runText.ts";
 import { parseTextParams, type TextCue, type TextCueParams } from "./textParams.ts";
 
 /**
  * `text(cycle:["one", "two"])` shows words over the score: one of several, all in turn, a teleprompter, a news crawl,
  * or lines that come and stay.
  */
-interface KnownText {
-  readonly cue: TextCue;
-  readonly element: Element;
-  readonly uid: string;
-}
 
-/** By the id under which other screens name them. */
+/** The texts of the drawings, by the id under which other screens name them. */
 const knownTexts = new Map<string, readonly KnownText[]>();
 
 function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
@@ -114,7 +109,7 @@ function takeBack(params: TextCueParams, element: Element): void {
 function handleCueTextFromNetwork(message: Message<"cueText">): void {
   const { cueId, uid, selectedIndex = null, shuffledSequence = null } = message;
   const named = knownTexts.get(cueId) ?? [];
-  const text = named.find((known) => known.uid === uid) ?? named.at(-1);
+  const text = named.find((known) => known.uid === uid) ?? named.at(-1) ?? runningText(cueId);
   if (!text) {
     console.warn(`[cueText] Network: no AST found for: ${cueId}`);
     return;

@@ -2,6 +2,7 @@ import type { Scope } from "../../core/scope.ts";
 import { elementNear } from "../../score/elementNear.ts";
 import { element } from "../../ui/element.ts";
 import { hideCueElement } from "./hideElement.ts";
+import { nudge, roomAround } from "./placement.ts";
 import { textFont } from "./textFont.ts";
 import type { TextCueParams } from "./textParams.ts";
 
@@ -60,19 +61,4 @@ export function keepInWindow(overlay: HTMLElement): void {
   const { left, right, top, bottom } = overlay.getBoundingClientRect();
   overlay.style.marginLeft = `${nudge(left, right, innerWidth)}px`;
   overlay.style.marginTop = `${nudge(top, bottom, innerHeight)}px`;
-}
-
-/** Px to the edge. */
-const MARGIN = 8;
-
-/** How far to move what reaches from `start` to `end` within `size`. Of what is too large, the beginning is seen. */
-export function nudge(start: number, end: number, size: number): number {
-  const back = Math.min(0, size - MARGIN - end);
-  return Math.max(back, MARGIN - start) || 0;
-}
-
-/** How wide a text centred on `x` may be, so that it rather folds than leaves its place. */
-function roomAround(x: number, windowWidth: number): number {
-  const toNearerEdge = Math.min(x, windowWidth - x);
-  return Math.max((toNearerEdge - MARGIN) * 2, windowWidth * 0.4);
 }
