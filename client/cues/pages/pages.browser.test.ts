@@ -19,7 +19,8 @@ const PAGES: Readonly<Record<string, string>> = {
     `<circle r="1" data-velmora="osc(addr:a)"/><rect width="1" height="1" data-velmora="audio(src:b)"/>`,
   ),
   b: svg("<circle r='2'/>"),
-  broken: "no drawing",
+  // With an end, as one without is taken for half a save and read again.
+  broken: "no drawing</svg>",
 };
 
 beforeEach(async () => {
