@@ -21,9 +21,9 @@ const cue = (x: number, text: string) =>
   `<rect data-velmora="${text}" x="${x}" y="0" width="4" height="50"/>`;
 const mark = (x: number, name: string) => `<text id="${name}" x="${x}" y="90">${name}</text>`;
 
-/** 100 units a second. */
+/** The beginning of five minutes, at 100 units a second. */
 const SCORE = drawing(
-  3000,
+  30_000,
   100,
   [
     cue(300, "pause(dur:2)"),
@@ -100,7 +100,7 @@ async function playEvening(random: () => number) {
   const stage = await openStage();
   const page = drawing(9, 9, "");
   const files = { "score.svg": SCORE, "pages/p.svg": page, "pages/q.svg": page };
-  await writeProject(stage.projectsDir, "evening", files, { duration_minutes: 0.5 });
+  await writeProject(stage.projectsDir, "evening", files, { duration_minutes: 5 });
   const devices: Device[] = [];
   while (devices.length < DEVICES) devices.push(await openDevice(stage));
   const log: string[] = [];
@@ -121,12 +121,16 @@ async function playEvening(random: () => number) {
         return stage.restartServer(500);
       }),
   ]);
-  for (const device of devices) {
-    await device.page.waitForFunction(() => Reflect.get(globalThis, "playheadX") > 2990);
-  }
+  await Promise.all(devices.map(({ page }) => page.waitForFunction(isWithTheRoom)));
   room.close();
   await stage.close();
   return { story: room.story, log };
+}
+
+/** On a page: to a frame or two. */
+function isWithTheRoom(): boolean {
+  const room = Reflect.get(globalThis, "serverClock").transportScoreMs();
+  return room !== null && Math.abs(room - Reflect.get(globalThis, "elapsedTime")) < 50;
 }
 
 async function openDevice(stage: Stage): Promise<Device> {

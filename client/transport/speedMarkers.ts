@@ -10,8 +10,10 @@ import { adoptSpeed, setSpeedRule } from "./speed.ts";
 import { isSpent, makeMarkerWatch, type SpeedMarker, type SpeedRampPlace, speedInForce } from "./speedMap.ts";
 import { tellRoom } from "./tellRoom.ts";
 
-/** The room's word on a crossing comes within this time of the page's own. */
-const SAME_CROSSING_MS = 1000;
+/** The room's word on a crossing comes within so many seconds of the page's own. */
+const SAME_CROSSING = 1;
+/** Seconds that a frame counts for at most: a page that is busy has yet to see what it has heard of. */
+const LONGEST_FRAME = 0.1;
 /** Differences that nobody can hear. */
 const EPSILON = 0.001;
 /** World units. A rewind may also leave the playhead half a window further on. */
@@ -21,7 +23,7 @@ const speedCueMap: SpeedMarker[] = [];
 const speedRampMap: SpeedRampPlace[] = [];
 const watch = makeMarkerWatch();
 /** The last crossing that this page has made or heard of. It may still be about to make it, or on its way back. */
-let last: { readonly cue: string; readonly at: number } | null = null;
+let last: { readonly cue: string; age: number } | null = null;
 /** How often the room has crossed each marker, by its key, also while there is no drawing. */
 const passes = new Map<string, number>();
 
@@ -57,7 +59,7 @@ export function checkSpeedForPosition(): void {
   const marker = watch.look(speedCueMap, transport.playheadX, geometry.scrollReversed);
   if (!marker || isSpent(marker)) return;
   const cue = keyOf(marker);
-  if (last?.cue === cue && performance.now() - last.at < SAME_CROSSING_MS) return;
+  if (last?.cue === cue && last.age < SAME_CROSSING) return;
   const multiplier = marker.multiplier * (transport.baseSpeedMultiplier || 1);
   // One that changes nothing only counts where their number is limited.
   if (marker.loop === null && Math.abs(multiplier - transport.speedMultiplier) < EPSILON) return;
@@ -74,7 +76,7 @@ export function checkSpeedForPosition(): void {
 }
 
 function count(cue: string, pass: number): void {
-  last = { cue, at: performance.now() };
+  last = { cue, age: 0 };
   passes.set(cue, pass);
   const marker = speedCueMap.find((known) => keyOf(known) === cue);
   if (!marker) return;
@@ -128,6 +130,8 @@ onRoomPasses(
     }
   },
 );
-watchFrame("speedMarkers", () => {
-  if (isScoreView()) checkSpeedForPosition();
+watchFrame("speedMarkers", ({ dt }) => {
+  if (!isScoreView()) return;
+  if (last && speedCueMap.length > 0) last.age += Math.min(dt, LONGEST_FRAME);
+  checkSpeedForPosition();
 });
