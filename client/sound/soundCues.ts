@@ -11,6 +11,7 @@ import { isScoreView } from "../state/view.ts";
 import { onRelocate } from "../transport/relocate.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
+import "./displays/showVoices.ts";
 import "./extents/extents.ts";
 import "./mute.ts";
 import "./panic.ts";

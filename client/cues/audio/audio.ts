@@ -47,7 +47,7 @@ async function showFile(
     label: soundLabel(request, filename, element),
   });
   const buffer = await loading;
-  if (buffer) waveform?.addPeakLayer(filename, { buffer, isPreview: true });
+  if (buffer) waveform?.showFile(buffer);
 }
 
 /** The tree has settled already which of its fades counts. */

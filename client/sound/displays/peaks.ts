@@ -7,13 +7,28 @@ export interface PeakEnvelopes {
 /** By sound and number of buckets. They go with the sound. */
 const cache = new WeakMap<AudioBuffer, Map<number, PeakEnvelopes>>();
 
+/** Seconds of the slowest swing that belongs to a tone: its contour runs over the crests, not down between them. */
+const SLOWEST_SWING = 1 / 40;
+
 /** Made once for all pictures of the same width, and as high as they are, however soft the sound. */
 export function getPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
   const known = cache.get(buffer) ?? new Map<number, PeakEnvelopes>();
   cache.set(buffer, known);
-  const peaks = known.get(buckets) ?? extractPeaks(buffer, buckets);
+  const peaks = known.get(buckets) ?? drawnPeaks(buffer, buckets);
   known.set(buckets, peaks);
   return peaks;
+}
+
+function drawnPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
+  const { maxPeaks, minPeaks } = extractPeaks(buffer, buckets);
+  const reach = Math.floor((SLOWEST_SWING * buckets) / buffer.duration / 2);
+  if (reach === 0) return { maxPeaks, minPeaks };
+  const around = (peaks: Float32Array, index: number) =>
+    peaks.subarray(Math.max(0, index - reach), index + reach + 1);
+  return {
+    maxPeaks: maxPeaks.map((_, index) => Math.max(...around(maxPeaks, index))),
+    minPeaks: minPeaks.map((_, index) => Math.min(...around(minPeaks, index))),
+  };
 }
 
 /** Soft sounds are made louder to a peak of 1, unless true levels are asked for. */

@@ -4,8 +4,16 @@ import {
   getPlaybackClientsFromEl,
 } from "../labels/waveformTexts.ts";
 import type { AudioRequest } from "../voices/audioRequest.ts";
+import type { AudioVoice } from "../voices/audioVoice.ts";
 import { numberIn, stepsOf } from "../voices/steps.ts";
 import type { Label } from "./label.ts";
+
+/** What a waveform says of a voice, with the values that it has by now. */
+export function voiceLabel({ order, _live }: AudioVoice): Label {
+  const { amp, speed, pan, fadeIn, fadeOut, out, filename } = _live;
+  const values = { amp, speed, pan, fadeIn, fadeOut, in: _live.in, out, fade: undefined };
+  return soundLabel({ ...order.request, ...values }, filename, order.element);
+}
 
 /** What a waveform says of a file that a cue plays. */
 export function soundLabel(request: AudioRequest, filename: string, element: Element | null): Label {
@@ -20,6 +28,7 @@ export function soundLabel(request: AudioRequest, filename: string, element: Ele
       outPt: numberIn(request.out),
       fadeIn: numberIn(request.fade ?? request.fadeIn),
       fadeOut: numberIn(request.fade ?? request.fadeOut),
+      poly: numberIn(request.poly) === 1 ? undefined : numberIn(request.poly),
     }),
   };
 }

@@ -40,6 +40,8 @@ interface DrawnLayer {
 
 /** More say nothing more. */
 const MOST_BUCKETS = 2000;
+/** Name of the layer of a waveform's own sound. */
+const FILE = "";
 const PREVIEW_OPACITY = 0.75;
 /** Units between the label and the contours, and the least that it leaves to them. */
 const GAP = 6;
@@ -101,15 +103,19 @@ export class Waveform {
   readonly element: Element;
   readonly target: SVGGraphicsElement;
   readonly scope: Scope;
-  private readonly plate: Plate;
+  readonly plate: Plate;
   private readonly layers = new Map<string, DrawnLayer>();
   private label: Label;
   /** What the contours have of the element. */
   private area: Box | null = null;
+  /** All that it covers; null before it is drawn. */
+  box: Box | null = null;
 
   private readonly texts = svgElement("g");
   private readonly previews = svgElement("g", { opacity: PREVIEW_OPACITY });
   private readonly contours = svgElement("g");
+  /** Lines that run with what is heard. */
+  readonly cursors = svgElement("g");
   /** Takes the clicks, also where the element itself is not painted. */
   private readonly border = svgElement("rect", {
     style: "fill: transparent; stroke: #000; stroke-width: 1; cursor: pointer",
@@ -127,16 +133,24 @@ export class Waveform {
     setAttributes(this.border, marks);
     const attributes = { class: "velmora-waveform", "data-uid": uid, ...marks };
     this.plate = layPlate(target, scope, attributes, (box) => this.draw(box));
-    this.plate.group.append(this.texts, this.previews, this.contours, this.border);
+    this.plate.group.append(this.texts, this.previews, this.contours, this.cursors, this.border);
   }
 
   setLabel(label: Partial<Label>): void {
+    const { header } = this.label;
     this.label = { ...this.label, ...label };
-    this.plate.redraw();
+    if (areDetailsShown || header !== this.label.header) this.plate.redraw();
   }
 
-  /** Adds the contour of a sound, or shows another sound in its place. Answers its colour. */
-  addPeakLayer(id: string, { buffer, color = nextLayerColor(), isPreview = false }: PeakLayer): string {
+  /** The sound that it is all about, in its own colour. */
+  showFile(buffer: AudioBuffer): void {
+    const known = this.layers.get(FILE);
+    const color = known?.color ?? soundStateOf(this.target).color ?? nextLayerColor();
+    if (known?.buffer !== buffer) this.addPeakLayer(FILE, { buffer, color, isPreview: true });
+  }
+
+  /** Adds the contour of a sound, or shows another sound in its place. */
+  addPeakLayer(id: string, { buffer, color = nextLayerColor(), isPreview = false }: PeakLayer): void {
     this.removePeakLayer(id);
     const style = `fill: none; stroke: ${color}; stroke-width: 0.8; stroke-linejoin: round`;
     const [upper, lower] = [svgElement("polyline", { style }), svgElement("polyline", { style })];
@@ -147,7 +161,6 @@ export class Waveform {
     // The first sight of it is that of its first sound.
     if (this.area) this.trace(layer, this.area);
     else this.plate.redraw();
-    return color;
   }
 
   removePeakLayer(id: string): void {
@@ -168,6 +181,7 @@ export class Waveform {
     const { lines, height } = drawLabel(label, box);
     const band = height > 0 ? Math.min(height + GAP, Math.max(0, box.height - LOWEST)) : 0;
     this.texts.replaceChildren(...lines);
+    this.box = box;
     setAttributes(this.border, { ...box });
     this.takeClicks();
     this.area = { ...box, y: box.y + band, height: box.height - band };

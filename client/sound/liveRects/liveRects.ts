@@ -29,7 +29,9 @@ const rects = new Map<string, LiveRect>();
 const resized = makeListeners<[rect: SVGRectElement, key: string]>(
   "[audio] What lies on a live place is not redrawn:",
 );
-const removed = makeListeners<[key: string]>("[audio] What lay on a live place is still drawn:");
+const removed = makeListeners<[rect: SVGRectElement, key: string]>(
+  "[audio] What lay on a live place is still drawn:",
+);
 
 /** Called once a hand has let go an edge, for whoever draws on the place. */
 export const onLiveRectResized = resized.add;
@@ -51,7 +53,7 @@ export function createLiveAudioRect(svg: SVGSVGElement, key: string): SVGRectEle
   rects.set(key, live);
   live.scope.add(() => {
     rects.delete(key);
-    removed.tell(key);
+    removed.tell(live.rect, key);
   });
   return live.rect;
 }

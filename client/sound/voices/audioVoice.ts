@@ -67,6 +67,8 @@ export interface VoicePlace {
   readonly segment: Segment;
   /** From the beginning of the file. */
   readonly seconds: number;
+  /** The file's sound. A voice that has been given another one plays this to its end. */
+  readonly buffer: AudioBuffer;
 }
 
 const begun = makeListeners<[voice: AudioVoice]>("[audio] A voice is not shown:");
@@ -159,7 +161,8 @@ export class AudioVoice implements RegisteredVoice {
     };
     if (!segment || this.isOver) return null;
     const isReversed = (play?.plan.speed ?? this._live.speed) < 0;
-    return { segment, seconds: isReversed ? segment.end - covered : segment.start + covered };
+    const buffer = play?.plan.buffer ?? this._live.buf;
+    return { segment, seconds: isReversed ? segment.end - covered : segment.start + covered, buffer };
   }
 
   /** Moves a paused voice to another place, in seconds of the file, within the part that it plays. */

@@ -1,0 +1,102 @@
+import type { Scope } from "../../core/scope.ts";
+import { screenMatrix } from "../../score/svgCoords.ts";
+import { watchDrag } from "../../ui/drag.ts";
+import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { soundStateOf } from "../soundState.ts";
+import type { AudioVoice } from "../voices/audioVoice.ts";
+import { nextLayerColor } from "./layerColors.ts";
+import type { Box } from "./plate.ts";
+import type { Waveform } from "./waveform.ts";
+
+/** Units around the line of a paused voice that a finger can take hold of. */
+const REACH = 10;
+
+/**
+ * A line on a waveform that stands where its voice is heard: it follows the audio clock, not the frames. One of
+ * several voices brings a contour of its own, in the colour of its line.
+ */
+export class VoiceCursor {
+  readonly waveform: Waveform;
+  private readonly voice: AudioVoice;
+  private readonly line: SVGLineElement;
+  /** Null for the only voice of a waveform, which plays what that shows. */
+  private readonly ownColor: string | null;
+  private readonly grip = svgElement("rect", {
+    class: "waveform-cursor-draggable",
+    "pointer-events": "all",
+    style: "fill: transparent; cursor: ew-resize",
+  });
+  private holding: Scope | null = null;
+  private buffer: AudioBuffer | null = null;
+  private x = "";
+  private box: Box | null = null;
+
+  constructor(voice: AudioVoice, waveform: Waveform, isAlone: boolean) {
+    this.voice = voice;
+    this.waveform = waveform;
+    this.ownColor = isAlone ? null : nextLayerColor();
+    const color = this.ownColor ?? soundStateOf(waveform.target).color ?? "#000";
+    this.line = svgElement("line", { style: `stroke: ${color}; stroke-width: 1.6; opacity: 0.6` });
+  }
+
+  /** Answers what is to be written: nothing as long as the line would stay where it is. */
+  look(): (() => void) | undefined {
+    const { box } = this.waveform;
+    const { place } = this.voice;
+    if (!place) return undefined;
+    // A waveform is first drawn with its first contour.
+    if (!box) return this.buffer ? undefined : () => this.trace(place.buffer);
+    const { seconds, buffer } = place;
+    const x = (box.x + (box.width * seconds) / buffer.duration).toFixed(1);
+    if (x === this.x && box === this.box && buffer === this.buffer) return undefined;
+    return () => {
+      if (buffer !== this.buffer) this.trace(buffer);
+      this.x = x;
+      if (box !== this.box) this.stand(box);
+      setAttributes(this.line, { x1: x, x2: x });
+      if (this.holding) this.grip.setAttribute("x", String(Number(x) - REACH));
+    };
+  }
+
+  /** A paused voice goes on from where a performer drags its line. */
+  setHeld(isHeld: boolean): void {
+    if (isHeld === (this.holding !== null)) return;
+    this.holding?.dispose();
+    this.holding = isHeld ? this.waveform.scope.child() : null;
+    if (!this.holding) return;
+    const { group } = this.waveform.plate;
+    group.append(this.grip);
+    this.grip.setAttribute("x", String(Number(this.x) - REACH));
+    this.holding.add(() => this.grip.remove());
+    watchDrag(this.grip, this.holding, () => ({
+      move: ({ clientX, clientY }) => {
+        const { box } = this.waveform;
+        const toPlate = screenMatrix(group)?.inverse();
+        const duration = this.voice.place?.buffer.duration;
+        if (!box || !toPlate || !duration) return;
+        const { x } = new DOMPoint(clientX, clientY).matrixTransform(toPlate);
+        this.voice.seek(((x - box.x) / box.width) * duration);
+      },
+      end: () => {},
+    }));
+  }
+
+  remove(): void {
+    this.setHeld(false);
+    this.line.remove();
+    if (this.ownColor) this.waveform.removePeakLayer(this.voice.uid);
+  }
+
+  private trace(buffer: AudioBuffer): void {
+    this.buffer = buffer;
+    if (this.ownColor) this.waveform.addPeakLayer(this.voice.uid, { buffer, color: this.ownColor });
+    else this.waveform.showFile(buffer);
+  }
+
+  private stand(box: Box): void {
+    this.box = box;
+    setAttributes(this.line, { y1: box.y, y2: box.y + box.height });
+    setAttributes(this.grip, { y: box.y - REACH, width: 2 * REACH, height: box.height + 2 * REACH });
+    this.waveform.cursors.append(this.line);
+  }
+}
