@@ -39,8 +39,9 @@ export async function readProjectFile(file: string): Promise<ProjectFile> {
 /** The file's address, when it lies in the open project's folder on this machine: one that shows it from there. */
 export async function reachFile(address: string): Promise<string> {
   const folder = new URL(projectPath(""), document.baseURI).href;
-  if (!isOpenHere() || !address.startsWith(folder)) return address;
-  return localProjectFS.addressOf(decodeURIComponent(address.slice(folder.length))).catch(() => address);
+  const { href } = new URL(address, document.baseURI);
+  if (!isOpenHere() || !href.startsWith(folder)) return address;
+  return localProjectFS.addressOf(decodeURIComponent(href.slice(folder.length))).catch(() => address);
 }
 
 function isOpenHere(): boolean {

@@ -46,6 +46,7 @@ import "../cues/timers/countdown.ts";
 import "../cues/timers/stopwatchCue.ts";
 import "../core/roomEvents.ts";
 import "../cues/ui/ui.ts";
+import "../cues/video/video.ts";
 import "../cues/zoomCue.ts";
 import "../projects/open/setupScore.ts";
 import "../projects/upkeep/dslIdNotice.ts";

@@ -1,0 +1,111 @@
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { Scope } from "../../core/scope.ts";
+import { toRate } from "./steps.ts";
+import type { VideoParams } from "./videoParams.ts";
+
+/**
+ * Plays a file once, several times, without end, or as grains: short pieces between which one element jumps. Whoever
+ * gave the scope ends it when the last has been played.
+ */
+export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: Scope): void {
+  const { signal } = scope;
+  const { isInGrains, times } = params;
+  let start = params.start.first;
+  let grain = params.grain.first;
+  let speed = params.speed.first;
+  let played = 0;
+  let grainEnd: Timer | undefined;
+  scope.add(() => callOff(grainEnd));
+
+  const timeGrain = () => {
+    callOff(grainEnd);
+    if (isInGrains && grain > 0) grainEnd = runAfter((grain / video.playbackRate) * 1000, playNext);
+  };
+  const playNext = () => {
+    callOff(grainEnd);
+    played += 1;
+    if (played >= times) {
+      scope.dispose();
+      return;
+    }
+    if (isInGrains) {
+      start = params.start.next(start);
+      grain = params.grain.next(grain);
+      if (params.speed.isVaried) {
+        speed = params.speed.next(speed);
+        video.playbackRate = toRate(speed);
+      }
+    }
+    video.currentTime = start;
+    void startPlaying(video, signal);
+    timeGrain();
+  };
+  const begin = () => {
+    video.style.visibility = "";
+    void startPlaying(video, signal);
+    timeGrain();
+    showSoftly(video, params, scope);
+  };
+
+  video.playbackRate = toRate(speed);
+  video.loop = times === Infinity && !isInGrains;
+  video.style.visibility = "hidden";
+  const toStart = () => {
+    if (start <= 0) {
+      begin();
+      return;
+    }
+    video.pause();
+    video.addEventListener("seeked", begin, { once: true, signal });
+    video.currentTime = start;
+  };
+  video.addEventListener("loadedmetadata", toStart, { once: true, signal });
+  // A grain's timer may have led elsewhere just before.
+  video.addEventListener("ended", () => video.ended && playNext(), { signal });
+}
+
+/** Plays on from this cue's start; all else goes on as the first cue had it. */
+export function playAgain(video: HTMLVideoElement, params: VideoParams, signal: AbortSignal): void {
+  endFades(video);
+  video.currentTime = params.start.first;
+  video.playbackRate = toRate(params.speed.first);
+  video.muted = !params.hasSound;
+  video.style.opacity = String(params.opacity);
+  void startPlaying(video, signal);
+}
+
+/** Browsers refuse sound on a page that nobody has touched: until then the picture plays alone. */
+async function startPlaying(video: HTMLVideoElement, signal: AbortSignal): Promise<void> {
+  try {
+    await video.play();
+  } catch (error) {
+    const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
+    if (!isRefused || video.muted || signal.aborted) return;
+    video.muted = true;
+    addEventListener("pointerup", () => (video.muted = false), { capture: true, once: true, signal });
+    await video.play().catch(() => {});
+  }
+}
+
+function showSoftly(video: HTMLVideoElement, { fadeIn, fadeOut, out }: VideoParams, scope: Scope): void {
+  // Up to whatever its opacity is by then.
+  if (fadeIn > 0) video.animate([{ offset: 0, opacity: 0 }], { duration: fadeIn * 1000, easing: "ease-out" });
+  if (out > 0) fadeAfter(out - fadeOut, video, fadeOut, scope);
+}
+
+/** It ends unseen; `seconds` from now the fade begins. */
+export function fadeAfter(seconds: number, video: HTMLVideoElement, fadeOut: number, scope: Scope): void {
+  const fade = () => {
+    video.animate([{ offset: 1, opacity: 0 }], {
+      duration: fadeOut * 1000,
+      easing: "ease-in",
+      fill: "forwards",
+    });
+  };
+  const timer = runAfter(Math.max(0, seconds) * 1000, fade);
+  scope.add(() => callOff(timer));
+}
+
+function endFades(video: HTMLVideoElement): void {
+  for (const fade of video.getAnimations()) fade.cancel();
+}

@@ -1,0 +1,140 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { get, set } from "../../control/paramBus.ts";
+import { runFrame } from "../../core/frame.ts";
+import { makeScope } from "../../core/scope.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
+import { localProjectFS } from "../../files/localProjectFS.ts";
+import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
+import { findVideo } from "./findVideo.ts";
+import "./video.ts";
+
+/** 1.93 s of colours, 64 by 36 px. */
+const FILM = new URL("./twoSeconds.webm", import.meta.url).href;
+
+let ended: string[] = [];
+
+beforeEach(() => {
+  project.currentProject = "piece";
+  replaceDrawingScope(makeScope());
+  vi.spyOn(localProjectFS, "isActiveForProject").mockReturnValue(true);
+  vi.spyOn(localProjectFS, "addressOf").mockResolvedValue(FILM);
+  ended = [];
+  const note = (event: Event) => ended.push((event as CustomEvent<{ id: string }>).detail.id);
+  addEventListener("velmora:cueComplete", note);
+  return () => {
+    removeEventListener("velmora:cueComplete", note);
+    replaceDrawingScope(null);
+    vi.restoreAllMocks();
+  };
+});
+
+const films = () => [...document.querySelectorAll<HTMLVideoElement>(".cue-video")];
+
+/** Lets the playhead meet a rectangle from 100 to 180, 20 to 70 that carries the cue. */
+async function begin(cue: string): Promise<HTMLVideoElement> {
+  await openScore(`<rect data-velmora="${cue}" x="100" y="20" width="80" height="50"/>`);
+  play(150);
+  await vi.waitFor(() => expect(films()[0]?.style.visibility).toBe(""), 5000);
+  return films()[0]!;
+}
+
+test("a film carried by the score keeps its place and size in the drawing at any zoom", async () => {
+  const film = await begin("video(file:a, location:scroll, w:40, h:20, loop:0, offsetX:5)");
+  const drawing = document.querySelector<SVGSVGElement>("#score")!;
+  const inDrawing = () => {
+    const toDrawing = DOMMatrix.fromMatrix(drawing.getScreenCTM()!).inverse();
+    const { left, top, right, bottom } = film.getBoundingClientRect();
+    const [start, end] = [new DOMPoint(left, top), new DOMPoint(right, bottom)].map((corner) =>
+      corner.matrixTransform(toDrawing),
+    );
+    return [start!.x, start!.y, end!.x, end!.y].map(Math.round);
+  };
+  // Half a pixel for each unit of the drawing: an offset of 5 px is 10 units.
+  expect(inDrawing()).toEqual([130, 35, 170, 55]);
+  Object.assign(drawing.style, { width: "1500px", height: "150px" });
+  document.getElementById("scrollStage")!.style.transform = "translate(-90px, 10px)";
+  await vi.waitFor(() => expect(inDrawing()).toEqual([130, 35, 170, 55]));
+  expect(film.parentElement!.id).toBe("scrollStage");
+});
+
+test("with follow it stays on an element that moves", async () => {
+  const film = await begin("video(file:a, location:scroll, w:40, h:20, loop:0, follow:1)");
+  const before = film.getBoundingClientRect().x;
+  document.querySelector("rect")!.setAttribute("transform", "translate(60 0)");
+  await runFrame(performance.now());
+  expect(film.getBoundingClientRect().x - before).toBeCloseTo(30);
+});
+
+test("its end is told once, and nothing is left, however it ends", async () => {
+  const ways: Record<string, (film: HTMLVideoElement) => void> = {
+    "": () => {},
+    "hold:0.3, loop:0": () => {},
+    "loop:0": (film) => film.click(),
+    "loop:0, backdrop:1": () => document.querySelector<HTMLElement>(".cue-video-backdrop")!.click(),
+    "loop:0, size:fs": () => document.querySelector<HTMLElement>(".cue-video-close")!.click(),
+    "loop:0, layer:back": () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })),
+    "loop:0, controls:1": () => drawingScope()!.dispose(),
+  };
+  for (const [parameters, end] of Object.entries(ways)) {
+    replaceDrawingScope(makeScope());
+    ended = [];
+    const film = await begin(`video(file:a, uid:film, speed:4, ${parameters || "in:1"})`);
+    end(film);
+    await vi.waitFor(() => expect(document.querySelector("[class^=cue-video]")).toBeNull(), 3000);
+    expect([parameters, ...ended]).toEqual([parameters, "film"]);
+  }
+});
+
+test("grains jump between their starts on one element, and end after as many as the cue counts", async () => {
+  const starts: number[] = [];
+  const note = () => starts.push(films()[0]!.currentTime);
+  document.addEventListener("seeking", note, { capture: true });
+  onTestFinished(() => document.removeEventListener("seeking", note, { capture: true }));
+  const film = await begin("video(file:a, in:[1, 0.5, 0.2], seg:0.1, loop:3, speed:-2)");
+  expect(film.playbackRate).toBe(2);
+  await vi.waitFor(() => expect(films()).toEqual([]), 3000);
+  expect(starts.map((start) => start.toFixed(1))).toEqual(["1.0", "0.5", "0.2"]);
+});
+
+test("a cue fired again starts its film anew, visible again after a fade, unless it asks for a new one", async () => {
+  const film = await begin("video(file:a, out:0.01, loop:0)");
+  await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0"));
+  const fire = (cue: string) => fireCue(cue, { element: document.querySelector("rect") });
+  fire("video(file:a, in:1, opacity:0.5)");
+  await vi.waitFor(() => expect(film.currentTime).toBeGreaterThanOrEqual(1));
+  await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0.5"));
+  fire("video(file:a, new:1)");
+  await vi.waitFor(() => expect(films().length).toBe(2));
+});
+
+test("opacity and speed follow signals, and others can follow the film", async () => {
+  set("fader.t", 0.25);
+  const film = await begin(
+    "video(file:a, uid:film, loop:0, fadeIn:0.1, opacity:follow(fader.t), speed:follow(fader.t, 0, 100))",
+  );
+  expect(film.playbackRate).toBe(16);
+  await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0.25"));
+  set("fader.t", 0);
+  expect([getComputedStyle(film).opacity, film.playbackRate]).toEqual(["0", 1]);
+  await vi.waitFor(() => expect(get("film.t")).toBeGreaterThan(0));
+});
+
+test("a film is looked for in the project, then among those of all projects", async () => {
+  vi.mocked(localProjectFS.isActiveForProject).mockReturnValue(false);
+  const complaint = vi.spyOn(console, "error").mockReturnValue();
+  const there = new Set(["shared/video/sea%20%231.mp4", "scores/piece/video/a.MOV"]);
+  vi.stubGlobal("fetch", async (address: string) => {
+    if (address.includes("cut")) throw new TypeError("Failed to fetch");
+    return new Response(null, { status: there.has(address) ? 200 : 404 });
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  for (const [file, address] of [
+    ["sea #1", "shared/video/sea%20%231.mp4"],
+    ["a.MOV", "scores/piece/video/a.MOV"],
+  ] as const)
+    expect(await findVideo(file)).toBe(address);
+  expect(complaint).not.toHaveBeenCalled();
+  expect(await findVideo("cut.avi")).toBe("scores/piece/video/cut.avi.mp4");
+  expect(complaint).toHaveBeenCalledOnce();
+});

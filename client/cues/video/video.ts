@@ -1,0 +1,125 @@
+import { callOff, runAfter } from "../../core/runAfter.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
+import { emitCueComplete } from "../../engine/cueCompletion.ts";
+import { defineCue } from "../../engine/defineCue.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { elementNear } from "../../score/elementNear.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { drawingScope } from "../../state/project.ts";
+import { element } from "../../ui/element.ts";
+import { registerEscapeLayer } from "../../ui/escape.ts";
+import { keepPresses } from "../../ui/ownPresses.ts";
+import { findVideo } from "./findVideo.ts";
+import { modalHost, placeVideo } from "./placeVideo.ts";
+import { fadeAfter, playAgain, playVideo } from "./playVideo.ts";
+import { readVideoParams, type VideoParams } from "./videoParams.ts";
+import { joinSignals } from "./videoSignals.ts";
+
+/** `video(file:waves.mp4, location:scroll)` plays a film over the score, carried by it, or behind it. */
+interface ShownVideo {
+  readonly video: HTMLVideoElement;
+  /** Ends with the film, however that ends: all that belongs to it goes, and its end is told. */
+  readonly scope: Scope;
+}
+
+/** The newest last. */
+let shown: readonly ShownVideo[] = [];
+
+export async function handleVideoCueFromAST(
+  cue: CueOf<"cueVideo">,
+  cueElement: Element | null = null,
+): Promise<void> {
+  const params = readVideoParams(cue);
+  if (!params) return;
+  const owner = (cueElement ? scopeOf(cueElement) : drawingScope()) ?? makeScope();
+  const address = await findVideo(params.file);
+  if (owner.signal.aborted) return;
+  const playing = findPlaying(params);
+  if (playing) {
+    playAgain(playing.video, params, playing.scope.signal);
+    return;
+  }
+  const uid = params.uid ?? `video-${Date.now()}-${Math.floor(Math.random() * 9999)}`;
+  const video = makeVideo(uid, params);
+  // First of all: a new file takes the speed back.
+  video.src = address;
+  const scope = owner.child();
+  const film = { video, scope };
+  shown = [...shown, film];
+  scope.add(() => {
+    shown = shown.filter((other) => other !== film);
+    video.pause();
+    video.remove();
+    // Devices have few decoders, and this one is free again.
+    video.removeAttribute("src");
+    video.load();
+    emitCueComplete(uid, "cueVideo");
+  });
+
+  surround(video, params, scope);
+  const target = params.target ? elementNear(cueElement, params.target) : null;
+  placeVideo(video, params, target ?? cueElement, scope);
+  playVideo(video, params, scope);
+  joinSignals(video, uid, cue.params, scope);
+  if (params.hold > 0) {
+    const end = runAfter(params.hold * 1000, scope.dispose);
+    scope.add(() => callOff(end));
+    if (params.fadeOut > 0) fadeAfter(params.hold - params.fadeOut, video, params.fadeOut, scope);
+  }
+}
+
+function findPlaying({ isNew, uid, key }: VideoParams): ShownVideo | undefined {
+  if (isNew) return undefined;
+  const named = uid === null ? undefined : shown.find(({ video }) => video.dataset["uid"] === uid);
+  return named ?? shown.find(({ video }) => video.dataset["key"] === key);
+}
+
+function makeVideo(uid: string, params: VideoParams): HTMLVideoElement {
+  const video = element("video", {
+    class: "cue-video",
+    id: uid,
+    "data-uid": uid,
+    "data-key": params.key,
+    autoplay: true,
+    playsinline: true,
+    controls: params.hasControls,
+  });
+  video.muted = !params.hasSound;
+  video.classList.toggle("cue-video-fullscreen", params.isNamedFullscreen);
+  video.classList.toggle("is-behind", params.isBehind);
+  video.style.objectFit = params.fit;
+  video.style.opacity = String(params.opacity);
+  return video;
+}
+
+/** What performers press to be rid of it, and what darkens the score around it. */
+function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): void {
+  const { isBehind, isFullscreen, isClickable, hasControls, hasBackdrop, closeButton } = params;
+  const host = modalHost(params.location);
+  const endByClick = (area: HTMLElement) => {
+    keepPresses(area, scope, "1");
+    area.addEventListener("click", scope.dispose, { signal: scope.signal });
+  };
+  const lay = (area: HTMLElement) => {
+    host.append(area);
+    scope.add(() => area.remove());
+    endByClick(area);
+  };
+  if (hasBackdrop) lay(element("div", { class: "cue-video-backdrop" }));
+  if (closeButton !== "none") {
+    const name = `cue-video-close ${closeButton === "shy" ? "is-shy" : ""}`.trim();
+    lay(element("button", { class: name, type: "button", "aria-label": "Close the video" }, "✕"));
+  }
+  if (isBehind || (isFullscreen && !isClickable)) video.style.pointerEvents = "none";
+  // Whoever presses Pause does not want to lose it.
+  else if (hasControls) keepPresses(video, scope, "1");
+  else endByClick(video);
+}
+
+defineCue("cueVideo", { fire: (cue, { element }) => void handleVideoCueFromAST(cue, element) });
+registerEscapeLayer({
+  id: "cue-video-fullscreen",
+  tier: "overlay",
+  isActive: () => shown.length > 0,
+  dismiss: () => shown.at(-1)?.scope.dispose(),
+});
