@@ -5,6 +5,7 @@ import { geometry } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { onRelocate, type RelocateCause } from "../../transport/relocate.ts";
 import { isOver } from "./placement.ts";
+import { takeTurns } from "./takeTurns.ts";
 
 interface Extent {
   readonly element: Element;
@@ -18,6 +19,7 @@ interface Extent {
 const CATCHING_UP: ReadonlySet<RelocateCause> = new Set(["restore", "room jump", "room pause", "room clock"]);
 
 const extents = new Set<Extent>();
+const someOf = takeTurns(12);
 /** Elements seen for the first time, and all of them after such a move. */
 let arrivals = new WeakSet<Extent>();
 
@@ -35,16 +37,19 @@ watchLayout(() => {
   if (!playhead || pageView.pageState.mode === "page") return undefined;
   const line = playhead.getBoundingClientRect();
   const isVertical = geometry.scrollMode === "vertical";
-  const known = arrivals;
-  arrivals = new WeakSet();
-  const changed = [...extents].filter((extent) => {
-    const { element, isInside } = extent;
-    return isOnScore(element) && isOver(line, element.getBoundingClientRect(), isVertical) !== isInside;
+  const seen = someOf([...extents]).map((extent) => {
+    const { element } = extent;
+    return {
+      extent,
+      isInside: isOnScore(element) && isOver(line, element.getBoundingClientRect(), isVertical),
+      isEvent: !arrivals.delete(extent),
+    };
   });
+  const changed = seen.filter(({ extent, isInside }) => isInside !== extent.isInside);
   return () => {
-    for (const extent of changed) {
-      extent.isInside = !extent.isInside;
-      if (extent.isInside) extent.enter(!known.has(extent));
+    for (const { extent, isInside, isEvent } of changed) {
+      extent.isInside = isInside;
+      if (isInside) extent.enter(isEvent);
       else extent.leave();
     }
   };

@@ -2,6 +2,7 @@ import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { pageView } from "../../state/pageView.ts";
+import { takeTurns } from "./takeTurns.ts";
 import { placeBox, placeOverSelf } from "./textBoxes.ts";
 import { centreOn } from "./textOverlay.ts";
 import type { TextCueParams } from "./textParams.ts";
@@ -11,9 +12,12 @@ interface StandingText {
   readonly overlay: HTMLElement;
   readonly element: Element | null;
   readonly params: TextCueParams;
+  /** In the window, or about to come there. */
+  isNear: boolean;
 }
 
 const standing = new Set<StandingText>();
+const someOf = takeTurns(8);
 
 /** Keeps the text over the cue's own element, and out of sight while that is, until the scope ends. */
 export function keepInPlace(
@@ -22,7 +26,7 @@ export function keepInPlace(
   element: Element | null,
   scope: Scope,
 ): void {
-  const text = { overlay, element, params };
+  const text: StandingText = { overlay, element, params, isNear: true };
   // Nothing is left to press: the element under it is meant.
   overlay.style.pointerEvents = "none";
   standing.add(text);
@@ -30,10 +34,12 @@ export function keepInPlace(
   place(text)();
 }
 
-function place({ overlay, element, params }: StandingText): () => void {
+function place(text: StandingText): () => void {
+  const { overlay, element, params } = text;
   const isCovered = element !== null && isOnScore(element) && pageView.pageState.mode === "page";
   if (params.target !== "self" || !element || isCovered) return () => hide(overlay, isCovered);
   const box = element.getBoundingClientRect();
+  text.isNear = isNearWindow(box);
   const isBox = params.mode === "scroll" || params.mode === "ticker";
   const over = isBox ? placeOverSelf(params, element) : null;
   return () => {
@@ -43,13 +49,21 @@ function place({ overlay, element, params }: StandingText): () => void {
   };
 }
 
+/** Within a window's size around the window. */
+function isNearWindow({ left, right, top, bottom }: DOMRect): boolean {
+  return right > -innerWidth && left < 2 * innerWidth && bottom > -innerHeight && top < 2 * innerHeight;
+}
+
 function hide(overlay: HTMLElement, isHidden: boolean): void {
   overlay.style.visibility = isHidden ? "hidden" : "";
 }
 
 watchLayout(() => {
   if (standing.size === 0) return undefined;
-  const writes = Array.from(standing, place);
+  const texts = [...standing];
+  const near = texts.filter(({ isNear }) => isNear);
+  const far = someOf(texts.filter(({ isNear }) => !isNear));
+  const writes = [...near, ...far].map(place);
   return () => {
     for (const write of writes) write();
   };

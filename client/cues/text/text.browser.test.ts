@@ -200,6 +200,17 @@ test("a text with an extent is there while the playhead is", async () => {
   expect(shown).toEqual(["", "a", "a", ""]);
 });
 
+test("of many texts with an extent, none is missed for long", async () => {
+  await draw(...Array.from({ length: 40 }, (_, index) => `text(pick:'${index}', trig:extent, dur:60)`));
+  const { x } = cueElement(33).getBoundingClientRect();
+  document.body.insertAdjacentHTML(
+    "beforeend",
+    `<i id="playhead" style="position: fixed; left: ${x + 2}px"></i>`,
+  );
+  await pass(200);
+  expect(seen()).toEqual(["33"]);
+});
+
 test("a file is looked for in the project, then among those of all, and never on another machine", async () => {
   const asked: string[] = [];
   vi.stubGlobal("fetch", async (address: string) => {
