@@ -6,13 +6,13 @@ import { applyRemoteArmSync } from "../arming/arming.ts";
 import { onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { takeOsc } from "../toggles/toggles.ts";
 
-/**
- * Takes up what performers have started, paused and switched before this page came. Some of it belongs to elements
- * that are only read later.
- */
 /** A run has to move for a moment before it can stand where it was paused. */
 const SETTLING_MS = 100;
 
+/**
+ * What performers have started, paused and switched before this page came. Some of it belongs to elements that are
+ * only read later.
+ */
 let waiting: ReadonlyMap<string, AnimationState> = new Map();
 /** Ms that the server's calendar clock is ahead of this page's monotonic one. */
 let ahead = 0;

@@ -14,15 +14,10 @@ const HEARTBEAT_MS = 3000;
 /** A timer that is so late has slept with its page, which could not hear the leader either. */
 const LATE_MS = 1000;
 
-/** Why a page leads that was none to lead before. */
-const REASONS: Readonly<Record<Exclude<Role, "leader">, string>> = {
-  new: "No leader seen since load",
-  follower: "No broadcast received for a while - assuming leader gone",
-  orphan: "Previous leader stepped down",
-};
-
 let role: Role = "new";
 let timer: Timer | undefined;
+/** When this page has last heard that somebody leads, in ms of its monotonic clock. */
+let heardAt = 0;
 /** What the room plays. */
 let roomProject: string | null = null;
 
@@ -31,13 +26,21 @@ function hear(event: LeadEvent): void {
   if (!next) return;
   const before = role;
   role = next;
+  if (event === "led") heardAt = performance.now();
   if (next !== "leader") {
     awaitTurn(next);
     if (before === "leader") console.log("[SYNC] Server says another client is leader - stepping down");
   } else if (before !== "leader") {
-    if (event === "turn") console.log(`[SYNC] ${REASONS[before]}, becoming LEADER`);
+    if (event === "turn") console.log(`[SYNC] ${reasonToLead(before)}, becoming LEADER`);
     lead();
   }
+}
+
+function reasonToLead(before: Exclude<Role, "leader">): string {
+  if (before === "new") return "No leader seen since load";
+  if (before === "orphan") return "Previous leader stepped down";
+  const seconds = ((performance.now() - heardAt) / 1000).toFixed(1);
+  return `No broadcast received for ${seconds}s - assuming leader gone`;
 }
 
 function awaitTurn(waiting: Exclude<Role, "leader">): void {
@@ -77,9 +80,9 @@ export function initLeadership(): void {
     isLeader: () => role === "leader",
     isElsewhere: () => role === "follower",
     take() {
-      hear("hand");
       // The others see at once what a performer has begun here.
-      beat();
+      if (role === "leader") beat();
+      else hear("hand");
     },
   });
   onMessage("has_leader", () => hear("led"));
