@@ -17,6 +17,8 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
   readonly startsWithScore: boolean;
   /** The performers' handle on it; null for none. */
   readonly label: LabelStyle | null;
+  /** Where on the element its OSC address is shown; left out, nowhere. */
+  readonly valueAt?: "center" | "bbox" | undefined;
   /** A performer has switched its OSC on or off; undefined while nobody has. */
   _oscEnabled?: boolean;
 

@@ -40,6 +40,7 @@ export function prepareAnimation<Plan extends AnyPlan>(
     ...written,
     ...(!manners.hasToggles && { oscToggle: false, toggleStates: null, toggleColors: null, onToggle: null }),
     ...{ uid, kind, mode: plan.mode, fromCueTrigger, label: manners.label ?? null },
+    valueAt: plan.isBound ? undefined : manners.valueAt,
     startsWithScore: plan.isBound || startsWithScore(written.trig, element, manners),
     ...plan.shared,
     ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
@@ -66,10 +67,10 @@ export function prepareAnimation<Plan extends AnyPlan>(
   // The run goes on from where the playhead finds it, but who has not said `trig:auto` wants to see it appear there.
   const appearsAtStart = fromCueTrigger || args.some(({ type }) => type === "trig") || !isOnScore(element);
 
-  const putBack = () => behaviour.rest?.(makeStage(element, cfg, null));
+  const putBack = () => behaviour.rest?.(makeStage(element, cfg));
   const wait = () => {
     applyPrestateBeforeStart(element, cfg);
-    behaviour.pose?.(makeStage(element, cfg, null), plan);
+    behaviour.pose?.(makeStage(element, cfg), plan);
     if (manners.showsAtOnce) applyPrestateOnStart(element, cfg);
   };
   const begin = (at: number | null) => {
@@ -84,7 +85,15 @@ export function prepareAnimation<Plan extends AnyPlan>(
     endRun(element, kind);
     cfg._stopped = false;
     if (at === null) cfg._begunAt = performance.now();
-    cfg._anim = behaviour.begin(makeStage(element, cfg, at), plan);
+    const life = scopeOf(element).child();
+    const run = behaviour.begin(makeStage(element, cfg, { resumeAt: at, life }), plan);
+    cfg._anim = run && {
+      ...run,
+      stop() {
+        run.stop();
+        life.dispose();
+      },
+    };
     holdRun(element, cfg, cfg._anim);
   };
   /** What is due to begin, until a reset. */

@@ -30,6 +30,8 @@ export interface AnyPlan {
 /** Where the kinds differ. Each has grown its own ways, and scores rely on them. */
 export interface Manners {
   readonly label?: LabelStyle;
+  /** Where on the element performers read what it sends as OSC. */
+  readonly valueAt?: "center" | "bbox";
   /** A cue without a `uid:` gets a name of its own even where its element has an id. */
   readonly ignoresId?: true;
   /** Stands above its neighbours, where hands can reach it. */

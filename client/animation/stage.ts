@@ -2,7 +2,9 @@ import type { OscMessage } from "../../common/oscPacket.ts";
 import { sendOSC } from "../control/oscOutput.ts";
 import { publish, restore } from "../control/publish.ts";
 import { makeListeners } from "../core/listeners.ts";
+import type { Scope } from "../core/scope.ts";
 import type { CueValue } from "../parser/ast.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
 import { type SpeedOptions, setupSpeedBinding } from "./cueParamBinding.ts";
 
@@ -10,6 +12,8 @@ import { type SpeedOptions, setupSpeedBinding } from "./cueParamBinding.ts";
 export interface Stage {
   readonly element: SVGGraphicsElement;
   readonly cfg: AnimCfg;
+  /** Ends with the run. */
+  readonly life: Scope;
   /** The phase 0..1 at which the run begins, for one that others have begun before; null for a fresh start. */
   readonly resumeAt: number | null;
   /** Lets the run's speed follow what its `dur:` follows; with plain seconds it is 1. */
@@ -29,19 +33,27 @@ export interface SentValue {
   readonly text: string;
 }
 
-const sentValues = makeListeners<[cfg: AnimCfg, text: string]>("[animation] A value is not shown:");
+const sentValues = makeListeners<[stage: Stage, text: string | null]>("[animation] A value is not shown:");
 
-/** Called with each value that goes out as OSC. */
+/** Called with each value that goes out as OSC, and with null once that has been switched off. */
 export const onValueSent = sentValues.add;
 
-export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: number | null): Stage {
+export function makeStage(
+  element: SVGGraphicsElement,
+  cfg: AnimCfg,
+  {
+    resumeAt = null,
+    life = scopeOf(element),
+  }: { readonly resumeAt?: number | null; readonly life?: Scope } = {},
+): Stage {
   // What joins a run of other pages begins in the middle of it: no threshold was passed on the way there.
   let tell = resumeAt === null ? publish : restore;
-  return {
-    ...{ element, cfg, resumeAt },
+  let isHeard = false;
+  const stage: Stage = {
+    ...{ element, cfg, life, resumeAt },
     followSpeed(dur, options) {
       cfg.dur = options.baseDur;
-      setupSpeedBinding(cfg, dur, { kind: cfg.kind, ...options });
+      life.add(setupSpeedBinding(cfg, dur, { kind: cfg.kind, ...options }).unbind);
     },
     report(t, channels) {
       cfg._currentT = t;
@@ -49,10 +61,16 @@ export function makeStage(element: SVGGraphicsElement, cfg: AnimCfg, resumeAt: n
       tell = publish;
     },
     send(make, options) {
-      if (!isOscEnabled(cfg)) return;
+      if (!isOscEnabled(cfg)) {
+        if (isHeard) sentValues.tell(stage, null);
+        isHeard = false;
+        return;
+      }
+      isHeard = true;
       const { message, text } = make();
       sendOSC(message, options);
-      sentValues.tell(cfg, text);
+      sentValues.tell(stage, text);
     },
   };
+  return stage;
 }

@@ -1,6 +1,7 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
 import "../animation/animationEngine.ts";
 import "../animation/arming/arming.ts";
+import "../animation/oscValues.ts";
 import "../animation/labels/pathSelectors.ts";
 import "../animation/probes/objectTriggerCues.ts";
 import "../animation/sync/followPlaces.ts";

@@ -13,6 +13,7 @@ export interface Step {
 export interface ListRunOptions {
   /** Asked when a step is over; null ends the run. */
   readonly next: () => Step | null;
+  readonly onEnd?: () => void;
   readonly speed?: () => number;
   /** Where the run stands 0..1, from how much of its step is over. */
   readonly phase: (progress: number) => number;
@@ -63,7 +64,11 @@ export function startListRun(options: ListRunOptions): ListRun {
     let left = seconds * Math.max(0, speed());
     for (let count = 0; count < MOST_STEPS_A_FRAME && left >= 0; count++) {
       if (!step) begin(next());
-      if (!step) return stopTicking(tick);
+      if (!step) {
+        stopTicking(tick);
+        options.onEnd?.();
+        return;
+      }
       elapsed += left;
       left = elapsed - step.seconds - step.hold;
       show();

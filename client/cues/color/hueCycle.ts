@@ -9,7 +9,7 @@ import { showColour } from "./showColour.ts";
 
 /** Runs through the hues, as light and as strong as the element is now. */
 export function cycleHues(stage: Stage, hues: CueValue | undefined, target: string, args: CueParams): Run {
-  const { element, cfg, resumeAt, followSpeed } = stage;
+  const { element, cfg, life, resumeAt, followSpeed } = stage;
   const [start, end] = rangeOf(hues);
   const baseDur = plainSeconds(args["dur"], 6);
   followSpeed(args["dur"], { baseDur, minDur: 0.5, maxDur: 120 });
@@ -18,6 +18,7 @@ export function cycleHues(stage: Stage, hues: CueValue | undefined, target: stri
     dur: baseDur,
     loop: Number(args["loop"]) || 0,
     getSpeed: () => cfg.speedMultiplier,
+    onComplete: life.dispose,
     onTick(phase) {
       const h = (start + (end - start) * phase) % 360;
       showColour(stage, { h, s, l }, target, phase, "hue");

@@ -16,7 +16,7 @@ export function passColours(
   target: string,
   args: CueParams,
 ): Run | null {
-  const { element, cfg, resumeAt, followSpeed } = stage;
+  const { element, cfg, life, resumeAt, followSpeed } = stage;
   const colours = coloursOf(values);
   if (!colours) {
     console.warn("[color] No values for sequence");
@@ -48,6 +48,7 @@ export function passColours(
     };
   };
   const run = startListRun({
+    onEnd: life.dispose,
     speed: () => cfg.speedMultiplier,
     next() {
       const next = walk.next((value) => value === goal);

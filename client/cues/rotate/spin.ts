@@ -10,7 +10,7 @@ const USUAL_SECONDS = 2;
 
 /** Turns on and on, `dir` times in `dur` seconds. Random values are drawn anew for each round. */
 export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run {
-  const { element, cfg, resumeAt, followSpeed } = stage;
+  const { element, cfg, life, resumeAt, followSpeed } = stage;
   let seconds = plainSeconds(dur, USUAL_SECONDS);
   let turns = drawTurns(dir);
   followSpeed(dur, { baseDur: seconds, minDur: 0.5, maxDur: 120, bipolar: isOn(bipolar) });
@@ -21,6 +21,7 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
     dur: seconds,
     loop: Number(loop) || 0,
     getSpeed: () => cfg.speedMultiplier,
+    onComplete: life.dispose,
     onTick(_phase, dt) {
       angle += (turns * 360 * cfg.speedMultiplier * dt) / seconds;
       clock += dt * 1000;

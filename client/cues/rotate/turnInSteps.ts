@@ -15,7 +15,7 @@ const USUAL_HOLD = 0.25;
 
 /** Turns from angle to angle, by the shorter way. */
 export function turnInSteps(stage: Stage, args: CueParams): Run | null {
-  const { element, cfg, resumeAt, followSpeed } = stage;
+  const { element, cfg, life, resumeAt, followSpeed } = stage;
   const { values, dur, ease = "linear", mode = "loop", interp, hold, pauseOnExit = true } = args;
   const angles = anglesOf(values);
   if (!angles) {
@@ -61,6 +61,7 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
   const stepTo = jumps ? jumpTo : glideTo;
 
   const run = startListRun({
+    onEnd: life.dispose,
     speed: () => cfg.speedMultiplier,
     next() {
       const target = walk.next((value) => !jumps && value === wrapAngle(angle));

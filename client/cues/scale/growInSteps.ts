@@ -12,7 +12,7 @@ import { AS_DRAWN, resize, type Size, sendSize } from "./scaler.ts";
 
 /** Grows and shrinks from size to size. A list for one side alone gives both their size. */
 export function growInSteps(stage: Stage, args: CueParams): Run | null {
-  const { element, cfg, resumeAt } = stage;
+  const { element, cfg, life, resumeAt } = stage;
   const { dur, ease = "linear", hold, mode, interp, loop } = args;
   const sizes = sizesOf(args);
   if (!sizes) return null;
@@ -44,6 +44,7 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
   const stepTo = interp === "step" ? jumpTo : growTo;
 
   const run = startListRun({
+    onEnd: life.dispose,
     next() {
       const target = walk.next(({ x, y }) => x === size.x && y === size.y);
       if (target === "wait") return { seconds: 0, hold: durations.next(), move() {} };

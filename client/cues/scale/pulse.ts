@@ -10,7 +10,7 @@ const GROWTH = 0.5;
 
 /** Grows and shrinks for ever, or `loop` times. */
 export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: CueParams): Run {
-  const { element, cfg, resumeAt, followSpeed, report } = stage;
+  const { element, cfg, life, resumeAt, followSpeed, report } = stage;
   const baseDur = plainSeconds(dur, 2);
   followSpeed(dur, { baseDur, minDur: 0.5, maxDur: 60 });
   const alternates = ["alternate", "alt"].includes(String(mode).trim().toLowerCase());
@@ -19,6 +19,7 @@ export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: CueP
     dur: baseDur,
     loop: Number(loop) || 0,
     getSpeed: () => cfg.speedMultiplier,
+    onComplete: life.dispose,
     onTick(phase, _dt, direction) {
       const isGrowing = (Number(dir) !== -1) === direction > 0;
       const side = 1 + GROWTH * (isGrowing ? phase : 1 - phase);

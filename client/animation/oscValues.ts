@@ -1,0 +1,22 @@
+import { createOscOverlay, type OscOverlay } from "../score/oscOverlay.ts";
+import { onValueSent, type Stage } from "./stage.ts";
+
+/** Shows beside an animation where it sends its values, from the first one to the end of its run. */
+const overlays = new WeakMap<Stage, OscOverlay>();
+
+onValueSent((stage, text) => {
+  const { element, cfg, life } = stage;
+  if (!cfg.valueAt || life.signal.aborted) return;
+  let overlay = overlays.get(stage);
+  if (text === null) {
+    overlay?.destroy();
+    overlays.delete(stage);
+    return;
+  }
+  if (!overlay) {
+    overlay = createOscOverlay({ anchorEl: element, label: cfg.oscAddr ?? cfg.uid, anchorMode: cfg.valueAt });
+    overlays.set(stage, overlay);
+    life.add(overlay.destroy);
+  }
+  overlay.update(text);
+});
