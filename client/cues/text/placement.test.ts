@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isOver, nudge, roomAround } from "./placement.ts";
+import { isOver, keepReading, nudge, roomAround, scrollWay } from "./placement.ts";
 
 test.each([
   ["within the window", 100, 300, 0],
@@ -24,4 +24,15 @@ test.each([
 ])("a playhead at %d, vertical: %s, is over the area: %s", (at, isVertical, expected) => {
   const playhead = { x: at - 1, y: at - 1, width: 2, height: 2 };
   expect(isOver(playhead, { x: 100, y: 10, width: 50, height: 30 }, isVertical)).toBe(expected);
+});
+
+test("a tablet that is turned shows the speaker the same words", () => {
+  const wide = { box: 400, lead: 400, text: 1000 };
+  const narrow = { box: 600, lead: 600, text: 1800 };
+  // The middle of the text is in the middle of the box.
+  expect(keepReading(700, wide, narrow)).toBe(1200);
+  expect([0, scrollWay(wide)].map((shift) => keepReading(shift, wide, narrow))).toEqual([
+    0,
+    scrollWay(narrow),
+  ]);
 });

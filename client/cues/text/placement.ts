@@ -21,3 +21,23 @@ export function isOver(playhead: Box, area: Box, isVertical: boolean): boolean {
   const middle = playhead[from] + playhead[size] / 2;
   return area[size] > 0 && middle >= area[from] && middle <= area[from] + area[size];
 }
+
+/** Heights of a teleprompter, in px. */
+export interface ScrollShape {
+  readonly box: number;
+  /** The empty space above the text, and as much below it. */
+  readonly lead: number;
+  readonly text: number;
+}
+
+/** How far its column moves from the first line's coming to the last one's leaving. */
+export function scrollWay({ box, lead, text }: ScrollShape): number {
+  return Math.max(0, 2 * lead + text - box);
+}
+
+/** Where the column stands in a box of another shape, so that the same words are in the middle of it. */
+export function keepReading(shift: number, before: ScrollShape, after: ScrollShape): number {
+  const read = (shift - before.lead + before.box / 2) / before.text;
+  const next = read * after.text + after.lead - after.box / 2;
+  return Math.min(Math.max(0, next), scrollWay(after));
+}

@@ -1,5 +1,6 @@
 import { fadeIn, fadeOut } from "./fades.ts";
 import { hideCueElement } from "./hideElement.ts";
+import { keepReading, type ScrollShape, scrollWay } from "./placement.ts";
 import { showConfirmDialog } from "./showConfirmDialog.ts";
 import type { ShowText } from "./showing.ts";
 import { createScrollContainer, placeOverSelf, type TextBox } from "./textBoxes.ts";
@@ -48,11 +49,19 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
 
 /** One animation that the browser runs by itself, so that nothing else on the page makes it stumble. */
 function scrollUp({ container, inner }: TextBox, speed: number) {
-  const distanceNow = () => inner.offsetHeight - container.clientHeight;
-  const way = (px: number) => ({ transform: ["none", `translateY(${-px}px)`] });
-  const msFor = (px: number) => (px / Math.abs(speed)) * 1000;
-  let distance = distanceNow();
-  const motion = inner.animate(way(distance), { duration: msFor(distance), fill: "forwards" });
+  const shapeNow = (): ScrollShape => {
+    const lead = Number.parseFloat(getComputedStyle(inner).paddingTop);
+    return { lead, box: container.clientHeight, text: inner.offsetHeight - 2 * lead };
+  };
+  const pxPerMs = Math.abs(speed) / 1000;
+  const wayThrough = (of: ScrollShape) => {
+    const px = scrollWay(of);
+    const transform = ["none", `translateY(${-px}px)`];
+    return new KeyframeEffect(inner, { transform }, { duration: px / pxPerMs, fill: "forwards" });
+  };
+  let shape = shapeNow();
+  const motion = new Animation(wayThrough(shape));
+  motion.play();
 
   const isHeld = () => motion.playState === "paused";
   const hold = () => {
@@ -68,14 +77,15 @@ function scrollUp({ container, inner }: TextBox, speed: number) {
     toggle: () => (isHeld() ? goOn() : hold()),
     isOver: () => motion.playState === "finished",
 
-    /** The window has turned and the text is folded anew: the speaker goes on at the same place of it. */
+    /** The window has turned and the text is folded anew: the speaker goes on with the same words. */
     refit(): void {
-      const next = distanceNow();
-      if (next === distance || next <= 0 || motion.playState === "finished") return;
-      const share = Number(motion.currentTime) / msFor(distance);
-      distance = next;
-      motion.effect = new KeyframeEffect(inner, way(next), { duration: msFor(next), fill: "forwards" });
-      motion.currentTime = share * msFor(next);
+      const next = shapeNow();
+      const isSame = next.box === shape.box && next.text === shape.text;
+      if (isSame || next.box === 0 || motion.playState === "finished") return;
+      const shift = keepReading(Number(motion.currentTime) * pxPerMs, shape, next);
+      shape = next;
+      motion.effect = wayThrough(shape);
+      motion.currentTime = shift / pxPerMs;
     },
   };
 }
