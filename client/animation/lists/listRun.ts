@@ -31,6 +31,9 @@ export interface ListRunOptions {
   readonly restsAside?: true;
 }
 
+/** An end that is told as a whole step could be taken for the beginning of the next one. */
+const AT_END = 1 - 1e-6;
+
 /** What a page has slept through is not made up for step by step for ever. */
 const MOST_STEPS_A_FRAME = 1000;
 
@@ -44,12 +47,15 @@ export function startListRun(options: ListRunOptions): ListRun {
   let wantedDirection: number | undefined;
   let isStopped = false;
   let isPaused = false;
+  /** All steps are over, and the run stands where the last one has led. */
+  let hasEnded = false;
 
   const lengthOf = ({ seconds, hold }: Step) => seconds + (restsAside ? 0 : hold);
   const begin = (following: Step | null, at = 0) => {
     step = following;
     elapsed = at;
     hasArrived = false;
+    hasEnded = following === null;
   };
   const show = () => {
     if (!step || hasArrived) return;
@@ -92,6 +98,7 @@ export function startListRun(options: ListRunOptions): ListRun {
     },
     getPhase() {
       const length = step ? lengthOf(step) : 0;
+      if (hasEnded) return phase(AT_END);
       return phase(length > 0 ? Math.min(1, elapsed / length) : step ? 1 : 0);
     },
     getCounts: () => options.counts?.() ?? {},

@@ -52,9 +52,10 @@ export function walkThrough<Value>(
   return {
     next(isThere = () => false) {
       for (let alike = isList ? Math.max(2, length) : ALIKE_IN_PATTERN; alike > 0; alike--) {
-        place = place ? nextPlace(place, length, turns) : LIST_START;
-        const isBack = comesRound && !turns && place.index === 0 && place.passes === passes;
-        if (passes > 0 && place.passes >= passes && !isBack) return null;
+        const next = place ? nextPlace(place, length, turns) : LIST_START;
+        const isBack = comesRound && !turns && next.index === 0 && next.passes === passes;
+        if (passes > 0 && next.passes >= passes && !isBack) return null;
+        place = next;
         current = draw(place.index);
         if (current === null || !isThere(current)) return current;
       }

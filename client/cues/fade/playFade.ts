@@ -38,7 +38,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
   const { target, params, cfg, ends } = fade;
   const { from, to, dur, delay, time, shape } = planFade(params);
   endRunOn(target);
-  if (at === null) cfg._begunAt = performance.now();
+  if (!at) cfg._begunAt = performance.now();
   shown.set(target, fade);
   showOpacity(target, from);
   Object.assign(cfg, { dur, _stopped: false, _armState: params.mode === "stop" ? "idle" : "running" });

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import "../../cues/color/color.ts";
+import "../../cues/rotate/rotate.ts";
+import "../../cues/scale/scale.ts";
+import "../../cues/trans/trans.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { pass, testInOwnTime } from "../animationForTests.ts";
+import { velmoraAnimRegistry } from "../registry.ts";
+import { placeOf } from "../run.ts";
+
+testInOwnTime();
+
+test.each([
+  "rotate([0, 90, 200], mode:once, dur:0.5)",
+  "rotate([0, 90, 200], mode:once, dur:0.5, interp:step)",
+  "scale([1, 2, 1.5], loop:1, dur:0.5, uid:a)",
+  "scale([1, 2, 1.5], loop:2, mode:alternate, dur:0.5, uid:a)",
+  "trans(to:[[30, 40], [90, 10]], dur:0.5)",
+  "color([red, yellow, blue], loop:1, dur:0.5)",
+])("%s has also ended for who comes late, and stands where it stands for the others", async (cue) => {
+  await openScore(`<rect id="a" data-velmora="${cue}" x="100" y="20" width="40" height="20"/>`);
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  const look = () => document.getElementById("score")!.innerHTML;
+  await pass(9);
+  const [end, place] = [look(), placeOf(cfg._anim)!];
+  cfg._reset();
+
+  cfg._start(place.phase);
+  for (const seconds of [0.1, 3]) {
+    // The leading page says it again and again.
+    const run = cfg._anim;
+    if (run?.kind !== "list") throw new Error("no list");
+    if (place.direction !== undefined) run.setDirection(place.direction);
+    run.setPhase(place.phase, place);
+    await pass(seconds);
+    expect(look()).toBe(end);
+  }
+});
