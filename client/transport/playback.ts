@@ -10,6 +10,7 @@ import { type RelocateCause, relocate } from "./relocate.ts";
 import { hearRoom } from "./roomClock.ts";
 import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed.ts";
 import { tellRoom } from "./tellRoom.ts";
+import { isWaking } from "./waking.ts";
 
 /** One press of a step button, in ms of score time. */
 const STEP_MS = 250;
@@ -37,7 +38,9 @@ export function pausePlayback(): void {
   if (!setPlaying(false, "performer")) return;
   transport.isMusicalPause = false;
   const { playheadX, elapsedTime } = transport;
-  if (tellRoom("pause", { playheadX, elapsedTime })) echoGuard.expectPlaying(false);
+  // A device that has just woken only guesses where the room is, which may stand already.
+  const place = isWaking(performance.now()) ? {} : { playheadX, elapsedTime };
+  if (tellRoom("pause", place)) echoGuard.expectPlaying(false);
 }
 
 export function togglePlay(): void {

@@ -198,6 +198,17 @@ describe("a device that was held up", () => {
     if (!name.includes("way out")) expect(ben.hears("sync")[0]).toMatchObject({ isInitialSync: true });
   });
 
+  test("stops the room for a page without a word on its place, and a room that stands not at all", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 190, elapsedTime: 19_000 });
+    vi.advanceTimersByTime(1000);
+    for (const page of [ada, ben]) {
+      page.say("pause", {});
+      vi.advanceTimersByTime(1500);
+    }
+    expect(ada.hears("pause")).toMatchObject([{ playheadX: 200 }]);
+  });
+
   test("still moves a room that nobody else has moved, but not back from where it has taken it since", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     const meant = performance.now();

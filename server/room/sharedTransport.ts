@@ -155,7 +155,8 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
       const { message, from } = arrival;
       const now = performance.now();
       if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
-      if (!isNewMove(arrival)) return;
+      const isNoNews = !transport.isPlaying && !countdown && message.playheadX === undefined;
+      if (isNoNews || !isNewMove(arrival)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
       let position = resolvePausedPosition(transport, isElsewhere(from) ? {} : message, now);
       if (transport.isPlaying) {
