@@ -23,7 +23,7 @@ import { type AnimEntry, allAnimations, animationOn, registerAnimation } from ".
  * - `hitAnimation`, `applyRemoteArmSync` (`arming/arming.ts`): a performer here, or another page, starts and pauses.
  * - `toggleByHand`, `toggleOf`, `onToggled` (`toggles/toggles.ts`): what performers switch with a double-click.
  * - `onVisibility` (`visibility/visibility.ts`): an element is shown or hidden by its uid.
- * - `setProbeTest` (`velmoraObserver.ts`): what has to go on although nobody sees it.
+ * - `goOnUnseenIf` (`velmoraObserver.ts`): what has to go on although nobody sees it.
  */
 export function defineElementCue<Plan extends AnyPlan>(
   type: "cueRotate" | "cueScale" | "cueTrans" | "cueColor" | "cueO2P",

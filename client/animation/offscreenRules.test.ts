@@ -14,7 +14,7 @@ const animation: ObservedAnimation = {
 };
 const users: AnimationUsers = {
   now: 1000,
-  isProbeSource: () => false,
+  isNeeded: () => false,
   isFollowed: () => false,
   leadsOthers: false,
 };
@@ -30,7 +30,7 @@ test.each<[string, boolean, Partial<ObservedAnimation>, Partial<AnimationUsers>]
   ["one on a page", true, { forceVisible: true }, {}],
   ["one under a hand", true, { cfg: { _anim, _touchModeActive: true } }, {}],
   ["one that a performer has paused", true, { cfg: { _anim, _armState: "paused" } }, {}],
-  ["one that fires cues", true, {}, { isProbeSource: (uid) => uid === "a" }],
+  ["one that fires cues", true, {}, { isNeeded: (uid) => uid === "a" }],
   ["one that drives another", true, {}, { isFollowed: (uid) => uid === "a" }],
   ["one that the room follows", true, {}, { leadsOthers: true }],
   ["one that the room leaves out", false, { cfg: { _anim, sync: 0 } }, { leadsOthers: true }],

@@ -37,8 +37,8 @@ export interface ObservedConfiguration {
 /** What others in the page and in the room want of an animation. */
 export interface AnimationUsers {
   readonly now: number;
-  /** Cues fire when this object passes over them. */
-  readonly isProbeSource: (uid: string) => boolean;
+  /** It has its use although nobody sees it, such as to fire cues by passing over them. */
+  readonly isNeeded: (uid: string) => boolean;
   /** Somebody follows its values on the signal bus. */
   readonly isFollowed: (uid: string) => boolean;
   /** This page shows others where the animations stand. */
@@ -59,7 +59,7 @@ export function isLeftAlone(animation: ObservedAnimation, users: AnimationUsers)
     (animation.trig === "playhead" && !animation.started) ||
     animation.keepAlive ||
     users.now - animation.registeredAt < SETTLING_MS ||
-    users.isProbeSource(uid) ||
+    users.isNeeded(uid) ||
     users.isFollowed(uid) ||
     (users.leadsOthers && cfg.sync !== false && cfg.sync !== 0)
   );

@@ -17,10 +17,10 @@ import { animationsOn, velmoraAnimRegistry } from "./registry.ts";
  */
 type UidTest = (uid: string) => boolean;
 
-let isProbeSource: UidTest = () => false;
-/** Tells which animations fire cues by passing over them. They go on unseen. */
-export function setProbeTest(test: UidTest): void {
-  isProbeSource = test;
+const needs: UidTest[] = [];
+/** Tells which animations go on although nobody sees them, such as those that fire cues or move a pen. */
+export function goOnUnseenIf(test: UidTest): void {
+  needs.push(test);
 }
 
 const POLL_MS = 500;
@@ -153,7 +153,7 @@ function stopObserving(): void {
 function animationUsers(): AnimationUsers {
   return {
     now: performance.now(),
-    isProbeSource,
+    isNeeded: (uid) => needs.some((test) => test(uid)),
     isFollowed: (uid) => hasSubscribers(`${uid}.`),
     leadsOthers: identity.clients.length > 1 && leadership.isLeader(),
   };

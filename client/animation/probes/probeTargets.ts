@@ -1,6 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { setProbeTest } from "../velmoraObserver.ts";
+import { goOnUnseenIf } from "../velmoraObserver.ts";
 import type { Point } from "./passage.ts";
 
 /** How something stands to the object that passes over it. */
@@ -85,5 +85,5 @@ export function isProbeSource(uid: string): boolean {
   return velmoraProbeTargets.has(uid);
 }
 
-setProbeTest(isProbeSource);
+goOnUnseenIf(isProbeSource);
 publish({ velmoraProbeTargets, unregisterProbeTargetsFor, unregisterProbeTargetsWithin, isProbeSource });

@@ -1,5 +1,6 @@
-import { animationsOn } from "../../animation/registry.ts";
+import { animationsOn, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { onResetAll } from "../../animation/resets.ts";
+import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { cueUid } from "../../engine/cueUid.ts";
@@ -30,7 +31,7 @@ const pens = new Map<Element, Pen>();
 export function handleDrawCue(cue: CueOf<"cueDraw">, element: Element | null): void {
   if (!(element instanceof SVGGraphicsElement)) return;
   const pen = pens.get(element) ?? makePen(cue, element);
-  pen.stop ??= watchLayout(() => follow(element, pen));
+  pen.stop ??= watchLayout(({ dt }) => follow(element, pen, dt));
 }
 
 /** Ends the pen of an element and takes its ink away. */
@@ -69,7 +70,7 @@ function makeInk(cue: CueOf<"cueDraw">, element: SVGGraphicsElement): SVGGElemen
   return ink;
 }
 
-function follow(element: SVGGraphicsElement, pen: Pen): (() => void) | undefined {
+function follow(element: SVGGraphicsElement, pen: Pen, seconds: number): (() => void) | undefined {
   const host = pen.ink.isConnected ? pen.ink : hostOf(element);
   const paper = host.parentElement;
   const toScreen = element.getScreenCTM();
@@ -85,7 +86,7 @@ function follow(element: SVGGraphicsElement, pen: Pen): (() => void) | undefined
   return () => {
     if (!pen.ink.isConnected) host.before(pen.ink);
     pen.trail ??= makeTrail(pen.ink, 1 / Math.hypot(paperToScreen.a, paperToScreen.b));
-    pen.trail.to(place.x, place.y);
+    pen.trail.to(place.x, place.y, seconds);
   };
 }
 
@@ -113,6 +114,11 @@ defineCue("cueDraw", {
       pen.stop = null;
     }
   },
+});
+// A pen that stood still unseen would draw a line straight across, to where the others have gone.
+goOnUnseenIf((uid) => {
+  const moved = velmoraAnimRegistry[uid]?.el;
+  return moved !== undefined && [...pens.keys()].some((element) => moved.contains(element));
 });
 onResetAll(resetAllDrawings);
 onRelocate(() => {

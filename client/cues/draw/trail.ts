@@ -3,9 +3,13 @@ const SVG = "http://www.w3.org/2000/svg";
 /** Points of one path: a longer one would be read anew from its beginning with each new point. */
 const MOST_POINTS = 300;
 
+/** Grains that nothing moves in one frame without having been faster than so before: it was put elsewhere. */
+const LEAP = { grains: 30, faster: 6 };
+
 /** The line that a pen leaves. What goes round and round lays its ink once. */
 export interface Trail {
-  to(x: number, y: number): void;
+  /** `seconds` have passed since the point before. */
+  to(x: number, y: number, seconds: number): void;
   /** The next point begins a new line. */
   lift(): void;
   wipe(): void;
@@ -25,41 +29,53 @@ export function makeTrail(ink: SVGGElement, grain: number): Trail {
   let line = "";
   let points = 0;
   let last: Point | null = null;
-  let isDrawing = false;
+  /** Where the line under way has come to: the middle between its last two points. */
+  let tip: Point | null = null;
+  let speed = 0;
 
-  const lay = (from: Point, to: Point) => {
+  const lay = (more: string) => {
+    line += more;
+    points += 1;
+    path?.setAttribute("d", line);
+  };
+  const begin = (at: Point) => {
     if (!path || points >= MOST_POINTS) {
       path = document.createElementNS(SVG, "path");
       // As wide on every screen, at every zoom.
       path.setAttribute("vector-effect", "non-scaling-stroke");
       ink.append(path);
-      [line, points, isDrawing] = ["", 0, false];
+      line = "";
+      points = 0;
     }
-    // Round also where a slow screen has seen few points: from middle to middle, by way of the point between.
-    const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 };
-    line += `${isDrawing ? "" : `M${write(from)}`}Q${write(from)} ${write(middle)}`;
-    points += 1;
-    path.setAttribute("d", line);
+    lay(`M${write(at)}`);
   };
   return {
-    to(x, y) {
+    to(x, y, seconds) {
+      const way = last ? Math.hypot(x - last.x, y - last.y) : 0;
+      if (way > LEAP.grains * grain && way > LEAP.faster * speed * seconds) last = tip = null;
+      else speed = seconds > 0 ? way / seconds : 0;
       const place = `${Math.round(x / grain)},${Math.round(y / grain)}`;
-      const point = { x, y };
       const isNew = !inked.has(place);
       inked.add(place);
-      if (isNew && last) lay(last, point);
-      isDrawing = isNew && last !== null;
-      last = point;
+      if (isNew && last) {
+        if (!tip || points >= MOST_POINTS) begin(tip ?? last);
+        // Round also where a slow screen has seen few points.
+        tip = { x: (last.x + x) / 2, y: (last.y + y) / 2 };
+        lay(`Q${write(last)} ${write(tip)}`);
+      } else if (tip && last) {
+        // Up to where the ink lies already.
+        lay(`L${write(last)}`);
+        tip = null;
+      }
+      last = { x, y };
     },
     lift() {
-      last = null;
-      isDrawing = false;
+      last = tip = null;
     },
     wipe() {
       inked.clear();
       ink.replaceChildren();
-      path = null;
-      last = null;
+      path = last = tip = null;
     },
   };
 }
