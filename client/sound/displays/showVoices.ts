@@ -1,4 +1,3 @@
-import { watchLayout } from "../../core/frame.ts";
 import { endCueScope } from "../../state/cueScope.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";
@@ -18,22 +17,39 @@ import {
 import { voicesOf } from "../voices/voices.ts";
 import { redrawOn } from "./plate.ts";
 import { voiceLabel } from "./soundLabel.ts";
+import { resolveTarget } from "./target.ts";
 import { VoiceCursor } from "./voiceCursor.ts";
-import { getWaveform, renderWaveform, resolveTarget, type Waveform } from "./waveform.ts";
+import { getWaveform, renderWaveform, type Waveform } from "./waveform.ts";
 
 /** Every voice runs over a waveform: that of its cue, the one that its `waveform:` names, or a new one on a live place. */
 const cursors = new Map<AudioVoice, VoiceCursor>();
-let stopLooking: (() => void) | null = null;
 
 onVoiceBegun((voice) => {
-  const { order, uid } = voice;
-  const host = hostOf(order);
-  const waveform = host ?? ownWaveform(order);
-  if (!waveform) return;
-  waveform.setLabel(voiceLabel(voice));
-  cursors.set(voice, new VoiceCursor(voice, waveform, !host && uid === order.uid));
-  stopLooking ??= watchLayout(look);
+  const waveform = hostOf(voice.order) ?? ownWaveform(voice.order);
+  if (waveform) show(voice, waveform);
 });
+
+function show(voice: AudioVoice, waveform: Waveform): void {
+  waveform.setLabel(voiceLabel(voice));
+  const isAlone = voice.uid === voice.order.uid && !hostOf(voice.order);
+  const cursor = new VoiceCursor(voice, waveform, isAlone);
+  cursor.setHeld(voice.isPaused());
+  cursors.set(voice, cursor);
+  // A cue that is read anew has a new waveform in the same moment, and its guests play on.
+  waveform.scope.add(() =>
+    queueMicrotask(() => {
+      if (cursors.get(voice) !== cursor) return;
+      hide(voice);
+      const next = hostOf(voice.order) ?? getWaveform(voice.order.uid);
+      if (next) show(voice, next);
+    }),
+  );
+}
+
+function hide(voice: AudioVoice): void {
+  cursors.get(voice)?.remove();
+  cursors.delete(voice);
+}
 
 onVoiceChanged((voice) => {
   const cursor = cursors.get(voice);
@@ -42,29 +58,13 @@ onVoiceChanged((voice) => {
 });
 
 onVoiceOver((voice) => {
-  const cursor = cursors.get(voice);
-  cursor?.remove();
-  cursors.delete(voice);
-  if (cursors.size === 0) {
-    stopLooking?.();
-    stopLooking = null;
-  }
+  hide(voice);
   const { uid } = voice.order;
   if (voicesOf(uid).length === 0) removeLiveAudioRect(uid);
 });
 
 onLiveRectResized(redrawOn);
 onLiveRectRemoved(endCueScope);
-
-function look(): (() => void) | undefined {
-  const writes = Array.from(cursors.values(), (cursor) => cursor.look()).filter(
-    (write) => write !== undefined,
-  );
-  if (writes.length === 0) return undefined;
-  return () => {
-    for (const write of writes) write();
-  };
-}
 
 /** The waveform of another cue on which the voice is a guest. */
 function hostOf({ request: { waveform = "self" } }: VoiceOrder): Waveform | null {

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import "../../cues/audio/audio.ts";
+import { registerSingleCue } from "../../engine/registerCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { stopAllSounds } from "../../engine/sounds.ts";
 import { audioBufferCache } from "../buffers/audioFiles.ts";
@@ -83,15 +84,19 @@ test("each of several voices has a line and a contour in its own colour, guests 
     Array.from(svg.querySelectorAll<SVGElement>("polyline"), (line) => line)
       .filter((line) => line.getClientRects().length > 0)
       .map(({ style }) => style.stroke);
-  const [preview] = shown();
   for (const order of [{ poly: 0 }, { poly: 0 }, { uid: "guest", waveform: "tone" }])
     await handleAudioCue({ src: "tone", ...order }, { element: order.uid ? null : rect });
   await frames(2);
   const colors = Array.from(svg.querySelectorAll<SVGElement>("line"), ({ style }) => style.stroke);
   expect(new Set(colors).size).toBe(3);
   expect(shown()).toEqual(colors.flatMap((color) => [color, color]));
+
+  registerSingleCue(rect);
+  await frames(3);
+  expect(linesOn(rect)).toHaveLength(1);
   stopAllSounds(0);
-  expect([linesOn(rect), shown()]).toEqual([[], [preview, preview]]);
+  expect(linesOn(rect)).toEqual([]);
+  expect(shown()).toHaveLength(2);
 });
 
 test("a sound without an element has a place in the middle of the window while it is heard", async () => {

@@ -1,3 +1,4 @@
+import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { watchDrag } from "../../ui/drag.ts";
@@ -26,6 +27,7 @@ export class VoiceCursor {
     "pointer-events": "all",
     style: "fill: transparent; cursor: ew-resize",
   });
+  private readonly stopLooking = watchLayout(() => this.look());
   private holding: Scope | null = null;
   private buffer: AudioBuffer | null = null;
   private x = "";
@@ -39,8 +41,8 @@ export class VoiceCursor {
     this.line = svgElement("line", { style: `stroke: ${color}; stroke-width: 1.6; opacity: 0.6` });
   }
 
-  /** Answers what is to be written: nothing as long as the line would stay where it is. */
-  look(): (() => void) | undefined {
+  /** Nothing is written as long as the line would stay where it is. */
+  private look(): (() => void) | undefined {
     const { box } = this.waveform;
     const { place } = this.voice;
     if (!place) return undefined;
@@ -54,7 +56,7 @@ export class VoiceCursor {
       this.x = x;
       if (box !== this.box) this.stand(box);
       setAttributes(this.line, { x1: x, x2: x });
-      if (this.holding) this.grip.setAttribute("x", String(Number(x) - REACH));
+      this.placeGrip(box);
     };
   }
 
@@ -66,7 +68,6 @@ export class VoiceCursor {
     if (!this.holding) return;
     const { group } = this.waveform.plate;
     group.append(this.grip);
-    this.grip.setAttribute("x", String(Number(this.x) - REACH));
     this.holding.add(() => this.grip.remove());
     watchDrag(this.grip, this.holding, () => ({
       move: ({ clientX, clientY }) => {
@@ -82,6 +83,7 @@ export class VoiceCursor {
   }
 
   remove(): void {
+    this.stopLooking();
     this.setHeld(false);
     this.line.remove();
     if (this.ownColor) this.waveform.removePeakLayer(this.voice.uid);
@@ -93,10 +95,15 @@ export class VoiceCursor {
     else this.waveform.showFile(buffer);
   }
 
+  /** Within the element: what stands out would widen the region of a cue in a small group. */
+  private placeGrip({ x, y, width, height }: Box): void {
+    const left = Math.max(x, Math.min(Number(this.x) - REACH, x + width - 2 * REACH));
+    setAttributes(this.grip, { x: left, y, width: Math.min(width, 2 * REACH), height });
+  }
+
   private stand(box: Box): void {
     this.box = box;
     setAttributes(this.line, { y1: box.y, y2: box.y + box.height });
-    setAttributes(this.grip, { y: box.y - REACH, width: 2 * REACH, height: box.height + 2 * REACH });
     this.waveform.cursors.append(this.line);
   }
 }

@@ -1,17 +1,18 @@
 import { publishState } from "../../core/pageGlobals.ts";
 import type { Scope } from "../../core/scope.ts";
 import type { CueValue } from "../../parser/ast.ts";
-import { elementNear } from "../../score/elementNear.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
-import { bindAudioCueGestures } from "../audioCueGestures.ts";
 import { soundStateOf } from "../soundState.ts";
 import { pointsOf } from "./contour.ts";
 import { drawLabel, type Label } from "./label.ts";
 import { nextLayerColor } from "./layerColors.ts";
 import { getPeaks } from "./peaks.ts";
-import { type Box, layPlate, type Plate, redrawOn } from "./plate.ts";
+import { Pictures } from "./pictures.ts";
+import { type Box, layPlate, type Plate } from "./plate.ts";
+import { takeClicks } from "./takeClicks.ts";
+import { resolveTarget } from "./target.ts";
 
 export interface WaveformOrder {
   /** Voices find it by this name, with `waveform:`. Several elements may show sounds of one name, each its own. */
@@ -47,7 +48,7 @@ const PREVIEW_OPACITY = 0.75;
 const GAP = 6;
 const LOWEST = 4;
 
-const waveforms = new Map<string, Set<Waveform>>();
+const waveforms = new Pictures<Waveform>();
 let areDetailsShown = false;
 
 /** Shows what a cue plays on its element, or on another one. Null when that is not there. */
@@ -58,44 +59,19 @@ export function renderWaveform(order: WaveformOrder): Waveform | null {
     if (!findElementByUid(String(order.target))) console.warn("[waveform] Target not found:", order.target);
     return null;
   }
-  const known = getWaveform(order.uid, target);
-  if (known?.element === order.element) {
+  const known = waveforms.on(order.uid, order.element, target);
+  if (known) {
     if (order.label) known.setLabel(order.label);
     return known;
   }
-  const scope = scopeOf(order.element).child();
-  const waveform = new Waveform(order, target, scope);
-  const namesakes = waveforms.get(order.uid) ?? new Set();
-  waveforms.set(order.uid, namesakes.add(waveform));
-  scope.add(() => {
-    namesakes.delete(waveform);
-    if (namesakes.size === 0) waveforms.delete(order.uid);
-  });
+  const waveform = new Waveform(order, target, scopeOf(order.element).child());
+  waveforms.add(waveform);
   return waveform;
 }
 
-/** The waveform of that name: the one on or of the element, when several have it. */
-export function getWaveform(uid: string, on?: Element | null): Waveform | null {
-  const namesakes = [...(waveforms.get(uid) ?? [])];
-  return (
-    namesakes.find(({ target, element }) => target === on || element === on) ??
-    (on ? null : namesakes[0]) ??
-    null
-  );
-}
+export const getWaveform = (uid: string): Waveform | null => waveforms.get(uid);
 
-export function destroyWaveform(uid: string): void {
-  for (const { scope } of [...(waveforms.get(uid) ?? [])]) scope.dispose();
-}
-
-/** What the `waveform:` of a cue means. */
-export function resolveTarget(
-  target: CueValue | undefined,
-  element: Element | null,
-): SVGGraphicsElement | null {
-  const found = (target ?? "self") === "self" ? element : elementNear(element, String(target));
-  return found instanceof SVGGraphicsElement && found.parentNode ? found : null;
-}
+export const destroyWaveform = (uid: string): void => waveforms.destroy(uid);
 
 /** The contours of sounds, under what is said of them. */
 export class Waveform {
@@ -118,9 +94,8 @@ export class Waveform {
   readonly cursors = svgElement("g");
   /** Takes the clicks, also where the element itself is not painted. */
   private readonly border = svgElement("rect", {
-    style: "fill: transparent; stroke: #000; stroke-width: 1; cursor: pointer",
+    style: "fill: transparent; stroke: #000; stroke-width: 1",
   });
-  private isBound = false;
 
   constructor({ uid, element, label }: WaveformOrder, target: SVGGraphicsElement, scope: Scope) {
     this.uid = uid;
@@ -183,19 +158,9 @@ export class Waveform {
     this.texts.replaceChildren(...lines);
     this.box = box;
     setAttributes(this.border, { ...box });
-    this.takeClicks();
+    takeClicks(this.element, this.plate.group, this.border);
     this.area = { ...box, y: box.y + band, height: box.height - band };
     for (const layer of this.layers.values()) this.trace(layer, this.area);
-  }
-
-  /** Only if its cue does: others leave them to what lies below. */
-  private takeClicks(): void {
-    const isClicked =
-      soundStateOf(this.element).clicked !== null || this.border.hasAttribute("data-audio-object-id");
-    this.border.style.pointerEvents = isClicked ? "all" : "none";
-    if (!isClicked || this.isBound) return;
-    this.isBound = true;
-    bindAudioCueGestures(this.element, this.plate.group);
   }
 
   private trace({ buffer, upper, lower }: DrawnLayer, area: Box): void {
@@ -209,7 +174,7 @@ export class Waveform {
 export function setAllWaveformLabelsVisible(isVisible: boolean): void {
   areDetailsShown = isVisible;
   document.getElementById("waveform-labels-toggle")?.classList.toggle("active", isVisible);
-  for (const namesakes of waveforms.values()) for (const { target } of namesakes) redrawOn(target);
+  for (const { plate } of waveforms) plate.redraw();
 }
 
 publishState<{ waveformLabelsVisible: boolean }>({
