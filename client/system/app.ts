@@ -32,6 +32,7 @@ import "../cues/pages/followViewNav.ts";
 import "../cues/pages/navCue.ts";
 import "../cues/pause/followPause.ts";
 import "../cues/pinCues.ts";
+import "../cues/popup/popupPanel.ts";
 import "../cues/randomCue.ts";
 import "../cues/rotate/rotate.ts";
 import "../cues/scale/scale.ts";

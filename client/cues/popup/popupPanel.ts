@@ -1,0 +1,176 @@
+import { hideElement, onVisibility } from "../../animation/visibility/visibility.ts";
+import { watchLayout } from "../../core/frame.ts";
+import { publishState } from "../../core/pageGlobals.ts";
+import { send } from "../../core/room.ts";
+import type { Scope } from "../../core/scope.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { writtenUid } from "../../parser/cueId.ts";
+import { DRAG_AREA } from "../../score/dragToken.ts";
+import { displacementOf, handleDragSync } from "../../score/preProcessDrag.ts";
+import { screenMatrix } from "../../score/svgCoords.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { project } from "../../state/project.ts";
+import { watchDrag } from "../../ui/drag.ts";
+import { element } from "../../ui/element.ts";
+import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { copyPanel } from "./copyPanel.ts";
+
+/**
+ * A panel that performers move by hand lies beneath the areas over the score. While it is shown, a copy takes its
+ * place above everything, and stands still on the screen while the score moves on.
+ */
+interface PopupOverlay {
+  readonly uid: string;
+  readonly panel: SVGGraphicsElement;
+  readonly container: HTMLElement;
+  readonly copy: SVGSVGElement;
+  readonly scope: Scope;
+}
+
+/** The panel in the drawing whose copy is seen. It keeps its own style, by which others know whether it is shown. */
+const LIFTED = "data-velmora-lifted";
+/** For one that is drawn empty, in px. */
+const USUAL_SIZE = { width: 320, height: 240 };
+
+const overlays = new Map<string, PopupOverlay>();
+
+export function toggleOverlay(uid: string, isVisible: boolean, panel: Element | null): void {
+  if (!isVisible) overlays.get(uid)?.scope.dispose();
+  else if (!overlays.has(uid) && panel instanceof SVGGraphicsElement && isSimplePanel(panel))
+    createOverlay(panel, uid);
+}
+
+/** One that is moved by an area over it, without faders or groups, and with no control but one that closes it. */
+function isSimplePanel(panel: Element): boolean {
+  if (!panel.hasAttribute(DRAG_AREA) || /drag-click\s*:/.test(cueTextOf(panel))) return false;
+  const texts = Array.from(panel.querySelectorAll("[id], [data-velmora]"), cueTextOf);
+  const controls = texts.filter((text) => text.includes("ui("));
+  return (
+    !texts.some((text) => text.includes("o2p(") || text.includes("group:")) &&
+    controls.length <= 1 &&
+    controls.every((text) => text.includes("action:toggle"))
+  );
+}
+
+function cueTextOf(part: Element): string {
+  return `${part.id} ${part.getAttribute("data-velmora") ?? ""}`;
+}
+
+function createOverlay(panel: SVGGraphicsElement, uid: string): void {
+  if (!panel.ownerSVGElement) {
+    console.warn(`[popupOverlay] No ownerSVGElement for uid=${uid}`);
+    return;
+  }
+  const place = panel.hasAttribute("data-anchor-uid") ? inTheMiddle(panel) : panel.getBoundingClientRect();
+  if (!place.width && !place.height) return;
+  const scope = scopeOf(panel).child();
+  const copy = svgElement("svg");
+  const container = element("div", { class: "popup-overlay-container", "data-uid": uid }, copy);
+  const overlay = { uid, panel, container, copy, scope };
+  putAt(overlay, place);
+  document.body.append(container);
+  const closers = copyPanel(panel, copy);
+  panel.setAttribute(LIFTED, "");
+  overlays.set(uid, overlay);
+  scope.add(() => {
+    container.remove();
+    panel.removeAttribute(LIFTED);
+    overlays.delete(uid);
+  });
+
+  const { signal } = scope;
+  for (const closer of closers) {
+    const close = (event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      hideElement(uid);
+    };
+    closer.addEventListener("click", close, { signal });
+  }
+  watchDrag(container, scope, (press) => {
+    const { left, top } = container.getBoundingClientRect();
+    return {
+      move({ clientX, clientY }) {
+        container.style.left = `${left + clientX - press.clientX}px`;
+        container.style.top = `${top + clientY - press.clientY}px`;
+        takeAlong(overlay);
+      },
+      end() {
+        const { x, y } = displacementOf(panel);
+        send("drag_position", { elementId: panel.id, x, y, project: project.currentProject });
+      },
+    };
+  });
+  let isMoved = false;
+  const look = () => {
+    isMoved = true;
+  };
+  addEventListener("resize", look, { signal });
+  document.addEventListener("scroll", look, { capture: true, passive: true, signal });
+  scope.add(
+    watchLayout(() => {
+      // It may have stood on a page that was turned.
+      if (!panel.isConnected) return scope.dispose;
+      // By now the score has found its place in the new window.
+      const place = isMoved ? placeInWindow(panel) : null;
+      isMoved = false;
+      return place ? () => putAt(overlay, place) : undefined;
+    }),
+  );
+}
+
+function inTheMiddle(panel: SVGGraphicsElement): DOMRect {
+  const drawn = panel.getBBox();
+  const width = drawn.width || USUAL_SIZE.width;
+  const height = drawn.height || USUAL_SIZE.height;
+  return new DOMRect(
+    Math.round((innerWidth - width) / 2),
+    Math.round((innerHeight - height) / 2),
+    width,
+    height,
+  );
+}
+
+function putAt({ panel, container, copy }: PopupOverlay, { left, top, width, height }: DOMRect): void {
+  const drawn = panel.getBBox();
+  Object.assign(container.style, {
+    position: "fixed",
+    left: `${left}px`,
+    top: `${top}px`,
+    width: `${width}px`,
+    height: `${height}px`,
+  });
+  setAttributes(copy, { width, height, viewBox: `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}` });
+}
+
+/** Null where the score has carried the panel out of sight: its copy then stays where it is. */
+function placeInWindow(panel: Element): DOMRect | null {
+  const place = panel.getBoundingClientRect();
+  const { left, top, right, bottom, width, height } = place;
+  const isInWindow = right > 0 && bottom > 0 && left < innerWidth && top < innerHeight;
+  return isInWindow && (width > 0 || height > 0) ? place : null;
+}
+
+/** Moves the panel in the drawing to where its copy stands now, as if a hand had moved it there. */
+function takeAlong({ uid, panel, container }: PopupOverlay): void {
+  const toParent = screenMatrix(panel.parentElement)?.inverse();
+  if (!toParent) return;
+  const cornerOf = (part: Element) => {
+    const { left, top } = part.getBoundingClientRect();
+    return new DOMPoint(left, top).matrixTransform(toParent);
+  };
+  const [from, to, moved] = [cornerOf(panel), cornerOf(container), displacementOf(panel)];
+  const place = { x: moved.x + to.x - from.x, y: moved.y + to.y - from.y };
+  handleDragSync({ elementId: panel.id, ...place });
+  announce("velmora:popup-moved", { uid, ...place });
+}
+
+function popupUids(): Set<string> {
+  const panels = document.querySelectorAll('[data-velmora*="drag-html:1"], [id*="drag-html:1"]');
+  return new Set(
+    Array.from(panels, (panel) => writtenUid(panel.getAttribute("data-velmora") || panel.id) ?? []).flat(),
+  );
+}
+
+onVisibility(({ uid, visible, element: panel }) => toggleOverlay(uid, visible, panel));
+publishState({ _popupOverlayUids: { get: popupUids } });
