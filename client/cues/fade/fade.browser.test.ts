@@ -1,12 +1,14 @@
 import { expect, test, vi } from "vitest";
 import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { resetAllAnimations } from "../../animation/resets.ts";
 import { set } from "../../control/paramBus.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
+import "../../engine/stopCue.ts";
 import "./fade.ts";
 
 testInOwnTime();
@@ -99,6 +101,19 @@ test("a fade ends after its time, also where it has been fired again", async () 
   await vi.waitFor(() => expect(opacity("a")).toBe(0.5));
   await pass(1);
   expect(opacity("a")).toBe(0.5);
+});
+
+test("a stop cue holds a fade where it is, and a reset of all animations brings it to where it belongs", async () => {
+  await openScore(MOON);
+  play(50, 110);
+  await pass(0.5);
+  fireCue("stop(uid:moon)", { force: true });
+  await pass(9);
+  expect(opacity("moon")).toBe(0.5);
+  Object.assign(transport, { duration: 1e6, speedMultiplier: 1 });
+  resetAllAnimations();
+  play(120);
+  expect(opacity("moon")).toBe(1);
 });
 
 test("a page that comes late joins a fade where the room has it", async () => {

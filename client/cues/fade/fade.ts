@@ -6,9 +6,9 @@ import type { CueArg, CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { arrangeFades, forgetFade, noteFade, noteFired } from "./fadesInOrder.ts";
+import { arrangeFades, forgetFade, noteFade, noteFired, resetFade, secondsSince } from "./fadesInOrder.ts";
 import type { Drawn } from "./opacity.ts";
-import { beginFade, endFade, type Fade } from "./playFade.ts";
+import { beginFade, endFade, type Fade, holdFades } from "./playFade.ts";
 import { fadeParams, findTarget } from "./readFade.ts";
 
 /** `fade(mode:in, dur:2)` changes the opacity of its element, or of the one that `target:` names. */
@@ -32,9 +32,9 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
     ...{ fromCueTrigger: false, label: null, speedMultiplier: 1, _armState: "registered" },
     ...{ _fadeInTriggered: false, _anim: null, _stopped: false, _begunAt: 0 },
     _start: (at) => begin(fade, at),
-    _reset: () => void endFade(fade),
+    _reset: () => resetFade(fade),
   };
-  const fade: Fade = { cue, element, target, params, name, cfg, ends: new Set(), isUnderWay: false };
+  const fade: Fade = { cue, element, target, params, name, cfg, ends: new Set() };
   return fade;
 }
 
@@ -42,7 +42,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
 const SEEN_ELSEWHERE: readonly CueArg[] = [{ type: "observer", value: "off" }];
 
 function begin(fade: Fade, at?: number): void {
-  beginFade(fade, at === undefined ? undefined : { phase: at });
+  beginFade(fade, at === undefined ? undefined : { phase: at, since: secondsSince(fade) });
   noteFired(fade);
 }
 
@@ -111,8 +111,5 @@ defineCue("cueFade", {
     arrangeFades();
     return "fade reset";
   },
-  stop(uid) {
-    for (const { kind, cfg } of Object.values(velmoraAnimRegistry))
-      if (kind === "fade" && (uid === null || uid === cfg.uid)) cfg._anim?.stop();
-  },
+  stop: holdFades,
 });

@@ -8,7 +8,7 @@ import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
-import { beginFade, endFade, type Fade, fadeOn } from "./playFade.ts";
+import { beginFade, endFade, type Fade, fadeOn, isUnderWay } from "./playFade.ts";
 import { planFade, waitingOpacity } from "./readFade.ts";
 
 /**
@@ -40,6 +40,14 @@ export function forgetFade(fade: Fade): void {
   for (const { target } of fades) if (target === fade.target) return;
   lookOf.delete(fade.target);
   restoreOpacity(fade.target);
+}
+
+/** All animations go back to their start: its element looks as the playhead's place asks. */
+export function resetFade(fade: Fade): void {
+  endFade(fade);
+  if (!fades.has(fade)) return;
+  lookOf.delete(fade.target);
+  hasNew = true;
 }
 
 /** It has fired by itself. */
@@ -108,7 +116,7 @@ function distanceTo({ element, cfg }: Fade, cue: CueEntry | undefined): number {
 /** What a hand or a button has begun there goes on, wherever the playhead is. */
 function isBusy(target: Drawn): boolean {
   const fade = fadeOn(target);
-  return fade?.isUnderWay === true && !(fades.has(fade) && unwindsWithPlayhead(fade.cue));
+  return fade !== undefined && isUnderWay(fade) && !(fades.has(fade) && unwindsWithPlayhead(fade.cue));
 }
 
 function wait(fade: Fade): void {
@@ -134,6 +142,13 @@ function settle({ fade, ahead }: OrderedFade): void {
   if (!shape || (time > 0 && since >= time)) showOpacity(target, from);
   else if (shape.isEndless || rounds < 1) beginFade(fade, { phase: rounds % 1 || 0, since });
   else showOpacity(target, from + (to - from) * shape.at(1));
+}
+
+/** Of playing, since the playhead has met the fade; 0 for one that something else has begun. */
+export function secondsSince(fade: Fade): number {
+  const cue = cueState.cues.find(({ element }) => element === fade.element);
+  const ahead = cue ? distanceTo(fade, cue) : 0;
+  return Number.isFinite(ahead) ? secondsFor(Math.max(0, -ahead)) : 0;
 }
 
 function secondsFor(worldUnits: number): number {

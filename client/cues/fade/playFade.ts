@@ -20,11 +20,13 @@ export interface Fade {
   readonly cfg: AnimCfg;
   /** Ends that its `time:` has set. */
   readonly ends: Set<Timer>;
-  isUnderWay: boolean;
 }
 
 /** Whose fade each element shows: two would pull at it. */
 const shown = new WeakMap<Drawn, Fade>();
+const underWay = new Set<Fade>();
+
+export const isUnderWay = (fade: Fade): boolean => underWay.has(fade);
 
 /** Where a fade would be that had begun earlier. */
 export interface UnderWay {
@@ -47,7 +49,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
     if (!shape && params.mode !== "stop") console.warn("[cueFade] Unknown mode:", params.mode);
     return;
   }
-  fade.isUnderWay = true;
+  underWay.add(fade);
   let opacity: number | null = null;
   const run = runFade(shape, {
     delay,
@@ -61,7 +63,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
       tell(fade, next);
     },
     end() {
-      fade.isUnderWay = false;
+      underWay.delete(fade);
       console.log("[cueFade] ✅ Complete");
       const last = opacity ?? from;
       // The bus drops what comes too soon after the value before, and whoever follows would stop short of the end.
@@ -87,6 +89,11 @@ export function endFade(fade: Fade): boolean {
   return true;
 }
 
+/** Leaves elements as they are just now; null is for all of them. */
+export function holdFades(name: string | null): void {
+  for (const fade of underWay) if (name === null || name === fade.name) endRunOn(fade.target);
+}
+
 /** The fade that an element shows, also when it has come to its end. */
 export function fadeOn(target: Drawn): Fade | undefined {
   return shown.get(target);
@@ -96,7 +103,7 @@ function endRunOn(target: Drawn): void {
   const fade = shown.get(target);
   if (!fade) return;
   const { cfg } = fade;
-  fade.isUnderWay = false;
+  underWay.delete(fade);
   cfg._anim?.stop();
   cfg._anim = null;
   cfg._armState = "idle";

@@ -43,6 +43,11 @@ export function handleUICue(
   by: VisibilityOptions["by"] = "here",
 ): void {
   const { args, triggerAst } = cue;
+  // A script may have built the tree.
+  if (!args) {
+    console.warn("[ui] Invalid AST:", cue);
+    return;
+  }
   const written = Object.fromEntries(args.map(({ type, value }) => [type, value]));
   if (handleUIAction(cueParameter(cue, "action"), written)) return;
   const selector = args.findLast(({ type }) => type === "selector" || type === "target")?.value;
