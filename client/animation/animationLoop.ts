@@ -91,7 +91,8 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
     getPhase: () => phase,
     getCounts: () => ({ round: roundsDone }),
     setPhase(to: number, { round = roundsDone }: RunCounts = {}) {
-      phase = Math.min(1, Math.max(0, to));
+      // After its last round a run stands at the end, not at the beginning of another.
+      phase = rounds > 0 && round >= rounds ? 1 : Math.min(1, Math.max(0, to));
       roundsDone = round;
     },
     getDirection: () => (alternates ? direction : undefined),

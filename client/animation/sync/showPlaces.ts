@@ -45,8 +45,6 @@ watchFrame("animations", ({ now }) => {
   for (const entry of shown) {
     const place = placeOf(entry.cfg._anim);
     const pace = place ? paceBetween(phases.get(entry), place.phase, (now - at) / 1000) : undefined;
-    // A loop that stands still has ended: no place for others to wait in.
-    if (pace === 0 && entry.cfg._anim?.kind === "loop") continue;
     const { direction: dir, ...placed } = place ?? {};
     positions[entry.uid] = { ...describe(entry), ...placed, pace, dir };
   }

@@ -33,8 +33,7 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
       seconds = plainSeconds(dur, seconds);
     },
   });
-  run.start();
-  return {
+  const turning: Run = {
     ...run,
     getPhase: () => phaseOf(angle),
     getCounts: () => ({ round: Math.floor(angle / 360) }),
@@ -45,6 +44,9 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
       run.setPhase(rounds % 1, { round: Math.floor(rounds) });
     },
   };
+  if (resumeAt !== null) turning.setPhase(resumeAt);
+  run.start();
+  return turning;
 }
 
 function phaseOf(angle: number): number {

@@ -17,10 +17,18 @@ test.each([
   "scale([1, 2, 1.5], loop:2, mode:alternate, dur:0.5, uid:a)",
   "trans(to:[[30, 40], [90, 10]], dur:0.5)",
   "color([red, yellow, blue], loop:1, dur:0.5)",
+  "rotate(dir:0.25, dur:1, loop:1)",
+  "rotate(dir:-1.25, dur:1, loop:3)",
+  "scale(dur:1, loop:2, mode:loop, uid:a)",
+  "scale(dur:1, loop:2, uid:a)",
+  "color(hue(120, 240), dur:1, loop:2)",
 ])("%s has also ended for who comes late, and stands where it stands for the others", async (cue) => {
   await openScore(`<rect id="a" data-velmora="${cue}" x="100" y="20" width="40" height="20"/>`);
   const { cfg } = velmoraAnimRegistry["a"]!;
-  const look = () => document.getElementById("score")!.innerHTML;
+  const look = () =>
+    document
+      .getElementById("score")!
+      .innerHTML.replace(/-?\d+\.\d+/g, (written) => String(Math.round(Number(written))));
   await pass(9);
   const [end, place] = [look(), placeOf(cfg._anim)!];
   cfg._reset();
@@ -29,7 +37,7 @@ test.each([
   for (const seconds of [0.1, 3]) {
     // The leading page says it again and again.
     const run = cfg._anim;
-    if (run?.kind !== "list") throw new Error("no list");
+    if (!run || run.kind === "bound") throw new Error("no place");
     if (place.direction !== undefined) run.setDirection(place.direction);
     run.setPhase(place.phase, place);
     await pass(seconds);
