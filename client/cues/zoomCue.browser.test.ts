@@ -1,0 +1,39 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { makeScope } from "../core/scope.ts";
+import { fireCue } from "../engine/fireCue.ts";
+import { openScore } from "../engine/scoreForTests.ts";
+import { getZoom, setZoom } from "../score/scoreZoom.ts";
+import { project, replaceDrawingScope } from "../state/project.ts";
+import "../transport/placement.ts";
+import "./zoomCue.ts";
+
+beforeEach(() => {
+  replaceDrawingScope(makeScope());
+  project._projectLoaded = true;
+});
+afterEach(() => {
+  replaceDrawingScope(null);
+  setZoom(1, { pan: 0, persist: false });
+});
+
+/** How far the middle of the shape is from the middle of the window, across the score, in px. */
+function offCentre(): number {
+  const [shape, room] = ["low", "scoreContainer"].map((id) =>
+    document.getElementById(id)!.getBoundingClientRect(),
+  );
+  return Math.round(shape!.y + shape!.height / 2 - room!.y - room!.height / 2);
+}
+
+const LOW = '<rect id="low" x="10" y="80" width="20" height="10"/>';
+
+test("a cue shows the score larger, with what it names in the middle of the window", async () => {
+  await openScore(LOW);
+  fireCue("zoom(target:low, factor:4)", { force: true });
+  expect([getZoom(), offCentre()]).toEqual([4, 0]);
+});
+
+test("a score can open so", async () => {
+  await openScore(`${LOW}<rect data-velmora="zoom(trig:auto, target:low, factor:3)" width="9" height="9"/>`);
+  await expect.poll(getZoom).toBe(3);
+  expect(offCentre()).toBe(0);
+});
