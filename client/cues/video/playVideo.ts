@@ -68,9 +68,9 @@ export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: S
 export function playAgain(video: HTMLVideoElement, params: VideoParams, signal: AbortSignal): void {
   endFades(video);
   video.currentTime = params.start.first;
-  video.playbackRate = toRate(params.speed.first);
   video.muted = !params.hasSound;
-  video.style.opacity = String(params.opacity);
+  if (params.followed.speed === null) video.playbackRate = toRate(params.speed.first);
+  if (params.followed.opacity === null) video.style.opacity = String(params.opacity);
   void startPlaying(video, signal);
 }
 

@@ -110,11 +110,15 @@ test("a cue fired again starts its film anew, visible again after a fade, unless
 
 test("opacity and speed follow signals, and others can follow the film", async () => {
   set("fader.t", 0.25);
-  const film = await begin(
-    "video(file:a, uid:film, loop:0, fadeIn:0.1, opacity:follow(fader.t), speed:follow(fader.t, 0, 100))",
-  );
+  const cue =
+    "video(file:a, uid:film, loop:0, fadeIn:0.1, opacity:follow(fader.t), speed:follow(fader.t, 0, 100))";
+  const film = await begin(cue);
   expect(film.playbackRate).toBe(16);
   await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0.25"));
+  const startsAgain = new Promise((resolve) => film.addEventListener("seeking", resolve, { once: true }));
+  fireCue(cue, { element: document.querySelector("rect") });
+  await startsAgain;
+  expect([getComputedStyle(film).opacity, film.playbackRate]).toEqual(["0.25", 16]);
   set("fader.t", 0);
   expect([getComputedStyle(film).opacity, film.playbackRate]).toEqual(["0", 1]);
   await vi.waitFor(() => expect(get("film.t")).toBeGreaterThan(0));

@@ -60,7 +60,7 @@ export async function handleVideoCueFromAST(
   const target = params.target ? elementNear(cueElement, params.target) : null;
   placeVideo(video, params, target ?? cueElement, scope);
   playVideo(video, params, scope);
-  joinSignals(video, uid, cue.params, scope);
+  joinSignals(video, uid, params, scope);
   if (params.hold > 0) {
     const end = runAfter(params.hold * 1000, scope.dispose);
     scope.add(() => callOff(end));

@@ -1,3 +1,4 @@
+import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
 import { readSteps, type Steps } from "./steps.ts";
 
@@ -24,6 +25,8 @@ export interface VideoParams {
   readonly fit: "cover" | "fill" | "contain";
   readonly isBehind: boolean;
   readonly opacity: number;
+  /** The signals that these follow; null for a plain value. */
+  readonly followed: { readonly opacity: CueValue; readonly speed: CueValue };
   readonly hasSound: boolean;
   readonly hasControls: boolean;
   readonly isClickable: boolean;
@@ -86,6 +89,7 @@ export function readVideoParams({ params }: CueOf<"cueVideo">): VideoParams | nu
     fit: FITS.get(word("fit")) ?? "contain",
     isBehind: BEHIND.has(word("layer")),
     opacity: number("opacity") || 1,
+    followed: { opacity: signalIn(params["opacity"]), speed: signalIn(params["speed"]) },
     hasSound: ON.has(sound) || sound === true || sound === "true",
     hasControls: isOn("controls"),
     isClickable: ON.has(params["clickable"]),
@@ -123,6 +127,10 @@ function readCloseButton(written: CueValue | undefined, isNeeded: boolean): Vide
 function readSize(size: string, width: number, height: number): { width: number; height: number } {
   const [across = 0, down = 0] = size.split("x").map(numberOf);
   return { width: across > 0 ? across : width, height: down > 0 ? down : height };
+}
+
+function signalIn(value: CueValue | undefined): CueValue {
+  return isSignalRef(value) || isOscRef(value) ? value : null;
 }
 
 function textOf(value: CueValue | undefined): string {

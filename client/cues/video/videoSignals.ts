@@ -1,32 +1,28 @@
-import { bindParam, isOscRef, isSignalRef, publish } from "../../control/paramBinding.ts";
+import { bindParam, publish } from "../../control/paramBinding.ts";
 import type { Scope } from "../../core/scope.ts";
-import type { CueParams } from "../../parser/ast.ts";
 import { toRate } from "./steps.ts";
+import type { VideoParams } from "./videoParams.ts";
 
 /** Lets others follow where the video is, and the video its own signals, until the scope ends. */
 export function joinSignals(
   video: HTMLVideoElement,
   uid: string,
-  { opacity, speed }: CueParams,
+  { followed: { opacity, speed } }: VideoParams,
   scope: Scope,
 ): void {
-  const follow = (
-    name: string,
-    value: unknown,
-    range: readonly [number, number],
-    set: (to: number) => void,
-  ) => {
-    if (!isSignalRef(value) && !isOscRef(value)) return;
-    const [min, max] = range;
-    scope.add(bindParam(value, set, { min, max, owner: `video:${uid}:${name}` }).unbind);
-  };
-  if (isSignalRef(opacity) || isOscRef(opacity)) video.style.transition = "none";
-  follow("opacity", opacity, [0, 1], (value) => {
-    video.style.opacity = String(value);
-  });
-  follow("speed", speed, [0.25, 4], (value) => {
-    video.playbackRate = toRate(value);
-  });
+  if (opacity !== null) {
+    video.style.transition = "none";
+    const show = (value: number) => {
+      video.style.opacity = String(value);
+    };
+    scope.add(bindParam(opacity, show, { min: 0, max: 1, owner: `video:${uid}:opacity` }).unbind);
+  }
+  if (speed !== null) {
+    const hurry = (value: number) => {
+      video.playbackRate = toRate(value);
+    };
+    scope.add(bindParam(speed, hurry, { min: 0.25, max: 4, owner: `video:${uid}:speed` }).unbind);
+  }
 
   const report = () => {
     const { currentTime: time, duration } = video;
