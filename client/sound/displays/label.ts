@@ -59,22 +59,24 @@ function drawRun({ text, isMarked }: Run): Node {
   return svgElement("tspan", { style: "font-weight: bold; fill: #c00" }, new Text(text));
 }
 
-/** Long names of files have no blanks, so any letter can be the last of its line. */
+/** Lines end at blanks; only what is longer than a line, such as the name of a file, is cut. */
 export function breakLines(text: LabelText, room: number): Run[][] {
   const lines: Run[][] = [];
   let left = 0;
   for (const part of typeof text === "string" ? [text] : text) {
     const isMarked = typeof part !== "string";
-    let rest = isMarked ? part.marked : part;
-    while (rest) {
-      if (left === 0) {
-        lines.push([]);
-        left = room;
+    for (const word of (isMarked ? part.marked : part).split(/(?<= )/)) {
+      let rest = word;
+      while (rest) {
+        if (left <= 0 || (rest.trimEnd().length > left && left < room)) {
+          lines.push([]);
+          left = room;
+        }
+        const piece = rest.trimEnd().length <= left ? rest : rest.slice(0, left);
+        lines.at(-1)!.push({ text: piece, isMarked });
+        left -= piece.length;
+        rest = rest.slice(piece.length);
       }
-      const piece = rest.slice(0, left);
-      lines.at(-1)!.push({ text: piece, isMarked });
-      left -= piece.length;
-      rest = rest.slice(piece.length);
     }
   }
   return lines;

@@ -124,6 +124,7 @@ export class Oscilloscope {
     this.look = { ...this.look, ...Object.fromEntries(given) };
     const { color = DEFAULT_COLOR, backgroundColor = "" } = this.look;
     this.trace.style.stroke = color;
+    this.trace.style.setProperty("--color", color);
     this.edge.style.stroke = color;
     this.border.style.fill = backgroundColor || "none";
     if (this.host) this.draw(this.host);

@@ -23,12 +23,21 @@ function drawnPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
   const { maxPeaks, minPeaks } = extractPeaks(buffer, buckets);
   const reach = Math.floor((SLOWEST_SWING * buckets) / buffer.duration / 2);
   if (reach === 0) return { maxPeaks, minPeaks };
-  const around = (peaks: Float32Array, index: number) =>
-    peaks.subarray(Math.max(0, index - reach), index + reach + 1);
   return {
-    maxPeaks: maxPeaks.map((_, index) => Math.max(...around(maxPeaks, index))),
-    minPeaks: minPeaks.map((_, index) => Math.min(...around(minPeaks, index))),
+    maxPeaks: span(maxPeaks, reach, (peaks) => Math.max(...peaks)),
+    minPeaks: span(minPeaks, reach, (peaks) => Math.min(...peaks)),
   };
+}
+
+/** From crest to crest, and round: the mean of crests is never below what lies in their middle. */
+function span(peaks: Float32Array, reach: number, crest: (peaks: Float32Array) => number): Float32Array {
+  const around = (values: Float32Array, index: number) =>
+    values.subarray(Math.max(0, index - reach), index + reach + 1);
+  const crests = peaks.map((_, index) => crest(around(peaks, index)));
+  return crests.map((_, index) => {
+    const near = around(crests, index);
+    return near.reduce((sum, value) => sum + value, 0) / near.length;
+  });
 }
 
 /** Soft sounds are made louder to a peak of 1, unless true levels are asked for. */

@@ -38,7 +38,9 @@ export class VoiceCursor {
     this.waveform = waveform;
     this.ownColor = isAlone ? null : nextLayerColor();
     const color = this.ownColor ?? soundStateOf(waveform.target).color ?? "#000";
-    this.line = svgElement("line", { style: `stroke: ${color}; stroke-width: 1.6; opacity: 0.6` });
+    this.line = svgElement("line", {
+      style: `--color: ${color}; stroke: ${color}; stroke-width: 1.6; opacity: 0.6`,
+    });
   }
 
   /** Nothing is written as long as the line would stay where it is. */

@@ -127,7 +127,7 @@ export class Waveform {
   /** Adds the contour of a sound, or shows another sound in its place. */
   addPeakLayer(id: string, { buffer, color = nextLayerColor(), isPreview = false }: PeakLayer): void {
     this.removePeakLayer(id);
-    const style = `fill: none; stroke: ${color}; stroke-width: 0.8; stroke-linejoin: round`;
+    const style = `--color: ${color}; fill: none; stroke: ${color}; stroke-width: 0.8; stroke-linejoin: round`;
     const [upper, lower] = [svgElement("polyline", { style }), svgElement("polyline", { style })];
     const layer = { buffer, color, isPreview, upper, lower };
     this.layers.set(id, layer);
