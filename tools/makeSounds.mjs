@@ -1,5 +1,6 @@
 // `node tools/makeSounds.mjs`: makes the sounds of the demos anew, all of them from sums and noise.
 import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { wavFile } from "./wavFile.mjs";
 
@@ -49,9 +50,9 @@ function makePluck() {
   };
 }
 
-/** A drop that falls into a cave's pool. */
-function drop(time) {
-  const hertz = 620 + 900 * Math.min(1, time / 0.09) ** 2;
+/** A drop that falls into a cave's pool; a larger one sounds lower. */
+function drop(time, size = 1) {
+  const hertz = (620 + 900 * Math.min(1, time / 0.09) ** 2) / size;
   return sine(hertz, time) * decay(time, 0.28) * Math.min(1, time / 0.004);
 }
 
@@ -90,9 +91,9 @@ async function make(name, seconds, sampleAt, ...demos) {
     RATE,
   );
   for (const demo of demos) {
-    const folder = `${SCORES}${demo}/audio/`;
-    await mkdir(folder, { recursive: true });
-    await writeFile(`${folder}${name}.wav`, file);
+    const path = `${SCORES}${demo}/audio/${name}.wav`;
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, file);
   }
   console.log(`${name}.wav ${Math.round(file.length / 1024)} kB`);
 }
@@ -102,3 +103,5 @@ await make("pluck", 1.6, makePluck(), "demo-low-water", "demo-sounds");
 await make("drop", 0.4, drop, "demo-low-water");
 await make("wave", 5, makeWave(5), "demo-low-water", "demo-sounds");
 await make("swell", 6, makeSwell(6), "demo-low-water", "demo-sounds");
+for (const [name, size] of Object.entries({ small: 0.75, middle: 1, large: 1.5, huge: 2.25 }))
+  await make(`drops/${name}`, 0.4 * size, (time) => drop(time, size), "demo-sounds");

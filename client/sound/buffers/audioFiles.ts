@@ -18,14 +18,17 @@ const forgotten = makeListeners<[filename: string]>("[audio] What was drawn of a
 /** Called with each file whose buffer has gone, so that what was made of it goes as well. */
 export const onAudioFileForgotten = forgotten.add;
 
-/** The file's buffer. Whoever asks while it loads waits for the same load; a file that was not found is sought anew. */
-export function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
+/**
+ * The file's buffer. Whoever asks while it loads waits for the same load; a file that was not found is sought anew.
+ * The project's load stays on the screen until it is there, unless nobody awaits it yet.
+ */
+export function fetchAudioBuffer(filename: string, { isAwaited = true } = {}): Promise<AudioBuffer> {
   const known = audioBufferCache.get(filename);
   if (known) return Promise.resolve(known);
   const begun = loading.get(filename);
   if (begun) return begun;
   const task = `audio:${filename}`;
-  registerTask(task);
+  if (isAwaited) registerTask(task);
   const load = read(filename)
     .then((buffer) => {
       // Forgotten meanwhile: whoever waits may play it, but the next to ask gets the new one.
@@ -52,10 +55,13 @@ export function forgetAudioFile(filename: string): void {
   forgotten.tell(filename);
 }
 
+/** False for a name that leads out of the folder. It may come from another performer's page. */
+export function isInAudioFolder(filename: string): boolean {
+  return !filename.split(/[/\\]/).includes("..");
+}
+
 async function read(filename: string): Promise<AudioBuffer> {
-  // A name may come from another performer's page.
-  if (filename.split(/[/\\]/).includes(".."))
-    throw new Error(`[audio] Not in a folder of sounds: ${filename}`);
+  if (!isInAudioFolder(filename)) throw new Error(`[audio] Not in a folder of sounds: ${filename}`);
   if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
     const bytes = localProjectFS.readArrayBuffer(`audio/${filename}`);
     const local = await bytes.then(decode).catch(() => null);

@@ -85,7 +85,8 @@ function answersAgain(request: AudioRequest, uid: string): boolean {
   return true;
 }
 
-function makeRoom(uid: string, most: number): void {
+/** Ends the oldest voices of a uid, so that with one more there are not too many. */
+export function makeRoom(uid: string, most: number): void {
   const voices = voicesOf(uid);
   const surplus = Math.max(0, voices.length - Math.ceil(most) + 1);
   for (const voice of voices.slice(0, surplus)) voice.stop(STEAL_FADE);

@@ -1,0 +1,47 @@
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { CueParams } from "../../parser/ast.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { formatAudioPoolOverlay, parseOverlayLevel } from "../labels/boxTexts.ts";
+import { createAudioOverlay, type InfoBox } from "../labels/infoBox.ts";
+
+/** The info box of a pool that shows no waveform. For a moment it says what each hit plays. */
+interface PoolBox {
+  readonly box: InfoBox;
+  /** What it says between the hits; empty for one that comes and goes with them. */
+  readonly text: string;
+  timer?: Timer;
+}
+
+const HIT_MS = 1500;
+
+const boxes = new WeakMap<Element, PoolBox>();
+
+export function primePoolBox(element: Element, params: CueParams): void {
+  const level = parseOverlayLevel(params["overlay"]);
+  if (level > 0) addBox(element, formatAudioPoolOverlay(params, level));
+}
+
+export function showHit(element: Element, text: string): void {
+  const shown = boxes.get(element) ?? addBox(element, "");
+  const { box } = shown;
+  box.update(text);
+  box.el.classList.add("is-active");
+  callOff(shown.timer);
+  shown.timer = runAfter(HIT_MS, () => {
+    box.update(shown.text);
+    box.el.classList.remove("is-active");
+    if (shown.text || boxes.get(element) !== shown) return;
+    boxes.delete(element);
+    box.destroy();
+  });
+}
+
+function addBox(element: Element, text: string): PoolBox {
+  const shown: PoolBox = { box: createAudioOverlay(element, text), text };
+  boxes.set(element, shown);
+  scopeOf(element).add(() => {
+    callOff(shown.timer);
+    boxes.delete(element);
+  });
+  return shown;
+}
