@@ -3,14 +3,13 @@ import { defineCue, type FoundCue } from "../../engine/defineCue.ts";
 import type { CueAudioPool } from "../../parser/ast.ts";
 import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
-import { renderWaveform } from "../../sound/displays/waveform.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { prepareEffects } from "../../sound/graph/voiceEffects.ts";
 import { hasNoWaveform } from "../../sound/labels/voiceBoxes.ts";
-import { buildAudioInfoHeader, getPlaybackClientsFromEl } from "../../sound/labels/waveformTexts.ts";
 import { ensureAudioPool } from "../../sound/pools/audioPools.ts";
 import { handleAudioPoolCue, poolFile, poolPath } from "../../sound/pools/playPool.ts";
 import { primePoolBox } from "../../sound/pools/poolBox.ts";
+import { showPool } from "../../sound/pools/showPool.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 
 /** `audioPool(path:drops, poly:4, pan:rand(-1,1))` plays another file of a folder at each hit. */
@@ -42,13 +41,7 @@ async function primePool({ cue, element }: Pick<FoundCue<"cueAudioPool">, "cue" 
   const buffers = await Promise.all(previews.map((file) => fetchAudioBuffer(file).catch(() => null)));
   if (signal.aborted) return;
   if (!hasNoWaveform(cue.params["waveform"])) {
-    const { waveform: target, audioObjectType = "audioPool", audioObjectLabel } = cue.params;
-    const playbackClients = getPlaybackClientsFromEl(element);
-    const header = buildAudioInfoHeader({
-      ...{ audioObjectType, audioObjectLabel, playbackClients },
-      filename: first,
-    });
-    const waveform = renderWaveform({ uid, element, target, label: { header, details: detailsOf(cue) } });
+    const waveform = showPool(cue, element, first, detailsOf(cue));
     for (const [index, buffer] of buffers.entries())
       if (buffer) waveform?.addPeakLayer(`preview-${previews[index]}`, { buffer, isPreview: true });
   }

@@ -4,7 +4,6 @@ import type { CueAudioPool } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { hasAudioExtension } from "../buffers/audioExtension.ts";
 import { isInAudioFolder } from "../buffers/audioFiles.ts";
-import { getWaveform } from "../displays/waveform.ts";
 import { fmtNum } from "../labels/valueTexts.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";
 import { takeStartToken } from "../startToken.ts";
@@ -14,6 +13,7 @@ import { ensureAudioPool, knownPool } from "./audioPools.ts";
 import { drawHit, type HitValues } from "./drawHit.ts";
 import { showHit } from "./poolBox.ts";
 import { selectFromPool } from "./selectFromPool.ts";
+import { showPool } from "./showPool.ts";
 
 /** What another client has drawn. Its values count only when all three are there. */
 export interface SyncedHit {
@@ -96,9 +96,7 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
     { element },
   );
   if (isShown)
-    getWaveform(uid, element)?.setLabel({
-      details: `amp:${fmtNum(amp)} | speed:${fmtNum(speed)} | pan:${fmtNum(pan)}`,
-    });
+    showPool(cue, element, selectedFile, `amp:${fmtNum(amp)} | speed:${fmtNum(speed)} | pan:${fmtNum(pan)}`);
   return { selectedFile, ...values };
 }
 
