@@ -29,7 +29,13 @@ function takeUp(uid: string): void {
     const progress = progressAt(state, performance.now() + ahead);
     console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
     applyRemoteArmSync(uid, "running", progress);
-    if (state.state === "paused") runAfter(SETTLING_MS, () => applyRemoteArmSync(uid, "paused"));
+    if (state.state === "paused")
+      runAfter(SETTLING_MS, () => {
+        applyRemoteArmSync(uid, "paused");
+        // While the page loads, that moment can be long.
+        const run = cfg._anim;
+        if (cfg._armState === "paused" && run && run.kind !== "bound") run.setPhase(progress);
+      });
   }
   if (state.oscEnabled !== undefined) takeOsc(uid, state.oscEnabled, state.oscColor);
 }

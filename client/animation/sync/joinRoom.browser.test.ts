@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { handleSocketMessage } from "../../core/room.ts";
 import "../../cues/color/color.ts";
 import "../../cues/rotate/rotate.ts";
 import "../../cues/scale/scale.ts";
@@ -7,6 +8,7 @@ import { openScore } from "../../engine/scoreForTests.ts";
 import { pass, testInOwnTime } from "../animationForTests.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { placeOf } from "../run.ts";
+import "./joinRoom.ts";
 
 testInOwnTime();
 
@@ -43,4 +45,18 @@ test.each([
     await pass(seconds);
     expect(look()).toBe(end);
   }
+});
+
+test("what a performer has paused stands where it was paused, however long this page takes to load", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  await openScore('<rect id="a" data-velmora="rotate(dur:4, init:armed)" x="100" width="40" height="20"/>');
+  const animStateMap = { a: { state: "paused", lastKnownT: 0.25 } };
+  handleSocketMessage(JSON.stringify({ type: "anim_state_snapshot", animStateMap }));
+  await pass(0.7);
+  vi.advanceTimersByTime(100);
+  vi.useRealTimers();
+  await pass(1);
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  expect([cfg._armState, placeOf(cfg._anim)?.phase]).toEqual(["paused", 0.25]);
+  expect(document.querySelector<SVGGElement>(".velmora-anim-rotate")!.style.transform).toBe("rotate(90deg)");
 });
