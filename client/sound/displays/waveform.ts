@@ -41,6 +41,7 @@ interface DrawnLayer {
 
 /** More say nothing more. */
 const MOST_BUCKETS = 2000;
+const SIDES = ["x", "y", "width", "height"] as const;
 /** Name of the layer of a waveform's own sound. */
 const FILE = "";
 const PREVIEW_OPACITY = 0.75;
@@ -114,7 +115,8 @@ export class Waveform {
   setLabel(label: Partial<Label>): void {
     const { header } = this.label;
     this.label = { ...this.label, ...label };
-    if (areDetailsShown || header !== this.label.header) this.plate.redraw();
+    // Sounds that follow each other fast change it all the time: nothing is measured for that.
+    if (this.box && (areDetailsShown || header !== this.label.header)) this.draw(this.box);
   }
 
   /** The sound that it is all about, in its own colour. */
@@ -151,7 +153,7 @@ export class Waveform {
   }
 
   private draw(box: Box): void {
-    if (this.layers.size === 0) return;
+    if (this.layers.size === 0 && !this.area) return;
     const label = areDetailsShown ? this.label : { ...this.label, details: "" };
     const { lines, height } = drawLabel(label, box);
     const band = height > 0 ? Math.min(height + GAP, Math.max(0, box.height - LOWEST)) : 0;
@@ -159,8 +161,11 @@ export class Waveform {
     this.box = box;
     setAttributes(this.border, { ...box });
     takeClicks(this.element, this.plate.group, this.border);
-    this.area = { ...box, y: box.y + band, height: box.height - band };
-    for (const layer of this.layers.values()) this.trace(layer, this.area);
+    const area = { ...box, y: box.y + band, height: box.height - band };
+    const before = this.area;
+    this.area = area;
+    if (before && SIDES.every((side) => before[side] === area[side])) return;
+    for (const layer of this.layers.values()) this.trace(layer, area);
   }
 
   private trace({ buffer, upper, lower }: DrawnLayer, area: Box): void {
