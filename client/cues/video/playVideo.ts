@@ -42,6 +42,7 @@ export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: S
   };
   const begin = () => {
     video.style.visibility = "";
+    video.muted = !params.hasSound;
     void startPlaying(video, signal);
     timeGrain();
     showSoftly(video, params, scope);

@@ -31,11 +31,16 @@ beforeEach(() => {
 
 const films = () => [...document.querySelectorAll<HTMLVideoElement>(".cue-video")];
 
-/** Lets the playhead meet a rectangle from 100 to 180, 20 to 70 that carries the cue. */
+/** Lets the playhead meet a rectangle from 100 to 180, 20 to 70 that carries the cue. Answers the film as it starts. */
 async function begin(cue: string): Promise<HTMLVideoElement> {
+  const listening = new AbortController();
+  const started = new Promise((resolve) => {
+    const look = () => films()[0]?.style.visibility === "" && resolve(listening.abort());
+    document.addEventListener("playing", look, { capture: true, signal: listening.signal });
+  });
   await openScore(`<rect data-velmora="${cue}" x="100" y="20" width="80" height="50"/>`);
   play(150);
-  await vi.waitFor(() => expect(films()[0]?.style.visibility).toBe(""), 5000);
+  await started;
   return films()[0]!;
 }
 
@@ -69,7 +74,7 @@ test("with follow it stays on an element that moves", async () => {
 test("its end is told once, and nothing is left, however it ends", async () => {
   const ways: Record<string, (film: HTMLVideoElement) => void> = {
     "": () => {},
-    "hold:0.3, loop:0": () => {},
+    "hold:2, loop:0": () => {},
     "loop:0": (film) => film.click(),
     "loop:0, backdrop:1": () => document.querySelector<HTMLElement>(".cue-video-backdrop")!.click(),
     "loop:0, size:fs": () => document.querySelector<HTMLElement>(".cue-video-close")!.click(),
@@ -79,9 +84,9 @@ test("its end is told once, and nothing is left, however it ends", async () => {
   for (const [parameters, end] of Object.entries(ways)) {
     replaceDrawingScope(makeScope());
     ended = [];
-    const film = await begin(`video(file:a, uid:film, speed:4, ${parameters || "in:1"})`);
+    const film = await begin(`video(file:a, uid:film, ${parameters || "in:1"})`);
     end(film);
-    await vi.waitFor(() => expect(document.querySelector("[class^=cue-video]")).toBeNull(), 3000);
+    await vi.waitFor(() => expect(document.querySelector("[class^=cue-video]")).toBeNull(), 9000);
     expect([parameters, ...ended]).toEqual([parameters, "film"]);
   }
 });
@@ -93,7 +98,7 @@ test("grains jump between their starts on one element, and end after as many as 
   onTestFinished(() => document.removeEventListener("seeking", note, { capture: true }));
   const film = await begin("video(file:a, in:[1, 0.5, 0.2], seg:0.1, loop:3, speed:-2)");
   expect(film.playbackRate).toBe(2);
-  await vi.waitFor(() => expect(films()).toEqual([]), 3000);
+  await vi.waitFor(() => expect(films()).toEqual([]), 9000);
   expect(starts.map((start) => start.toFixed(1))).toEqual(["1.0", "0.5", "0.2"]);
 });
 
@@ -106,6 +111,20 @@ test("a cue fired again starts its film anew, visible again after a fade, unless
   await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0.5"));
   fire("video(file:a, new:1)");
   await vi.waitFor(() => expect(films().length).toBe(2));
+});
+
+test("where the browser refuses sound, the picture plays, and its sound comes with the first touch", async () => {
+  const plays = HTMLMediaElement.prototype.play;
+  let isTouched = false;
+  vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(async function (this: HTMLMediaElement) {
+    if (!this.muted && !isTouched) throw new DOMException("Nobody has touched this page", "NotAllowedError");
+    return plays.call(this);
+  });
+  const film = await begin("video(file:a, audio:1, loop:0)");
+  await vi.waitFor(() => expect([film.muted, film.paused]).toEqual([true, false]));
+  isTouched = true;
+  document.body.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
+  expect([film.muted, film.paused]).toEqual([false, false]);
 });
 
 test("opacity and speed follow signals, and others can follow the film", async () => {

@@ -84,7 +84,8 @@ function makeVideo(uid: string, params: VideoParams): HTMLVideoElement {
     playsinline: true,
     controls: params.hasControls,
   });
-  video.muted = !params.hasSound;
+  // Nothing is heard of it before it stands at its start.
+  video.muted = true;
   video.classList.toggle("cue-video-fullscreen", params.isNamedFullscreen);
   video.classList.toggle("is-behind", params.isBehind);
   video.style.objectFit = params.fit;
