@@ -65,3 +65,14 @@ test.each([
   await pass(0.1);
   expect(document.querySelector<SVGGElement>(".velmora-anim-rotate")!.style.transformOrigin).toBe(pivot);
 });
+
+test("a wheel that is started again makes all its rounds, also when another page corrects it", async () => {
+  await openScore(rect("rotate(dur:2, loop:1)"));
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  await pass(3);
+  cfg._start();
+  await pass(1);
+  if (cfg._anim?.kind !== "loop") throw new Error("no loop");
+  cfg._anim.setPhase(0.5, { round: 1 });
+  expect(await seeAt({ 0.5: 630, 3: 720 }, angle)).toEqual({ 0.5: 630, 3: 720 });
+});

@@ -15,7 +15,9 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
   let turns = drawTurns(dir);
   followSpeed(dur, { baseDur: seconds, minDur: 0.5, maxDur: 120, bipolar: isOn(bipolar) });
 
-  let angle = resumeAt === null ? angleOf(element) : resumeAt * 360;
+  /** A wheel that is started again goes on from where it stands. */
+  const beginning = resumeAt === null ? angleOf(element) : 0;
+  let angle = beginning;
   let clock = 0;
   const run = createAnimationLoop({
     dur: seconds,
@@ -40,7 +42,7 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
     setPhase(phase, { round = Math.floor(angle / 360) } = {}) {
       angle = (round + phase) * 360;
       turnTo(element, angle);
-      const rounds = Math.max(0, angle / 360 / turns);
+      const rounds = Math.max(0, (angle - beginning) / 360 / turns);
       run.setPhase(rounds % 1, { round: Math.floor(rounds) });
     },
   };
