@@ -4,6 +4,7 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { stopAllSounds } from "../../engine/sounds.ts";
 import type { CueAudioPool } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { forgetAudioFile } from "../../sound/buffers/audioFiles.ts";
 import { audioPools } from "../../sound/pools/audioPools.ts";
 import { handleAudioPoolCue } from "../../sound/pools/playPool.ts";
 import "../../sound/soundCues.ts";
@@ -76,7 +77,7 @@ test("a hit of another page is played as it was there, and never from outside th
   expect(playing()).toEqual(["small.wav"]);
 });
 
-test("a stop reaches a hit whose folder is still being listed, and an empty folder is asked for again", async () => {
+test("a stop reaches a hit whose folder is still being listed, and a folder is listed again as its files change", async () => {
   await openScore("");
   const cue = read("audioPool(path:drops, loop:0)");
   const hit = handleAudioPoolCue(cue);
@@ -89,6 +90,9 @@ test("a stop reaches a hit whose folder is still being listed, and an empty fold
   expect(await handleAudioPoolCue(cue)).toEqual({ selectedFile: null });
   files = later;
   expect(await handleAudioPoolCue(cue)).toMatchObject({ selectedFile: "huge.wav" });
+  files = ["middle.wav"];
+  forgetAudioFile("drops/huge.wav");
+  expect(await handleAudioPoolCue(cue)).toMatchObject({ selectedFile: "middle.wav" });
 });
 
 test("without waveform a box says for a moment what each hit plays", async () => {

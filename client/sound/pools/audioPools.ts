@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { isInAudioFolder } from "../buffers/audioFiles.ts";
+import { isInAudioFolder, onAudioFileForgotten } from "../buffers/audioFiles.ts";
 import type { AudioPoolState } from "./selectFromPool.ts";
 
 /** The pools of the open project, each with its place in its folder. Cues of one uid share theirs. */
@@ -70,4 +70,8 @@ async function listFiles({ path, project: name = project.currentProject }: PoolR
 }
 
 onProject("opening", forgetPools);
+// Written, deleted or new: its folder is listed again.
+onAudioFileForgotten((filename) => {
+  for (const [uid, { path }] of audioPools) if (filename.startsWith(`${path}/`)) audioPools.delete(uid);
+});
 publish({ audioPools, clearAllPoolCaches });

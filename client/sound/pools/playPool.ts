@@ -74,7 +74,8 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
   if (!isInAudioFolder(src)) throw new Error(`Not in the folder of sounds: ${src}`);
 
   const values = syncedValues(synced) ?? drawHit(cue, uid);
-  const { amp, pan, speed } = values;
+  const { pan, speed } = values;
+  const amp = Math.min(1, Math.max(0, values.amp));
   const { waveform, filter, delay, reverb, outputBus, audioObjectLabel, loop } = params;
   const fadeIn = params["fade"] ?? params["fadein"] ?? params["fadeIn"] ?? 0;
   const isShown = element !== null && !hasNoWaveform(waveform);
@@ -83,8 +84,7 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
   if (element && !isShown) showHit(element, `${selectedFile} | ${told}`);
   if (params["osc"] || params["oscaddr"]) {
     const addr = params["oscaddr"] ? String(params["oscaddr"]) : null;
-    const fade = numberIn(fadeIn) ?? 0;
-    sendOSC({ type: "osc_audio_pool", uid, filename: src, amp, fadeIn: fade, fadeOut: 0, pan, speed, addr });
+    sendOSC({ type: "osc_audio_pool", uid, filename: src, amp, fadeIn, fadeOut: 0, pan, speed, addr });
   }
   await handleAudioCue(
     {
