@@ -15,6 +15,7 @@ import "../control/paramBinding.ts";
 import "../cues/buttons/handOverlays.ts";
 import "../cues/audio/audio.ts";
 import "../cues/audio/audioStop.ts";
+import "../cues/audioImpulse/audioImpulse.ts";
 import "../cues/audioPool/audioPool.ts";
 import "../engine/cueDispatcher.ts";
 import "../cues/color/color.ts";

@@ -1,9 +1,10 @@
-import type { CueAudioPool, CueParams, PatternName, PatternValue } from "../../parser/ast.ts";
+import type { CueParams, PatternName, PatternValue } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { evalMaybeRandom, type Random } from "../../parser/randomValues.ts";
 import { nextSpeedPatternValue, numberIn } from "../voices/steps.ts";
 import { nextBidirectionalSpeed } from "./nextBidirectionalSpeed.ts";
+import type { FolderCue } from "./poolFolder.ts";
 
 /** What each hit of a pool has for itself. */
 export interface HitValues {
@@ -19,7 +20,7 @@ const DRAWN: readonly PatternName[] = ["Prand", "Pxrand", "Pshuf"];
 /** Slower sounds would hardly end. */
 const SLOWEST = 0.01;
 
-export function drawHit(cue: CueAudioPool, uid: string, random: Random = Math.random): HitValues {
+export function drawHit(cue: FolderCue, uid: string, random: Random = Math.random): HitValues {
   const { params } = cue;
   const amp = numberIn(evalMaybeRandom(params["amp"], random)) ?? 1;
   const pan = numberIn(evalMaybeRandom(params["pan"], random)) ?? 0;
@@ -31,7 +32,7 @@ export function drawHit(cue: CueAudioPool, uid: string, random: Random = Math.ra
   };
 }
 
-function drawSpeed(cue: CueAudioPool, uid: string, random: Random): number {
+function drawSpeed(cue: FolderCue, uid: string, random: Random): number {
   const { params } = cue;
   const written = params["speed"] ?? params["pitch"];
   const rule = params["pitchMode"] ?? (isNode(written, "pattern") ? "pattern" : "none");

@@ -2,7 +2,6 @@ import { sendOSC } from "../../control/oscOutput.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import type { CueAudioPool } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
-import { hasAudioExtension } from "../buffers/audioExtension.ts";
 import { isInAudioFolder } from "../buffers/audioFiles.ts";
 import { fmtNum } from "../labels/valueTexts.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";
@@ -12,6 +11,7 @@ import { numberIn } from "../voices/steps.ts";
 import { ensureAudioPool, knownPool } from "./audioPools.ts";
 import { drawHit, type HitValues } from "./drawHit.ts";
 import { showHit } from "./poolBox.ts";
+import { poolFile, poolPath } from "./poolFolder.ts";
 import { selectFromPool } from "./selectFromPool.ts";
 import { showPool } from "./showPool.ts";
 
@@ -98,18 +98,6 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
   if (isShown)
     showPool(cue, element, selectedFile, `amp:${fmtNum(amp)} | speed:${fmtNum(speed)} | pan:${fmtNum(pan)}`);
   return { selectedFile, ...values };
-}
-
-/** Folder of the pool, without a slash at its end. */
-export function poolPath({ params }: CueAudioPool): string {
-  return String(params["path"] ?? "")
-    .trim()
-    .replace(/\/+$/, "");
-}
-
-/** Where a listed file lies in the project's folder of sounds. */
-export function poolFile(cue: CueAudioPool, file: string): string {
-  return `${poolPath(cue)}/${hasAudioExtension(file) ? file : `${file}.${cue.format}`}`;
 }
 
 function syncedValues({ syncedAmp: amp, syncedPan: pan, syncedSpeed: speed }: SyncedHit): HitValues | null {

@@ -1,8 +1,8 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import type { CueParams } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { formatAudioPoolOverlay, parseOverlayLevel } from "../labels/boxTexts.ts";
+import { formatAudioImpulseOverlay, formatAudioPoolOverlay, parseOverlayLevel } from "../labels/boxTexts.ts";
 import { createAudioOverlay, type InfoBox } from "../labels/infoBox.ts";
+import type { FolderCue } from "./poolFolder.ts";
 
 /** The info box of a pool that shows no waveform. For a moment it says what each hit plays. */
 interface PoolBox {
@@ -16,9 +16,10 @@ const HIT_MS = 1500;
 
 const boxes = new WeakMap<Element, PoolBox>();
 
-export function primePoolBox(element: Element, params: CueParams): void {
+export function primePoolBox(element: Element, { type, params }: FolderCue): void {
+  const format = type === "cueAudioPool" ? formatAudioPoolOverlay : formatAudioImpulseOverlay;
   const level = parseOverlayLevel(params["overlay"]);
-  if (level > 0) addBox(element, formatAudioPoolOverlay(params, level));
+  if (level > 0) addBox(element, format(params, level));
 }
 
 export function showHit(element: Element, text: string): void {

@@ -1,17 +1,24 @@
 import { cueUid } from "../../engine/cueUid.ts";
-import type { CueAudioPool } from "../../parser/ast.ts";
+import type { LabelText } from "../displays/label.ts";
 import { renderWaveform, type Waveform } from "../displays/waveform.ts";
 import { buildAudioInfoHeader, getPlaybackClientsFromEl } from "../labels/waveformTexts.ts";
+import type { FolderCue } from "./poolFolder.ts";
 
 /** The waveform of a pool, with what is to be said of one of its files. */
 export function showPool(
-  cue: CueAudioPool,
+  cue: FolderCue,
   element: Element,
   filename: string,
-  details: string,
+  details: LabelText,
 ): Waveform | null {
-  const { waveform: target, audioObjectType = "audioPool", audioObjectLabel } = cue.params;
+  const { waveform: target, audioObjectLabel } = cue.params;
+  const audioObjectType = cue.params["audioObjectType"] ?? kindOf(cue);
   const playbackClients = getPlaybackClientsFromEl(element);
   const header = buildAudioInfoHeader({ audioObjectType, audioObjectLabel, filename, playbackClients });
   return renderWaveform({ uid: cueUid(cue, element), element, target, label: { header, details } });
+}
+
+/** As audio objects name it. */
+export function kindOf({ type }: FolderCue): string {
+  return type === "cueAudioPool" ? "audioPool" : "audioImpulse";
 }

@@ -1,0 +1,189 @@
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { isInside } from "../../engine/crossing.ts";
+import { edgesOf } from "../../engine/cuePlaces.ts";
+import type { CueAudioImpulse, CueParams, CueValue } from "../../parser/ast.ts";
+import { isNode } from "../../parser/nodes.ts";
+import { makePatternGenerator, type PatternGenerator } from "../../parser/patternGenerator.ts";
+import { evalMaybeRandom } from "../../parser/randomValues.ts";
+import { cueState } from "../../state/cueState.ts";
+import { transport } from "../../state/transport.ts";
+import { fmtNum } from "../labels/valueTexts.ts";
+import { hasNoWaveform } from "../labels/voiceBoxes.ts";
+import { ensureAudioPool } from "../pools/audioPools.ts";
+import { drawHit } from "../pools/drawHit.ts";
+import { showHit } from "../pools/poolBox.ts";
+import { poolFile, poolPath } from "../pools/poolFolder.ts";
+import { type AudioPoolState, selectFromPool } from "../pools/selectFromPool.ts";
+import { kindOf, showPool } from "../pools/showPool.ts";
+import { handleAudioCue } from "../voices/playAudio.ts";
+import { numberIn } from "../voices/steps.ts";
+import { voicesOf } from "../voices/voices.ts";
+import { drawGap } from "./impulseGap.ts";
+import { cueDetails, hitDetails } from "./impulseTexts.ts";
+
+const USUAL_RATE = 30;
+const USUAL_POLY = 6;
+/** Seconds. */
+const USUAL_RELEASE = 0.3;
+
+export interface ImpulseSetup {
+  readonly uid: string;
+  readonly cue: CueAudioImpulse;
+  readonly element: Element | null;
+  readonly pool: AudioPoolState;
+}
+
+/** Plays files of a folder one after the other, at random moments around a steady rate, until it is stopped. */
+export class ImpulseProcess {
+  readonly uid: string;
+  /** "region" ends it with the playhead's visit. */
+  readonly lifetime: string;
+  /** Hits per minute. */
+  rate = USUAL_RATE;
+  jitter = 0;
+  pool: AudioPoolState;
+  stopped = false;
+  hasBeenInside = false;
+  private cue: CueAudioImpulse;
+  private readonly element: Element | null;
+  private readonly speeds: PatternGenerator | null;
+  private timer: Timer | undefined;
+
+  constructor({ uid, cue, element, pool }: ImpulseSetup) {
+    this.uid = uid;
+    this.element = element;
+    this.pool = pool;
+    this.lifetime = String(cue.params["lifetime"] ?? "process");
+    this.speeds = speedsOf(cue.params);
+    this.cue = cue;
+    this.readRate(cue.params);
+  }
+
+  get params(): CueParams {
+    return this.cue.params;
+  }
+
+  start(): void {
+    console.log("[audioImpulse:init]", { uid: this.uid, lifetime: this.lifetime });
+    void this.hit();
+    this.schedule();
+  }
+
+  /** The gap that has begun keeps its length. A new folder is silent until its files are known. */
+  async update(cue: CueAudioImpulse): Promise<void> {
+    const { uid } = this;
+    const path = poolPath(cue);
+    const isMoved = path !== poolPath(this.cue);
+    const poly = cue.params["poly"] ?? USUAL_POLY;
+    this.cue = { ...cue, params: { ...this.params, ...cue.params, poly } };
+    this.readRate(cue.params);
+    const { rate, jitter } = this;
+    if (this.element && !hasNoWaveform(this.params["waveform"])) {
+      const told = { ...cue, params: { ...cue.params, rate, jitter, poly } };
+      showPool(this.cue, this.element, "", cueDetails(told));
+    }
+    console.log(`[audioImpulse] Hot-updated: ${uid}`, { rate, jitter, poly });
+    if (!isMoved) return;
+    this.pool = { files: [], mode: this.pool.mode, cursor: 0 };
+    const pool = await ensureAudioPool(uid, { path, mode: String(cue.mode) });
+    if (pool.files.length === 0 || poolPath(this.cue) !== path) return;
+    this.pool = pool;
+    console.log(`[audioImpulse] Pool rebuilt for ${uid}: ${pool.files.length} files`);
+  }
+
+  /** Ends what sounds and what was still to come. */
+  stop(releaseSec: number): void {
+    this.stopped = true;
+    callOff(this.timer);
+    const { release, rel } = this.params;
+    const fade = releaseSec || numberIn(release) || numberIn(rel) || USUAL_RELEASE;
+    console.log(`[audioImpulse] Stopping ${this.uid} with ${fade}s release`);
+    for (const voice of voicesOf(this.uid)) {
+      try {
+        voice.stop(fade);
+      } catch (error) {
+        console.warn(`[audioImpulse] fadeout failed for ${voice.uid}:`, error);
+      }
+    }
+  }
+
+  /** As the playhead itself meets the cue. Null for a process that has no region, or none on the score just now. */
+  isPlayheadInside(): boolean | null {
+    if (this.lifetime !== "region" || !this.element) return null;
+    const entry = cueState.cues.find(
+      ({ element, ast }) => element === this.element && ast.type === "cueAudioImpulse",
+    );
+    const edges = entry && edgesOf(entry);
+    return edges ? isInside(edges) : null;
+  }
+
+  private readRate({ rate = USUAL_RATE, jitter = 0 }: CueParams): void {
+    this.rate = numberIn(rate) ?? 0;
+    this.jitter = numberIn(jitter) ?? 0;
+  }
+
+  private schedule(): void {
+    if (this.stopped) return;
+    this.timer = runAfter(drawGap(this.rate, this.jitter) * 1000, async () => {
+      if (!transport.isSeeking) await this.hit();
+      this.schedule();
+    });
+  }
+
+  private async hit(): Promise<void> {
+    try {
+      await this.play();
+    } catch (error) {
+      console.warn("[audioImpulse] play failed:", error);
+    }
+  }
+
+  private async play(): Promise<void> {
+    const { uid, params, cue, element, speeds, rate, jitter } = this;
+    if (this.hasBeenInside && this.isPlayheadInside() === false) return;
+    const file = selectFromPool(this.pool);
+    if (!file) return;
+    const written = params["speed"] ?? params["pitch"];
+    const step = numberIn(evalMaybeRandom(speeds ? speeds.next() : written)) ?? 1;
+    const values = drawHit(
+      { ...cue, params: { ...params, speed: step, pitchMode: pitchModeOf(params) } },
+      uid,
+    );
+    const poly = numberIn(params["poly"]) ?? USUAL_POLY;
+    // What the hit would have taken is gone with it.
+    if (poly > 0 && voicesOf(uid).length >= poly) return;
+
+    const { fade, filter, delay, reverb, waveform, audioObjectLabel } = params;
+    const isShown = element !== null && !hasNoWaveform(waveform);
+    const { amp, pan, speed } = values;
+    if (element && !isShown)
+      showHit(element, `${file} | amp:${fmtNum(amp)} pan:${fmtNum(pan)} speed:${fmtNum(speed)}`);
+    await handleAudioCue(
+      {
+        ...{ src: poolFile(cue, file), uid, amp, pan, speed, filter, delay, reverb, audioObjectLabel },
+        fadeIn: fade ?? params["fadein"] ?? params["fadeIn"] ?? 0,
+        fadeOut: fade ?? params["fadeout"] ?? params["fadeOut"] ?? 0,
+        // Each hit has a voice of its own.
+        ...{ loop: 1, poly: 0 },
+        audioObjectType: params["audioObjectType"] ?? kindOf(cue),
+        waveform: isShown ? waveform : "none",
+      },
+      { element },
+    );
+    if (isShown && !this.stopped)
+      showPool(cue, element, file, hitDetails({ ...values, rate, jitter, speeds, step }));
+  }
+}
+
+/** The steps of `speed:Pseq(1,2)`, or of a plain list. */
+function speedsOf({ speed, pitch }: CueParams): PatternGenerator | null {
+  const written = speed ?? pitch;
+  if (Array.isArray(written)) return makePatternGenerator({ values: written });
+  return isNode(written, "pattern") ? makePatternGenerator(written) : null;
+}
+
+/** A pattern without steps leaves the speed as it is. */
+function pitchModeOf({ pitchMode = "none", pitchValues }: CueParams): CueValue {
+  const hasSteps = Array.isArray(pitchValues) && pitchValues.length > 0;
+  return pitchMode === "pattern" && !hasSteps ? "steady" : pitchMode;
+}

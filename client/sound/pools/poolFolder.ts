@@ -1,0 +1,17 @@
+import type { CueAudioImpulse, CueAudioPool } from "../../parser/ast.ts";
+import { hasAudioExtension } from "../buffers/audioExtension.ts";
+
+/** A cue that plays the files of a folder. */
+export type FolderCue = CueAudioPool | CueAudioImpulse;
+
+/** Folder of the pool, without a slash at its end. */
+export function poolPath({ params }: FolderCue): string {
+  return String(params["path"] ?? "")
+    .trim()
+    .replace(/\/+$/, "");
+}
+
+/** Where a listed file lies in the project's folder of sounds. */
+export function poolFile(cue: FolderCue, file: string): string {
+  return `${poolPath(cue)}/${hasAudioExtension(file) ? file : `${file}.${cue.format}`}`;
+}
