@@ -91,6 +91,8 @@ const animationPosition = open({
   round: v.nullish(number),
   step: v.nullish(number),
   dir: v.nullish(number),
+  /** Its cue has gone by, and it waits for a performer. */
+  armed: v.nullish(flag),
   speed: v.nullish(number),
   oscEnabled: v.nullish(flag),
   oscColor: v.nullish(text),

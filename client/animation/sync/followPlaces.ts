@@ -6,6 +6,7 @@ import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
 import { applyRemoteArmSync } from "../arming/arming.ts";
+import { armElement } from "../arming/looks.ts";
 import { leadership } from "../leadership.ts";
 import { cancelPendingStartByUid } from "../pendingStarts.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
@@ -72,6 +73,11 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   const { cfg, uid } = entry;
   const { speed, oscEnabled, oscColor } = position;
   const hasBegunSince = said.at !== null && cfg._begunAt > said.at - SAME_MOMENT_MS;
+  if (position.armed) {
+    // Its cue had gone by before this page came.
+    if (cfg.sync && isWhereItWas(said, now) && armElement(entry.el, cfg)) entry.started = true;
+    return cfg._armState !== "registered";
+  }
   if (!cfg.sync || hasBegunSince || (cfg._armed && cfg._armState !== "running")) return true;
   // Of no use to correct what runs at another speed.
   if (speed) cfg.speedMultiplier = speed;

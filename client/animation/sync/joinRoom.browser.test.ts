@@ -4,10 +4,13 @@ import "../../cues/color/color.ts";
 import "../../cues/rotate/rotate.ts";
 import "../../cues/scale/scale.ts";
 import "../../cues/trans/trans.ts";
-import { openScore } from "../../engine/scoreForTests.ts";
+import { jump, openScore } from "../../engine/scoreForTests.ts";
+import { transport } from "../../state/transport.ts";
+import { serverClock } from "../../transport/serverClock.ts";
 import { pass, testInOwnTime } from "../animationForTests.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { placeOf } from "../run.ts";
+import "./followPlaces.ts";
 import "./joinRoom.ts";
 
 testInOwnTime();
@@ -59,4 +62,28 @@ test("what a performer has paused stands where it was paused, however long this 
   const { cfg } = velmoraAnimRegistry["a"]!;
   expect([cfg._armState, placeOf(cfg._anim)?.phase]).toEqual(["paused", 0.25]);
   expect(document.querySelector<SVGGElement>(".velmora-anim-rotate")!.style.transform).toBe("rotate(90deg)");
+});
+
+test("what waits for a hand since its cue went by does so on a late page as well, until the playhead returns", async () => {
+  vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
+  await openScore(
+    '<rect id="a" data-velmora="rotate(trig:playhead, init:armed)" x="100" width="40" height="20"/>',
+  );
+  jump(200);
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  const hear = (elapsedTime: number) =>
+    handleSocketMessage(
+      JSON.stringify({
+        ...{ type: "anim_pos_sync", positions: { a: { armed: true } } },
+        ...{ at: performance.now(), elapsedTime },
+      }),
+    );
+  hear(transport.elapsedTime + 5000);
+  await pass(0.1);
+  expect(cfg._armState).toBe("registered");
+  hear(transport.elapsedTime);
+  await pass(0.1);
+  expect(cfg._armState).toBe("armed");
+  jump(0);
+  expect(cfg._armState).toBe("registered");
 });

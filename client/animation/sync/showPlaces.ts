@@ -42,6 +42,9 @@ watchFrame("animations", ({ now }) => {
   isAsked = false;
   firstLook = null;
   const positions: Positions = {};
+  for (const entry of Object.values(velmoraAnimRegistry))
+    if (entry.cfg.sync && entry.started && entry.cfg._armed && entry.cfg._armState === "armed")
+      positions[entry.uid] = { armed: true };
   for (const entry of shown) {
     const place = placeOf(entry.cfg._anim);
     const pace = place ? paceBetween(phases.get(entry), place.phase, (now - at) / 1000) : undefined;
