@@ -77,6 +77,16 @@ test("a hit of another page is played as it was there, and never from outside th
   expect(playing()).toEqual(["small.wav"]);
 });
 
+test("a single file plays as a pool does, whatever file another page names", async () => {
+  await openScore("");
+  const cue = read("audioPool(path:drops/huge.wav, singleFile:true, loop:0, uid:one)");
+  expect(await handleAudioPoolCue(cue)).toMatchObject({ selectedFile: "huge.wav" });
+  expect(await handleAudioPoolCue(cue, null, { syncedFile: "b.wav" })).toMatchObject({
+    selectedFile: "b.wav",
+  });
+  expect([playing(), audioPools.size]).toEqual([["huge.wav", "huge.wav"], 0]);
+});
+
 test("a stop reaches a hit whose folder is still being listed, and a folder is listed again as its files change", async () => {
   await openScore("");
   const cue = read("audioPool(path:drops, loop:0)");
