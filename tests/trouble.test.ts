@@ -46,9 +46,9 @@ const STORY = [
 
 /** After so many events, from this place on, nothing happens for a while: all pages find a new server by then. */
 const QUIET = [
-  { events: 1, x: 320 },
-  { events: 2, x: 520 },
-  { events: 6, x: 1020 },
+  { events: 1, x: 400 },
+  { events: 2, x: 600 },
+  { events: 6, x: 1060 },
 ] as const;
 const PLACES = [0, 300, 500, 1000, 1300, 1600, 1800, 2000, 2300, 2700, 3000];
 
