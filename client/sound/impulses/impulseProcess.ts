@@ -7,6 +7,7 @@ import { makePatternGenerator, type PatternGenerator } from "../../parser/patter
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { cueState } from "../../state/cueState.ts";
 import { transport } from "../../state/transport.ts";
+import { getWaveform } from "../displays/waveform.ts";
 import { fmtNum } from "../labels/valueTexts.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";
 import { ensureAudioPool } from "../pools/audioPools.ts";
@@ -55,7 +56,7 @@ export class ImpulseProcess {
     this.pool = pool;
     this.lifetime = String(cue.params["lifetime"] ?? "process");
     this.speeds = speedsOf(cue.params);
-    this.cue = cue;
+    this.cue = { ...cue, params: { poly: USUAL_POLY, ...cue.params } };
     this.readRate(cue.params);
   }
 
@@ -78,10 +79,8 @@ export class ImpulseProcess {
     this.cue = { ...cue, params: { ...this.params, ...cue.params, poly } };
     this.readRate(cue.params);
     const { rate, jitter } = this;
-    if (this.element && !hasNoWaveform(this.params["waveform"])) {
-      const told = { ...cue, params: { ...cue.params, rate, jitter, poly } };
-      showPool(this.cue, this.element, "", cueDetails(told));
-    }
+    const told = { ...cue, params: { ...cue.params, rate, jitter, poly } };
+    getWaveform(uid)?.setLabel({ details: cueDetails(told) });
     console.log(`[audioImpulse] Hot-updated: ${uid}`, { rate, jitter, poly });
     if (!isMoved) return;
     this.pool = { files: [], mode: this.pool.mode, cursor: 0 };
@@ -139,7 +138,9 @@ export class ImpulseProcess {
   }
 
   private async play(): Promise<void> {
-    const { uid, params, cue, element, speeds, rate, jitter } = this;
+    const { uid, params, cue, speeds, rate, jitter } = this;
+    // What other pages have fired shows here as well.
+    const element = this.element ?? getWaveform(uid)?.element ?? null;
     if (this.hasBeenInside && this.isPlayheadInside() === false) return;
     const file = selectFromPool(this.pool);
     if (!file) return;
