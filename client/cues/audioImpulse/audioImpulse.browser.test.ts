@@ -4,6 +4,7 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { stopAllSounds, stopSounds } from "../../engine/sounds.ts";
 import type { CueAudioImpulse } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { checkImpulseRegions } from "../../sound/impulses/impulseRegions.ts";
 import { audioImpulses, handleAudioImpulseCue } from "../../sound/impulses/impulses.ts";
 import { panic } from "../../sound/panic.ts";
@@ -33,6 +34,7 @@ afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
   transport.isSeeking = false;
+  sharedAudioCtx.isMuted = false;
 });
 
 const holdTime = () => vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
@@ -104,13 +106,30 @@ test("triggers of a running process change it; none plays from outside the folde
   await handleAudioImpulseCue(cue("path:drops, jitter:0.5"));
   expect(audioImpulses.get("rain")).toMatchObject({ rate: 30, jitter: 0.5 });
 
-  transport.isSeeking = true;
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(playing()).toEqual(["huge.wav"]);
-  transport.isSeeking = false;
   await handleAudioImpulseCue(cue("path:'../../other/audio', rate:60"));
   await vi.advanceTimersByTimeAsync(9000);
   expect(playing()).toEqual(["huge.wav"]);
+});
+
+test("no hit sounds under a seeking finger, and none is kept for later while the page is muted", async () => {
+  await openScore("");
+  await handleAudioImpulseCue(read("audioImpulse(path:drops, rate:60, poly:0)"));
+  await vi.waitFor(() => expect(playing()).toHaveLength(1));
+  stopSounds("impulse-drops");
+  holdTime();
+  await handleAudioImpulseCue(read("audioImpulse(path:drops, rate:60, poly:0)"));
+  const hitsIn = async (ms: number) => {
+    const before = playing().length;
+    await vi.advanceTimersByTimeAsync(ms);
+    return playing().length - before;
+  };
+  transport.isSeeking = true;
+  expect(await hitsIn(3000)).toBe(0);
+  transport.isSeeking = false;
+  sharedAudioCtx.isMuted = true;
+  expect(await hitsIn(3000)).toBe(0);
+  sharedAudioCtx.isMuted = false;
+  expect(await hitsIn(1000)).toBe(1);
 });
 
 test.each([

@@ -8,6 +8,7 @@ import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { cueState } from "../../state/cueState.ts";
 import { transport } from "../../state/transport.ts";
 import { getWaveform } from "../displays/waveform.ts";
+import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { fmtNum } from "../labels/valueTexts.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";
 import { ensureAudioPool } from "../pools/audioPools.ts";
@@ -124,7 +125,8 @@ export class ImpulseProcess {
   private schedule(): void {
     if (this.stopped) return;
     this.timer = runAfter(drawGap(this.rate, this.jitter) * 1000, async () => {
-      if (!transport.isSeeking) await this.hit();
+      // A muted page's voices stand still, and would all be heard at once when it is let sound again.
+      if (!transport.isSeeking && !sharedAudioCtx.isMuted) await this.hit();
       this.schedule();
     });
   }
