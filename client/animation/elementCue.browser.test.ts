@@ -90,6 +90,26 @@ test("an armed animation waits for its cue, then for a hand, and again after the
   expect(begun).toHaveLength(2);
 });
 
+test("what its cue would have shown is in sight behind the playhead, and waits again before it", async () => {
+  await openScore(
+    at(100, "armed", "o2p(trig:playhead, init:armed(0.5))") +
+      at(100, "hidden", "o2p(trig:playhead, init:hide)") +
+      at(100, "fading", "o2p(trig:playhead, init:fadein(1))"),
+  );
+  const look = () => ["armed", "hidden", "fading"].map(opacityOf);
+  play(50);
+  expect(look()).toEqual(["0", "0", "0"]);
+  jump(200);
+  expect([look(), stateOf("armed"), runs()]).toEqual([["0.5", "", ""], "armed", []]);
+  jump(50);
+  expect(look()).toEqual(["0", "0", "0"]);
+  play(110);
+  expect([look(), runs()]).toEqual([
+    ["0.5", "", ""],
+    ["hidden runs", "fading runs"],
+  ]);
+});
+
 test("a fade-in appears with its cue, which also starts it", async () => {
   await openScore(
     at(100, "late", "o2p(trig:playhead, init:fadein(1))") +

@@ -1,10 +1,11 @@
 import { defineCue } from "../engine/defineCue.ts";
 import type { CueAst, CueOf } from "../parser/ast.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
-import { armElement, triggerFadeIn } from "./arming/looks.ts";
+import { appear, armElement, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { cancelPendingStartByUid } from "./pendingStarts.ts";
@@ -67,6 +68,12 @@ export function defineElementCue<Plan extends AnyPlan>(
       entry.started = false;
       entry.cfg._reset();
       return `${kind} reset`;
+    },
+    overtake({ element, ast }) {
+      const entry = entryOf(element, ast);
+      // Whether its condition was met back then, nobody knows.
+      if (entry && !entry.started && !entry.cfg._anim && cueParameter(ast, "if") === undefined)
+        entry.started = appear(element, entry.cfg);
     },
     stop(uid) {
       for (const entry of allAnimations())

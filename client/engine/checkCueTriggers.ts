@@ -114,6 +114,7 @@ function firstSightOf(entry: CueEntry, edges: Edges): Watched {
   const inside = rule === "region" && isInside(edges);
   const unwinds = unwindsWithPlayhead(entry.ast);
   if (unwinds && edges.leading > 0) unwind(entry);
+  else if (unwinds) overtake(entry);
   if (inside) cueState.triggeredCues.add(entry.key);
   const isOpen = inside && isRendered(entry.element);
   return {
@@ -178,6 +179,14 @@ function unwind(entry: CueEntry): void {
     if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);
   } catch (error) {
     console.error(`[cueTrigger] ${entry.id} does not return to its start:`, error);
+  }
+}
+
+function overtake(entry: CueEntry): void {
+  try {
+    behaviourOf(entry.ast.type)?.overtake?.(entry);
+  } catch (error) {
+    console.error(`[cueTrigger] ${entry.id} does not appear:`, error);
   }
 }
 

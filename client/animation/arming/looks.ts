@@ -40,6 +40,15 @@ export function triggerFadeIn(el: Element, cfg: AnimCfg): boolean {
   return true;
 }
 
+/** Its cue has gone by unmet, after a load or a jump. Answers whether it was out of sight until now. */
+export function appear(el: Element, cfg: AnimCfg): boolean {
+  if (cfg._armed) return armElement(el, cfg);
+  if (triggerFadeIn(el, cfg)) return true;
+  if (cfg._armOpacity !== 0 || cfg._fadeIn !== undefined) return false;
+  fadeTo(el, cfg._runOpacity, 0);
+  return true;
+}
+
 /** A performer has started or paused it. */
 export function showInHand(el: Element, cfg: AnimCfg): void {
   fadeTo(el, cfg._armState === "running" ? cfg._runOpacity : cfg._armOpacity, HAND_FADE);

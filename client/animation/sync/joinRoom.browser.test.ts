@@ -64,10 +64,10 @@ test("what a performer has paused stands where it was paused, however long this 
   expect(document.querySelector<SVGGElement>(".velmora-anim-rotate")!.style.transform).toBe("rotate(90deg)");
 });
 
-test("what waits for a hand since its cue went by does so on a late page as well, until the playhead returns", async () => {
+test("what waits for a hand because of a condition that was met does so on a late page as well, until the playhead returns", async () => {
   vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
   await openScore(
-    '<rect id="a" data-velmora="rotate(trig:playhead, init:armed)" x="100" width="40" height="20"/>',
+    '<rect id="a" data-velmora="rotate(trig:playhead, init:armed, if:k.t&gt;2)" x="100" width="40" height="20"/>',
   );
   jump(200);
   const { cfg } = velmoraAnimRegistry["a"]!;
