@@ -116,7 +116,7 @@ async function runSlots(now: number): Promise<void> {
   previous = now;
   const time: FrameTime = { now, dt };
   for (const [slot, watchers] of slots) {
-    if (slot === "advance" && isHeld()) return;
+    if (slot === "advance" && isHeld()) break;
     for (const watcher of watchers) {
       try {
         const work = watcher(time);
@@ -126,6 +126,7 @@ async function runSlots(now: number): Promise<void> {
       }
     }
   }
+  // Also while the score is held: what lies over it goes with the hand.
   const writes = Array.from(layoutWatchers, (look) => attempt(() => look(time)));
   for (const write of writes) if (write) attempt(write);
 }

@@ -3,6 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
+import { project } from "../../state/project.ts";
 import { onRelocate, type RelocateCause } from "../../transport/relocate.ts";
 import { isOver } from "./placement.ts";
 import { takeTurns } from "./takeTurns.ts";
@@ -33,8 +34,8 @@ export function watchExtent(element: Element, scope: Scope, answers: Pick<Extent
 
 watchLayout(() => {
   const playhead = extents.size > 0 ? document.getElementById("playhead") : null;
-  // Behind a page nothing is entered or left.
-  if (!playhead || pageView.pageState.mode === "page") return undefined;
+  // Behind a page or the loader nothing is entered or left.
+  if (!playhead || !project._projectLoaded || pageView.pageState.mode === "page") return undefined;
   const line = playhead.getBoundingClientRect();
   const isVertical = geometry.scrollMode === "vertical";
   const seen = someOf([...extents]).map((extent) => {

@@ -35,7 +35,9 @@ export type StartedBy =
   /** Another screen, which says what is to be shown. */
   | TextChoice
   /** What every screen does by itself, or has done without this one. */
-  | "its place";
+  | "its place"
+  /** Every screen goes on by itself where one text brings the next. */
+  | "the text before it";
 
 /** A cue that other screens can start on this one. */
 export interface KnownText {
@@ -131,13 +133,15 @@ async function perform(run: TextRun, by: StartedBy): Promise<void> {
     scope.dispose();
     return;
   }
-  const shared = by === "its place" && element ? sharedStart(uid, element) : null;
+  const isShared = by === "its place" || by === "the text before it";
+  const shared = isShared && element ? sharedStart(uid, element) : null;
   const own = drawChoice(params, items, shared?.random ?? Math.random);
   if (by === "this screen") announce(params, element, own);
 
   let last: HTMLElement | undefined;
   let choice: TextChoice;
-  const from = shared?.from ?? performance.now();
+  const joined = by === "its place" ? shared : null;
+  const from = joined?.from ?? performance.now();
   const wanted = () => (params.sync ? (run.choice ?? own) : NO_CHOICE);
   do {
     choice = wanted();
@@ -154,7 +158,7 @@ async function perform(run: TextRun, by: StartedBy): Promise<void> {
   if (activeCueTexts.get(uid) === token) activeCueTexts.delete(uid);
   if (isComplete && params.hold && last) keepInPlace(last, params, element, scope);
   else scope.dispose();
-  if (isComplete && !shared?.isLate) runNext(params.next, element);
+  if (isComplete && !joined?.isLate) runNext(params.next, element);
 }
 
 function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly scope: Scope } {

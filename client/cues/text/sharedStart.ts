@@ -1,7 +1,7 @@
 import { isOnScore } from "../../score/worldCoords.ts";
 import { project } from "../../state/project.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
-import { seededRandom } from "../../transport/pages/seededRandom.ts";
+import { seededRandom, seedOf } from "../../transport/pages/seededRandom.ts";
 import { roomNow } from "../../transport/roomNow.ts";
 
 /** The room's pages turn within this time on all screens; whoever comes later joins in. */
@@ -29,10 +29,4 @@ export function sharedStart(uid: string, element: Element): SharedStart {
     from: performance.now() - ago,
     isLate: ago > TURN_MS,
   };
-}
-
-function seedOf(text: string): number {
-  let seed = 0;
-  for (const char of text) seed = Math.imul(seed ^ char.codePointAt(0)!, 0x01000193) >>> 0;
-  return seed;
 }

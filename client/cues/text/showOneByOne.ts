@@ -1,4 +1,5 @@
 import { runAfter } from "../../core/runAfter.ts";
+import type { Scope } from "../../core/scope.ts";
 import { fadeIn, fadeOut } from "./fades.ts";
 import { generateShuffledSequence } from "./itemOrder.ts";
 import { durationOf, type Showing, type ShowText } from "./showing.ts";
@@ -10,7 +11,7 @@ import { rafWait, waitUntil } from "./waits.ts";
 export const runPickMode: ShowText = async (showing) => {
   const { items, params, token, choice } = showing;
   const item = items[choice.index ?? Math.floor(Math.random() * items.length)]!;
-  const overlay = showItem(showing, item, true);
+  const { overlay } = showItem(showing, item, true);
   await rafWait(durationOf(item, params), token);
   if (!params.hold) await leave(overlay, showing);
   return overlay;
@@ -22,7 +23,7 @@ export const runCycleMode: ShowText = async (showing) => {
   const orderOf = orderOfPasses(showing);
   const passMs = items.reduce((sum, item) => sum + durationOf(item, params), 0);
   let at = from;
-  let overlay: HTMLElement | undefined;
+  let shown: ShownItem | undefined;
   for (let pass = 0; pass < params.loop && !token.cancel; pass++) {
     // This screen may have slept, or come to a page that the others have had for a while.
     const missed = Math.min(Math.floor((performance.now() - at) / passMs), params.loop - 1 - pass);
@@ -35,20 +36,26 @@ export const runCycleMode: ShowText = async (showing) => {
       at += durationOf(items[index]!, params);
       const isLast = pass === params.loop - 1 && place === order.length - 1;
       if (at <= performance.now() && !isLast) continue;
-      const before = overlay;
-      overlay = showItem(showing, items[index]!, !before);
+      const before = shown;
+      shown = showItem(showing, items[index]!, !before);
       if (before) giveWay(before, params.fade);
       await waitUntil(at, token);
       if (token.cancel) return undefined;
     }
   }
-  if (overlay && !params.hold) await leave(overlay, showing);
-  return overlay;
+  if (shown && !params.hold) await leave(shown.overlay, showing);
+  return shown?.overlay;
 };
 
-function giveWay(overlay: HTMLElement, ms: number): void {
+interface ShownItem {
+  readonly overlay: HTMLElement;
+  /** Of an endless text, nothing of an item remains once the next has taken its place. */
+  readonly scope: Scope;
+}
+
+function giveWay({ overlay, scope }: ShownItem, ms: number): void {
   fadeOut(overlay, ms);
-  runAfter(ms, () => overlay.remove());
+  runAfter(ms, scope.dispose);
 }
 
 function orderOfPasses({ params, items, choice }: Showing): (pass: number) => readonly number[] {
@@ -60,16 +67,17 @@ function orderOfPasses({ params, items, choice }: Showing): (pass: number) => re
   return (pass) => inOrder.map((index) => sequence[(pass * count + index) % sequence.length]!);
 }
 
-function showItem({ params, element, scope }: Showing, { text }: TextItem, isFirst: boolean): HTMLElement {
+function showItem({ params, element, scope }: Showing, { text }: TextItem, isFirst: boolean): ShownItem {
   const overlay = createTextOverlay(text, params);
   // The target gives way once, for as long as anything stands over it.
   positionOverlay(overlay, params, element, isFirst ? scope : undefined);
   overlay.addEventListener("click", scope.dispose);
-  scope.add(() => overlay.remove());
+  const life = scope.child();
+  life.add(() => overlay.remove());
   document.body.append(overlay);
   keepInWindow(overlay);
   fadeIn(overlay, params.fade);
-  return overlay;
+  return { overlay, scope: life };
 }
 
 async function leave(overlay: HTMLElement, { params, token }: Showing): Promise<void> {

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { type MessageFields, writeMessage } from "../../../common/messages.ts";
 import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
@@ -10,12 +11,15 @@ import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import "./text.ts";
 
+const told = openLineForTests();
+
 beforeAll(() => {
   vi.useFakeTimers({ toFake: ["performance", "setTimeout", "clearTimeout"] });
   return () => vi.useRealTimers();
 });
 beforeEach(() => {
   project.currentProject = "piece";
+  project._projectLoaded = true;
   replaceDrawingScope(makeScope());
   return () => {
     replaceDrawingScope(null);
@@ -91,6 +95,23 @@ test.each([
     await pass(100);
   }
   expect(seen()).toEqual([expected]);
+});
+
+test("where one text brings the next, every screen goes on by itself", async () => {
+  await draw(`text(pick:'a', dur:1, fade:50, next:'text(pick:b, uid:second, dur:2, fade:50)')`);
+  play(120);
+  await pass(200);
+  expect(told.map(({ type }) => type)).toContain("cueText");
+  told.length = 0;
+  await pass(1000);
+  expect(seen()).toEqual(["b"]);
+  expect(told).toEqual([]);
+  // A screen that still announces it starts nothing anew.
+  relay({ uid: "second" });
+  await pass(300);
+  expect(seen()).toEqual(["b"]);
+  await pass(2000);
+  expect(seen()).toEqual([]);
 });
 
 test("a text that a live coder writes shows the room's choice as well", async () => {

@@ -105,11 +105,19 @@ function takeBack(params: TextCueParams, element: Element): void {
   void showPreview(params, element);
 }
 
+/** The element has texts of its own, and one of them has brought this one as its `next:`. */
+function follows(cue: TextCue, element: Element | null): boolean {
+  const own = element ? [...knownTexts.values()].flat().filter((text) => text.element === element) : [];
+  return own.length > 0 && own.every((text) => text.cue !== cue);
+}
+
 /** Another screen has started a text. */
 function handleCueTextFromNetwork(message: Message<"cueText">): void {
   const { cueId, uid, selectedIndex = null, shuffledSequence = null } = message;
   const named = knownTexts.get(cueId) ?? [];
-  const text = named.find((known) => known.uid === uid) ?? named.at(-1) ?? runningText(cueId);
+  const text = uid
+    ? (named.find((known) => known.uid === uid) ?? runningText(uid))
+    : (named.at(-1) ?? runningText(cueId));
   if (!text) {
     console.warn(`[cueText] Network: no AST found for: ${cueId}`);
     return;
@@ -129,6 +137,10 @@ onProject("playable", () => {
 defineCue("cueText", {
   found: takeUp,
   fire: (cue, { element, isRemote }) =>
-    handleCueTextFromAST(cue, element, isRemote ? NO_CHOICE : "this screen"),
+    handleCueTextFromAST(
+      cue,
+      element,
+      isRemote ? NO_CHOICE : follows(cue, element) ? "the text before it" : "this screen",
+    ),
   stop: (uid) => (uid ? endText(uid) : stopAllCueTexts()),
 });

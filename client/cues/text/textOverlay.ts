@@ -52,7 +52,9 @@ export function centreOn(
   const x = left + width / 2 + offsetX;
   overlay.style.left = `${x}px`;
   overlay.style.top = `${top + height / 2 + offsetY}px`;
-  overlay.style.setProperty("--room", `${roomAround(x, innerWidth)}px`);
+  // Once: its lines would break anew while the score carries it along.
+  if (!overlay.style.getPropertyValue("--room"))
+    overlay.style.setProperty("--room", `${roomAround(x, innerWidth)}px`);
 }
 
 /** Moves a text on the page by what the window would cut off of it. It keeps that distance wherever it goes. */

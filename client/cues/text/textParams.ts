@@ -1,5 +1,6 @@
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueOf, CueParams, CueValue } from "../../parser/ast.ts";
+import { seedOf } from "../../transport/pages/seededRandom.ts";
 
 export type TextCue = CueOf<"cueText">;
 
@@ -52,7 +53,8 @@ export interface TextCueParams {
 export function parseTextParams(
   { args }: TextCue,
   cueElement: Element | null,
-  name = cueElement?.id || `cueText_${Date.now()}`,
+  // What no element carries is found by the others under the same name.
+  name = cueElement ? cueElement.id || `cueText_${Date.now()}` : `cueText_${seedOf(JSON.stringify(args))}`,
 ): TextCueParams {
   const written: CueParams = Object.fromEntries(args.map(({ type, value }) => [type, value]));
   const mode = MODES.find((key) => !EMPTY.has(written[key])) ?? null;

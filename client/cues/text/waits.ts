@@ -15,11 +15,11 @@ export function waitUntil(time: number, token: TextCueToken): Promise<void> {
   return waitFor((now) => now >= time, token);
 }
 
-/** Asks in each frame, until the answer is true or the token cancelled. */
+/** Asks in each frame, also while a hand moves the score, until the answer is true or the token cancelled. */
 export function waitFor(isDone: (now: number) => boolean, token: TextCueToken): Promise<void> {
   if (token.cancel) return Promise.resolve();
   return new Promise((resolve) => {
-    const stop = watchFrame("animations", ({ now }) => {
+    const stop = watchFrame("hand", ({ now }) => {
       if (!token.cancel && !isDone(now)) return;
       stop();
       resolve();

@@ -1,3 +1,10 @@
+/** The same text gives the same seed on every device. */
+export function seedOf(text: string): number {
+  let seed = 0;
+  for (const char of text) seed = Math.imul(seed ^ char.codePointAt(0)!, 0x01000193) >>> 0;
+  return seed;
+}
+
 /** Mulberry32: the same seed gives the same numbers from 0 up to 1 on every device. */
 export function seededRandom(seed: number): () => number {
   let state = seed >>> 0 || 1;
