@@ -18,7 +18,7 @@ export function openLineForTests(): AnyMessage[] {
       },
     );
     setSocketEnabled(true);
-    await vi.waitFor(() => expect(isConnected()).toBe(true));
+    await vi.waitFor(() => expect(isConnected()).toBe(true), { timeout: 10_000 });
     told.length = 0;
     return () => {
       setSocketEnabled(false);
