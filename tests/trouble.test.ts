@@ -203,6 +203,8 @@ function listen(address: string, log: (event: string) => void) {
         note(`rest at ${place(message.playheadX)}`);
         break;
       case "jump":
+        // Alone with a new server, a page that reloads goes where it was.
+        if (message.source === "restore" && performance.now() < isToldUntil) break;
         note(`jump to ${place(message.playheadX)}`);
         break;
       case "pause":

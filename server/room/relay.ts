@@ -116,7 +116,8 @@ export function makeRelay(room: RoomParts): Relay {
     reset_project_state: score.reset,
     get_repeat_state: answer("repeat_state_map", () => ({
       repeatStateMap: {},
-      project: score.project(),
+      // Of a server that has just been started, pages know better.
+      project: transport.isNew() ? null : score.project(),
       ...transport.passes(),
     })),
 

@@ -250,6 +250,8 @@ describe("a cue that all pages meet", () => {
       ada.say("set_speed_multiplier", { ...turn, pass: 2 });
       ada.say("view_nav", { kind: "passes", params: { "jump@A": 1 } });
     };
+    // A page that finds a server just started keeps its own count.
+    expect(passes()).toMatchObject({ project: null });
     count();
     const speedPasses = { [turn.cue]: 2 };
     expect(passes()).toMatchObject({ project: "Tide", speedPasses, jumpPasses: { "jump@A": 1 } });

@@ -73,6 +73,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     const isNew = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
     if (!isNew(cue, pass)) return false;
     moves.note(arrival.from, arrival.message.at);
+    isNew = false;
     return true;
   }
 
