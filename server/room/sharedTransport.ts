@@ -70,8 +70,8 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   function isNewCrossing(arrival: Arrival<"jump"> | Arrival<"set_speed_multiplier">): boolean {
     const { cue, pass } = arrival.message;
     if (!cue || !pass) return isNewMove(arrival);
-    const isNew = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
-    if (!isNew(cue, pass)) return false;
+    const isFirst = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
+    if (!isFirst(cue, pass)) return false;
     moves.note(arrival.from, arrival.message.at);
     isNew = false;
     return true;
