@@ -57,8 +57,7 @@ test("nobody is thrown back by a pause that has been skipped", async () => {
   while (Date.now() < end) {
     const places = (await get("playheadX")) as number[];
     for (const [index, x] of places.entries()) {
-      // A page on a busy machine may run a few frames ahead of the room, and is set right.
-      expect(x).toBeGreaterThan(furthest[index]! - 15);
+      expect(x).toBeGreaterThan(furthest[index]! - 5);
       furthest[index] = Math.max(furthest[index]!, x);
     }
   }

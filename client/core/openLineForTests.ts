@@ -17,8 +17,13 @@ export function openLineForTests(): AnyMessage[] {
         }
       },
     );
+    // The test server would be asked for it, which may be busy.
+    const ask = fetch;
+    vi.stubGlobal("fetch", (address: RequestInfo | URL, options?: RequestInit) =>
+      address === "/config" ? Promise.resolve(Response.json({ websocketPort: 1 })) : ask(address, options),
+    );
     setSocketEnabled(true);
-    await vi.waitFor(() => expect(isConnected()).toBe(true), { timeout: 10_000 });
+    await vi.waitFor(() => expect(isConnected()).toBe(true));
     told.length = 0;
     return () => {
       setSocketEnabled(false);

@@ -1,3 +1,4 @@
+import { alongWalk } from "../../animation/lists/alongWalk.ts";
 import { type Step, startListRun } from "../../animation/lists/listRun.ts";
 import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
@@ -54,16 +55,12 @@ export function passColours(
       const next = walk.next((value) => value === goal);
       return next === "wait" ? { seconds: 0, hold: durations.next(), move() {} } : next && passTo(next);
     },
-    phase: walk.phase,
-    direction: walk.direction,
-    counts: () => ({ round: walk.round(), step: durations.count() }),
-    seek(phase, direction, { round, step = durations.count() }) {
-      const found = walk.seek(phase, direction, round);
-      if (!found) return null;
-      durations.goTo(step);
-      colour = found.before ?? colour;
-      return { step: passTo(found.value), progress: found.progress };
-    },
+    ...alongWalk(walk, durations, {
+      standAt(value) {
+        colour = value;
+      },
+      stepTo: passTo,
+    }),
   });
   if (resumeAt !== null) run.setPhase(resumeAt);
   return run;

@@ -1,3 +1,4 @@
+import { alongWalk } from "../../animation/lists/alongWalk.ts";
 import { type Step, startListRun } from "../../animation/lists/listRun.ts";
 import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
@@ -70,16 +71,12 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
       if (!pauseOnExit && isList) turn(angles.draw(0) ?? 0);
       return null;
     },
-    phase: walk.phase,
-    direction: walk.direction,
-    counts: () => ({ round: walk.round(), step: durations.count() }),
-    seek(phase, direction, { round, step = durations.count() }) {
-      const found = walk.seek(phase, direction, round);
-      if (!found) return null;
-      durations.goTo(step);
-      if (found.before !== null) angle = found.before;
-      return { step: stepTo(found.value), progress: found.progress };
-    },
+    ...alongWalk(walk, durations, {
+      standAt(value) {
+        angle = value;
+      },
+      stepTo,
+    }),
   });
   if (resumeAt !== null) run.setPhase(resumeAt);
   return run;

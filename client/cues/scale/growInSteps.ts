@@ -1,3 +1,4 @@
+import { alongWalk } from "../../animation/lists/alongWalk.ts";
 import { type Step, startListRun } from "../../animation/lists/listRun.ts";
 import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
@@ -50,16 +51,12 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
       if (target === "wait") return { seconds: 0, hold: durations.next(), move() {} };
       return target && stepTo(target);
     },
-    phase: walk.phase,
-    direction: walk.direction,
-    counts: () => ({ round: walk.round(), step: durations.count() }),
-    seek(phase, direction, { round, step = durations.count() }) {
-      const found = walk.seek(phase, direction, round);
-      if (!found) return null;
-      durations.goTo(step);
-      size = found.before ?? size;
-      return { step: stepTo(found.value), progress: found.progress };
-    },
+    ...alongWalk(walk, durations, {
+      standAt(value) {
+        size = value;
+      },
+      stepTo,
+    }),
   });
   if (resumeAt !== null) run.setPhase(resumeAt);
   return run;
