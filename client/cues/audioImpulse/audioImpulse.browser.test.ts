@@ -47,9 +47,10 @@ function read(text: string): CueAudioImpulse {
   return cue;
 }
 
+// Slow, so that no hit is over before the next, however busy the machine is.
 test("hits follow each other at their rate while the playhead is inside, and show their waves", async () => {
   const svg = await openScore(
-    field("audioImpulse(path:drops, mode:sequential, rate:60, poly:2, speed:[1,-2])"),
+    field("audioImpulse(path:drops, mode:sequential, rate:60, poly:2, speed:[0.2,-0.1])"),
   );
   const shown = () =>
     [...svg.querySelectorAll("polyline")].filter((line) => line.getClientRects().length > 0).length / 2;
@@ -64,7 +65,7 @@ test("hits follow each other at their rate while the playhead is inside, and sho
   await vi.advanceTimersByTimeAsync(1);
   expect(playing()).toEqual(["huge.wav", "large.wav"]);
   const voices = [...activeAudioCues.values()] as AudioVoice[];
-  expect(voices.map((voice) => voice._live.speed)).toEqual([1, -2]);
+  expect(voices.map((voice) => voice._live.speed)).toEqual([0.2, -0.1]);
   for (let frame = 0; frame < 3; frame++) await runFrame(performance.now());
   expect(shown()).toBe(2);
   // There is no room for a third.
