@@ -16,6 +16,7 @@ export interface XYPadEntry {
   readonly handles: readonly string[];
   /** From outside: a muted handle stays where it is. The room is not told, signals and outside software are. */
   setPosition(handleId: string, x: number, y: number, p?: number): void;
+  /** As `setPosition`, many times a second while they glide. Where they come to rest is told in any case. */
   applyPositions(places: HandlePlaces): void;
   captureState(): HandlePlaces;
   getBounds(): { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
