@@ -18,7 +18,7 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
   /** The performers' handle on it; null for none. */
   readonly label: LabelStyle | null;
   /** Where on the element its OSC address is shown; left out, nowhere. */
-  readonly valueAt?: "center" | "bbox" | undefined;
+  readonly valueAt?: "center" | "bbox" | "path" | undefined;
   /** A performer has switched its OSC on or off; undefined while nobody has. */
   _oscEnabled?: boolean;
 

@@ -30,8 +30,8 @@ export interface AnyPlan {
 /** Where the kinds differ. Each has grown its own ways, and scores rely on them. */
 export interface Manners {
   readonly label?: LabelStyle;
-  /** Where on the element performers read what it sends as OSC. */
-  readonly valueAt?: "center" | "bbox";
+  /** Where performers read what it sends as OSC: on the element, or on the path that it travels. */
+  readonly valueAt?: "center" | "bbox" | "path";
   /** A cue without a `uid:` gets a name of its own even where its element has an id. */
   readonly ignoresId?: true;
   /** Stands above its neighbours, where hands can reach it. */

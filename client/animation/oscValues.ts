@@ -1,3 +1,4 @@
+import { elementNear } from "../score/elementNear.ts";
 import { createOscOverlay, type OscOverlay } from "../score/oscOverlay.ts";
 import { onValueSent, type Stage } from "./stage.ts";
 
@@ -14,7 +15,12 @@ onValueSent((stage, text) => {
     return;
   }
   if (!overlay) {
-    overlay = createOscOverlay({ anchorEl: element, label: cfg.oscAddr ?? cfg.uid, anchorMode: cfg.valueAt });
+    const path = cfg.valueAt === "path" && cfg.path ? elementNear(element, cfg.path) : null;
+    overlay = createOscOverlay({
+      anchorEl: path ?? element,
+      label: cfg.oscAddr ?? cfg.uid,
+      anchorMode: cfg.valueAt === "center" ? "center" : "bbox",
+    });
     overlays.set(stage, overlay);
     life.add(overlay.destroy);
   }

@@ -140,10 +140,15 @@ function isKeptAlive({ astArgs, osc }: AnimCfg): boolean {
 /** These change how an element looks, and not where it is. */
 const STAYING_KINDS: ReadonlySet<string> = new Set(["color", "fade"]);
 
+/** These wait elsewhere than where they were drawn. */
+const AWAY_KINDS: ReadonlySet<string> = new Set(["o2p"]);
+
 /** What stands in a turning group is carried along. */
 setMotionTest((element) => {
   const isAway = ({ cfg, uid }: AnimEntry) =>
-    (cfg._anim !== null && !STAYING_KINDS.has(cfg.kind)) || runningAnimations.has(uid);
+    (cfg._anim !== null && !STAYING_KINDS.has(cfg.kind)) ||
+    AWAY_KINDS.has(cfg.kind) ||
+    runningAnimations.has(uid);
   for (let at: Element | null = element; at; at = at.parentElement)
     if (someAnimationOn(at, isAway)) return true;
   return false;

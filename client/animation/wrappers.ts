@@ -1,17 +1,16 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/cueKinds.ts";
-import { isWrapper } from "../score/authoredParent.ts";
+import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
 
 /**
  * Animations move groups that are put around an element, never the element itself: its own transform stays as the
  * drawing program has written it, and a turn, a growth and a journey add up.
  *
- * A group keeps its wrappers inside, any other element has them around it. Outermost the journey, then the base,
- * then one for each kind.
+ * A group keeps its wrappers inside, any other element has them around it. Outermost what carries it along a path,
+ * then the journey, then the base, then one for each kind.
  */
 const SVG = "http://www.w3.org/2000/svg";
 const BASE = "velmora-anim";
-const ON_PATH = "velmora-o2p-anim";
 /** Finds the group that carries an element on its journeys, from inside it. */
 export const MOVER = `.${BASE}-trans`;
 
@@ -31,7 +30,7 @@ export function ensureAnimWrapper(el: SVGElement, kind = ""): SVGElement {
 
 function makeBase(el: SVGElement): SVGGElement | null {
   if (el.localName === "g") {
-    const host = wrapperIn(el, ON_PATH) ?? el;
+    const host = wrapperIn(el, CARRIAGE) ?? el;
     return wrapperIn(host, BASE) ?? wrapContent(host, BASE);
   }
   const parent = el.parentElement;
@@ -50,11 +49,31 @@ function makeInner(el: SVGElement, kind: string): SVGGElement | null {
 export function ensureMover(el: SVGElement): SVGElement {
   const known = wrappers.get(el)?.get("trans");
   if (known?.isConnected) return known;
-  let outermost: Element = el;
-  while (outermost.parentElement && isWrapper(outermost.parentElement)) outermost = outermost.parentElement;
-  const mover = wrapElement(outermost, `${BASE}-trans`);
+  const mover = wrapElement(outermostOf(el), `${BASE}-trans`);
   wrappers.set(el, (wrappers.get(el) ?? new Map()).set("trans", mover));
   return mover;
+}
+
+/** The group that carries an element along a path. */
+export function ensureCarriage(el: SVGElement): SVGElement {
+  const known = wrappers.get(el)?.get(CARRIAGE);
+  if (known?.isConnected) return known;
+  const carriage = el.localName === "g" ? (wrapperIn(el, CARRIAGE) ?? wrapContent(el, CARRIAGE)) : around(el);
+  wrappers.set(el, (wrappers.get(el) ?? new Map()).set(CARRIAGE, carriage));
+  return carriage;
+}
+
+function around(el: SVGElement): SVGGElement {
+  const outermost = outermostOf(el);
+  const parent = outermost.parentElement;
+  const isThere = parent instanceof SVGGElement && parent.classList.contains(CARRIAGE);
+  return isThere ? parent : wrapElement(outermost, CARRIAGE);
+}
+
+/** The element with its wrappers. One that holds others as well moves the group that they are in. */
+function outermostOf(el: Element): Element {
+  const parent = el.parentElement;
+  return parent && isWrapper(parent) && parent.childElementCount === 1 ? outermostOf(parent) : el;
 }
 
 function wrapperIn(host: Element, name: string): SVGGElement | null {

@@ -1,0 +1,117 @@
+import { createAlternatingLoop, createAnimationLoop } from "../../animation/animationLoop.ts";
+import { setupParamBinding } from "../../animation/cueParamBinding.ts";
+import type { LoopRun } from "../../animation/run.ts";
+import type { Stage } from "../../animation/stage.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { planPass } from "./passPlan.ts";
+import type { PathPlan, Turn } from "./pathPlan.ts";
+import { makePositionOutput } from "./positionOutput.ts";
+import type { Traveller } from "./traveller.ts";
+import { phaseNear, positionOn } from "./way.ts";
+
+export interface JourneyRun extends LoopRun {
+  /** Goes on from the place of its way that is nearest to a position 0..1 on the path. */
+  goOnFrom(position: number): void;
+}
+
+/** Carries an object along its path, round after round or there and back. */
+export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): JourneyRun {
+  const { cfg, life, resumeAt, followSpeed } = stage;
+  const { mode, end, eases, loop, seconds, next } = plan;
+  const start = plan.start ?? traveller.drawnAt;
+  const way = { mode, start, end, isClosed: traveller.table.isClosed };
+  const output = makePositionOutput(stage, traveller);
+  const turnSpeed = followTurnSpeed(stage, plan.turn);
+  followSpeed(plan.dur, { baseDur: seconds, minDur: 0.5, maxDur: 120, bipolar: plan.bipolar });
+
+  const alternates = mode === "alternate";
+  const durs = takesTurns(plan, cfg.uid) ? plan.durs : null;
+  const planFor = (pass: number) => durs && planPass({ at: plan.at, durs, eases, start, pass });
+  let pass = planFor(0);
+  let clock = 0;
+
+  const place = (phase: number, direction = run.getDirection() ?? 1) => {
+    const { round = 0 } = run.getCounts();
+    const ease =
+      pass?.ease ?? eases[(alternates ? round * 2 + (direction < 0 ? 1 : 0) : round) % eases.length];
+    return positionOn(way, ease?.(phase) ?? phase, direction);
+  };
+  const make = alternates ? createAlternatingLoop : createAnimationLoop;
+  const run = make({
+    // There and back is one round.
+    dur: pass?.seconds ?? (alternates ? seconds / 2 : seconds),
+    loop,
+    getSpeed: () => cfg.speedMultiplier,
+    onTick(phase, dt, direction) {
+      clock += dt * 1000;
+      traveller.spin(turnSpeed() * dt);
+      traveller.moveTo(place(phase, direction));
+      output.tell({ progress: phase, clock });
+    },
+    onLoopComplete() {
+      planAnew();
+      if (next?.isAfterEach) fireCue(next.cue);
+    },
+    onComplete() {
+      if (!plan.freeze) {
+        traveller.moveTo(start);
+        output.jumped();
+        output.tell({ progress: 1, clock });
+      }
+      life.dispose();
+      if (next) fireCue(next.cue);
+    },
+  });
+  const planAnew = () => {
+    pass = planFor(run.getCounts().round ?? 0);
+    if (pass) run.setDur(pass.seconds);
+  };
+  const journey: JourneyRun = {
+    ...run,
+    setPhase(phase, counts) {
+      const [before, wasIn] = [run.getPhase(), run.getCounts().round ?? 0];
+      run.setPhase(phase, counts);
+      planAnew();
+      // What turns for itself has done so all the time that is left out here.
+      const rounds = (run.getCounts().round ?? 0) - wasIn + (alternates ? 0 : run.getPhase() - before);
+      traveller.spin(turnSpeed() * rounds * seconds);
+      traveller.moveTo(place(run.getPhase()));
+      output.jumped();
+    },
+    goOnFrom: (position) => journey.setPhase(phaseNear(position, place)),
+  };
+  if (resumeAt !== null) journey.setPhase(resumeAt);
+  run.start();
+  return journey;
+}
+
+/** Whether each stretch of the path takes its own time. */
+function takesTurns({ mode, end, durs, at, seconds }: PathPlan, uid: string): boolean {
+  if (!durs) {
+    if (at.length > 0)
+      console.warn(`[o2p] ${uid}: at:[…] needs a dur:[…] list to time the segments — ignoring it`);
+    return false;
+  }
+  if (mode === "alternate") {
+    console.warn(`[o2p] ${uid}: dur:[…] is not supported in mode:alternate — using dur:${seconds} instead`);
+    return false;
+  }
+  if (mode !== "forward" || end !== 1) {
+    console.warn(`[o2p] ${uid}: dur:[…] needs mode:forward with end:1 — using dur:${seconds} instead`);
+    return false;
+  }
+  const stretches = at.length + 1;
+  if (durs.length % stretches > 0)
+    console.warn(
+      `[o2p] ${uid}: ${durs.length} dur entries over ${stretches} segments — the list cycles mid-traversal, which is usually a typo`,
+    );
+  return true;
+}
+
+/** Degrees a second. */
+function followTurnSpeed({ cfg, life }: Stage, turn: Turn): () => number {
+  if (turn.type !== "spin") return () => 0;
+  const holder = { uid: cfg.uid, kind: cfg.kind, rotspeed: 0 };
+  life.add(setupParamBinding(holder, "rotspeed", turn.speed, { min: 0, max: 30, default: 0 }).unbind);
+  return () => holder.rotspeed * turn.direction;
+}

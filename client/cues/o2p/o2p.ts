@@ -1,0 +1,30 @@
+import { defineElementCue } from "../../animation/elementCue.ts";
+import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
+import { runAlong } from "./journeyRun.ts";
+import { readPathPlan } from "./pathPlan.ts";
+import { endWay, giveWay, travellerOf } from "./traveller.ts";
+
+/** `o2p(path:river, dur:20)` carries its element along a path of the drawing. */
+defineElementCue("cueO2P", "o2p", {
+  manners: {
+    label: { anchorMode: "object", color: "purple", sizeMode: "follow" },
+    ...{ valueAt: "path", ignoresId: true, isRaised: true, hasToggles: true },
+  },
+  plan: readPathPlan,
+  pose({ element }, plan) {
+    const traveller = giveWay(element, plan);
+    traveller?.moveTo(plan.start ?? traveller.drawnAt);
+  },
+  begin(stage, plan) {
+    const traveller = travellerOf(stage.element);
+    return traveller && traveller.table.length > 0 ? runAlong(stage, plan, traveller) : null;
+  },
+  rest: ({ element }) => endWay(element),
+});
+
+// Its followers are due on every page, whoever sees it.
+goOnUnseenIf((uid) => {
+  const cfg = velmoraAnimRegistry[uid]?.cfg;
+  return cfg?.kind === "o2p" && cfg.astArgs.some(({ type }) => type === "next");
+});
