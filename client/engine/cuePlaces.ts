@@ -5,7 +5,7 @@ import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../s
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import type { Edges } from "./crossing.ts";
+import { type Edges, isInside } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
 
 /** Cues measured again in one frame: what a script has moved without a word is found at its new place soon after. */
@@ -58,6 +58,13 @@ export function edgesOf(entry: CueEntry): Edges | null {
   const start = distance(place.start);
   const end = distance(place.end);
   return geometry.scrollReversed ? { leading: -end, trailing: -start } : { leading: start, trailing: end };
+}
+
+/** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
+export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {
+  const entry = element && cueState.cues.find((cue) => cue.element === element && cue.ast.type === type);
+  const edges = entry && edgesOf(entry);
+  return edges ? isInside(edges) : null;
 }
 
 /** Browsers keep the coordinates of a drawing to seven digits. */

@@ -9,6 +9,11 @@ export interface SoundSource {
   /** The keys that sound now, oldest first: a cue's uid, or the uid, "__" and more for its further voices. */
   readonly keys: () => Iterable<string>;
   /**
+   * The uid of the cue that a key belongs to, for who knows it: a composer may write "__" into a uid. Left out, the
+   * keys tell by what they begin with.
+   */
+  readonly uidOf?: (key: string) => string;
+  /**
    * Fades one out, by its own release when no fade is given: seconds, or a form that the sound reads. From this
    * call on its key is free, though the fade may still be heard.
    */
@@ -69,7 +74,9 @@ interface Sound {
 }
 
 function soundsOf(uid: string): Sound[] {
-  return uid ? soundingNow().filter(({ key }) => isVoiceOf(key, uid)) : [];
+  const isMeant = ({ key, source }: Sound) =>
+    source.uidOf ? source.uidOf(key) === uid : isVoiceOf(key, uid);
+  return uid ? soundingNow().filter(isMeant) : [];
 }
 
 /** A list of its own, since whatever is stopped leaves its source's list. */

@@ -39,6 +39,7 @@ import "../cues/popup/popupPanel.ts";
 import "../cues/randomCue.ts";
 import "../cues/rotate/rotate.ts";
 import "../cues/scale/scale.ts";
+import "../cues/synth/synth.ts";
 import "../cues/text/text.ts";
 import "../cues/trans/trans.ts";
 import "../engine/relayedCues.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parsePitch } from "./engraving/pitch.ts";
+import { parsePitch } from "../../parser/pitch.ts";
 import { answers, describePitch, glissMessage, type NotePayload, noteMessage } from "./noteMessage.ts";
 
 function note(pitch: string, index: number, staveIdx?: number): NotePayload {

@@ -1,4 +1,4 @@
-import { formatPitchName, midiToFreq, type Pitch, pitchToMidi } from "./engraving/pitch.ts";
+import { formatPitchName, midiToFreq, type Pitch, pitchToMidi } from "../../parser/pitch.ts";
 import type { StaveEdits } from "./savedEdits.ts";
 
 /** What set off a note: a click or press, the playhead, or an object that passed over it. */

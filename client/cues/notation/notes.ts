@@ -1,7 +1,7 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
+import { parsePitch } from "../../parser/pitch.ts";
 import type { Gliss } from "./engraving/gliss.ts";
-import { parsePitch } from "./engraving/pitch.ts";
 import { flashNote } from "./flash.ts";
 import {
   answers,

@@ -31,7 +31,8 @@ export interface VoiceEffectsChain extends GraphPart {
   readonly tail: number;
 }
 
-interface Range {
+/** A value within a record of a cue, by each of its names. */
+export interface Range {
   readonly names: readonly string[];
   readonly usual: number;
   readonly from: number;
@@ -39,7 +40,7 @@ interface Range {
 }
 
 /** What can be written within each effect. */
-const RANGES = {
+export const RANGES = {
   frequency: { names: ["freq", "cutoff"], usual: 1200, from: 20, to: 20_000 },
   resonance: { names: ["q"], usual: Math.SQRT1_2, from: 0.0001, to: 30 },
   delayTime: { names: ["time"], usual: 0.25, from: 0, to: 5 },
@@ -170,13 +171,16 @@ function reverbTail(effect: ReverbEffect | null): number {
 }
 
 /** The lowest value for what is written and is no number. */
-function valueIn(values: CueValue | undefined, range: Range): number {
+export function valueIn(values: CueValue | undefined, range: Range): number {
   const drawn = evalMaybeRandom(writtenIn(values, range)) ?? range.usual;
   const number = typeof drawn === "object" ? Number.NaN : Number(drawn);
   return Number.isFinite(number) ? Math.min(range.to, Math.max(range.from, number)) : range.from;
 }
 
-function writtenIn(values: CueValue | undefined, { names }: Range): CueValue | undefined {
+export function writtenIn(
+  values: CueValue | undefined,
+  { names }: Pick<Range, "names">,
+): CueValue | undefined {
   return names.map((name) => fieldOf(values, name)).find((value) => value !== undefined);
 }
 

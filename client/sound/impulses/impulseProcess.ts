@@ -1,11 +1,9 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { isInside } from "../../engine/crossing.ts";
-import { edgesOf } from "../../engine/cuePlaces.ts";
+import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import type { CueAudioImpulse, CueParams, CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { makePatternGenerator, type PatternGenerator } from "../../parser/patternGenerator.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
-import { cueState } from "../../state/cueState.ts";
 import { transport } from "../../state/transport.ts";
 import { getWaveform } from "../displays/waveform.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
@@ -109,12 +107,7 @@ export class ImpulseProcess {
 
   /** As the playhead itself meets the cue. Null for a process that has no region, or none on the score just now. */
   isPlayheadInside(): boolean | null {
-    if (this.lifetime !== "region" || !this.element) return null;
-    const entry = cueState.cues.find(
-      ({ element, ast }) => element === this.element && ast.type === "cueAudioImpulse",
-    );
-    const edges = entry && edgesOf(entry);
-    return edges ? isInside(edges) : null;
+    return this.lifetime === "region" ? isPlayheadAt(this.element, "cueAudioImpulse") : null;
   }
 
   private readRate({ rate = USUAL_RATE, jitter = 0 }: CueParams): void {

@@ -1,40 +1,28 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { RATE, renderStage } from "../renderForTests.ts";
 import { type AudioRequest, playsIn } from "./audioRequest.ts";
 import { AudioVoice } from "./audioVoice.ts";
 import { readLive } from "./playAudio.ts";
 
-const RATE = 48_000;
-/** Seconds. */
-const TICK = 0.05;
-
-/** Both channels of what a voice plays of a file, to the sample. At 0.5 s somebody may do something with it. */
-async function render(
+/** What a voice plays of a file. At 0.5 s somebody may do something with it. */
+function render(
   request: AudioRequest,
   file: AudioBuffer,
   atHalf: (voice: AudioVoice) => void = () => {},
   seconds = 1,
 ): Promise<readonly [left: Float32Array, right: Float32Array]> {
-  const stage = new OfflineAudioContext(2, seconds * RATE, RATE);
-  const voice = new AudioVoice({
-    uid: "voice",
-    order: { uid: "voice", element: null, request },
-    live: readLive(request, "file.wav", file),
-    plays: playsIn(request.loop),
-    output: stage.destination,
-  });
-  // The page's timers go on with the audio clock.
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
-  for (let time = TICK; time < seconds; time += TICK) {
-    void stage.suspend(time).then(() => {
-      vi.advanceTimersByTime(TICK * 1000);
-      if (Math.abs(time - 0.5) < TICK / 2) atHalf(voice);
-      void stage.resume();
+  let voice: AudioVoice;
+  const begin = ({ destination }: OfflineAudioContext) => {
+    voice = new AudioVoice({
+      uid: "voice",
+      order: { uid: "voice", element: null, request },
+      live: readLive(request, "file.wav", file),
+      plays: playsIn(request.loop),
+      output: destination,
     });
-  }
-  voice.start();
-  const heard = await stage.startRendering();
-  vi.useRealTimers();
-  return [heard.getChannelData(0), heard.getChannelData(1)];
+    voice.start();
+  };
+  return renderStage(seconds, begin, { 0.5: () => atHalf(voice) });
 }
 
 /** A second of this level, or one that rises from 0 to 1. */

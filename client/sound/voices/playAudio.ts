@@ -1,11 +1,11 @@
 import { runAfter } from "../../core/runAfter.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
-import { showNotice } from "../../ui/noticeBar.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { audioBufferCache, fetchAudioBuffer } from "../buffers/audioFiles.ts";
-import { isAwake, wakeAudio } from "../graph/audioContext.ts";
+import { isAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
+import { wakeFor } from "../wakeFor.ts";
 import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
 import { AudioVoice, type AudioVoiceLive, type VoiceOrder } from "./audioVoice.ts";
 import { resolveFade } from "./fades.ts";
@@ -115,9 +115,6 @@ function reserve(uid: string, filename: string): RegisteredVoice {
   return place;
 }
 
-/** The notice would come again with every sound. */
-let isSilenceExplained = false;
-
 /** Turns a reserved place into a voice, unless it has been stopped meanwhile. */
 async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   const { uid, filename } = place;
@@ -127,11 +124,7 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   announceVoice(place, "play");
   let entry = place;
   try {
-    if (!isAwake() && !(await wakeAudio())) {
-      console.warn(`[audio] ${filename} is not played: the browser waits for somebody to touch this page`);
-      if (!isSilenceExplained)
-        showNotice("Touch this page once: before that, the browser lets it make no sound.");
-      isSilenceExplained = true;
+    if (!isAwake() && !(await wakeFor(filename))) {
       dismiss(place);
       return;
     }

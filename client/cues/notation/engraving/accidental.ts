@@ -1,6 +1,6 @@
+import type { Pitch } from "../../../parser/pitch.ts";
 import type { GlyphName } from "./glyphs.ts";
 import { type Key, keyAlter } from "./key.ts";
-import type { Pitch } from "./pitch.ts";
 
 /** Glyphs by what they do to the note, in semitones; quarter-tones are the halves. */
 const GLYPH_OF: ReadonlyMap<number, GlyphName> = new Map([

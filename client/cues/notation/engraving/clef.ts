@@ -1,5 +1,5 @@
+import type { Pitch } from "../../../parser/pitch.ts";
 import type { GlyphName } from "./glyphs.ts";
-import type { Pitch } from "./pitch.ts";
 
 export interface Clef {
   readonly glyph?: GlyphName;

@@ -1,4 +1,11 @@
-import { fifthsOf, modulo, type Pitch, parsePitch, pitchToMidi, placeOnFifths } from "./pitch.ts";
+import {
+  fifthsOf,
+  modulo,
+  type Pitch,
+  parsePitch,
+  pitchToMidi,
+  placeOnFifths,
+} from "../../../parser/pitch.ts";
 
 /** A key is its number of sharps, or below 0 of flats: 0 for C major and A minor, -3 for E flat major. */
 export type Key = number;

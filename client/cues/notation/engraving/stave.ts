@@ -1,9 +1,9 @@
+import { isMidiText, parsePitch, pitchToMidi, spellMidi } from "../../../parser/pitch.ts";
 import { chooseAccidentals } from "./accidental.ts";
 import { type Clef, chooseClef, positionOf } from "./clef.ts";
 import type { GlyphName } from "./glyphs.ts";
 import { type Key, readKey, readTransposition, transposeFrom } from "./key.ts";
 import { ARTICULATIONS, type Articulation, NOTEHEADS } from "./marks.ts";
-import { isMidiText, parsePitch, pitchToMidi, spellMidi } from "./pitch.ts";
 
 /** Values by note index. */
 export type PerNote<T> = Readonly<Record<number, T>>;

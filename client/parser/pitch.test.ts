@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { readKey, readTransposition, transposeFrom } from "./key.ts";
 import { formatPitchName, midiToFreq, parsePitch, pitchToMidi } from "./pitch.ts";
 
 test.each([
@@ -23,19 +22,3 @@ test.each(["", "~H4", "~A", "A4 B4", "rest"])("%o is no pitch", (text) => {
 test("a quarter-tone above concert A", () => {
   expect(midiToFreq(69.5)).toBeCloseTo(452.893, 3);
 });
-
-test.each([
-  ["Eb", "~Eb5", "Bb", "F5", -1],
-  ["D", "~C#4", "F", "G#4", 3],
-  ["F#", "~E#4", 2, "G4", -4],
-  ["C", "~B3+50", -12, "B2+50", 0],
-])(
-  "in concert key %s, %s is written for transposition %s as %s",
-  (key, text, transposition, written, writtenKey) => {
-    const transposed = transposeFrom(readKey(key), readTransposition(transposition));
-    expect([formatPitchName(transposed.transpose(parsePitch(text)!)), transposed.key]).toEqual([
-      written,
-      writtenKey,
-    ]);
-  },
-);

@@ -1,0 +1,67 @@
+import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
+import type { CueParams, CueValue } from "../../parser/ast.ts";
+import { glide } from "../../sound/graph/build.ts";
+import type { Course } from "./course.ts";
+import { CONCERT_A } from "./hertz.ts";
+import { within } from "./ranges.ts";
+import type { SynthGraph } from "./synthGraph.ts";
+import type { ToneSource } from "./toneSource.ts";
+
+/** A signal can lift a voice above the level that its cue can begin with. */
+const LEVEL = { min: 0, max: 0.5, default: 0.08 };
+const PITCH = { min: 20, max: 20_000, default: CONCERT_A };
+const PAN = { min: -1, max: 1, default: 0 };
+const CUTOFF = { min: 20, max: 20_000, default: 1000 };
+const RESONANCE = { min: 0.1, max: 30, default: 1 };
+
+/** Seconds in which two thirds of the way to a new value are behind a parameter. */
+const FOLLOWING = 0.02;
+
+/** What follows signals while a voice sounds; its own level and pitch, where they do. */
+export interface FollowedSignals {
+  readonly level: number | undefined;
+  readonly pitch: number | undefined;
+  end(): void;
+}
+
+/** `follow(fader1.t, 200, 800)` and its like. */
+export function isFollowed(written: CueValue | undefined): boolean {
+  return isSignalRef(written) || isOscRef(written);
+}
+
+export function followSignals(
+  params: CueParams,
+  { gain, panner, filter }: SynthGraph,
+  source: ToneSource,
+  soon: () => number,
+): FollowedSignals {
+  const ends: (() => void)[] = [];
+  /** Answers the value to begin with; undefined when nothing is followed. */
+  const follow = (
+    written: CueValue | undefined,
+    range: typeof LEVEL,
+    change: (value: number) => void,
+  ): number | undefined => {
+    const limits = [range.min, range.max] as const;
+    const binding = bindParam(written, (value) => change(within(limits, value)), range);
+    ends.push(binding.unbind);
+    return binding.isBinding ? within(limits, binding.value) : undefined;
+  };
+  const toward = (course: Course) => (value: number) => course.approach(value, soon(), FOLLOWING);
+
+  const level = follow(params["amp"], LEVEL, toward(gain));
+  const isTone = source.kind === "tone";
+  const pitch = isTone ? follow(params["freq"], PITCH, (value) => source.follow(value, soon())) : undefined;
+  if (panner) follow(params["pan"], PAN, (value) => glide(panner.pan, value, panner.context));
+  if (filter) {
+    follow(params["cutoff"] ?? params["filterFreq"], CUTOFF, toward(filter.cutoff));
+    follow(params["q"] ?? params["resonance"], RESONANCE, toward(filter.resonance));
+  }
+  return {
+    level,
+    pitch,
+    end() {
+      for (const end of ends) end();
+    },
+  };
+}

@@ -1,0 +1,16 @@
+import type { CueParams } from "../../parser/ast.ts";
+import { isNode } from "../../parser/nodes.ts";
+import { numberIn } from "../../sound/voices/steps.ts";
+import { isOn } from "./ranges.ts";
+
+/**
+ * "region" for a voice that ends as the playhead leaves its element, "process" for one that has an end of its own, or
+ * no element.
+ */
+export function lifetimeOf(params: CueParams, hasElement: boolean): string {
+  const written = params["lifetime"] || params["life"];
+  if (written) return String(written).toLowerCase();
+  const { dur, envPerStep, articulate } = params;
+  const hasLength = (numberIn(dur) ?? 0) > 0 || isNode(dur, "pattern");
+  return hasLength || isOn(envPerStep) || isOn(articulate) || !hasElement ? "process" : "region";
+}

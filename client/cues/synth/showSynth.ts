@@ -1,0 +1,96 @@
+import type { CueParams } from "../../parser/ast.ts";
+import {
+  type Oscilloscope,
+  renderScope,
+  type ScopeOrder,
+  scopes,
+} from "../../sound/displays/oscilloscope.ts";
+import { resolveTarget } from "../../sound/displays/target.ts";
+import { hasNoWaveform } from "../../sound/labels/voiceBoxes.ts";
+import { getPlaybackClientsFromEl } from "../../sound/labels/waveformTexts.ts";
+import { nextLiveColor } from "../../sound/liveRects/livePalette.ts";
+import { createLiveAudioRect } from "../../sound/liveRects/liveRects.ts";
+import { scoreDrawing } from "../../state/geometry.ts";
+import type { Step } from "./stepPattern.ts";
+import { type LiveValues, synthColour, synthLabel } from "./synthLabel.ts";
+import { onSynth, type SynthVoice } from "./synthVoice.ts";
+
+/** Each voice shows its waves on its element, and above them what sounds now. */
+const shown = new Map<SynthVoice, Oscilloscope>();
+
+onSynth((voice, event) => {
+  const scope = event.state === "start" ? show(voice) : shown.get(voice);
+  switch (event.state) {
+    case "start":
+    case "update":
+    case "step":
+      scope?.setLook({
+        label: labelOf(voice, event.state === "step" ? event.step : null),
+        wave: voice.sound.source.wave,
+      });
+      break;
+    default:
+      hide(voice);
+  }
+});
+
+/** Where a synth's waves show before it sounds, and after. */
+export function displayOf(uid: string): string {
+  return `scope-${uid}`;
+}
+
+/** What its display looks like, whatever sounds. */
+export function lookOf(params: CueParams, element: Element, live: LiveValues = {}) {
+  const wave = String(params["wave"] ?? "sine");
+  const playbackClients = getPlaybackClientsFromEl(element);
+  return {
+    wave,
+    label: synthLabel(params, wave, { ...live, playbackClients }),
+    color: synthColour(params),
+    backgroundColor: element.getAttribute("data-playback-background") ?? undefined,
+  };
+}
+
+function show(voice: SynthVoice): Oscilloscope | undefined {
+  const order = orderOf(voice);
+  const scope = order && renderScope(order);
+  if (!scope) return undefined;
+  shown.set(voice, scope);
+  scope.start(voice.sound.graph.analyser);
+  return scope;
+}
+
+function hide(voice: SynthVoice): void {
+  const scope = shown.get(voice);
+  shown.delete(voice);
+  scope?.stop();
+  // The picture that stays is that of the cue.
+  if (voice.uid !== voice.cueUid) scope?.scope.dispose();
+}
+
+function orderOf({ uid, cueUid, element, params }: SynthVoice): ScopeOrder | null {
+  const { waveform = "self" } = params;
+  if (hasNoWaveform(waveform)) return null;
+  const isOneOfMany = uid !== cueUid;
+  const extent = isOneOfMany ? null : undefined;
+  if (element) return { uid: displayOf(uid), element, target: waveform, extent, ...lookOf(params, element) };
+  const drawing = scoreDrawing();
+  const host =
+    waveform === "self"
+      ? drawing && createLiveAudioRect(drawing, displayOf(cueUid))
+      : (resolveTarget(waveform, drawing) ?? scopes.get(displayOf(String(waveform)))?.target);
+  if (!host) return null;
+  const isGuest = isOneOfMany || waveform !== "self";
+  const look = lookOf(params, host);
+  return { uid: displayOf(uid), element: host, extent, ...look, ...(isGuest && { color: nextLiveColor() }) };
+}
+
+function labelOf({ params, element, sound }: SynthVoice, step: Step | null) {
+  return synthLabel(params, sound.source.wave, {
+    pitch: sound.pitchOf(step),
+    pitchIndex: step?.pitchIndex,
+    lengthIndex: step?.lengthIndex,
+    amp: sound.amp,
+    playbackClients: getPlaybackClientsFromEl(element),
+  });
+}

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { fireCue } from "../../engine/fireCue.ts";
+import { jump, openScore, play } from "../../engine/scoreForTests.ts";
+import { stopSounds } from "../../engine/sounds.ts";
+import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
+import { panic } from "../../sound/panic.ts";
+import "../../sound/soundCues.ts";
+import "./synth.ts";
+import { activeSynthVoices, checkSynthRegions } from "./synthVoices.ts";
+
+/** A muted page plays at once, whatever the browser thinks of it. */
+sharedAudioCtx.isMuted = true;
+beforeEach(() => panic());
+
+const voices = () => [...activeSynthVoices.keys()];
+
+async function draw(text: string): Promise<Element> {
+  const svg = await openScore(`<rect x="100" width="50" height="80" data-velmora='synth(${text})'/>`);
+  return svg.querySelector("rect")!;
+}
+
+const click = (element: Element, text: string) =>
+  fireCue(`synth(${text})`, { element, byClick: true, force: true });
+
+test("it sounds while the playhead is inside, and after a jump until the playhead has been there and left", async () => {
+  await draw("freq:440");
+  play(90, 110);
+  const [uid = ""] = voices();
+  expect(uid).toMatch(/^synth-auto-/);
+  play(140, 160);
+  expect(voices()).toEqual([]);
+  jump(90);
+  play(110);
+  expect(voices()).toEqual([uid]);
+  checkSynthRegions();
+  jump(500);
+  expect(voices()).toEqual([uid]);
+  checkSynthRegions();
+  expect(voices()).toEqual([]);
+});
+
+test("a click ends what sounds, or changes it with toggle:0; the playhead starts it anew", async () => {
+  const element = await draw("uid:a");
+  for (const [text, expected] of [
+    ["uid:a", 1],
+    ["uid:a", 0],
+    ["uid:a, amp:0.1, toggle:0", 1],
+  ] as const) {
+    click(element, text);
+    expect(activeSynthVoices.size).toBe(expected);
+  }
+  const voice = activeSynthVoices.get("a");
+  click(element, "uid:a, amp:0.2, toggle:0");
+  expect([activeSynthVoices.get("a"), voice?.sound.amp]).toEqual([voice, 0.2]);
+  fireCue("synth(uid:a)", { element, force: true });
+  expect(activeSynthVoices.get("a")).not.toBe(voice);
+  expect(voices()).toEqual(["a"]);
+});
+
+test("of several voices the oldest makes room, and a uid that only looks like one of theirs is left alone", async () => {
+  const element = await draw("uid:a");
+  for (let time = 0; time < 4; time++) fireCue("synth(uid:a, poly:3)", { element, force: true });
+  fireCue("synth(uid:a__low)", { force: true });
+  expect(voices()).toHaveLength(4);
+  stopSounds("a");
+  expect(voices()).toEqual(["a__low"]);
+});
+
+test("a voice ends by itself, and none is left after a panic", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  fireCue("synth(uid:short, dur:2)", { force: true });
+  fireCue("synth(uid:long, dur:2, stopAfter:3, freq:Pseq(~A4,~C5,inf))", { force: true });
+  vi.advanceTimersByTime(2100);
+  expect(voices()).toEqual(["long"]);
+  vi.advanceTimersByTime(1000);
+  expect(voices()).toEqual([]);
+  vi.useRealTimers();
+  fireCue("synth(uid:drone)", { force: true });
+  panic();
+  expect(voices()).toEqual([]);
+});

@@ -1,0 +1,101 @@
+import { watchFrame } from "../../core/frame.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { isPlayheadAt } from "../../engine/cuePlaces.ts";
+import { registerSounds } from "../../engine/sounds.ts";
+import type { CueParams } from "../../parser/ast.ts";
+import { isAwake } from "../../sound/graph/audioContext.ts";
+import { getBus } from "../../sound/graph/buses.ts";
+import { takeStartToken } from "../../sound/startToken.ts";
+import { wakeFor } from "../../sound/wakeFor.ts";
+import { isScoreView } from "../../state/view.ts";
+import { drawNumber } from "./ranges.ts";
+import { hushSynths, onSynth, SynthVoice } from "./synthVoice.ts";
+
+/** The voices that sound, the oldest first: a cue's only one under its uid, others under the uid, "__" and a number. */
+export const activeSynthVoices = new Map<string, SynthVoice>();
+
+/** Seconds in which a voice makes room for the next one of its cue. */
+const REPLACED = 0.005;
+
+export interface SynthOrder {
+  readonly uid: string;
+  readonly params: CueParams;
+  /** What carries the cue, and shows its sound. */
+  readonly element: Element | null;
+  /** A performer's hand fired it, not the playhead. */
+  readonly byClick?: boolean | undefined;
+}
+
+let made = 0;
+
+/**
+ * Starts a voice, in this very call when the page may sound. A click on a cue that sounds ends it, or with `toggle:0`
+ * gives it its new values; `poly:` allows several voices.
+ */
+export async function playSynth(order: SynthOrder): Promise<SynthVoice | null> {
+  const isWanted = takeStartToken(order.element, order.uid);
+  if (!isAwake() && !(await wakeFor(order.uid))) return null;
+  return isWanted() ? answer(order) : null;
+}
+
+function answer(order: SynthOrder): SynthVoice | null {
+  const { uid, params, element, byClick } = order;
+  const most = Math.floor(drawNumber(params["poly"]) ?? 0);
+  const voices = voicesOf(uid);
+  if (byClick && voices.length > 0) {
+    if (toggles(params)) {
+      for (const voice of voices) voice.stop();
+      return null;
+    }
+    const [voice] = voices;
+    if (most <= 0 && voice) {
+      voice.update(params, element);
+      return voice;
+    }
+  }
+  if (most > 0) {
+    for (const voice of voices.slice(0, Math.max(0, voices.length - most + 1))) voice.stop();
+    return start(`${uid}__${made++}`, order);
+  }
+  for (const voice of voices) voice.stop(REPLACED);
+  return start(uid, order);
+}
+
+function start(key: string, { uid, params, element }: SynthOrder): SynthVoice {
+  const voice = new SynthVoice({ uid: key, cueUid: uid, params, element, output: getBus("synth") });
+  activeSynthVoices.set(key, voice);
+  voice.start();
+  return voice;
+}
+
+function toggles({ toggle }: CueParams): boolean {
+  return toggle !== false && toggle !== 0 && toggle !== "0";
+}
+
+function voicesOf(uid: string): SynthVoice[] {
+  return [...activeSynthVoices.values()].filter(({ cueUid }) => cueUid === uid);
+}
+
+/** Ends each voice with `lifetime:region` whose region the playhead has entered and left again. */
+export function checkSynthRegions(): void {
+  for (const voice of [...activeSynthVoices.values()]) {
+    if (voice.lifetime !== "region") continue;
+    const isInside = isPlayheadAt(voice.element, "cueSynth");
+    if (isInside) voice.hasBeenInside = true;
+    else if (isInside === false && voice.hasBeenInside) voice.stop();
+  }
+}
+
+onSynth((voice, { state }) => {
+  const isOver = state === "stop" || state === "silenced";
+  if (isOver && activeSynthVoices.get(voice.uid) === voice) activeSynthVoices.delete(voice.uid);
+});
+registerSounds({
+  keys: () => activeSynthVoices.keys(),
+  uidOf: (key) => activeSynthVoices.get(key)?.cueUid ?? key,
+  stop: (key, fade) => activeSynthVoices.get(key)?.stop(fade),
+});
+watchFrame("synthRegions", () => {
+  if (isScoreView()) checkSynthRegions();
+});
+publish({ activeSynthVoices, stopAllSynths: hushSynths });

@@ -1,0 +1,160 @@
+import { Course } from "./course.ts";
+import { noiseBuffer } from "./noise.ts";
+
+/** What a voice sounds like before its envelope: one tone, a chord, or noise. Its tones can be others at each step. */
+export type SourceKind = "tone" | "chord" | "noise";
+
+interface Part {
+  readonly node: OscillatorNode | AudioBufferSourceNode;
+  readonly gain: GainNode;
+  readonly level: Course;
+  /** Null for noise. */
+  readonly pitch: Course | null;
+}
+
+/** Seconds in which tones come and go beside others. */
+const PASSING = 0.01;
+/** Seconds in which two thirds of the way are behind a tone that falls to nothing. */
+const FALL = 0.02;
+
+const NOISES: Readonly<Record<string, string>> = {
+  noise: "white",
+  white: "white",
+  pink: "pink",
+  brown: "brown",
+};
+const SHAPES: Readonly<Record<string, OscillatorType>> = {
+  ...{ sine: "sine", square: "square", sawtooth: "sawtooth", saw: "sawtooth", triangle: "triangle" },
+};
+
+export const isNoise = (wave: string): boolean => wave.toLowerCase() in NOISES;
+export const isShape = (wave: string): boolean => wave.toLowerCase() in SHAPES;
+
+/** A noise takes longer to make than its first voice may wait. */
+export function prepareSource(audio: BaseAudioContext, wave: string): void {
+  const colour = NOISES[wave.toLowerCase()];
+  if (colour) noiseBuffer(audio, colour);
+}
+
+export class ToneSource {
+  /** As the voice has begun: a chord and a noise keep what they are while single notes come by. */
+  readonly kind: SourceKind;
+  readonly output: GainNode;
+  wave: string;
+  /** Several tones sound now, or one is left of them. */
+  isChord = false;
+  private parts: Part[] = [];
+
+  constructor(audio: BaseAudioContext, kind: SourceKind, wave: string) {
+    this.kind = kind;
+    this.wave = wave.toLowerCase();
+    this.output = new GainNode(audio);
+  }
+
+  /** The first sound of all, at these Hz. A voice that begins with a rest has none yet; noise takes no pitch. */
+  start(hertz: readonly number[], at: number): void {
+    this.isChord = hertz.length > 1;
+    const isNoise = this.kind === "noise" && !this.isChord;
+    this.parts = isNoise ? [this.addNoise(at)] : hertz.map((one) => this.addTone(one, at));
+    const share = hertz[0] === 0 ? 0 : 1 / Math.sqrt(this.parts.length);
+    for (const { level } of this.parts) level.to(share, at);
+  }
+
+  /** Hz of a single tone at that time. */
+  hertzAt(time: number): number | undefined {
+    return this.isChord ? undefined : this.parts[0]?.pitch?.at(time);
+  }
+
+  /** One note. Answers false where it would change the nature of the voice, and nothing does. */
+  playNote(hertz: number, at: number, seconds: number): boolean {
+    if (this.kind !== "tone") return false;
+    this.isChord = false;
+    this.tune([hertz], at, seconds);
+    return true;
+  }
+
+  /** Tones that were there before glide to their new pitches; a chord after something else begins with its own. */
+  playChord(hertz: readonly number[], at: number, seconds: number): void {
+    if (!this.isChord) this.replace([], at);
+    this.isChord = true;
+    this.tune(hertz, at, seconds);
+  }
+
+  /** A single tone falls silent; a chord and a noise sound on. */
+  rest(at: number): void {
+    const [tone] = this.parts;
+    if (this.isChord || !tone?.pitch) return;
+    tone.pitch.approach(0, at, FALL);
+    tone.level.to(0, at, 4 * FALL);
+  }
+
+  /** A single tone follows a signal. */
+  follow(hertz: number, at: number): void {
+    if (!this.isChord) this.parts[0]?.pitch?.approach(hertz, at, FALL);
+  }
+
+  /** Passes into another wave, at the pitches that sound. */
+  setWave(wave: string, at: number): void {
+    const isOther = SHAPES[wave.toLowerCase()] !== SHAPES[this.wave];
+    this.wave = wave.toLowerCase();
+    if (!isOther || this.parts.some(({ pitch }) => !pitch)) return;
+    const hertz = this.parts.map(({ pitch }) => pitch?.at(at) ?? 0);
+    this.replace([], at);
+    this.tune(hertz, at, 0);
+  }
+
+  disconnect(): void {
+    for (const part of this.parts) discard(part);
+    this.parts = [];
+    this.output.disconnect();
+  }
+
+  private tune(hertz: readonly number[], at: number, seconds: number): void {
+    const share = 1 / Math.sqrt(hertz.length);
+    const tones = hertz.map((one, index) => {
+      const known = this.parts[index];
+      if (!known?.pitch) return this.addTone(one, at);
+      known.pitch.to(one, at, seconds);
+      return known;
+    });
+    this.replace(tones, at);
+    for (const { level } of tones) level.to(share, at, PASSING);
+  }
+
+  /** What is not among them passes away. */
+  private replace(parts: Part[], at: number): void {
+    for (const part of this.parts) {
+      if (parts.includes(part)) continue;
+      part.level.to(0, at, PASSING);
+      part.node.stop(at + PASSING);
+      part.node.onended = () => discard(part);
+    }
+    this.parts = parts;
+  }
+
+  private addTone(hertz: number, at: number): Part {
+    const type = SHAPES[this.wave] ?? "sine";
+    const node = new OscillatorNode(this.output.context, { type, frequency: hertz });
+    return this.add(node, new Course(node.frequency), at);
+  }
+
+  private addNoise(at: number): Part {
+    const { context } = this.output;
+    const buffer = noiseBuffer(context, NOISES[this.wave] ?? "white");
+    return this.add(new AudioBufferSourceNode(context, { buffer, loop: true }), null, at);
+  }
+
+  /** Silent so far. */
+  private add(node: Part["node"], pitch: Course | null, at: number): Part {
+    const gain = new GainNode(this.output.context, { gain: 0 });
+    node.connect(gain).connect(this.output);
+    node.start(at);
+    return { node, gain, level: new Course(gain.gain), pitch };
+  }
+}
+
+function discard({ node, gain }: Part): void {
+  node.stop();
+  node.disconnect();
+  gain.disconnect();
+}
