@@ -1,10 +1,12 @@
-import type { CueParams } from "../parser/ast.ts";
+import type { CueArg, CueParams } from "../parser/ast.ts";
 import type { AnimCfg, LabelStyle } from "./animCfg.ts";
 import type { Run } from "./run.ts";
 import type { Stage } from "./stage.ts";
 
 /** What one kind of cue does with its element. */
 export interface ElementBehaviour<Plan extends AnyPlan = AnyPlan> {
+  /** Gives the element to the performers' hands, where its cue says so. True when that is done: it has no run then. */
+  giveToHands?(element: SVGGraphicsElement, uid: string, args: readonly CueArg[]): boolean;
   /** What the arguments mean; null, after a warning, when nothing can come of them. */
   plan(args: CueParams, uid: string): Plan | null;
   /** The look in which the element waits for its start. */

@@ -6,7 +6,7 @@ import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
 import { appear, armElement, triggerFadeIn } from "./arming/looks.ts";
-import { prepareAnimation } from "./elementAnimation.ts";
+import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { cancelPendingStartByUid } from "./pendingStarts.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
@@ -33,9 +33,15 @@ export function defineElementCue<Plan extends AnyPlan>(
 ): void {
   const { manners = {} } = behaviour;
 
-  const take = ({ args }: CueOf<typeof type>, element: Element | null, fromCueTrigger: boolean) => {
-    if (!(element instanceof SVGGraphicsElement)) return;
+  /** True for what needs no cue any more. */
+  const take = ({ args }: CueOf<typeof type>, element: Element | null, fromCueTrigger: boolean): boolean => {
+    if (!(element instanceof SVGGraphicsElement)) return false;
     const uid = animationUid(element, kind, lastOfEach(args), manners);
+    if (behaviour.giveToHands?.(element, uid, args)) return true;
+    animate({ args, element, uid, fromCueTrigger });
+    return false;
+  };
+  const animate = ({ args, element, uid, fromCueTrigger }: Omit<Request<Plan>, "kind" | "plan">) => {
     const before = animationOn(element, uid);
     if (fromCueTrigger && before && meetWaiting(before, manners)) return;
     const plan = behaviour.plan(lastOfEach(args), uid);
@@ -58,10 +64,9 @@ export function defineElementCue<Plan extends AnyPlan>(
 
   defineCue(type, {
     found({ cue, element }) {
-      take(cue, element, false);
-      return undefined;
+      return take(cue, element, false) ? "taken" : undefined;
     },
-    fire: (cue, { element }) => take(cue, element, true),
+    fire: (cue, { element }) => void take(cue, element, true),
     unwind({ element, ast }) {
       const entry = entryOf(element, ast);
       if (!entry?.started) return undefined;

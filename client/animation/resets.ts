@@ -10,7 +10,10 @@ import {
   runningAnimations,
 } from "./registry.ts";
 
-const resets = makeListeners("[velmoraAnim] Something does not go back to its start:");
+/** This page alone, or every page by itself, as after a rewind. */
+type ResetBy = "here" | "everybody";
+
+const resets = makeListeners<[by: ResetBy]>("[velmoraAnim] Something does not go back to its start:");
 
 /** Called when everything goes back to its start: ink that a moving pen has left, faders. */
 export const onResetAll = resets.add;
@@ -28,11 +31,11 @@ export function resetAnimationsForElement(el: Element | null): number {
 }
 
 /** Puts every element back; what starts with the score starts again from its beginning. Answers their number. */
-export function resetAllAnimations(): number {
+export function resetAllAnimations(by: ResetBy = "here"): number {
   const entries = allAnimations();
   for (const entry of entries) putBack(entry);
   for (const { cfg, startFn } of entries) if (cfg.startsWithScore) startFn();
-  resets.tell();
+  resets.tell(by);
   console.log(`[velmoraAnim] reset ${entries.length} animations to start positions`);
   return entries.length;
 }
@@ -48,11 +51,11 @@ function putBack(entry: AnimEntry): void {
 
 export function initAnimationReset(): void {
   const button = document.getElementById("anim-reset-all");
-  button?.addEventListener("click", resetAllAnimations);
+  button?.addEventListener("click", () => resetAllAnimations());
   if (button) showPagePart("animation-reset");
 }
 
 onRelocate(({ cause }) => {
-  if (cause === "rewind") resetAllAnimations();
+  if (cause === "rewind") resetAllAnimations("everybody");
 });
 publish({ resetAnimationsForElement, resetAllAnimations });

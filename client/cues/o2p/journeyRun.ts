@@ -1,7 +1,10 @@
 import { createAlternatingLoop, createAnimationLoop } from "../../animation/animationLoop.ts";
+import type { AnimCfg } from "../../animation/animCfg.ts";
 import { setupParamBinding } from "../../animation/cueParamBinding.ts";
 import type { LoopRun } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
+import { makeListeners } from "../../core/listeners.ts";
+import type { Scope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { planPass } from "./passPlan.ts";
 import type { PathPlan, Turn } from "./pathPlan.ts";
@@ -10,9 +13,16 @@ import type { Traveller } from "./traveller.ts";
 import { phaseNear, positionOn } from "./way.ts";
 
 export interface JourneyRun extends LoopRun {
+  readonly cfg: AnimCfg;
+  readonly traveller: Traveller;
   /** Goes on from the place of its way that is nearest to a position 0..1 on the path. */
   goOnFrom(position: number): void;
 }
+
+const pauses = makeListeners<[journey: JourneyRun, pause: Scope]>("[o2p] What joins a pause failed:");
+
+/** Called when an object rests on its way, by a hand or because nobody sees it. The scope ends when it goes on. */
+export const onJourneyPaused = pauses.add;
 
 /** Carries an object along its path, round after round or there and back. */
 export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): JourneyRun {
@@ -66,8 +76,20 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
     pass = planFor(run.getCounts().round ?? 0);
     if (pass) run.setDur(pass.seconds);
   };
+  let pause: Scope | undefined;
   const journey: JourneyRun = {
     ...run,
+    ...{ cfg, traveller },
+    pause() {
+      run.pause();
+      pause ??= life.child();
+      pauses.tell(journey, pause);
+    },
+    play(since) {
+      pause?.dispose();
+      pause = undefined;
+      run.play(since);
+    },
     setPhase(phase, counts) {
       const [before, wasIn] = [run.getPhase(), run.getCounts().round ?? 0];
       run.setPhase(phase, counts);

@@ -1,6 +1,8 @@
+import { readCommonArguments } from "../../animation/animCfg.ts";
 import { defineElementCue } from "../../animation/elementCue.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
+import { makeFader } from "./faders/fader.ts";
 import { runAlong } from "./journeyRun.ts";
 import { readPathPlan } from "./pathPlan.ts";
 import { endWay, giveWay, travellerOf } from "./traveller.ts";
@@ -10,6 +12,11 @@ defineElementCue("cueO2P", "o2p", {
   manners: {
     label: { anchorMode: "object", color: "purple", sizeMode: "follow" },
     ...{ valueAt: "path", ignoresId: true, isRaised: true, hasToggles: true },
+  },
+  giveToHands(element, uid, args) {
+    if (readCommonArguments(args).trig !== "touch") return false;
+    makeFader(element, uid, args);
+    return true;
   },
   plan: readPathPlan,
   pose({ element }, plan) {

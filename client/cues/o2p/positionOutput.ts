@@ -13,9 +13,14 @@ import type { Traveller } from "./traveller.ts";
 export interface PositionOutput {
   /**
    * It has moved. `progress` is how much of its run is over, `clock` the run's own time in ms, `turned` the value 0..1
-   * of its rotation handle.
+   * of its rotation handle. What is put back to where the room has it is not told outside.
    */
-  tell(options?: { readonly progress?: number; readonly clock?: number; readonly turned?: number }): void;
+  tell(options?: {
+    readonly progress?: number;
+    readonly clock?: number;
+    readonly turned?: number | undefined;
+    readonly isRestored?: boolean;
+  }): void;
   /** It has been put elsewhere, and has passed nothing on the way. */
   jumped(): void;
 }
@@ -72,7 +77,7 @@ export function makePositionOutput(
   };
 
   return {
-    tell({ progress, clock, turned } = {}) {
+    tell({ progress, clock, turned, isRestored = false } = {}) {
       const { t, point } = traveller;
       const speeds: VelocityChannels = velocityChannels(
         cfg.kind,
@@ -89,6 +94,7 @@ export function makePositionOutput(
       report(progress ?? t, turned === undefined ? channels : { ...channels, p: turned });
       tellCorner(t);
       Object.assign(outbox, { turned: turned ?? 0, speed: speeds.vel });
+      if (isRestored) return;
       if (isOscEnabled(cfg)) waiting.add(outbox);
       else send(() => describe(outbox, point));
     },

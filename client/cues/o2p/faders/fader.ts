@@ -1,0 +1,148 @@
+import { type AnimCfg, lastOfEach, readCommonArguments } from "../../../animation/animCfg.ts";
+import { createHitLabel, type HitLabel, updateHitLabelValue } from "../../../animation/labels/hitLabels.ts";
+import { leadership } from "../../../animation/leadership.ts";
+import { registerAnimation } from "../../../animation/registry.ts";
+import { onResetAll } from "../../../animation/resets.ts";
+import { makeStage } from "../../../animation/stage.ts";
+import { registerFaderUpdateCallback } from "../../../control/faderDefaults.ts";
+import { makeListeners } from "../../../core/listeners.ts";
+import { callOff, runAfter, type Timer } from "../../../core/runAfter.ts";
+import type { Scope } from "../../../core/scope.ts";
+import type { CueArg, CueParams } from "../../../parser/ast.ts";
+import { handTable } from "../../../score/pathTable.ts";
+import { scopeOf } from "../../../state/cueScope.ts";
+import { readPathPlan } from "../pathPlan.ts";
+import { makePositionOutput } from "../positionOutput.ts";
+import { giveWay, type Traveller } from "../traveller.ts";
+import { shareFader } from "./shareFader.ts";
+
+/** An object that performers move along its path. Every page shows where it is. */
+export interface Fader {
+  /** Names it in the room, on the signal bus and in OSC. */
+  readonly uid: string;
+  readonly element: SVGGraphicsElement;
+  readonly args: CueParams;
+  /** Its path with the table of it, and where on it the object is. */
+  readonly traveller: Traveller;
+  /** The part of the path that belongs to it: positions 0..1, in either order. */
+  readonly start: number;
+  readonly end: number;
+  /** What performers take hold of. */
+  readonly label: HitLabel;
+  /** The value 0..1 of its rotation handle; undefined for one that has none. */
+  readonly turned: number | undefined;
+  /** Ends when its cues are read anew or go. */
+  readonly scope: Scope;
+  /** Puts it on a position of its path. `shown` is what its label says, if not the position. */
+  moveTo(position: number, options?: { readonly shown?: number; readonly by?: Mover }): void;
+  /** Sets the value 0..1 of its rotation handle. Left to each page. */
+  turnTo(value: number): void;
+  /** Calls back after each turn, for whoever draws the handle. */
+  onTurned(show: (value: number) => void): void;
+}
+
+/** A hand on this page tells the room. A preset glides on every page by itself. */
+export type Mover = "hand" | "preset";
+
+/** So long after its last move it rests, and says once more where. */
+const REST_MS = 50;
+
+const arrivals = makeListeners<[fader: Fader]>("[o2p] What joins a fader failed:");
+
+/** Called for each fader once it stands on its path: drags, rings, groups. */
+export const onFader = arrivals.add;
+
+const faders = new WeakMap<Element, Fader>();
+
+export function faderOf(element: Element): Fader | undefined {
+  const fader = faders.get(element);
+  return fader?.scope.signal.aborted ? undefined : fader;
+}
+
+/** Makes the element of a `trig:touch` a fader, once for each reading of its cues. */
+export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: readonly CueArg[]): void {
+  const args = lastOfEach(astArgs);
+  const plan = faderOf(element) ? null : readPathPlan(args);
+  if (!plan) return;
+  const scope = scopeOf(element).child();
+  const cfg = configure(uid, astArgs, plan.path);
+  registerAnimation(element, "o2p", cfg, () => {});
+  const label = createHitLabel(element, "o2p", uid, {
+    ...{ anchorMode: "object", color: "orange", sizeMode: "follow", isTouchMode: true },
+  });
+  const traveller = giveWay(element, { path: plan.path, turn: plan.turn, measure: handTable });
+  if (!traveller) {
+    console.warn("[o2pCue] Touch mode: path not found:", plan.path);
+    return;
+  }
+  const start = plan.start ?? traveller.drawnAt;
+  const turns = makeListeners<[value: number]>("[o2p] A rotation handle is not shown:");
+  let turned = args["hmode"] === undefined ? undefined : 0;
+  // Where it stands at first is where all that follows it begins, and no event.
+  const stage = makeStage(element, cfg, { resumeAt: 0, life: scope });
+  const output = makePositionOutput(stage, traveller, { isFader: true });
+  let rest: Timer | undefined;
+  const tell = () => {
+    output.tell({ turned });
+    callOff(rest);
+    rest = runAfter(REST_MS, () => scope.signal.aborted || output.tell({ turned }));
+  };
+  const stand = (position: number, shown = position) => {
+    traveller.moveTo(position);
+    updateHitLabelValue(uid, shown);
+  };
+  const room = shareFader(element, cfg, scope, (t) => {
+    stand(t);
+    tell();
+  });
+
+  let home = start;
+  const begin = (position: number) => {
+    stand(position);
+    output.tell({ turned, isRestored: true });
+  };
+  begin(room.lastPlace() ?? start);
+  // A cue that follows it may say where it begins, as long as nobody has moved it.
+  registerFaderUpdateCallback(uid, (t) => {
+    if (scope.signal.aborted) return;
+    home = t;
+    if (room.lastPlace() === undefined) begin(t);
+  });
+  const fader: Fader = {
+    ...{ uid, element, args, traveller, start, end: plan.end, label, scope },
+    get turned() {
+      return turned;
+    },
+    moveTo(position, { shown, by = "hand" } = {}) {
+      stand(Math.min(1, Math.max(0, position)), shown);
+      tell();
+      room.tell(traveller.t, by === "hand");
+    },
+    turnTo(value) {
+      turned = Math.min(1, Math.max(0, value));
+      tell();
+      turns.tell(turned);
+    },
+    onTurned: (show) => void turns.add(show),
+  };
+  scope.add(
+    onResetAll((by) => {
+      // One word to thirty pages would otherwise become thirty.
+      const isTold = by === "here" || !leadership.isElsewhere();
+      fader.moveTo(home, { by: isTold ? "hand" : "preset" });
+    }),
+  );
+  faders.set(element, fader);
+  arrivals.tell(fader);
+}
+
+/** A performer sees it from the beginning, and whoever moves it tells the room. */
+function configure(uid: string, astArgs: readonly CueArg[], path: string): AnimCfg {
+  return {
+    ...readCommonArguments(astArgs.filter(({ type }) => type !== "init")),
+    ...{ uid, kind: "o2p", mode: "touch", sync: false, path, label: null, valueAt: "path" },
+    ...{ fromCueTrigger: false, startsWithScore: false },
+    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
+    ...{ _start() {}, _reset() {} },
+  };
+}
