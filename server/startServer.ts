@@ -12,6 +12,7 @@ import { sweepFolder, sweepUnfinished } from "./projects/unfinished.ts";
 import { attachRoom } from "./room/attachRoom.ts";
 import { serveAudioLibrary } from "./routes/audioLibrary.ts";
 import { serveContributions } from "./routes/contributions.ts";
+import { serveControlPresets } from "./routes/controlPresets.ts";
 import { serveHost } from "./routes/host.ts";
 import { listProjects, listProjectsIn } from "./routes/listProjects.ts";
 import { makeHttp } from "./routes/makeHttp.ts";
@@ -79,6 +80,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     },
   });
   serveProjectObjects(http, paths);
+  serveControlPresets(http, paths);
   serveContributions(http, paths, contributions);
   registerSvgEditRoutes(http, scores, editInThread);
   serveVersions(http, paths, scores);

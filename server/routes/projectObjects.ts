@@ -1,4 +1,4 @@
-/** What a project remembers as one object each: preferences, what is shown, presets of the control pads. */
+/** What a project remembers as one object each: preferences, and what is shown. */
 import type { FastifyInstance } from "fastify";
 import { isShallow } from "../../common/isShallow.ts";
 import { isObject, type JsonObject } from "../jsonObject.ts";
@@ -9,7 +9,6 @@ import { readObjectFile, replaceObjectFile } from "./objectFile.ts";
 import { Refusal } from "./refusal.ts";
 
 type OfProject = { Params: { project: string } };
-type Presets = { Querystring: { projectId?: string } };
 
 export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths): void {
   const fileOf = async (project: unknown, name: string) => {
@@ -29,24 +28,9 @@ export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths):
     await replaceObjectFile(await fileOf(params.project, "ui-state.json"), wholeObject(body));
     return { ok: true };
   });
-
-  http.get<Presets>("/api/controlxy-presets", async ({ query }) => {
-    const stored = await readObjectFile(await fileOf(query.projectId, "controlxy-presets.json"));
-    if (!stored) throw new Refusal(404, "This project has no presets yet.");
-    return stored;
-  });
-  http.post("/api/controlxy-presets", { bodyLimit: 10 * MEGABYTE }, async ({ body }) => {
-    const { projectId, presets, sequences, launchers } = wholeObject(body);
-    const file = await fileOf(projectId, "controlxy-presets.json");
-    if (![presets, sequences, launchers].every(isObject)) {
-      throw new Refusal(400, "Presets, sequences and launchers must each be an object.");
-    }
-    await replaceObjectFile(file, { presets, sequences, launchers, updatedAt: Date.now() });
-    return { ok: true };
-  });
 }
 
-function wholeObject(body: unknown): JsonObject {
+export function wholeObject(body: unknown): JsonObject {
   if (!isObject(body)) throw new Refusal(400, "The request must hold one JSON object.");
   if (!isShallow(body)) throw new Refusal(400, "The object is nested too deeply.");
   return body;
