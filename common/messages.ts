@@ -112,14 +112,6 @@ const buffer = open({ content: text, clientColor: v.nullish(text), updatedAt: v.
 
 const point = open({ x: number, y: number });
 
-const presetRecall = {
-  action: text,
-  name: text,
-  dur: v.nullish(number),
-  ease: v.optional(v.unknown()),
-  positions: v.optional(v.unknown()),
-};
-
 const itemChange = { project, item };
 const itemRemoval = { project, id: name };
 
@@ -137,6 +129,24 @@ const osc = { addr: v.nullish(text), timestamp: v.optional(instant), ...outward 
 
 /** On the server's clock: when the sender meant it. It may be long past when it comes. */
 const meant = { at: v.nullish(number) };
+
+/** Moves pads and faders to a preset, or stops the sequence that all pages play. */
+const presetRecall = {
+  action: v.picklist(["recall", "stop"]),
+  name: text,
+  /** Seconds. */
+  dur: v.nullish(number),
+  ease: v.optional(v.unknown()),
+  /** By pad or group, then by handle or fader. */
+  positions: v.optional(v.record(name, v.record(name, v.unknown()))),
+  /** For those who join later: where each of them is then, by uid. */
+  rests: v.optional(
+    v.record(name, open({ t: v.optional(number), handles: v.optional(v.record(name, handlePosition)) })),
+  ),
+  /** A performer has done it. What a cue does, all pages do, and it is passed on once. */
+  own: v.optional(flag),
+  ...meant,
+};
 
 /** A cue that all pages meet by themselves, and which time this was. */
 const countedPass = { cue: v.nullish(text), pass: v.nullish(number) };

@@ -29,4 +29,9 @@ test.each([
   told.length = 0;
   handleSocketMessage(`{"type":"welcome","name":"guest-2","color":"#bbb"}`);
   expect(told).toMatchObject([{ name: settled[0], color: settled[1] }]);
+
+  // A guest is still the same one after a reload, and finds again what was kept under that name.
+  identity.localClientName = undefined;
+  handleSocketMessage(`{"type":"welcome","name":"guest-3","color":"#ccc"}`);
+  expect(identity.localClientName).toBe(settled[0]);
 });

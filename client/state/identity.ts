@@ -31,9 +31,23 @@ export function ownColor(): string {
   return identity.localClientColor || storage.get("clientColor") || UNNAMED_COLOR;
 }
 
-/** The room greets a page with a name and a colour; those that this device has already are told in return. */
+/** What the room calls somebody who has not given a name. */
+const GUEST_NAME = "velmora.guestName";
+
+function knownName(): string | undefined {
+  return identity.localClientName || storage.get("clientName") || storage.get(GUEST_NAME) || undefined;
+}
+
+/** By this name a device keeps what belongs to its performer. */
+export const performerName = () => knownName() ?? "default";
+
+/**
+ * The room greets a page with a name and a colour; those that this device has already are told in return. A guest
+ * stays the same one, also through a reload.
+ */
 function answerGreeting({ name, color }: Message<"welcome">): void {
-  const ownName = identity.localClientName || storage.get("clientName");
+  const ownName = knownName();
+  if (!ownName && name) storage.set(GUEST_NAME, name);
   const ownColor = identity.localClientColor || storage.get("clientColor");
   if (!ownColor && color) storage.set("clientColor", color);
   identity.localClientName = ownName || name;

@@ -54,6 +54,8 @@ import "../core/roomEvents.ts";
 import "../cues/ui/ui.ts";
 import "../cues/video/video.ts";
 import "../cues/zoomCue.ts";
+import "../presets/controlXYPresets.ts";
+import "../presets/o2pPresets.ts";
 import "../projects/open/setupScore.ts";
 import "../projects/upkeep/dslIdNotice.ts";
 import "../transport/advance.ts";

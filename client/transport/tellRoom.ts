@@ -1,5 +1,6 @@
 import type { MessageFields } from "../../common/messages.ts";
 import { onMessage, send } from "../core/room.ts";
+import { roomNow } from "./roomNow.ts";
 import { serverClock } from "./serverClock.ts";
 
 type Move =
@@ -10,7 +11,9 @@ type Move =
   | "cue_pause"
   | "dismiss_pause_countdown"
   | "resume_after_pause"
-  | "view_nav";
+  | "view_nav"
+  | "xy_preset_sync"
+  | "o2p_preset_sync";
 
 /** Ms of the room's clock; null for the present. */
 let meant: number | null = null;
@@ -40,6 +43,12 @@ export function asOf<T>(instant: number | null, act: () => T): T {
   } finally {
     meant = before;
   }
+}
+
+/** When that was due which happens now, on the room's clock. */
+export function dueAt(): number {
+  const now = roomNow();
+  return Math.min(meant ?? now, now);
 }
 
 /** What follows later from something is meant as of the same moment. */

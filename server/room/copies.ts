@@ -1,5 +1,5 @@
 import type { AnyMessage } from "../../common/messages.ts";
-import type { Frame, Member } from "./company.ts";
+import type { Member } from "./company.ts";
 import { type Transport, whereItStands } from "./transport.ts";
 
 /**
@@ -45,13 +45,16 @@ function saysTheSame(message: AnyMessage, last: AnyMessage, transport: Transport
       return last.type === message.type && last.multiplier === message.multiplier;
     case "arm_sync":
       return last.type === message.type && last.state === message.state;
+    case "xy_preset_sync":
+    case "o2p_preset_sync":
+      return !message.own;
     default:
       return true;
   }
 }
 
 /** What an announcement is about: it is compared with the last one on the same subject. */
-function subjectOf(message: AnyMessage, frame: Frame): string {
+function subjectOf(message: AnyMessage): string {
   switch (message.type) {
     case "arm_sync":
       return `${message.type} ${message.uid}`;
@@ -59,7 +62,7 @@ function subjectOf(message: AnyMessage, frame: Frame): string {
       return `${message.type} ${message.cueId}`;
     case "xy_preset_sync":
     case "o2p_preset_sync":
-      return String(frame);
+      return JSON.stringify({ ...message, at: null });
     default:
       return message.type;
   }
@@ -69,11 +72,11 @@ function subjectOf(message: AnyMessage, frame: Frame): string {
 export function listenForCopies(room: () => RoomNow) {
   const heard = new Map<string, Announcement>();
 
-  return function isNews(message: AnyMessage, from: Member, frame: Frame): boolean {
+  return function isNews(message: AnyMessage, from: Member): boolean {
     const now = performance.now();
     const at = "at" in message && typeof message.at === "number" ? Math.min(message.at, now) : now;
     const said = { message, from, at };
-    const subject = subjectOf(message, frame);
+    const subject = subjectOf(message);
     if (isCopy(said, heard.get(subject), room())) return false;
     for (const [old, { at }] of heard) if (said.at - at >= COPY_MS && old !== "play") heard.delete(old);
     heard.set(subject, said);

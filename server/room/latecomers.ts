@@ -1,5 +1,5 @@
 import type { AnimationState } from "../../common/animationProgress.ts";
-import type { Message, MessageFields } from "../../common/messages.ts";
+import type { MessageFields } from "../../common/messages.ts";
 import { hasRoomFor } from "../hasRoomFor.ts";
 import { afterArming } from "./animationProgress.ts";
 import type { Arrival, Company, Member } from "./company.ts";
@@ -14,6 +14,14 @@ export type Latecomers = ReturnType<typeof rememberForLatecomers>;
 export function rememberForLatecomers(company: Company) {
   const animations = new Map<string, AnimationState>();
   const positions = new Map<string, LastPosition>();
+
+  function place(move: MessageFields<"pos_sync">): void {
+    const { uid, kind, t, oscEnabled, oscColor } = move;
+    if (!hasRoomFor(positions, uid)) return;
+    const known = positions.get(uid);
+    const last: LastPosition = { kind, t, oscEnabled, oscColor };
+    positions.set(uid, kind === "xy" ? { ...last, handles: handlesAfter(known, move) } : last);
+  }
 
   return {
     greet(member: Member): void {
@@ -46,14 +54,17 @@ export function rememberForLatecomers(company: Company) {
       animations.set(uid, { ...animations.get(uid), oscEnabled, ...oscColor });
     },
 
-    move({ message }: Arrival<"pos_sync">): void {
-      const { uid, kind, t, oscEnabled, oscColor } = message;
-      if (!hasRoomFor(positions, uid)) return;
-      const last: LastPosition = { kind, t, oscEnabled, oscColor };
-      positions.set(
-        uid,
-        kind === "xy" ? { ...last, handles: handlesAfter(positions.get(uid), message) } : last,
-      );
+    move: ({ message }: Arrival<"pos_sync">) => place(message),
+
+    /** A preset has moved many at once. */
+    rest({ message }: Arrival<"xy_preset_sync" | "o2p_preset_sync">): void {
+      const kind = message.type === "xy_preset_sync" ? "xy" : "o2p";
+      for (const [uid, { t, handles = {} }] of Object.entries(message.rests ?? {})) {
+        const { oscEnabled, oscColor } = positions.get(uid) ?? {};
+        const fader = { uid, kind, oscEnabled, oscColor } as const;
+        if (kind === "o2p") place({ ...fader, t });
+        for (const [handleId, at] of Object.entries(handles)) place({ ...fader, handleId, ...at });
+      }
     },
 
     forgetAnimations: () => animations.clear(),
@@ -65,7 +76,7 @@ export function rememberForLatecomers(company: Company) {
   };
 }
 
-function handlesAfter(known: LastPosition | undefined, { handleId, x, y, p }: Message<"pos_sync">) {
+function handlesAfter(known: LastPosition | undefined, { handleId, x, y, p }: MessageFields<"pos_sync">) {
   const handles = known?.handles ?? {};
   if (!handleId || x === undefined || y === undefined) return handles;
   if (!(handleId in handles) && Object.keys(handles).length >= MOST_HANDLES) return handles;

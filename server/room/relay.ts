@@ -64,7 +64,7 @@ export function makeRelay(room: RoomParts): Relay {
   const once =
     <A extends AnyArrival>(role: (arrival: A) => void) =>
     (arrival: A) => {
-      if (transport.isNews(arrival.message, arrival.from, arrival.frame)) role(arrival);
+      if (transport.isNews(arrival.message, arrival.from)) role(arrival);
     };
 
   /** Remembers what is true of the room's own score, and passes it on in any case. */
@@ -161,8 +161,8 @@ export function makeRelay(room: RoomParts): Relay {
     osc_toggle_sync: keep(latecomers.toggleOsc, toOthers),
     toggle_state_sync: toOthers,
     pos_sync: keep(latecomers.move, toOthers),
-    xy_preset_sync: once(toOthers),
-    o2p_preset_sync: once(toOthers),
+    xy_preset_sync: once(keep(latecomers.rest, toOthers)),
+    o2p_preset_sync: once(keep(latecomers.rest, toOthers)),
 
     annotation_add: annotations.put,
     annotation_update: annotations.put,

@@ -411,6 +411,9 @@ describe("a latecomer", () => {
     ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "left", x: 0.1, y: 0.2 });
     ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "right", x: 0.3, y: 0.4, p: 0 });
     ada.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.9, oscEnabled: false });
+    const rests = { pad: { handles: { right: { x: 0.5, y: 0.6 } } } };
+    ada.say("xy_preset_sync", { action: "recall", name: "calm", own: true, rests });
+    ada.say("o2p_preset_sync", { action: "recall", name: "calm", own: true, rests: { fader: { t: 0.7 } } });
     ada.say("stopwatch_control", { action: "start", elapsed: 5000 });
     const visitor = enterWith({ ...tide, project: "Reef" });
     visitor.say("pos_sync", { kind: "o2p", uid: "elsewhere", t: 1 });
@@ -427,8 +430,8 @@ describe("a latecomer", () => {
       }),
     });
     expect(ben.hears("pos_sync_snapshot")[0]?.posSyncMap).toEqual({
-      pad: { kind: "xy", handles: { left: { x: 0.1, y: 0.2 }, right: { x: 0.3, y: 0.4, p: 0 } } },
-      fader: { kind: "o2p", t: 0.9, oscEnabled: false },
+      pad: { kind: "xy", handles: { left: { x: 0.1, y: 0.2 }, right: { x: 0.5, y: 0.6 } } },
+      fader: { kind: "o2p", t: 0.7, oscEnabled: false },
     });
     expect(ben.hears("sw_panel_sync")).toMatchObject([
       { running: true, elapsed: 6000, serverTime: Date.now() },
@@ -460,6 +463,16 @@ test("what a text shows is told once, to those who have its score open", () => {
   expect(
     [ada, ben, eva].map((page) => page.hears("cueText").map(({ selectedIndex }) => selectedIndex)),
   ).toEqual([[], [2], []]);
+});
+
+test("a preset that a cue recalls on every page is told once, one that performers recall each time", () => {
+  const [ada, ben, eva] = [room.enter(), room.enter(), room.enter()];
+  const recall = { action: "recall", name: "calm", positions: { pad: { left: { x: 0, y: 1 } } } } as const;
+  ada.say("xy_preset_sync", { ...recall, at: 1 });
+  ben.say("xy_preset_sync", { ...recall, at: 4 });
+  ada.say("xy_preset_sync", { ...recall, own: true });
+  ben.say("xy_preset_sync", { ...recall, own: true });
+  expect([ada, ben, eva].map((page) => page.hears("xy_preset_sync").length)).toEqual([1, 2, 3]);
 });
 
 test("a note so large that saving it would stop the clock stays with its page", () => {

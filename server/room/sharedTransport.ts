@@ -57,8 +57,8 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
 
   /** Whether it moves the room, and not only says what another page has said already. */
-  function isNewMove({ message, from, frame }: Move): boolean {
-    if (!isNews(message, from, frame)) return false;
+  function isNewMove({ message, from }: Move): boolean {
+    if (!isNews(message, from)) return false;
     moves.note(from, message.at);
     // A page that opens the project says where it would begin, were it alone.
     const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");

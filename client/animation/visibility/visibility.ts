@@ -9,6 +9,7 @@ import { followOverlays } from "../../score/overlays.ts";
 import { presets } from "../../state/presetScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { setShownElements } from "../../state/shownElements.ts";
 import { animationsOn, velmoraAnimRegistry } from "../registry.ts";
 import { appear, disappear, isHidden } from "./appear.ts";
 import { exchangeOf } from "./exchangeRules.ts";
@@ -152,6 +153,7 @@ onMessage("visibility_sync", ({ uid, visible, project: of }) => {
   if (follows && (!of || of === project.currentProject))
     setVisibility(uid, visible, "room", { dur: ROOM_FADE });
 });
+setShownElements({ snapshot: getVisibilitySnapshot, apply: applyVisibilitySnapshot });
 publish({
   velmoraVisibility: {
     hide: hideElement,

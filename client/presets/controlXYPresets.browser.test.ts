@@ -1,0 +1,139 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../core/frame.ts";
+import { openLineForTests } from "../core/openLineForTests.ts";
+import { handleSocketMessage } from "../core/room.ts";
+import { padPresets as asCues } from "../state/padPresets.ts";
+import { project } from "../state/project.ts";
+import { reachMoment } from "../state/projectLife.ts";
+import { generate, padPresets, scenes } from "./controlXYPresets.ts";
+import { saveByKind } from "./items/itemEdits.ts";
+import { type HandlePlaces, xyPads } from "./xyPads.ts";
+
+const told = openLineForTests();
+
+let places: Record<string, HandlePlaces>;
+
+function addPad(uid: string): void {
+  places[uid] = { a: { x: 0, y: 0 }, b: { x: 0, y: 0 } };
+  xyPads[uid] = {
+    uid,
+    handles: ["a", "b"],
+    setPosition: () => {},
+    applyPositions: (moved) => {
+      places[uid] = { ...places[uid], ...moved };
+    },
+    captureState: () => places[uid]!,
+    getBounds: () => ({ x: 0, y: 0, width: 1, height: 1 }),
+  };
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "Date"] });
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  localStorage.clear();
+  places = {};
+  addPad("pad");
+  addPad("other");
+  project.currentProject = "Tide";
+  await reachMoment("opening");
+  saveByKind("preset", "far", {
+    pad: { a: { x: 1, y: 1 }, b: { x: 0.5, y: 0 } },
+    other: { a: { x: 1, y: 0 } },
+  });
+  saveByKind("preset", "near", { pad: { a: { x: 0.2, y: 0.2 } } });
+});
+afterEach(() => {
+  padPresets.stopSequence();
+  vi.useRealTimers();
+});
+
+const x = (pad = "pad", handle = "a") => places[pad]?.[handle]?.x;
+const recalls = () => told.filter(({ type }) => type === "xy_preset_sync");
+
+async function pass(ms: number): Promise<void> {
+  vi.advanceTimersByTime(ms);
+  await runFrame(performance.now());
+}
+
+test("a preset glides to its place, unless a later one takes the pad", async () => {
+  padPresets.recall("far", { dur: 2, ease: "linear" });
+  await pass(1000);
+  expect([x(), x("pad", "b"), x("other")]).toEqual([0.5, 0.25, 0.5]);
+  padPresets.recall("near");
+  await pass(1000);
+  // All that set out together stops together.
+  expect([x(), x("pad", "b"), x("other")]).toEqual([0.2, 0.25, 0.5]);
+  expect(recalls()).toMatchObject([
+    { name: "far", dur: 2, own: true, rests: { other: { handles: { a: { x: 1, y: 0 } } } } },
+    { name: "near", dur: 0, own: true },
+  ]);
+  padPresets.recall("far", { handles: ["b"] });
+  expect([x(), x("pad", "b"), x("other")]).toEqual([0.2, 0.5, 0.5]);
+  expect(padPresets.recall("nowhere")).toBe(false);
+});
+
+test("what others recall is followed from when they did, and not sent back", async () => {
+  const hear = (fields: object) =>
+    handleSocketMessage(
+      JSON.stringify({ type: "xy_preset_sync", action: "recall", name: "theirs", ...fields }),
+    );
+  const positions = { pad: { a: { x: 1, y: 1 }, b: "rubbish" }, unknown: { a: { x: 0, y: 0 } } };
+  hear({ dur: 1, ease: "linear", positions, own: true });
+  await pass(500);
+  expect([x(), x("pad", "b")]).toEqual([0.5, 0]);
+  await pass(500);
+  expect(x()).toBe(1);
+  hear({ positions: { pad: { a: { x: 0.1, y: 0 } } }, own: true });
+  expect(x()).toBe(0.1);
+  expect(recalls()).toEqual([]);
+});
+
+test("a sequence keeps its time, loops as often as it says, and never floods the room", async () => {
+  padPresets.defineSequence("swell", ["near", { preset: "far", dur: 0.5 }], { loop: 2 });
+  padPresets.playSequence("swell", { dur: 1 });
+  const names = () => recalls().map((message) => "name" in message && message.name);
+  expect(names()).toEqual(["near"]);
+  vi.advanceTimersByTime(2999);
+  expect(names()).toEqual(["near", "far", "near", "far"]);
+  expect(padPresets.getActiveSequence()).not.toBeNull();
+  vi.advanceTimersByTime(1);
+  expect(padPresets.getActiveSequence()).toBeNull();
+
+  told.length = 0;
+  padPresets.playSequence("swell", { dur: 0, loop: true, speed: 100 });
+  vi.advanceTimersByTime(999);
+  expect(names()).toHaveLength(20);
+});
+
+test("a performer stops for all what a cue has begun for all", () => {
+  padPresets.defineSequence("swell", ["near"], { loop: true });
+  asCues()?.playSequence("swell", {});
+  asCues()?.stopSequence();
+  asCues()?.playSequence("swell", {});
+  padPresets.stopSequence();
+  expect(recalls()).toMatchObject([{ own: false }, { own: false }, { action: "stop", name: "swell" }]);
+
+  asCues()?.playSequence("swell", {});
+  handleSocketMessage('{"type":"xy_preset_sync","action":"stop","name":"swell"}');
+  expect(padPresets.getActiveSequence()).toBeNull();
+});
+
+test("a scene brings back the pads and what their launchers held", () => {
+  saveByKind("launcher", "pad", { banks: [{ name: "one" }] });
+  scenes.saveScene("opening");
+  saveByKind("launcher", "pad", { banks: [] });
+  padPresets.recall("far");
+  expect(scenes.recallScene("opening")).toBe(true);
+  expect(x()).toBe(0);
+  expect(scenes.getScene("opening")).toMatchObject({ launchers: { pad: { banks: [{ name: "one" }] } } });
+  expect(recalls()).toHaveLength(2);
+});
+
+test("a pattern becomes presets of one handle, and a sequence of them", () => {
+  generate("Circle", "round", { uid: "pad", handleId: "a", steps: 4 });
+  expect(padPresets.getSequence("round")).toEqual({
+    steps: [0, 1, 2, 3].map((index) => ({ preset: `round_${index}`, dur: 0.5 })),
+    loop: true,
+  });
+  expect(padPresets.get("round_1")).toMatchObject({ pad: { a: { x: 0.95, y: 0.5 } } });
+});

@@ -1,0 +1,13 @@
+/** Numbers as files, messages and scripts write them. */
+export function clamp01(value: unknown): number {
+  return typeof value === "number" && Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : 0;
+}
+
+export const isNumber = (value: unknown): value is number =>
+  typeof value === "number" && Number.isFinite(value);
+
+export function fieldsOf(value: unknown): Readonly<Record<string, unknown>> {
+  return typeof value === "object" && value !== null ? { ...value } : {};
+}
+
+export const onTheWay = (from: number, to: number, progress: number) => from + (to - from) * progress;

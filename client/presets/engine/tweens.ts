@@ -1,0 +1,66 @@
+import { getEasing } from "../../control/easing.ts";
+import { watchFrame } from "../../core/frame.ts";
+import type { Positions, PresetTarget } from "./target.ts";
+
+export interface Motion {
+  /** Seconds. */
+  readonly dur: number;
+  readonly ease: unknown;
+  /** Ms of the page's clock. */
+  readonly startTime: number;
+  readonly onComplete?: (() => void) | undefined;
+}
+
+interface Tween<Place> extends Motion {
+  readonly from: Positions<Place>;
+  readonly to: Positions<Place>;
+  readonly easing: (progress: number) => number;
+}
+
+/** What glides at the moment, by pad or group. One that sets out anew ends all that set out with it before. */
+export function makeTweens<Place>(target: PresetTarget<Place>) {
+  const running = new Map<string, Tween<Place>>();
+  let endWatching: (() => void) | null = null;
+
+  function halt(uids: readonly string[]): void {
+    const halted = new Set(uids.map((uid) => running.get(uid)));
+    for (const [uid, tween] of running) if (halted.has(tween)) running.delete(uid);
+  }
+
+  function move(tween: Tween<Place>, now: number): void {
+    const { from, to, startTime, dur, easing } = tween;
+    const progress = dur > 0 ? Math.min(Math.max((now - startTime) / (dur * 1000), 0), 1) : 1;
+    const eased = progress === 1 ? 1 : easing(progress);
+    for (const [uid, places] of Object.entries(to)) {
+      const onTheWay = Object.entries(places).map(
+        ([id, place]) => [id, target.between(from[uid]?.[id], place, eased)] as const,
+      );
+      target.apply(uid, Object.fromEntries(onTheWay));
+    }
+    if (progress < 1) return;
+    halt(Object.keys(to));
+    tween.onComplete?.();
+  }
+
+  function moveAll(now: number): void {
+    for (const tween of new Set(running.values())) move(tween, now);
+    if (running.size > 0) return;
+    endWatching?.();
+    endWatching = null;
+  }
+
+  return {
+    running: running as ReadonlyMap<string, Motion>,
+    halt,
+    haltAll: () => running.clear(),
+
+    begin(to: Positions<Place>, motion: Motion): void {
+      const uids = Object.keys(to);
+      halt(uids);
+      const tween = { ...motion, from: target.capture(), to, easing: getEasing(motion.ease) };
+      for (const uid of uids) running.set(uid, tween);
+      endWatching ??= watchFrame("animations", ({ now }) => moveAll(now));
+      move(tween, performance.now());
+    },
+  };
+}

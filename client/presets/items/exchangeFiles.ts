@@ -1,0 +1,28 @@
+import { importItems } from "./itemEdits.ts";
+import { openItems } from "./openItems.ts";
+
+/** The composition's items. What is a performer's own never leaves the device. */
+export function exportData() {
+  const { project, items } = openItems();
+  return { version: 1, exportedAt: Date.now(), project, items };
+}
+
+/** Offers a file to whoever is at the page. */
+export function offerDownload(fileName: string, content: object): void {
+  const blob = new Blob([JSON.stringify(content, null, 2)], { type: "application/json" });
+  const link = document.createElement("a");
+  link.href = URL.createObjectURL(blob);
+  link.download = fileName;
+  link.click();
+  URL.revokeObjectURL(link.href);
+}
+
+/** Answers false for what holds no items. */
+export function importData(data: unknown, options?: { merge?: boolean }): boolean {
+  if (typeof data !== "object" || data === null || !("items" in data) || !Array.isArray(data.items)) {
+    console.warn("[controlShared] Invalid import data");
+    return false;
+  }
+  importItems(data.items, options);
+  return true;
+}

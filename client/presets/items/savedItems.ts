@@ -1,0 +1,174 @@
+import { askServer, reasonOf } from "../../core/askServer.ts";
+import { onConnect, onMessage } from "../../core/room.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { localProjectFS } from "../../files/localProjectFS.ts";
+import { performerName } from "../../state/identity.ts";
+import { project } from "../../state/project.ts";
+import { compositionKey, keep, performerKey, readKept } from "./keptItems.ts";
+import { changeOpenItems, itemIndex, openItems } from "./openItems.ts";
+import {
+  changesOf,
+  itemsOfRecord,
+  mergeItems,
+  type ServerChanges,
+  type ServerRecord,
+  type Unsent,
+} from "./serverItems.ts";
+import { uniqueId } from "./uniqueId.ts";
+
+/** A burst of changes is one write into the browser's storage, and one word to the server. */
+const SAVE_DEBOUNCE_MS = 500;
+const SERVER_SAVE_DEBOUNCE_MS = 2000;
+/** A score does not wait any longer for a server that has its hands full. */
+const ANSWER_MS = 3000;
+
+const PATH = "/api/controlxy-presets";
+
+let deviceTimer: ReturnType<typeof setTimeout> | undefined;
+let serverTimer: ReturnType<typeof setTimeout> | undefined;
+/** The last word to the server. Whoever reads waits for it. */
+let telling: Promise<boolean> = Promise.resolve(true);
+let loads = 0;
+
+export const projectName = () => project.currentProject || "unknown_project";
+
+/** Reads what this browser keeps of a project, at once, and what the server does, for which the promise waits. */
+export async function loadItems(name = projectName()): Promise<void> {
+  const load = ++loads;
+  saveNow();
+  const performer = performerName();
+  changeOpenItems({
+    project: name,
+    performer,
+    untouched: [],
+    ...(readKept(compositionKey(name)) ?? { items: [], unsent: new Map() }),
+    userItems: readKept(performerKey(name, performer))?.items ?? [],
+  });
+  announce("controlxy:loaded", {
+    project: name,
+    presetCount: countOf("preset"),
+    sequenceCount: countOf("sequence"),
+    configCount: countOf("configuration"),
+  });
+  if (localProjectFS.isActiveForProject(name)) return;
+  await telling;
+  const record = await askRecord(name);
+  if (!record || load !== loads) return;
+  const fromServer = itemsOfRecord(record, uniqueId);
+  const { items, unsent } = openItems();
+  const merged = mergeItems(record, fromServer, items, unsent);
+  changeOpenItems(merged);
+  keepOnDevice();
+  if (merged.unsent.size > 0) save();
+  if (fromServer.length > 0)
+    announce("controlxy:serverLoaded", { project: name, serverItemCount: fromServer.length });
+}
+
+export function save(): void {
+  if (!openItems().project) return;
+  clearTimeout(deviceTimer);
+  clearTimeout(serverTimer);
+  deviceTimer = setTimeout(() => {
+    deviceTimer = undefined;
+    const { project, items, userItems } = openItems();
+    if (!keepOnDevice()) return;
+    announce("controlxy:saved", { project, itemCount: items.length, userItemCount: userItems.length });
+  }, SAVE_DEBOUNCE_MS);
+  serverTimer = setTimeout(async () => {
+    serverTimer = undefined;
+    const { project } = openItems();
+    if (await tellServer()) announce("controlxy:serverSaved", { project });
+  }, SERVER_SAVE_DEBOUNCE_MS);
+}
+
+/** Answers whether the browser has kept the composition's items. */
+export function forceSave(): boolean {
+  clearTimeout(deviceTimer);
+  clearTimeout(serverTimer);
+  deviceTimer = serverTimer = undefined;
+  if (!openItems().project) return false;
+  const isKept = keepOnDevice();
+  void tellServer();
+  return isKept;
+}
+
+/** What waits to be saved belongs to the project, and to the performer, that are there now. */
+function saveNow(): void {
+  if (deviceTimer !== undefined || serverTimer !== undefined) forceSave();
+}
+
+function keepOnDevice(): boolean {
+  const { project, performer, items, userItems, unsent } = openItems();
+  keep(performerKey(project, performer), { items: userItems });
+  return keep(compositionKey(project), { items, unsent });
+}
+
+/** Tells what has changed here since it was last told. What it does not take waits for the next time. */
+function tellServer(): Promise<boolean> {
+  const { project, items, unsent } = openItems();
+  if (unsent.size === 0 || localProjectFS.isActiveForProject(project)) return Promise.resolve(true);
+  telling = telling.then(() => tell(project, changesOf(unsent.keys(), items)));
+  return telling.then((isTold) => {
+    if (isTold) markTold(project, unsent);
+    return isTold;
+  });
+}
+
+/** What has changed again meanwhile has yet to be told. */
+function markTold(name: string, told: Unsent): void {
+  const rest = (unsent: Unsent) => new Map([...unsent].filter(([key, time]) => told.get(key) !== time));
+  if (name === openItems().project) {
+    changeOpenItems({ unsent: rest(openItems().unsent) });
+    keepOnDevice();
+    return;
+  }
+  const kept = readKept(compositionKey(name));
+  if (kept) keep(compositionKey(name), { ...kept, unsent: rest(kept.unsent) });
+}
+
+async function tell(projectId: string, changes: ServerChanges): Promise<boolean> {
+  try {
+    await askServer(`${PATH}/changes`, { projectId, ...changes });
+    return true;
+  } catch (error) {
+    console.warn("[controlShared] saveToServer failed:", reasonOf(error));
+    return false;
+  }
+}
+
+/** Null where nobody answers. */
+async function askRecord(name: string): Promise<ServerRecord | null> {
+  try {
+    const query = `projectId=${encodeURIComponent(name)}`;
+    const answer = await fetch(`${PATH}?${query}`, { signal: AbortSignal.timeout(ANSWER_MS) });
+    if (answer.status === 404) return {};
+    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+    return await answer.json();
+  } catch (error) {
+    console.warn("[controlShared] loadFromServer failed:", reasonOf(error));
+    return null;
+  }
+}
+
+/**
+ * A tablet is handed on, or its performer takes another name: whoever has kept something here under that name finds it
+ * again, and anybody else goes on with what there is. The presets of the one before stay under theirs.
+ */
+function followPerformer(): void {
+  const { project, performer, userItems } = openItems();
+  const name = performerName();
+  if (!project || name === performer) return;
+  saveNow();
+  const kept = readKept(performerKey(project, name));
+  changeOpenItems({ performer: name, userItems: kept?.items ?? userItems });
+  if (!kept) save();
+}
+
+const countOf = (kind: string) => itemIndex().get(kind)?.size ?? 0;
+
+// The room lists its clients after each change of a name.
+onMessage("client_list", followPerformer);
+onConnect(() => {
+  if (openItems().unsent.size > 0) save();
+});
+addEventListener("pagehide", saveNow);

@@ -1,0 +1,18 @@
+/** By uid. */
+type ShownSnapshot = Record<string, { visible?: unknown }>;
+
+/** Which elements of the score are shown, for whoever keeps and recalls it together with more. */
+export interface ShownElements {
+  snapshot(): ShownSnapshot;
+  /** Seconds. */
+  apply(snapshot: ShownSnapshot, dur: number): void;
+}
+
+let current: ShownElements | null = null;
+
+/** For whoever shows and hides them. */
+export function setShownElements(shown: ShownElements): void {
+  current = shown;
+}
+
+export const shownElements = (): ShownElements | null => current;
