@@ -133,7 +133,7 @@ export function worldAxisOf(element: Element): ((x: number, y: number) => number
 }
 
 /** A score measured in millimetres is as many world units long, however its view box counts. */
-function unitsPerDrawingUnit(drawing: SVGSVGElement | null): number {
+export function unitsPerDrawingUnit(drawing: SVGSVGElement | null): number {
   const box = drawing?.viewBox.baseVal;
   const length = geometry.scrollMode === "vertical" ? box?.height : box?.width;
   return length && geometry.scoreWidth ? geometry.scoreWidth / length : 1;

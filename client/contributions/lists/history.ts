@@ -1,0 +1,68 @@
+import type { Items, ListItem } from "./listItem.ts";
+import { type ItemStep, planUndo, type UndoStep } from "./undoSteps.ts";
+
+const MAX_HISTORY = 50;
+
+/** What one performer has done to a list, a batch at a step. Nothing of it belongs to another project. */
+export interface History<Item> {
+  batch(change: () => void): void;
+  /** Called for each change; outside of a batch it is not kept. Answers whether a batch is open. */
+  note(id: string, change: ItemStep<Item>): boolean;
+  undo(): void;
+  redo(): void;
+  forget(): void;
+}
+
+export function makeHistory<Item extends ListItem>(
+  items: () => Items<Item>,
+  act: (id: string, item: Item | null) => void,
+): History<Item> {
+  let undoSteps: UndoStep<Item>[] = [];
+  let redoSteps: UndoStep<Item>[] = [];
+  let open: Map<string, ItemStep<Item>> | null = null;
+
+  function record(change: () => void, keep: (step: UndoStep<Item>) => void): void {
+    const step = new Map<string, ItemStep<Item>>();
+    open = step;
+    try {
+      change();
+    } finally {
+      open = null;
+      if (step.size > 0) keep(step);
+    }
+  }
+
+  /** Taking a step back is a step of its own, which the other list can take back. */
+  function travel(from: UndoStep<Item>[], to: UndoStep<Item>[]): void {
+    const step = from.pop();
+    if (!step) return;
+    const plan = planUndo(step, items());
+    record(
+      () => {
+        for (const [id, item] of plan) act(id, item);
+      },
+      (back) => to.push(back),
+    );
+  }
+
+  return {
+    batch(change) {
+      if (open) return change();
+      record(change, (step) => {
+        undoSteps = [...undoSteps, step].slice(-MAX_HISTORY);
+        redoSteps = [];
+      });
+    },
+    note(id, { before, after }) {
+      const known = open?.get(id);
+      open?.set(id, { before: known ? known.before : before, after });
+      return open !== null;
+    },
+    undo: () => travel(undoSteps, redoSteps),
+    redo: () => travel(redoSteps, undoSteps),
+    forget() {
+      undoSteps = [];
+      redoSteps = [];
+    },
+  };
+}

@@ -1,0 +1,48 @@
+/** Who wrote an item. */
+export interface Author {
+  /** The same for as long as a browser remembers it. */
+  readonly id: string;
+  readonly label: string;
+}
+
+/** What all that performers add to a score has in common. */
+export interface ListItem {
+  readonly id: string;
+  /** A local item is kept with the project, and shows to its author alone. */
+  readonly scope: "local" | "shared";
+  /** Milliseconds since the epoch. The copy with the later one counts. */
+  readonly updatedAt: number;
+  readonly author?: Author;
+}
+
+/** Begins the types of the messages about a list's items. */
+export type ListName = "annotation" | "audio_object";
+
+/** An item by its id, in the order in which they came. */
+export type Items<Item> = ReadonlyMap<string, Item>;
+
+/** What this page has done to an item, for as long as the server may not have it. */
+export interface OwnChange<Item> {
+  readonly id: string;
+  /** Null when it was removed. */
+  readonly item: Item | null;
+  /** When, as `updatedAt` says it. */
+  readonly at: number;
+  readonly isNew: boolean;
+  /** The others may hold a copy. */
+  readonly wasShared: boolean;
+}
+
+export function isListItem(value: unknown): value is ListItem {
+  return typeof value === "object" && value !== null && "id" in value && typeof value.id === "string";
+}
+
+/** Items of old files that name no author are everybody's. */
+export function isOfOthers({ scope, author }: ListItem, me: string): boolean {
+  return scope !== "shared" && author !== undefined && author.id !== me;
+}
+
+/** A change counts from now on, even where the copy that it replaces comes from a clock that is fast. */
+export function stampAfter(replaced: number | undefined, now = Date.now()): number {
+  return Math.max(now, (replaced ?? 0) + 1);
+}

@@ -1,0 +1,152 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage, setSocketEnabled } from "../../core/room.ts";
+import { project } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
+import type { ListItem } from "./listItem.ts";
+import { makeListStore } from "./listStore.ts";
+
+interface Note extends ListItem {
+  readonly text: string;
+}
+
+const told = openLineForTests();
+const store = makeListStore<Note>("annotation");
+const redrawn = vi.fn();
+store.onChange((ids) => redrawn([...ids].sort()));
+
+const shared = (id: string, text = "", updatedAt = 0): Note => ({ id, scope: "shared", updatedAt, text });
+const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
+const answer = (of: string, ...items: Note[]) =>
+  hear({ type: "annotation_list_response", project: of, items });
+const texts = () => store.items().map(({ text }) => text);
+const echo = () => {
+  const [last] = told.splice(-1);
+  hear(last!);
+  return last;
+};
+
+let visit = 0;
+
+async function visitProject(name: string): Promise<void> {
+  project.currentProject = name;
+  await reachMoment("opening");
+}
+
+beforeEach(async () => {
+  await visitProject(`hall ${++visit}`);
+  answer(project.currentProject!, shared("old", "old", 5));
+  await runFrame(0);
+  redrawn.mockClear();
+  told.length = 0;
+});
+
+test("says each change of a shared item, and draws once a frame what has changed", async () => {
+  store.put(shared("a", "a"));
+  store.change("a", { text: "aa" });
+  expect(told).toMatchObject([
+    { type: "annotation_add", item: { text: "a" } },
+    { type: "annotation_update", item: { text: "aa" } },
+  ]);
+  hear({ type: "annotation_update", project: project.currentProject, item: shared("old", "new", 6) });
+  await runFrame(0);
+  await runFrame(0);
+  expect(redrawn.mock.calls).toEqual([[["a", "old"]]]);
+});
+
+test("ends as the server does when two change an item at once", () => {
+  const theirs = {
+    type: "annotation_update",
+    project: project.currentProject,
+    item: shared("old", "yours", Date.now() + 60_000),
+  };
+  store.change("old", { text: "mine" });
+  // It reached the server before mine did.
+  hear(theirs);
+  echo();
+  expect(texts()).toEqual(["mine"]);
+  store.change("old", { text: "mine again" });
+  echo();
+  hear(theirs);
+  expect(texts()).toEqual(["yours"]);
+});
+
+test("outlives a fast clock: a change is later than the copy that it replaces", () => {
+  const fast = Date.now() + 120_000;
+  hear({ type: "annotation_update", project: project.currentProject, item: shared("old", "early", fast) });
+  store.change("old", { text: "now" });
+  expect(store.get("old")!.updatedAt).toBeGreaterThan(fast);
+});
+
+test("keeps what was changed under a lost connection, in this project and the last", async () => {
+  const posts: { address: string; body: unknown }[] = [];
+  let isReachable = false;
+  vi.stubGlobal("fetch", async (address: string, options?: RequestInit) => {
+    if (address === "/config") return Response.json({ websocketPort: 1 });
+    if (!isReachable) throw new TypeError("Failed to fetch");
+    if (options?.body) posts.push({ address, body: JSON.parse(String(options.body)) });
+    return Response.json({ items: [] });
+  });
+  const hall = project.currentProject!;
+  setSocketEnabled(false);
+  store.put(shared("a", "a"));
+  store.remove("old");
+  await visitProject(`foyer ${visit}`);
+  expect(texts()).toEqual([]);
+  isReachable = true;
+  vi.stubGlobal(
+    "WebSocket",
+    class extends WebSocket {
+      constructor(address: string) {
+        super(address);
+        setTimeout(() => this.onopen?.(new Event("open")));
+      }
+    },
+  );
+  setSocketEnabled(true);
+  await vi.waitFor(() =>
+    expect(told).toContainEqual({ type: "annotation_list_request", project: `foyer ${visit}` }),
+  );
+  answer(`foyer ${visit}`, shared("b", "b", 1));
+  await vi.waitFor(() =>
+    expect(posts).toContainEqual({
+      address: `/api/annotations/${encodeURIComponent(hall)}`,
+      body: expect.objectContaining({ items: [expect.objectContaining({ id: "a" })], removed: ["old"] }),
+    }),
+  );
+  answer(hall, shared("late", "an answer that was overtaken"));
+  expect(texts()).toEqual(["b"]);
+});
+
+test("leaves what is under the hand undrawn until it is let go", async () => {
+  const letGo = store.hold(["old"]);
+  hear({ type: "annotation_update", project: project.currentProject, item: shared("old", "new", 6) });
+  await runFrame(0);
+  expect(redrawn).not.toHaveBeenCalled();
+  expect(store.get("old")!.text).toBe("new");
+  letGo();
+  await runFrame(0);
+  expect(redrawn).toHaveBeenCalledWith(["old"]);
+});
+
+test("takes back one's own last batch, with a word to the room", () => {
+  store.batch(() => {
+    store.change("old", { text: "mine" });
+    store.put(shared("a", "a"));
+  });
+  hear({ type: "annotation_add", project: project.currentProject, item: shared("b", "b", 1) });
+  told.length = 0;
+  store.undo();
+  expect(texts()).toEqual(["old", "b"]);
+  expect(told.map(({ type }) => type)).toEqual(["annotation_update", "annotation_delete"]);
+  store.redo();
+  expect(texts()).toEqual(["mine", "b", "a"]);
+});
+
+test("keeps a note to oneself when the room's copy of it goes", () => {
+  store.change("old", { scope: "local" });
+  expect(told).toMatchObject([{ type: "annotation_delete", id: "old" }]);
+  echo();
+  expect(texts()).toEqual(["old"]);
+});

@@ -1,0 +1,48 @@
+import { type Items, isOfOthers, type ListItem, type OwnChange } from "./listItem.ts";
+
+export interface ListSides<Item> {
+  readonly held: Items<Item>;
+  /** What the server may not have yet, by id. */
+  readonly unsaved: ReadonlyMap<string, OwnChange<Item>>;
+  /** The whole list, as the server holds it. */
+  readonly answer: readonly Item[];
+  /** This browser's author id. */
+  readonly me: string;
+}
+
+export interface TakenIn<Item> {
+  readonly items: Items<Item>;
+  /** Own changes that others have overtaken. */
+  readonly overtaken: readonly string[];
+}
+
+/**
+ * What a page shows once it has the server's list. The server is right, but for two things: what this page has done
+ * since, and local items, which only this page saves and which an answer on its way may lack.
+ */
+export function takeInList<Item extends ListItem>({
+  held,
+  unsaved,
+  answer,
+  me,
+}: ListSides<Item>): TakenIn<Item> {
+  const theirs = new Map(answer.map((item) => [item.id, item]));
+  const items = new Map<string, Item>();
+  const overtaken: string[] = [];
+
+  for (const id of new Set([...held.keys(), ...theirs.keys()])) {
+    const own = unsaved.get(id);
+    const other = theirs.get(id);
+    const isHidden = other !== undefined && isOfOthers(other, me);
+    if (own && (!other || (!isHidden && own.at > other.updatedAt))) {
+      if (own.item) items.set(id, own.item);
+      continue;
+    }
+    if (own) overtaken.push(id);
+    const known = held.get(id);
+    const isOwnCopy = known?.scope === "local" && (!other || known.updatedAt >= other.updatedAt);
+    if (isOwnCopy) items.set(id, known);
+    else if (other && !isHidden) items.set(id, other);
+  }
+  return { items, overtaken };
+}

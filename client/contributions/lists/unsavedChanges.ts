@@ -1,0 +1,159 @@
+import { Refusal } from "../../core/askServer.ts";
+import { isConnected, send } from "../../core/room.ts";
+import { mergeIntoList } from "./listFile.ts";
+import type { ListItem, ListName, OwnChange } from "./listItem.ts";
+
+/** Until the server is asked again to take what it could not. */
+const RETRY_MS = 5000;
+/** The server writes what it hears a moment later, and may be killed in between. */
+const UNWRITTEN_MS = 2000;
+
+/** Where a change stands on its way to the server. */
+type Progress = "waits" | "said" | "heard";
+
+interface Entry<Item> {
+  readonly change: OwnChange<Item>;
+  progress: Progress;
+}
+
+/**
+ * What this page has changed and the server may not have, for each project, so that nothing is lost with a connection,
+ * a server or a switch to another project. Shared items go out as messages, and come back to whoever sent them; the
+ * rest, and all of it without a connection, is posted, one request at a time.
+ */
+export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
+  const projects = new Map<string, Map<string, Entry<Item>>>();
+  /** The project on this page. Its shared items wait for the connection to be open and the list to be known. */
+  let current = "";
+  let isInStep = false;
+  let isPosting = false;
+  let retry: ReturnType<typeof setTimeout> | undefined;
+
+  const entriesOf = (project: string): ReadonlyMap<string, Entry<Item>> => projects.get(project) ?? new Map();
+
+  function settle(project: string, change: OwnChange<Item>): void {
+    const entries = projects.get(project);
+    if (entries?.get(change.id)?.change === change) entries.delete(change.id);
+    if (entries?.size === 0) projects.delete(project);
+  }
+
+  function say(project: string, { id, item, isNew, wasShared }: OwnChange<Item>): void {
+    if (item?.scope === "shared") send(`${name}_${isNew ? "add" : "update"}`, { project, item });
+    else if (wasShared) send(`${name}_delete`, { project, id });
+  }
+
+  function deliver(): void {
+    if (isConnected() && isInStep) {
+      for (const entry of entriesOf(current).values()) {
+        if (entry.progress !== "waits") continue;
+        say(current, entry.change);
+        entry.progress = "said";
+      }
+    }
+    void post();
+  }
+
+  async function post(): Promise<void> {
+    if (isPosting) return;
+    isPosting = true;
+    clearTimeout(retry);
+    const failed = new Set<string>();
+    for (let next = nextToPost(failed); next; next = nextToPost(failed)) {
+      const { project, changes } = next;
+      try {
+        await postAll(project, changes);
+        for (const change of changes) settle(project, change);
+      } catch (error) {
+        console.warn(`[${name}] Failed to save to server:`, error);
+        failed.add(project);
+      }
+    }
+    isPosting = false;
+    if (failed.size > 0) retry = setTimeout(deliver, RETRY_MS);
+  }
+
+  function nextToPost(failed: ReadonlySet<string>) {
+    for (const [project, entries] of projects) {
+      if (failed.has(project)) continue;
+      const isSpoken = project === current && isConnected();
+      const changes = [...entries.values()]
+        .filter(({ change, progress }) => (isSpoken ? !isSaid(change) : progress !== "heard"))
+        .map(({ change }) => change);
+      if (changes.length > 0) return { project, changes };
+    }
+    return undefined;
+  }
+
+  /** One change that the server refuses must not keep the others from being saved. */
+  async function postAll(project: string, changes: readonly OwnChange<Item>[]): Promise<void> {
+    try {
+      await mergeIntoList(name, project, {
+        items: changes.flatMap(({ item }) => item ?? []),
+        removed: changes.flatMap(({ id, item }) => (item ? [] : id)),
+      });
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      if (changes.length > 1) for (const change of changes) await postAll(project, [change]);
+      else console.error(`[${name}] The server does not take "${changes[0]?.id}":`, error);
+    }
+  }
+
+  return {
+    deliver,
+    say,
+    add(project: string, change: OwnChange<Item>): void {
+      const entries = projects.get(project) ?? new Map<string, Entry<Item>>();
+      projects.set(project, entries);
+      const earlier = entries.get(change.id);
+      const isUnknown = earlier?.progress === "waits" && earlier.change.isNew;
+      const wasShared = change.wasShared || (earlier?.change.wasShared ?? false);
+      entries.set(change.id, {
+        change: { ...change, wasShared, isNew: change.isNew || isUnknown },
+        progress: "waits",
+      });
+    },
+
+    /** All that the server may not have, by id. */
+    changes(project: string): ReadonlyMap<string, OwnChange<Item>> {
+      return new Map(Array.from(entriesOf(project), ([id, { change }]) => [id, change]));
+    },
+
+    /** Others have done something later to the item. */
+    drop(project: string, id: string): void {
+      projects.get(project)?.delete(id);
+    },
+
+    /** Whether a change of the item is on its way: what comes from others until then was done before it. */
+    isOnItsWay: (project: string, id: string): boolean => {
+      const entry = entriesOf(project).get(id);
+      return entry !== undefined && entry.progress !== "heard";
+    },
+
+    /** The server has passed on a change of the item. True when it is this page's own, by its time. */
+    hear(project: string, id: string, at: number | null): boolean {
+      const entry = entriesOf(project).get(id);
+      if (entry?.progress !== "said" || (entry.change.item?.updatedAt ?? null) !== at) return false;
+      entry.progress = "heard";
+      setTimeout(() => entry.progress === "heard" && settle(project, entry.change), UNWRITTEN_MS);
+      return true;
+    },
+
+    /** The project's list is asked for: on a new connection, what was said on the last may have been lost. */
+    beginAnew(project: string): void {
+      current = project;
+      isInStep = false;
+      for (const entry of projects.get(project)?.values() ?? []) entry.progress = "waits";
+    },
+
+    /** The room and this page now have the same list. */
+    goOn(): void {
+      isInStep = true;
+      deliver();
+    },
+  };
+}
+
+/** Told as a message, which the server stores. The rest is posted. */
+function isSaid<Item extends ListItem>({ item, wasShared }: OwnChange<Item>): boolean {
+  return item ? item.scope === "shared" : wasShared;
+}
