@@ -30,7 +30,7 @@ onVoiceBegun((voice) => {
 });
 
 function show(voice: AudioVoice, waveform: Waveform): void {
-  waveform.setLabel(voiceLabel(voice));
+  label(voice, waveform);
   const isAlone = voice.uid === voice.order.uid && !hostOf(voice.order);
   const cursor = new VoiceCursor(voice, waveform, isAlone);
   cursor.setHeld(voice.isPaused());
@@ -46,6 +46,12 @@ function show(voice: AudioVoice, waveform: Waveform): void {
   );
 }
 
+/** A guest leaves the headline to its host. */
+function label(voice: AudioVoice, waveform: Waveform): void {
+  const { header, details } = voiceLabel(voice);
+  waveform.setLabel(hostOf(voice.order) ? { details } : { header, details });
+}
+
 function hide(voice: AudioVoice): void {
   cursors.get(voice)?.remove();
   cursors.delete(voice);
@@ -53,8 +59,9 @@ function hide(voice: AudioVoice): void {
 
 onVoiceChanged((voice) => {
   const cursor = cursors.get(voice);
-  cursor?.setHeld(voice.isPaused());
-  cursor?.waveform.setLabel(voiceLabel(voice));
+  if (!cursor) return;
+  cursor.setHeld(voice.isPaused());
+  label(voice, cursor.waveform);
 });
 
 onVoiceOver((voice) => {

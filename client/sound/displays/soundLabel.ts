@@ -10,8 +10,8 @@ import type { Label } from "./label.ts";
 
 /** What a waveform says of a voice, with the values that it has by now. */
 export function voiceLabel({ order, _live }: AudioVoice): Label {
-  const { amp, speed, pan, fadeIn, fadeOut, out, filename } = _live;
-  const values = { amp, speed, pan, fadeIn, fadeOut, in: _live.in, out, fade: undefined };
+  const { amp, loop, speed, pan, fadeIn, fadeOut, out, filename } = _live;
+  const values = { amp, loop, speed, pan, fadeIn, fadeOut, in: _live.in, out, fade: undefined };
   return soundLabel({ ...order.request, ...values }, filename, order.element);
 }
 

@@ -84,9 +84,11 @@ test("each of several voices has a line and a contour in its own colour, guests 
     Array.from(svg.querySelectorAll<SVGElement>("polyline"), (line) => line)
       .filter((line) => line.getClientRects().length > 0)
       .map(({ style }) => style.stroke);
-  for (const order of [{ poly: 0 }, { poly: 0 }, { uid: "guest", waveform: "tone" }])
-    await handleAudioCue({ src: "tone", ...order }, { element: order.uid ? null : rect });
+  const bells = { poly: 0, audioObjectType: "bells" };
+  for (const order of [bells, bells, { uid: "guest", waveform: "tone" }])
+    await handleAudioCue({ src: "tone", ...order }, { element: "uid" in order ? null : rect });
   await frames(2);
+  expect(svg.querySelector("text")?.textContent).toContain("bells");
   const colors = Array.from(svg.querySelectorAll<SVGElement>("line"), ({ style }) => style.stroke);
   expect(new Set(colors).size).toBe(3);
   expect(shown()).toEqual(colors.flatMap((color) => [color, color]));

@@ -50,4 +50,6 @@ test("a waveform names its object, who plays it, and what is unusual about it", 
     "audio [INTRO] - bowl.wav | loop:inf | fade-in:0.5s | poly:inf",
   );
   expect(buildAudioInfoLabel({ filename: "bowl.wav", amp: 0.5 })).toBe("amp:0.5");
+  const pan = { type: "funcCall", name: "rand", args: [-1, 1] } as const;
+  expect(buildAudioInfoDetails({ pan })).toBe("pan:rand(-1,1)");
 });

@@ -1,5 +1,5 @@
 import type { CueValue } from "../../parser/ast.ts";
-import { fmtNum } from "./valueTexts.ts";
+import { fmtNum, formatOverlayValue } from "./valueTexts.ts";
 
 /** What a waveform says of its sound: a headline that always shows, and details that performers can hide. */
 
@@ -44,10 +44,10 @@ export function buildAudioInfoDetails(details: SoundDetails): string {
   const seconds = (label: string, value = 0) => value > 0 && `${label}:${fmtNum(value)}s`;
   const parts = [
     filename,
-    isGiven(amp, 1) && `amp:${fmtNum(amp)}`,
+    isGiven(amp, 1) && `amp:${formatOverlayValue(amp)}`,
     isGiven(loop, 1) && `loop:${isEndless ? "inf" : loop}`,
-    isGiven(speed, 1) && `speed:${fmtNum(speed)}`,
-    isGiven(pan, 0) && `pan:${fmtNum(pan)}`,
+    isGiven(speed, 1) && `speed:${formatOverlayValue(speed)}`,
+    isGiven(pan, 0) && `pan:${formatOverlayValue(pan)}`,
     seconds("in", details.inPt),
     seconds("out", details.outPt),
     seconds("fade-in", details.fadeIn),

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { RATE, renderStage } from "../renderForTests.ts";
-import { type AudioRequest, playsIn } from "./audioRequest.ts";
+import type { AudioRequest } from "./audioRequest.ts";
 import { AudioVoice } from "./audioVoice.ts";
 import { readLive } from "./playAudio.ts";
 
@@ -17,7 +17,6 @@ function render(
       uid: "voice",
       order: { uid: "voice", element: null, request },
       live: readLive(request, "file.wav", file),
-      plays: playsIn(request.loop),
       output: destination,
     });
     voice.start();

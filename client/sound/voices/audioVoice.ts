@@ -1,5 +1,4 @@
 import { makeListeners } from "../../core/listeners.ts";
-import { isVoiceOf, onSoundsStopped } from "../../engine/sounds.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
@@ -11,14 +10,13 @@ import {
   type VoiceEffectsChain,
   wireEffectsChain,
 } from "../graph/voiceEffects.ts";
-import { onPanic, PANIC_FADE } from "../panic.ts";
 import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
 import { resolveFade } from "./fades.ts";
 import type { PlayPlan } from "./play.ts";
 import { PlayLine } from "./playLine.ts";
 import { type Segment, segmentOf } from "./segment.ts";
 import { nextSpeedPatternValue, numberIn, type Steps, speedIn, stepsOf } from "./steps.ts";
-import { dismiss, type RegisteredVoice } from "./voices.ts";
+import { dismiss, type RingingVoice, ringingVoices } from "./voices.ts";
 
 /** What a voice plays, and how. Each of its plays reads it anew. */
 export interface AudioVoiceLive {
@@ -34,6 +32,8 @@ export interface AudioVoiceLive {
   fadeOut: number;
   buf: AudioBuffer;
   filename: string;
+  /** How often it is played, counted from the last change on. */
+  loop: number;
   /** Seconds of the file, as those below. */
   in: number;
   inGen: Steps;
@@ -56,8 +56,6 @@ export interface VoiceSetup {
   readonly uid: string;
   readonly order: VoiceOrder;
   readonly live: AudioVoiceLive;
-  /** How often the file is played. */
-  readonly plays: number;
   /** Where it plays into. */
   readonly output: AudioNode;
 }
@@ -92,20 +90,8 @@ const SHORTEST_TAIL = 0.05;
 /** Seconds that a change of a sounding voice takes. */
 const CHANGE = 0.05;
 
-/** Voices that sound, or whose echo does. */
-const ringing = new Set<AudioVoice>();
-
-onSoundsStopped((uid, fade) => {
-  if (fade === undefined) return;
-  for (const voice of ringing)
-    if (voice.isOver && (uid === null || isVoiceOf(voice.uid, uid))) voice.stop(fade);
-});
-onPanic(() => {
-  for (const voice of ringing) voice.hush(PANIC_FADE);
-});
-
 /** A file that sounds: its plays one after the other, their level, their place and their effects. */
-export class AudioVoice implements RegisteredVoice {
+export class AudioVoice implements RingingVoice {
   readonly uid: string;
   readonly filename: string;
   readonly gainNode: GainNode;
@@ -113,7 +99,6 @@ export class AudioVoice implements RegisteredVoice {
   readonly effectsChain: VoiceEffectsChain;
   readonly _live: AudioVoiceLive;
   readonly order: VoiceOrder;
-  /** It fades out or is silent, and its key is free. */
   isOver = false;
 
   /** When its fade will be over, on the audio clock. */
@@ -126,13 +111,13 @@ export class AudioVoice implements RegisteredVoice {
   /** Where it stands while it is paused, in seconds of the file from the beginning of its play on. */
   private held: { readonly segment: Segment; readonly covered: number } | null = null;
 
-  constructor({ uid, order, live, plays, output }: VoiceSetup) {
+  constructor({ uid, order, live, output }: VoiceSetup) {
     const { context } = output;
     this.uid = uid;
     this.filename = live.filename;
     this.order = order;
     this._live = live;
-    this.left = plays;
+    this.left = live.loop;
     this.gainNode = new GainNode(context, { gain: Math.max(SILENCE, live.amp) });
     this.effectsChain = wireEffectsChain(context, order.request);
     this.effectsChain.output.connect(output);
@@ -143,7 +128,7 @@ export class AudioVoice implements RegisteredVoice {
       next: () => this.nextPlay(),
       ended: () => this.end(),
     });
-    ringing.add(this);
+    ringingVoices.add(this);
   }
 
   start(): void {
@@ -212,7 +197,6 @@ export class AudioVoice implements RegisteredVoice {
     else if (!isHeard) this.ringOut();
   }
 
-  /** Silences it with all its echoes. */
   hush(seconds: number): void {
     rampTo(this.effectsChain.output.gain, 0, this.now, seconds);
     setTimeout(() => this.disconnect(), seconds * 1000);
@@ -235,8 +219,11 @@ export class AudioVoice implements RegisteredVoice {
     if (speed !== undefined) this.setSpeed(speedIn(speed));
     if (fadeIn !== undefined) live.fadeIn = resolveFade(fadeIn, this.playTime);
     if (fadeOut !== undefined) live.fadeOut = resolveFade(fadeOut, this.playTime);
-    // The play that sounds is the first of them.
-    if (loop !== undefined) this.left = playsIn(loop) - 1;
+    if (loop !== undefined) {
+      live.loop = playsIn(loop);
+      // The play that sounds is the first of them.
+      this.left = live.loop - 1;
+    }
     if (values.in !== undefined) {
       live.inGen = stepsOf(values.in);
       live.in = live.inGen.first;
@@ -348,6 +335,6 @@ export class AudioVoice implements RegisteredVoice {
     this.gainNode.disconnect();
     this.panNode?.disconnect();
     unwireEffectsChain(this.effectsChain);
-    ringing.delete(this);
+    ringingVoices.delete(this);
   }
 }

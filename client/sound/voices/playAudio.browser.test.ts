@@ -8,7 +8,7 @@ import { panic } from "../panic.ts";
 import type { AudioRequest } from "./audioRequest.ts";
 import type { AudioVoice } from "./audioVoice.ts";
 import { handleAudioCue } from "./playAudio.ts";
-import { activeAudioCues } from "./voices.ts";
+import { activeAudioCues, stopAllAudio } from "./voices.ts";
 
 const meter = new AnalyserNode(sharedAudioCtx);
 masterVolume.output.connect(meter);
@@ -108,6 +108,15 @@ test("a stop hastens what fades out already, and never the voice that has taken 
   await handleAudioCue({ src: "long", amp: 0 });
   expect(level()).toBeGreaterThan(0.1);
   stopSounds("long", 0.1);
+  await expect.poll(level).toBeLessThan(0.0001);
+
+  await handleAudioCue({ src: "long" });
+  await expect.poll(level).toBeGreaterThan(0.3);
+  stopSounds("long", 30);
+  stopAllAudio("short.wav", 0.1);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(level()).toBeGreaterThan(0.1);
+  stopAllAudio("long.wav", 0.1);
   await expect.poll(level).toBeLessThan(0.0001);
 });
 

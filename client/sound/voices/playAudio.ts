@@ -67,7 +67,7 @@ function answersAgain(request: AudioRequest, uid: string): boolean {
   const voice = activeAudioCues.get(uid);
   if (!voice) return false;
   if (request.toggle === true || request.toggle === 1) {
-    voice.stop(request.fadeOut);
+    voice.stop(request.fade ?? request.fadeOut);
     return true;
   }
   if (!(voice instanceof AudioVoice)) {
@@ -133,7 +133,6 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
     const voice = new AudioVoice({
       ...{ uid, order },
       live: readLive(request, filename, buffer),
-      plays: playsIn(request.loop),
       output: getBus(request.outputBus),
     });
     entry = voice;
@@ -162,6 +161,7 @@ export function readLive(request: AudioRequest, filename: string, buf: AudioBuff
     speedKey: speedKeyOf(request),
     amp: levelIn(request.amp),
     pan: panIn(request.pan),
+    loop: playsIn(request.loop),
     fadeIn: fadeOf(request.fadeIn),
     fadeOut: fadeOf(request.fadeOut),
     in: inGen.first,

@@ -1,7 +1,8 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
-import { isVoiceOf, registerSounds } from "../../engine/sounds.ts";
+import { isVoiceOf, onSoundsStopped, registerSounds } from "../../engine/sounds.ts";
 import type { CueValue } from "../../parser/ast.ts";
+import { onPanic, PANIC_FADE } from "../panic.ts";
 
 /**
  * What plays a file, or is about to: a cue's only voice under the cue's uid, and each of several under the uid, "__"
@@ -18,6 +19,17 @@ export interface RegisteredVoice {
   resume?(): boolean;
   isPaused?(): boolean;
 }
+
+/** One that has begun, and can be heard also when it is on no list any more. */
+export interface RingingVoice extends RegisteredVoice {
+  /** It fades out or is silent, and its key is free. */
+  readonly isOver: boolean;
+  /** Silences it with all its echoes. */
+  hush(seconds: number): void;
+}
+
+/** Voices that sound, or whose echo does. */
+export const ringingVoices = new Set<RingingVoice>();
 
 /** The oldest first. */
 export const activeAudioCues = new Map<string, RegisteredVoice>();
@@ -42,9 +54,13 @@ export function voicesOf(uid: string): RegisteredVoice[] {
   return [...activeAudioCues.values()].filter((voice) => isVoiceOf(voice.uid, uid));
 }
 
-/** Ends what plays a file, or all that plays any; pools and processes go on to begin others. */
+/**
+ * Ends what plays a file, or all that plays any, also what fades out more slowly; pools and processes go on to begin
+ * others.
+ */
 export function stopAllAudio(file?: string | null, fade: CueValue = 1): void {
-  for (const voice of [...activeAudioCues.values()]) if (!file || voice.filename === file) voice.stop(fade);
+  const voices = new Set<RegisteredVoice>([...activeAudioCues.values(), ...ringingVoices]);
+  for (const voice of voices) if (!file || voice.filename === file) voice.stop(fade);
 }
 
 let made = 0;
@@ -54,6 +70,14 @@ export function voiceKey(uid: string): string {
   return `${uid}__${Date.now()}_${made++}`;
 }
 
+onSoundsStopped((uid, fade) => {
+  if (fade === undefined) return;
+  for (const voice of ringingVoices)
+    if (voice.isOver && (uid === null || isVoiceOf(voice.uid, uid))) voice.stop(fade);
+});
+onPanic(() => {
+  for (const voice of ringingVoices) voice.hush(PANIC_FADE);
+});
 registerSounds({
   keys: () => activeAudioCues.keys(),
   stop: (key, fade) => activeAudioCues.get(key)?.stop(fade),
