@@ -2,9 +2,11 @@ import { readCommonArguments } from "../../animation/animCfg.ts";
 import { defineElementCue } from "../../animation/elementCue.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
+import "./faders/targetButtons.ts";
 import { makeFader } from "./faders/fader.ts";
 import { runAlong } from "./journeyRun.ts";
 import { readPathPlan } from "./pathPlan.ts";
+import "./spatial/spatialMap.ts";
 import { endWay, giveWay, travellerOf } from "./traveller.ts";
 
 /** `o2p(path:river, dur:20)` carries its element along a path of the drawing. */

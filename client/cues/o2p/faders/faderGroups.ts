@@ -1,0 +1,71 @@
+import {
+  type FaderGroup,
+  type FaderPlace,
+  faderGroups,
+  type PathFaderEntry,
+} from "../../../presets/pathFaders.ts";
+import { type Fader, type Mover, onFader } from "./fader.ts";
+
+/** Faders that `group:` puts together: presets keep and recall them as one. */
+interface OpenGroup extends FaderGroup {
+  readonly faders: Record<string, GroupedFader>;
+  /** Moves one of them, as a hand does. */
+  setPosition(faderId: string, t: number, p?: number): void;
+}
+
+interface GroupedFader extends PathFaderEntry {
+  readonly fader: Fader;
+}
+
+const groups = new Map<string, OpenGroup>();
+
+export function groupOf(id: string): OpenGroup | undefined {
+  return groups.get(id);
+}
+
+function openGroup(groupId: string): OpenGroup {
+  const faders: OpenGroup["faders"] = {};
+  const put = (id: string, place: FaderPlace, by: Mover) => {
+    const fader = faders[id]?.fader;
+    if (fader) move(fader, place, by);
+  };
+  return {
+    ...{ groupId, faders },
+    captureState: () =>
+      Object.fromEntries(Object.entries(faders).map(([id, { fader }]) => [id, placeOf(fader)])),
+    setPosition: (id, t, p) => put(id, p === undefined ? { t } : { t, p }, "hand"),
+    applyPositions(places) {
+      for (const [id, place] of Object.entries(places)) put(id, place, "preset");
+    },
+  };
+}
+
+function placeOf({ traveller, turned }: Fader): FaderPlace {
+  return turned === undefined ? { t: traveller.t } : { t: traveller.t, p: turned };
+}
+
+/** It keeps to its own part of the path, and its label says where in that part it is. */
+function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
+  const { start, end } = fader;
+  const position = Math.min(Math.max(start, end), Math.max(Math.min(start, end), t));
+  fader.moveTo(position, { shown: end === start ? 0 : (position - start) / (end - start), by });
+  if (p !== undefined && fader.turned !== undefined) fader.turnTo(p);
+}
+
+onFader((fader) => {
+  const { uid, element, args, traveller, scope } = fader;
+  const groupId = String(args["group"] ?? "").trim();
+  if (!groupId) return;
+  const group = groups.get(groupId) ?? openGroup(groupId);
+  groups.set(groupId, group);
+  faderGroups[groupId] = group;
+  const id = element.id || uid;
+  group.faders[id] = { uid, pathEl: traveller.path, fader };
+  scope.add(() => {
+    if (group.faders[id]?.fader !== fader) return;
+    delete group.faders[id];
+    if (Object.keys(group.faders).length > 0) return;
+    groups.delete(groupId);
+    delete faderGroups[groupId];
+  });
+});
