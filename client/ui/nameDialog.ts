@@ -8,10 +8,20 @@ export interface NameDialog {
   complain(error: unknown): void;
 }
 
+interface NameQuestion {
+  readonly heading: string;
+  readonly label: string;
+  /** The name that is proposed. */
+  readonly name?: string;
+  /** On the button. */
+  readonly action?: string;
+  create(name: string): Promise<void>;
+}
+
 /** Asks for the name of something new. The dialog closes once that is made; else it says why it was not. */
 export function openNameDialog(
   id: string,
-  { heading, label, create }: { heading: string; label: string; create: (name: string) => Promise<void> },
+  { heading, label, name = "", action = "Create", create }: NameQuestion,
 ): NameDialog {
   const { line, say } = messageLine(`${id}-message`);
   const complain = (error: unknown) => say(reasonOf(error), "bad");
@@ -22,6 +32,7 @@ export function openNameDialog(
     placeholder: label,
     "aria-label": label,
     autocomplete: "off",
+    value: name,
   });
   const form = element(
     "form",
@@ -32,7 +43,7 @@ export function openNameDialog(
       "div",
       { class: "dialog-footer" },
       button("Cancel", () => dialog.close()),
-      element("button", { type: "submit", class: "button button--primary" }, "Create"),
+      element("button", { type: "submit", class: "button button--primary" }, action),
     ),
   );
   form.addEventListener("submit", (event) => {
@@ -41,5 +52,6 @@ export function openNameDialog(
   });
   const dialog = openDialogCard(`velmora-${id}`, heading, form);
   input.focus();
+  input.select();
   return { input, complain };
 }
