@@ -322,6 +322,8 @@ const fields = {
     t: v.nullish(number),
     oscEnabled: v.nullish(flag),
     oscColor: v.nullish(label),
+    /** The sender tells outside software of it, and nobody else needs to. */
+    isHeard: v.nullish(flag),
   },
   pos_sync_snapshot: { posSyncMap: v.optional(v.record(name, lastPosition)) },
   xy_preset_sync: presetRecall,

@@ -68,6 +68,11 @@ export function thisMoment() {
   return { at: roomInstant(), elapsedTime: transport.elapsedTime };
 }
 
+/** False while this page keeps silent towards outside software. */
+export function hasOscOutput(): boolean {
+  return !muted;
+}
+
 export function toggleMuted(): void {
   setMuted(!muted);
 }

@@ -16,6 +16,23 @@ export function screenMatrix(element: Element | null | undefined): DOMMatrix | n
   return new DOMMatrix().translateSelf(dx, dy).multiplySelf(matrix);
 }
 
+/** From one element's own coordinates to those of another; null for what is not drawn. */
+export function matrixBetween(from: SVGGraphicsElement, to: SVGGraphicsElement): DOMMatrix | null {
+  const [matrix, ground] = [from.getScreenCTM(), to.getScreenCTM()];
+  return matrix && ground && DOMMatrix.fromMatrix(ground).inverse().multiply(DOMMatrix.fromMatrix(matrix));
+}
+
+/** The box of an element as it lies in the coordinates of another, its own transform included. */
+export function boxWithin(element: SVGGraphicsElement, ground: SVGGraphicsElement): DOMRect {
+  const { x, y, width, height } = element.getBBox();
+  const matrix = matrixBetween(element, ground) ?? undefined;
+  const corner = (left: number, top: number) => new DOMPoint(left, top).matrixTransform(matrix);
+  return new DOMQuad(
+    ...[corner(x, y), corner(x + width, y)],
+    ...[corner(x + width, y + height), corner(x, y + height)],
+  ).getBounds();
+}
+
 /** What to add to a point of the window that was worked out by the drawing's own matrix, in px. */
 export function screenSpaceDelta(drawing: SVGSVGElement | null): {
   readonly dx: number;

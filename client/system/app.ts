@@ -19,6 +19,7 @@ import "../cues/audioImpulse/audioImpulse.ts";
 import "../cues/audioPool/audioPool.ts";
 import "../engine/cueDispatcher.ts";
 import "../cues/color/color.ts";
+import "../cues/controlXY/controlXY.ts";
 import "../cues/display/display.ts";
 import "../cues/adcCue.ts";
 import "../cues/draw/draw.ts";

@@ -43,30 +43,67 @@ export function watchDrag(area: GlobalEventHandlers & Element, scope: Scope, beg
 
 /**
  * Follows one press wherever it goes, for an area that does not take every press. The scope is the press's own: it
- * ends with it. A fast pointer leaves a small element at once, so the window is listened to.
+ * ends with it.
  */
 export function followDrag(press: PointerEvent, scope: Scope, begin: BeginDrag): void {
   let gesture: DragGesture | null = null;
+  followPointer(press, scope, {
+    move(pointer) {
+      if (!gesture && !hasTravelled(press, pointer)) return;
+      gesture ??= begin(press);
+      gesture.move(pointer);
+    },
+    end(isCancelled) {
+      gesture?.end(isCancelled);
+      if (gesture && !isCancelled) swallowClick();
+    },
+  });
+}
+
+/**
+ * Lets a handle be held: it follows from the very press, and the pointer is its own until it is let go. Each finger
+ * holds one. Null for a press that has no use here.
+ */
+export function watchHold(
+  handle: GlobalEventHandlers & Element,
+  scope: Scope,
+  take: (press: PointerEvent) => DragGesture | null,
+): void {
+  keepPresses(handle, scope, "drag");
+  handle.addEventListener(
+    "pointerdown",
+    (press) => {
+      if (press.button !== 0) return;
+      press.preventDefault();
+      press.stopPropagation();
+      const gesture = take(press);
+      if (!gesture) return;
+      // A script's press belongs to no pointer.
+      if (press.isTrusted) handle.setPointerCapture(press.pointerId);
+      followPointer(press, scope.child(), gesture);
+    },
+    { signal: scope.signal },
+  );
+}
+
+/** A fast pointer leaves a small element at once, so the window is listened to. */
+function followPointer(press: PointerEvent, scope: Scope, gesture: DragGesture): void {
+  let isOver = false;
   const end = (isCancelled: boolean) => {
-    const ending = gesture;
-    gesture = null;
+    if (isOver) return;
+    isOver = true;
     scope.dispose();
-    ending?.end(isCancelled);
-    if (ending && !isCancelled) swallowClick();
+    gesture.end(isCancelled);
   };
   const on = (type: "pointermove" | "pointerup" | "pointercancel", listener: (event: PointerEvent) => void) =>
     addEventListener(type, (event) => event.pointerId === press.pointerId && listener(event), {
       capture: true,
       signal: scope.signal,
     });
-  on("pointermove", (event) => {
-    if (!gesture && !hasTravelled(press, event)) return;
-    gesture ??= begin(press);
-    gesture.move(event);
-  });
+  on("pointermove", gesture.move);
   on("pointerup", () => end(false));
   on("pointercancel", () => end(true));
-  scope.add(() => gesture && end(true));
+  scope.add(() => end(true));
 }
 
 /** The click that ends a drag is none on the cue. It comes in the same moment, or not at all. */

@@ -52,6 +52,9 @@ export function makeRelay(room: RoomParts): Relay {
       company.pass(arrival.frame, (member) => member !== arrival.from && hears(member));
     };
 
+  /** Another project may have pads and elements of the same names. */
+  const toProject = toOthersOn(({ from }: AnyArrival) => from.project);
+
   const answer =
     <A extends AnyArrival, T extends MessageType>(
       type: T,
@@ -160,9 +163,9 @@ export function makeRelay(room: RoomParts): Relay {
     anim_pos_request: toOthers,
     osc_toggle_sync: keep(latecomers.toggleOsc, toOthers),
     toggle_state_sync: toOthers,
-    pos_sync: keep(latecomers.move, toOthers),
-    xy_preset_sync: once(keep(latecomers.rest, toOthers)),
-    o2p_preset_sync: once(keep(latecomers.rest, toOthers)),
+    pos_sync: keep(latecomers.move, toProject),
+    xy_preset_sync: once(keep(latecomers.rest, toProject)),
+    o2p_preset_sync: once(keep(latecomers.rest, toProject)),
 
     annotation_add: annotations.put,
     annotation_update: annotations.put,

@@ -1,0 +1,102 @@
+import type { Message, MessageFields } from "../../common/messages.ts";
+import { makeListeners } from "../core/listeners.ts";
+import { onConnect, onMessage, send } from "../core/room.ts";
+import { presets } from "../state/presetScope.ts";
+import { project } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
+
+/**
+ * Where the room has its pads and path faders. It is known here whether or not they are on this page, so that one that
+ * comes with a page of the score takes its place, and nobody is moved by its coming.
+ *
+ * While presets belong to the composition, each performer's hand moves this page's own alone.
+ */
+export type RoomPlace = Pick<MessageFields<"pos_sync">, "kind" | "uid" | "handleId" | "x" | "y" | "p" | "t"> &
+  Partial<MessageFields<"pos_sync">>;
+
+export interface ToldPlace extends RoomPlace {
+  /** It has been there for a while: nothing has happened. */
+  readonly isRestored: boolean;
+}
+
+const places = new Map<string, RoomPlace>();
+/** Moved by this page while it could not say so. */
+const untold = new Set<string>();
+/** What the room knew as this page connected; null once that has been looked through. */
+let knownToRoom: Set<string> | null = null;
+let placesOf: string | undefined;
+
+const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has moved stays here:");
+
+/** Called with each place that the room tells. */
+export const onRoomPlace = listeners.add;
+
+/** Where the handles of a pad, or a fader, are known to be. */
+export function knownPlaces(kind: RoomPlace["kind"], uid: string): RoomPlace[] {
+  return [...places.values()].filter((place) => place.kind === kind && place.uid === uid);
+}
+
+/** Remembers where something has gone of which the room hears in another way, as from a preset. */
+export function notePlace(place: RoomPlace): void {
+  places.set(keyOf(place), place);
+  untold.delete(keyOf(place));
+}
+
+/** A hand has moved it there. */
+export function tellPlace(place: RoomPlace): void {
+  notePlace(place);
+  if (!isShared()) return;
+  if (!send("pos_sync", place)) untold.add(keyOf(place));
+}
+
+function isShared(): boolean {
+  return presets.presetScope !== "composition";
+}
+
+function keyOf({ kind, uid, handleId }: RoomPlace): string {
+  return JSON.stringify([kind, uid, handleId ?? null]);
+}
+
+function take(place: RoomPlace, isRestored: boolean): void {
+  notePlace(place);
+  listeners.tell({ ...place, isRestored });
+}
+
+function takeSnapshot({ posSyncMap = {} }: Message<"pos_sync_snapshot">): void {
+  if (!isShared()) return;
+  const told = Object.entries(posSyncMap).flatMap(([uid, { kind, handles, ...fader }]): RoomPlace[] => {
+    if (kind === "o2p") return [{ ...fader, kind, uid }];
+    return Object.entries(handles ?? {}).map(([handleId, at]) => ({ kind: "xy", uid, handleId, ...at }));
+  });
+  for (const place of told) {
+    knownToRoom?.add(keyOf(place));
+    if (!untold.has(keyOf(place))) take(place, true);
+  }
+}
+
+/** A server that has just been started knows nothing, and one that could not be reached not everything. */
+function tellWhatIsNew(): void {
+  const known = knownToRoom;
+  knownToRoom = null;
+  if (!known || !isShared()) return;
+  for (const [key, place] of places) if (untold.has(key) || !known.has(key)) tellPlace(place);
+}
+
+onConnect(() => {
+  knownToRoom = new Set();
+});
+onMessage("pos_sync", (place) => {
+  if (isShared()) take(place, false);
+});
+onMessage("pos_sync_snapshot", takeSnapshot);
+// Everybody who comes gets it, after all that the room has kept for them.
+onMessage("client_list", tellWhatIsNew);
+
+onProject("opening", () => {
+  // The first word of the room may be there before the project.
+  if (placesOf !== undefined && placesOf !== project.currentProject) {
+    places.clear();
+    untold.clear();
+  }
+  placesOf = project.currentProject;
+});

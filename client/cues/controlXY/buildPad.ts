@@ -1,0 +1,127 @@
+import { knownPlaces, onRoomPlace, type RoomPlace } from "../../control/roomPlaces.ts";
+import type { Scope } from "../../core/scope.ts";
+import { createLauncher } from "../../presets/launcher/createLauncher.ts";
+import { type HandlePlace, xyPads } from "../../presets/xyPads.ts";
+import { authoredParent } from "../../score/authoredParent.ts";
+import { makeKnobs } from "./knobs.ts";
+import { makeMovable } from "./movable.ts";
+import { isHandleMuted, MUTE_CHANGED, MUTES_CLEARED } from "./mutes.ts";
+import { measureField } from "./padField.ts";
+import { guardBounds, watchFingers } from "./padFingers.ts";
+import { makePadHandle, type PadHandle } from "./padHandle.ts";
+import { type Mover, makePadOutput } from "./padOutput.ts";
+import type { PadSettings } from "./padSettings.ts";
+
+/** Makes drawn elements a pad, until the scope ends. */
+export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scope: Scope): void {
+  const { uid, launcher } = settings;
+  const ground = authoredParent(bounds);
+  if (!(ground instanceof SVGGraphicsElement)) return;
+  const field = measureField(bounds, ground);
+  const handles = findHandles(bounds, settings, scope).map((drawn) => makePadHandle(drawn, field, scope));
+  if (handles.length === 0) {
+    console.warn("[controlXY] No valid touchpoints found");
+    return;
+  }
+  const output = makePadOutput(settings, scope);
+
+  /** From outside. What a performer has muted stays. */
+  function move(handleId: string, place: HandlePlace, by: Mover | "restored"): void {
+    const handle = handles.find(({ id }) => id === handleId);
+    // A script may say anything.
+    if (!handle || !Number.isFinite(place.x + place.y + (place.p ?? 0))) return;
+    if (isHandleMuted(uid, handleId)) {
+      console.log(`[controlXY] Handle ${handleId} is muted, ignoring automation`);
+      return;
+    }
+    handle.putAt(place);
+    if (by === "restored") output.restored(handle);
+    else output.moved(handle, by);
+  }
+
+  for (const handle of handles) {
+    markHandle(uid, handle);
+    const place = knownPlaces("xy", uid).find(({ handleId }) => handleId === handle.id);
+    const at = place && readPlace(place);
+    if (at) handle.putAt(at);
+    // Whoever follows it has a value from the start.
+    output.restored(handle);
+  }
+  const leave = onRoomPlace((told) => {
+    const at = told.kind === "xy" && told.uid === uid ? readPlace(told) : null;
+    if (at && told.handleId) move(told.handleId, at, moverOf(told));
+  });
+  scope.add(leave);
+
+  watchFingers({ uid, field, handles, moved: (handle) => output.moved(handle, "hand") }, scope);
+  guardBounds(bounds, handles, scope);
+  watchMutes(uid, handles, scope);
+  if (launcher) createLauncher({ uid, bounds: field.bounds, parent: ground, ...launcher }, scope);
+
+  const setPosition = (id: string, x: number, y: number, p?: number) =>
+    move(id, p === undefined ? { x, y } : { x, y, p }, "preset");
+  const entry = {
+    uid,
+    handles: handles.map(({ id }) => id),
+    setPosition,
+    captureState: () => Object.fromEntries(handles.map(({ id, place }) => [id, place()])),
+    applyPositions(places: Readonly<Record<string, HandlePlace>>) {
+      for (const [id, { x, y, p }] of Object.entries(places)) setPosition(id, x, y, p);
+    },
+    getBounds: () => field.bounds,
+  };
+  xyPads[uid] = entry;
+  scope.add(() => {
+    if (xyPads[uid] === entry) delete xyPads[uid];
+  });
+  console.log(`[controlXY] Initialized pad "${uid}" with ${handles.length} handle(s)`);
+}
+
+function findHandles(bounds: Element, settings: PadSettings, scope: Scope) {
+  const find = (id: string) => elementWithin(bounds, id);
+  const knobOf = makeKnobs(find, scope);
+  return settings.handles.flatMap(({ id, knob }) => {
+    const element = find(id);
+    if (!element) console.warn("[controlXY] touchpt element not found: ", id);
+    const touch = element && makeMovable(element, scope);
+    return touch ? [{ id, touch, knob: knobOf(knob), hasLabel: settings.hasLabels }] : [];
+  });
+}
+
+/** The ids of other drawings on the page may be the same. */
+export function elementWithin(near: Element, id: string): SVGGraphicsElement | null {
+  const found = id ? near.closest("svg")?.querySelector(`#${CSS.escape(id)}`) : null;
+  return found instanceof SVGGraphicsElement ? found : null;
+}
+
+function markHandle(uid: string, { id, touch, knob, label }: PadHandle): void {
+  const { element, paper } = touch;
+  element.classList.add("controlxy-handle");
+  Object.assign(element.dataset, { controlxyUid: uid, controlxyHandle: id });
+  // Over what it moves on, and what turns it over both.
+  paper.append(element, ...(label ? [label] : []));
+  if (!knob) return;
+  const { movable } = knob;
+  movable.element.classList.add("controlxy-rotation-handle");
+  Object.assign(movable.element.dataset, { controlxyUid: uid, controlxyTouchpt: id });
+  movable.paper.append(movable.element);
+}
+
+function watchMutes(uid: string, handles: readonly PadHandle[], scope: Scope): void {
+  const show = () => {
+    for (const { id, touch } of handles)
+      touch.element.classList.toggle("controlxy-handle--muted", isHandleMuted(uid, id));
+  };
+  show();
+  for (const type of [MUTE_CHANGED, MUTES_CLEARED]) addEventListener(type, show, { signal: scope.signal });
+}
+
+function moverOf({ isRestored, isHeard }: { isRestored: boolean; isHeard?: boolean | null | undefined }) {
+  if (isRestored) return "restored";
+  return isHeard ? "room" : "silentRoom";
+}
+
+function readPlace({ x, y, p }: RoomPlace): HandlePlace | null {
+  if (x === undefined || y === undefined) return null;
+  return typeof p === "number" ? { x, y, p } : { x, y };
+}

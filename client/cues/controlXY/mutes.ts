@@ -1,0 +1,39 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { announce } from "../../core/windowEvents.ts";
+
+/**
+ * Handles that a performer keeps to themselves: presets and other screens leave them alone. Nobody else knows, and
+ * they stay so while their pad comes and goes.
+ */
+const muted = new Set<string>();
+
+export const MUTE_CHANGED = "controlxy:handleMuteChanged";
+export const MUTES_CLEARED = "controlxy:allMutesCleared";
+
+export function isHandleMuted(uid: string, handleId: string): boolean {
+  return muted.has(`${uid}:${handleId}`);
+}
+
+function setHandleMuted(uid: string, handleId: string, isMuted: boolean): void {
+  const key = `${uid}:${handleId}`;
+  if (isMuted) muted.add(key);
+  else muted.delete(key);
+  announce(MUTE_CHANGED, { uid, handleId, muted: Boolean(isMuted) });
+}
+
+export function toggleHandleMuted(uid: string, handleId: string): boolean {
+  const isMuted = !isHandleMuted(uid, handleId);
+  setHandleMuted(uid, handleId, isMuted);
+  return isMuted;
+}
+
+publish({
+  controlXYMute: {
+    ...{ isHandleMuted, setHandleMuted, toggleHandleMuted },
+    getMutedHandles: () => [...muted],
+    clearAllMutes() {
+      muted.clear();
+      announce(MUTES_CLEARED);
+    },
+  },
+});

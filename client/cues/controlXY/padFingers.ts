@@ -1,0 +1,122 @@
+import type { Scope } from "../../core/scope.ts";
+import { hasTravelled, type PointerPlace, watchHold } from "../../ui/drag.ts";
+import { keepPresses } from "../../ui/ownPresses.ts";
+import { showMuteSwitch } from "./muteSwitch.ts";
+import { type PadField, pointUnder } from "./padField.ts";
+import type { PadHandle } from "./padHandle.ts";
+
+/** A press no longer than this, and without a drag, is a tap. */
+const TAP_MS = 250;
+const ACTIVE = "controlxy-handle--active";
+
+interface Pad {
+  readonly uid: string;
+  readonly field: PadField;
+  readonly handles: readonly PadHandle[];
+  /** Called after each move of a hand. */
+  readonly moved: (handle: PadHandle) => void;
+}
+
+/** Lets each finger move or turn a handle of its own. */
+export function watchFingers({ uid, field, handles, moved }: Pad, scope: Scope): void {
+  const held = new Set<PadHandle>();
+  let lastTouched: PadHandle | null = null;
+
+  /** Null while another finger has the handle, by its point or by what turns it. */
+  function hold(handle: PadHandle, element: Element, follow: (finger: DOMPoint) => void) {
+    if (held.has(handle)) return null;
+    held.add(handle);
+    element.classList.add(ACTIVE);
+    const move = (finger: PointerPlace) => {
+      const point = pointUnder(finger, field);
+      if (!point) return;
+      follow(point);
+      moved(handle);
+    };
+    const end = () => {
+      held.delete(handle);
+      element.classList.remove(ACTIVE);
+    };
+    return { move, end };
+  }
+
+  function touch(handle: PadHandle, press: PointerEvent, ofSwitch: SwitchOf) {
+    const gesture = hold(handle, handle.touch.element, handle.pullTo);
+    if (!gesture) return null;
+    lastTouched?.label?.classList.remove("last-touched");
+    lastTouched = handle;
+    handle.label?.classList.add("dragging");
+    ofSwitch.expect(() => !held.has(handle));
+    gesture.move(press);
+    return {
+      move(finger: PointerPlace) {
+        if (hasTravelled(press, finger)) ofSwitch.forget();
+        gesture.move(finger);
+      },
+      end() {
+        gesture.end();
+        handle.label?.classList.remove("dragging");
+        handle.label?.classList.add("last-touched");
+      },
+    };
+  }
+
+  for (const handle of handles) {
+    const { element } = handle.touch;
+    const ofSwitch = switchOf(uid, handle, scope);
+    watchHold(element, scope, (press) => touch(handle, press, ofSwitch));
+    const hover = (isOver: boolean) => () =>
+      handle.label?.classList.toggle("hovered", isOver && !held.has(handle));
+    element.addEventListener("pointerenter", hover(true), { signal: scope.signal });
+    element.addEventListener("pointerleave", hover(false), { signal: scope.signal });
+    const knob = handle.knob?.movable.element;
+    if (!knob) continue;
+    watchHold(knob, scope, (press) => {
+      const gesture = hold(handle, knob, handle.turnTo);
+      gesture?.move(press);
+      return gesture;
+    });
+  }
+}
+
+interface SwitchOf {
+  /** It shows when the press turns out to have been a tap. */
+  expect(isLetGo: () => boolean): void;
+  forget(): void;
+}
+
+function switchOf(uid: string, handle: PadHandle, scope: Scope): SwitchOf {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let shown: Scope | null = null;
+  const forget = () => clearTimeout(timer);
+  scope.add(forget);
+  return {
+    forget,
+    expect(isLetGo) {
+      forget();
+      timer = setTimeout(() => {
+        if (!isLetGo()) return;
+        shown?.dispose();
+        shown = scope.child();
+        showMuteSwitch(uid, handle, shown);
+      }, TAP_MS);
+    },
+  };
+}
+
+/** A press on a pad beside its handles does nothing, neither to the score nor to what the pad lies in. */
+export function guardBounds(bounds: Element, handles: readonly PadHandle[], scope: Scope): void {
+  keepPresses(bounds, scope, "drag");
+  const own = handles.flatMap(({ touch, knob }) => [touch.element, knob?.movable.element ?? touch.element]);
+  for (const type of ["pointerdown", "mousedown", "touchstart"])
+    bounds.addEventListener(
+      type,
+      (event) => {
+        const { target } = event;
+        if (target instanceof Node && own.some((element) => element.contains(target))) return;
+        event.stopPropagation();
+        event.preventDefault();
+      },
+      { capture: true, passive: false, signal: scope.signal },
+    );
+}

@@ -1,0 +1,80 @@
+import type { Page } from "playwright-core";
+import { afterAll, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+
+afterAll(closeBrowser);
+
+const SCORE = drawing(
+  3000,
+  600,
+  `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" x="20" y="100" width="160" height="300" fill="#eee"/>
+   <circle id="kite" cx="20" cy="20" r="16"/>`,
+);
+
+/** Where the kite is on a page's screen, and the ground that it flies over, in px. */
+const boxes = (page: Page) =>
+  page.evaluate(() =>
+    ["kite", "wind"].map((id) => {
+      const { x, y, width, height } = document.getElementById(id)!.getBoundingClientRect();
+      return { x, y, width, height };
+    }),
+  );
+
+/** From 0 to 1, as it is seen. */
+async function placeOn(page: Page): Promise<[x: number, y: number]> {
+  const [kite, wind] = await boxes(page);
+  const across = (kite!.x + kite!.width / 2 - wind!.x) / wind!.width;
+  const down = (kite!.y + kite!.height / 2 - wind!.y) / wind!.height;
+  return [Number(across.toFixed(2)), Number((1 - down).toFixed(2))];
+}
+
+async function flyTo(page: Page, x: number, y: number): Promise<void> {
+  const [kite, wind] = await boxes(page);
+  await page.mouse.move(kite!.x + kite!.width / 2, kite!.y + kite!.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(wind!.x + x * wind!.width, wind!.y + (1 - y) * wind!.height, { steps: 25 });
+  await page.mouse.up();
+}
+
+const isAt = (page: Page, x: number, y: number) =>
+  vi.waitFor(async () => expect(await placeOn(page)).toEqual([x, y]), { timeout: 15_000 });
+
+test("a pad stands where it was moved on every screen, whatever became of lines and server meanwhile", async () => {
+  const stage = await openStage();
+  await writeProject(stage.projectsDir, "pads", { "score.svg": SCORE });
+  const enter = async (options?: Parameters<typeof stage.enter>[1]) => {
+    const page = await stage.enter("?project=pads", options);
+    await page.waitForSelector(".controlxy-handle");
+    await page.waitForFunction(() => document.elementFromPoint(600, 300)?.closest("#scoreContainer"));
+    return page;
+  };
+  // The first one speaks for the room.
+  const laptop = await enter();
+  const cable = await stage.layCable();
+  const tablet = await enter({ port: cable.port, width: 800, height: 1100 });
+  await isAt(laptop, 0.5, 0.5);
+  expect(stage.heard).toEqual([]);
+
+  await flyTo(tablet, 0.9, 0.2);
+  await isAt(laptop, 0.9, 0.2);
+  await vi.waitFor(() => expect(stage.heard.at(-1)!.args[0]).toBeCloseTo(0.9, 1));
+  const heard = stage.heard.map(({ args }) => Number(args[0]));
+  // Each place once, and none from two pages in turn.
+  expect(heard).toEqual([...new Set(heard)].sort((one, other) => one - other));
+
+  await tablet.setViewportSize({ width: 1100, height: 800 });
+  cable.cut();
+  await flyTo(tablet, 0.25, 0.75);
+  cable.mend();
+  await tablet.evaluate(() => dispatchEvent(new Event("online")));
+  await isAt(laptop, 0.25, 0.75);
+
+  await stage.restartServer();
+  await vi.waitFor(
+    async () => expect(await laptop.evaluate(() => Reflect.get(globalThis, "socket")?.readyState)).toBe(1),
+    { timeout: 10_000 },
+  );
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  await isAt(await enter({ width: 1000 }), 0.25, 0.75);
+  await stage.close();
+});
