@@ -102,8 +102,8 @@ function sendMessage(message: OscMessage, isEvent: boolean): void {
     return;
   }
   release(streams.get(address));
-  // Every page tells its events, and the room lets each be heard once.
-  deliver({ ...message, ...thisMoment() });
+  // Every page tells its events, and the room lets each be heard once. Some know their moment to the millisecond.
+  deliver({ ...thisMoment(), ...message });
 }
 
 function thin(address: string, message: OscMessage): void {

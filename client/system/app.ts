@@ -30,6 +30,7 @@ import "../engine/legacyCueText.ts";
 import "../cues/o2p/o2p.ts";
 import "../cues/notation/edit/notationEdit.ts";
 import "../cues/notation/notationCue.ts";
+import "../cues/metronome/metronome.ts";
 import "../cues/midi/midiCue.ts";
 import "../cues/osc/oscCue.ts";
 import "../cues/pages/followViewNav.ts";

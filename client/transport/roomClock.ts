@@ -37,6 +37,18 @@ export function hearRoomMove(x: number): void {
 }
 
 /**
+ * When the room reaches a score time, or has reached it, in ms of this page's clock; null while it does not play
+ * forwards or does not lead this page.
+ */
+export function roomReaches(scoreMs: number): number | null {
+  if (!lastWord || performance.now() - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
+  const { elapsedTime, speedMultiplier, saidAt, moved } = lastWord;
+  if (speedMultiplier <= 0) return null;
+  const byWord = saidAt + (scoreMs - elapsedTime) / speedMultiplier;
+  return (moved ? null : serverClock.scoreTimeToLocalWall(scoreMs)) ?? byWord;
+}
+
+/**
  * Where the room is at this instant, in world units: by the shared clock, or while that is not known by the
  * room's last word and the time since. Null while the room does not lead this page.
  */

@@ -22,6 +22,12 @@ export function roomNow(): number {
   return now + offset;
 }
 
+/** The instant on this page's own clock, in its ms. */
+export function ownTimeOf(instant: number): number {
+  roomNow();
+  return instant - offset;
+}
+
 /** The same moment on this page's reckoning: one that others name means nothing before the first answer. */
 export function hereAt(instant: number): number {
   const now = roomNow();

@@ -161,6 +161,8 @@ export function makeRelay(room: RoomParts): Relay {
       if (presence.isLeader(arrival.from)) keep(latecomers.heartbeat, toOthers)(arrival);
     },
     anim_pos_request: toOthers,
+    metro_request: toOthersOn(({ message }) => message.project),
+    metro_sync: toOthersOn(({ message }) => message.project),
     osc_toggle_sync: keep(latecomers.toggleOsc, toOthers),
     toggle_state_sync: toOthers,
     pos_sync: keep(latecomers.move, toProject),

@@ -1,0 +1,94 @@
+import { runAfter } from "../../core/runAfter.ts";
+import { edgesOf } from "../../engine/cuePlaces.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
+import { isRendered } from "../../score/isRendered.ts";
+import { type CueEntry, cueState } from "../../state/cueState.ts";
+import { transport } from "../../state/transport.ts";
+import { onPlayState } from "../../transport/playState.ts";
+import { onRelocate, scoreSpan } from "../../transport/relocate.ts";
+import { ownTimeOf, roomNow } from "../../transport/roomNow.ts";
+import { type Clicks, makeClicks } from "./click.ts";
+import { findOrigin } from "./origin.ts";
+import type { RunningMetronome } from "./runningMetronome.ts";
+import { barMs, readMetronome } from "./settings.ts";
+
+/**
+ * A cue fires in the first frame behind it, and a sound takes its time through the device: the first click would come
+ * late, on each device by another time. So it is placed on the audio clock while the playhead is still on its way.
+ */
+export interface Downbeat {
+  /** Ms of the room's clock. */
+  readonly origin: number;
+  readonly clicks: Clicks;
+}
+
+interface Expected extends Downbeat {
+  /** The metronome that the new one will replace: it does not beat together with it. */
+  readonly old: RunningMetronome | undefined;
+}
+
+/** In ms. The metronome that runs until then must not have prepared its own beat. */
+const AHEAD_MS = 350;
+/** A cue that has not fired by then was not met. */
+const LATEST_MS = 250;
+
+const expected = new Map<Element, Expected>();
+
+/** Joins each frame. */
+export function foreseeDownbeats(running: ReadonlyMap<string, RunningMetronome>): void {
+  if (!transport.isPlaying || transport.suppressCueTriggers || transport.speedMultiplier <= 0) return;
+  const { scoreWidth, duration } = scoreSpan();
+  const reach = (AHEAD_MS * transport.speedMultiplier * scoreWidth) / duration;
+  for (const entry of cueState.cues) {
+    const { ast, element } = entry;
+    if (ast.type !== "cueMetronome" || expected.has(element)) continue;
+    const ahead = edgesOf(entry)?.leading ?? 0;
+    if (ahead <= 0 || ahead > reach || !willClick(entry, ast)) continue;
+    expect(element, ast, running);
+  }
+}
+
+/** The first beat of the cue that fires now, if it has been placed already. */
+export function takeDownbeat(element: Element | null): Downbeat | undefined {
+  const downbeat = element ? expected.get(element) : undefined;
+  if (element) expected.delete(element);
+  return downbeat;
+}
+
+function willClick({ key, element }: CueEntry, cue: CueOf<"cueMetronome">): boolean {
+  const depends = ["if", "tdelay"].some((name) => cueParameter(cue, name) !== undefined);
+  const hasFired = cueState.triggeredCues.has(key);
+  return !depends && !hasFired && readMetronome(cue).clicks && isRendered(element);
+}
+
+function expect(
+  element: Element,
+  cue: CueOf<"cueMetronome">,
+  running: ReadonlyMap<string, RunningMetronome>,
+): void {
+  const uid = cueUid(cue, element);
+  const { at: origin } = findOrigin(element, barMs(readMetronome(cue)));
+  const downbeat = { origin, clicks: makeClicks(uid), old: running.get(uid) };
+  expected.set(element, downbeat);
+  downbeat.old?.yieldFrom(origin);
+  downbeat.clicks.play(ownTimeOf(origin), true);
+  runAfter(origin - roomNow() + LATEST_MS, () => {
+    if (expected.get(element) === downbeat) forget(element);
+  });
+}
+
+function forget(element: Element): void {
+  const downbeat = expected.get(element);
+  expected.delete(element);
+  downbeat?.clicks.end();
+  downbeat?.old?.yieldFrom(null);
+}
+
+function forgetAll(): void {
+  for (const element of [...expected.keys()]) forget(element);
+}
+
+onPlayState((playing) => playing || forgetAll());
+onRelocate(forgetAll);

@@ -1,0 +1,71 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { updateCueElement } from "../../engine/registerCue.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
+import { handleStopCue } from "../../engine/stopCue.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+import { relocate } from "../../transport/relocate.ts";
+import { buildClick, pitchOf } from "./click.ts";
+import { handleMetronomeCue, stopAllMetros, stopMetro } from "./metronome.ts";
+
+afterEach(stopAllMetros);
+
+const sign = (cue: string) => `<rect id="sign" data-velmora="${cue}" x="100" y="40" width="20" height="20"/>`;
+const start = (text: string, element: Element | null) =>
+  handleMetronomeCue(parseCueToAST(text) as CueOf<"cueMetronome">, element);
+const shown = (uid: string) => document.getElementById(`cue-metro-${uid}`);
+
+test("the playhead starts it, one for each uid, and it ends with its cue, its stop and the way back", async () => {
+  const svg = await openScore(sign("metro(uid:a__b, beats:1)"));
+  const element = svg.querySelector("#sign")!;
+  play(90, 110);
+  await vi.waitFor(() => expect(shown("a__b")?.textContent).toBe("1"));
+  expect(element.classList).toContain("metronome-cue-hidden");
+  start("metro(uid:a__b)", element);
+  expect(document.querySelectorAll("[id='cue-metro-a__b']")).toHaveLength(1);
+
+  handleStopCue("stop(uid:a)");
+  expect(shown("a__b")).not.toBeNull();
+  handleStopCue("stop(uid:a__b)");
+  expect(shown("a__b")).toBeNull();
+  start("metro()", element);
+  updateCueElement(element, "metro(bpm:60, hideTrigger:0)");
+  expect(stopMetro("default")).toBe(false);
+  expect(element.classList).toHaveLength(0);
+  start("metro()", element);
+  relocate({ x: 0, cause: "rewind" });
+  expect(stopMetro("default")).toBe(false);
+});
+
+test("`hold` ends its own start, and no later one", async () => {
+  const svg = await openScore(sign("metro()"));
+  const element = svg.querySelector("#sign");
+  start("metro(hold:0.2)", element);
+  start("metro(hold:0.6)", element);
+  const begin = performance.now();
+  await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10 });
+  expect(performance.now() - begin).toBeGreaterThan(500);
+});
+
+test("an element flashes, and keeps the colour that it is given meanwhile", async () => {
+  const svg = await openScore(sign("metro()").replace("/>", ` fill="#102030"/>`));
+  const element = svg.querySelector("#sign")!;
+  start("metro(visual:self, bpm:600)", element);
+  await vi.waitFor(() => expect(getComputedStyle(element).fill).toBe("rgb(239, 223, 207)"), { interval: 5 });
+  element.setAttribute("fill", "#ff0000");
+  stopMetro("default");
+  expect(getComputedStyle(element).fill).toBe("rgb(255, 0, 0)");
+});
+
+test("a click has the pitch of its metronome, begins on its moment and leaves nothing behind", async () => {
+  expect(["default", "metronome-main"].map(pitchOf)).toEqual([605, 480]);
+  const audio = new OfflineAudioContext(1, 4800, 48_000);
+  buildClick(audio, 605, 0.02).connect(audio.destination);
+  const heard = (await audio.startRendering()).getChannelData(0);
+  const loudest = (from: number, to: number) =>
+    Math.max(...heard.slice(from * 48_000, to * 48_000).map(Math.abs));
+  expect(loudest(0, 0.02)).toBe(0);
+  expect(loudest(0.02, 0.03)).toBeCloseTo(0.08, 1);
+  expect(loudest(0.07, 0.08)).toBeLessThan(0.0002);
+  expect(loudest(0.081, 0.1)).toBe(0);
+});

@@ -1,0 +1,147 @@
+import { watchFrame } from "../../core/frame.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { runAfter } from "../../core/runAfter.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import { defineCue } from "../../engine/defineCue.ts";
+import { registerSounds } from "../../engine/sounds.ts";
+import type { CueOf } from "../../parser/ast.ts";
+import { readWord } from "../../parser/cueParameter.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
+import { afterLoad } from "../../state/afterLoad.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { cueState } from "../../state/cueState.ts";
+import { geometry } from "../../state/geometry.ts";
+import { drawingScope } from "../../state/project.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { serverClock } from "../../transport/serverClock.ts";
+import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";
+import { flashElement, showShape } from "./looks.ts";
+import { findOrigin, type Origin } from "./origin.ts";
+import { RunningMetronome } from "./runningMetronome.ts";
+import { barMs, type MetronomeSettings, readMetronome } from "./settings.ts";
+import { type SharedBeat, shareMetronomes, tellMetronomes } from "./shareMetronomes.ts";
+
+/**
+ * `metro(bpm:90, beats:3)` beats over the score, clicks with `audio:1`, and is the signals `uid.beat`, `uid.phase` and
+ * `uid.bar`. Its beats lie on a grid that all pages share, so that ten of them in one hall are heard as one.
+ */
+const metronomes = new Map<string, RunningMetronome>();
+
+/** By then, all pages have met a cue. */
+const SETTLED_MS = 300;
+
+interface StartOptions {
+  /** A hand starts it on this page alone. */
+  readonly isOwn?: boolean;
+  /** Where it stands on the other pages. */
+  readonly shared?: SharedBeat;
+}
+
+/** Starts the metronome of the cue's uid, in place of the one that runs under it. */
+export function handleMetronomeCue(
+  cue: CueOf<"cueMetronome">,
+  element: Element | null = null,
+  { isOwn = false, shared }: StartOptions = {},
+): void {
+  const uid = cueUid(cue, element);
+  const settings = readMetronome(cue);
+  const downbeat = takeDownbeat(element);
+  stopMetro(uid);
+  const anchor = findAnchor(settings, element);
+  if (!anchor) return;
+  hideCue(settings, element);
+  const origin = shared ? { at: shared.origin, source: "the room" } : findOrigin(element, barMs(settings));
+  console.log(`[cue:metro] ${uid} ${describe(origin)}`);
+  const entry = isOwn
+    ? undefined
+    : cueState.cues.find((other) => other.element === element && other.ast === cue);
+  const flashes = settings.visual === "self";
+  const metronome = new RunningMetronome({
+    ...{ uid, settings, isOwn, endsAt: shared?.endsAt },
+    cue: entry?.key ?? null,
+    look: flashes ? flashElement(anchor) : showShape(anchor, uid, settings),
+    origin: downbeat?.origin ?? origin.at,
+    clicks: downbeat?.clicks,
+    onOver: () => end(uid, metronome),
+  });
+  metronomes.set(uid, metronome);
+  (element ? scopeOf(element) : drawingScope())?.add(() => end(uid, metronome));
+  if (entry && !shared) runAfter(SETTLED_MS, () => tellMetronomes(metronomes));
+  const { bpm, perBar, visual } = settings;
+  console.log(
+    flashes
+      ? `[cue:metro] visual:self flashing element "${anchor.id}" uid=${uid} bpm=${bpm}`
+      : `[cue:metro] Started metronome uid=${uid} bpm=${bpm} beats=${perBar} visual=${visual}`,
+  );
+}
+
+/** Answers whether one was running. */
+export function stopMetro(uid: unknown): boolean {
+  const metronome = metronomes.get(String(uid));
+  if (metronome) end(String(uid), metronome);
+  return metronome !== undefined;
+}
+
+export function stopAllMetros(): void {
+  for (const uid of [...metronomes.keys()]) stopMetro(uid);
+}
+
+/** Whoever was to end one metronome leaves its successor alone. */
+function end(uid: string, metronome: RunningMetronome): void {
+  if (metronomes.get(uid) !== metronome) return;
+  metronomes.delete(uid);
+  metronome.stop();
+  console.log(`[cue:metro] Stopped uid=${uid}`);
+}
+
+function findAnchor({ target }: MetronomeSettings, element: Element | null): Element | null {
+  const named = target ? findTarget(target) : null;
+  if (target && !named) console.warn(`[cue:metro] target '${target}' not found — using cue element`);
+  if (!geometry.scoreContainer) {
+    console.warn("[cue:metro] No score container found.");
+    return null;
+  }
+  if (!named && !element) console.warn("[cue:metro] No anchor element found.");
+  return named ?? element;
+}
+
+function findTarget(name: string): Element | null {
+  return document.getElementById(name) ?? document.querySelector(`[data-uid="${CSS.escape(name)}"]`);
+}
+
+/** The cue gives way to its metronome, also when that has ended: it comes back when its cues are read anew. */
+function hideCue({ hidesCue, visual }: MetronomeSettings, element: Element | null): void {
+  if (!hidesCue || !element) return;
+  if (visual === "self") {
+    console.warn(
+      "[cue:metro] hideTrigger ignored because visual:self requires the trigger to remain visible.",
+    );
+    return;
+  }
+  element.classList.add("metronome-cue-hidden");
+  scopeOf(element).add(() => element.classList.remove("metronome-cue-hidden"));
+}
+
+function describe({ at, source }: Origin): string {
+  const { ready, offsetMs, rttMs } = serverClock.debugInfo();
+  return ready
+    ? `grid origin from ${source} — server time ${Math.round(at)} ms (clock offset ${offsetMs} ms, rtt ${rttMs} ms)`
+    : `grid origin from ${source} (server clock not ready)`;
+}
+
+defineCue("cueMetronome", {
+  found({ element, cue }) {
+    // No playhead passes over a page.
+    if (readWord(cue, "trig") !== "auto" || isOnScore(element)) return undefined;
+    afterLoad(scopeOf(element), 1, () => handleMetronomeCue(cue, element));
+    return "taken";
+  },
+  fire: (cue, { element, byClick = false }) => handleMetronomeCue(cue, element, { isOwn: byClick }),
+});
+registerSounds({ keys: () => metronomes.keys(), uidOf: (uid) => uid, stop: stopMetro });
+shareMetronomes(metronomes, (cue, element, shared) => handleMetronomeCue(cue, element, { shared }));
+watchFrame("signals", () => foreseeDownbeats(metronomes));
+onRelocate(({ cause }) => {
+  if (cause === "rewind") stopAllMetros();
+});
+publish({ stopMetro, stopAllMetros });

@@ -1,0 +1,147 @@
+import { sendOSC } from "../../control/oscOutput.ts";
+import { publish } from "../../control/publish.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { outputDelay } from "../../sound/audioClock.ts";
+import { identity } from "../../state/identity.ts";
+import { onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/roomNow.ts";
+import { type Beats, beatFrom, dueBeats, nextBeat, numberInBar, pulseAt, timeOf } from "./beats.ts";
+import { type Clicks, makeClicks } from "./click.ts";
+import type { Look } from "./looks.ts";
+import type { MetronomeSettings } from "./settings.ts";
+
+/** Timers are late by some ms, so they only prepare the beats: the audio clock places the clicks. */
+const TICK_MS = 25;
+/** The playhead is behind the cue when its first frame sees that: the beat there is a little late, but it is heard. */
+const MET_MS = 100;
+/** Between two messages to outside software. */
+const LEAST_GAP_MS = 50;
+
+export interface MetronomeStart {
+  readonly uid: string;
+  /** The cue's key, by which all pages know it; null for one that only this page has met. */
+  readonly cue: string | null;
+  /** A hand has started it, on this page alone. */
+  readonly isOwn: boolean;
+  readonly settings: MetronomeSettings;
+  readonly look: Look;
+  /** When beat 0 is. All instants here are in ms of the room's clock. */
+  readonly origin: number;
+  /** Beat 0 is on the audio clock already, among these. */
+  readonly clicks?: Clicks | undefined;
+  /** Left out, it follows from `hold`. */
+  readonly endsAt?: number | null | undefined;
+  /** Called when its time is over. */
+  readonly onOver: () => void;
+}
+
+export class RunningMetronome {
+  endsAt: number | null;
+  private beats: Beats;
+  /** The first beat that has not been prepared. */
+  private next: number;
+  private readonly start: MetronomeStart;
+  private timer: Timer | undefined;
+  private readonly pending = new Set<Timer>();
+  private readonly clicks: Clicks | null;
+  private yieldsFrom: number | null = null;
+  private lastTold = Number.NEGATIVE_INFINITY;
+  private readonly leaveClock: () => void;
+
+  constructor(start: MetronomeStart) {
+    const { uid, settings, origin, endsAt } = start;
+    const { bpm, perBar, holdMs } = settings;
+    const now = roomNow();
+    const isMet = now >= origin && now - origin < MET_MS;
+    this.start = start;
+    this.clicks = settings.clicks ? (start.clicks ?? makeClicks(uid)) : null;
+    this.beats = { origin, period: 60_000 / bpm, perBar };
+    this.next = isMet ? 0 : nextBeat(this.beats, now);
+    // Counted from the beat that was met, so that all pages fall silent after the same one.
+    const held = holdMs > 0 ? (isMet ? origin : now) + holdMs : null;
+    this.endsAt = endsAt === undefined ? held : endsAt;
+    this.leaveClock = onRoomClockMoved((ms) => {
+      this.beats = { ...this.beats, origin: this.beats.origin + ms };
+      if (this.endsAt !== null) this.endsAt += ms;
+    });
+    this.tick();
+  }
+
+  get cue(): string | null {
+    return this.start.cue;
+  }
+
+  get origin(): number {
+    return this.beats.origin;
+  }
+
+  /** Goes on with the beats of the others. */
+  join(origin: number): void {
+    const last = timeOf(this.beats, this.next - 1);
+    this.beats = { ...this.beats, origin };
+    this.next = beatFrom(this.beats, last + this.beats.period / 2);
+  }
+
+  /** Another one takes its place then, and gives the beat from there on; null if it does not come after all. */
+  yieldFrom(instant: number | null): void {
+    this.yieldsFrom = instant;
+  }
+
+  stop(): void {
+    this.leaveClock();
+    callOff(this.timer);
+    for (const timer of this.pending) callOff(timer);
+    this.clicks?.end();
+    this.start.look.end();
+  }
+
+  private tick(): void {
+    const now = roomNow();
+    const { uid, onOver } = this.start;
+    if (this.endsAt !== null && now >= this.endsAt) {
+      onOver();
+      return;
+    }
+    this.timer = runAfter(TICK_MS, () => this.tick());
+    const pulse = pulseAt(this.beats, now);
+    if (pulse) publish("metro", uid, pulse);
+    for (const beat of dueBeats(this.beats, this.next, now, this.clicks ? outputDelay() : 0)) {
+      this.next = beat + 1;
+      const end = Math.min(
+        this.endsAt ?? Number.POSITIVE_INFINITY,
+        this.yieldsFrom ?? Number.POSITIVE_INFINITY,
+      );
+      if (timeOf(this.beats, beat) < end - 1) this.prepare(beat);
+    }
+  }
+
+  private prepare(beat: number): void {
+    const { settings, look } = this.start;
+    const at = timeOf(this.beats, beat);
+    const number = numberInBar(this.beats, beat);
+    const here = ownTimeOf(at);
+    const isPlaced = beat === 0 && this.start.clicks !== undefined;
+    if (!isPlaced) this.clicks?.play(here, number === 1);
+    const timer = runAfter(Math.max(0, here - performance.now()), () => {
+      this.pending.delete(timer);
+      look.beat(number);
+      if (settings.tellsBeats) this.tell(number, at);
+    });
+    this.pending.add(timer);
+  }
+
+  /** Each page says so, and outside software hears one of them: they know a beat again by its instant. */
+  private tell(beat: number, at: number): void {
+    if (at - this.lastTold < LEAST_GAP_MS) return;
+    this.lastTold = at;
+    const { uid, settings, isOwn } = this.start;
+    sendOSC({
+      type: "velmora/metro",
+      uid: uid.replace(/^uid:/, "") || "default",
+      beat,
+      bpm: settings.bpm,
+      client: identity.localClientName || "unnamed",
+      timestamp: Date.now(),
+      ...(isOwn ? { own: true } : { at, elapsedTime: undefined }),
+    });
+  }
+}
