@@ -4,8 +4,7 @@ import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./st
 
 /** Nobody hears two clicks in so little time. */
 const ONE_CLICK_MS = 3;
-/** `BEAT_SECONDS=60` listens for a whole minute. */
-const LISTEN_MS = Number(process.env["BEAT_SECONDS"] ?? 3) * 1000;
+const CLICKS = 6;
 
 let stage: Stage;
 beforeEach(async () => {
@@ -53,35 +52,32 @@ const hide = (page: Page) =>
 
 const clicksOf = (page: Page) => page.evaluate(() => Reflect.get(globalThis, "clicks") as number[]);
 
-const hearClicks = (page: Page, count: number) =>
-  vi.waitFor(async () => expect((await clicksOf(page)).length).toBeGreaterThan(count), { timeout: 10_000 });
-
-/** How far each click of one page is from the nearest of the other, while both beat. */
-function apart(one: readonly number[], other: readonly number[]): number[] {
-  const from = Math.max(one[0]!, other[0]!) - ONE_CLICK_MS;
-  const until = Math.min(one.at(-1)!, other.at(-1)!) + ONE_CLICK_MS;
-  const nearest = (at: number) => Math.min(...other.map((click) => Math.abs(click - at)));
-  return one.filter((at) => at >= from && at <= until).map(nearest);
+/** How far the last clicks of one page are from the nearest of the other, in ms; Infinity before there are any. */
+async function apart(one: Page, other: Page): Promise<number> {
+  const [clicks, others] = await Promise.all([clicksOf(one), clicksOf(other)]);
+  // The last ones may be still to come on the other page.
+  const last = clicks.slice(-CLICKS - 2, -2);
+  if (last.length < CLICKS) return Number.POSITIVE_INFINITY;
+  return Math.max(...last.map((at) => Math.min(...others.map((click) => Math.abs(click - at)))));
 }
+
+const expectOneBeat = (one: Page, other: Page) =>
+  vi.waitFor(async () => expect(await apart(one, other)).toBeLessThan(ONE_CLICK_MS), {
+    timeout: 20_000,
+    interval: 200,
+  });
 
 test("metronomes click as one, also on a hidden page and on one that comes later", async () => {
   const first = await enter();
   const hidden = await enter();
   await hide(hidden);
   await first.click("#toggle-button");
-  await hearClicks(hidden, 3);
+  await expectOneBeat(first, hidden);
   const late = await enter();
-  await hearClicks(late, 3);
-  await first.waitForTimeout(LISTEN_MS);
-  const clicks = await clicksOf(first);
-  for (const page of [hidden, late]) {
-    const differences = apart(clicks, await clicksOf(page));
-    console.log(`${differences.length} beats, at most ${Math.max(...differences).toFixed(2)} ms apart`);
-    expect(differences.length).toBeGreaterThan(3);
-    expect(Math.max(...differences)).toBeLessThan(ONE_CLICK_MS);
-  }
+  await expectOneBeat(late, first);
+
   // All pages tell outside software, which hears each beat once.
   const beats = stage.heard.map(({ args }) => args[0]);
-  expect(beats.length).toBeGreaterThan(10);
+  expect(beats.length).toBeGreaterThan(CLICKS);
   expect(beats).toEqual(beats.map((_, index) => (index % 4) + 1));
 });

@@ -16,7 +16,7 @@ test.each([
 
 test.each([
   ["in time", 11_400, [3]],
-  ["nothing near", 11_200, []],
+  ["nothing near", 11_190, []],
   ["two beats late", 12_450, [3, 4, 5]],
   ["after a sleep", 19_900, [20]],
 ])("beats are prepared a little ahead: %s", (_, now, due) => {

@@ -10,8 +10,8 @@ export interface Beats {
   readonly perBar: number;
 }
 
-/** So far ahead, in ms, a beat is prepared. */
-const LOOKAHEAD_MS = 120;
+/** So far ahead, in ms, a beat is prepared: a page may be busy for almost as long, and nobody hears it. */
+export const LOOKAHEAD_MS = 300;
 /** A beat that is nearer than this cannot be met any more by somebody who begins now. */
 const LEAST_NOTICE_MS = 20;
 

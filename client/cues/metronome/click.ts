@@ -27,18 +27,30 @@ export interface Clicks {
 
 export function makeClicks(uid: string): Clicks {
   const pitch = pitchOf(uid);
-  const output = new GainNode(sharedAudioCtx);
-  output.connect(masterOutput);
+  let output = openOutput();
+  // While the page is muted, its audio clock stands: what was placed there would be heard at some moment after it.
+  const onState = () => {
+    output.disconnect();
+    output = openOutput();
+  };
+  sharedAudioCtx.addEventListener("statechange", onState);
   return {
     play(instant, isFirst) {
       if (sharedAudioCtx.state !== "running") return;
       buildClick(sharedAudioCtx, isFirst ? 2 * pitch : pitch, audioTimeAt(instant)).connect(output);
     },
     end() {
+      sharedAudioCtx.removeEventListener("statechange", onState);
       output.gain.setTargetAtTime(0, sharedAudioCtx.currentTime, STOP_SECONDS / 5);
       setTimeout(() => output.disconnect(), STOP_SECONDS * 1000);
     },
   };
+}
+
+function openOutput(): GainNode {
+  const output = new GainNode(sharedAudioCtx);
+  output.connect(masterOutput);
+  return output;
 }
 
 export function buildClick(audio: BaseAudioContext, frequency: number, at: number): AudioNode {

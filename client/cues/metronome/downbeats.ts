@@ -4,11 +4,13 @@ import { cueUid } from "../../engine/cueUid.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { isRendered } from "../../score/isRendered.ts";
+import { outputDelay } from "../../sound/audioClock.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
 import { transport } from "../../state/transport.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { onRelocate, scoreSpan } from "../../transport/relocate.ts";
 import { ownTimeOf, roomNow } from "../../transport/roomNow.ts";
+import { LOOKAHEAD_MS } from "./beats.ts";
 import { type Clicks, makeClicks } from "./click.ts";
 import { findOrigin } from "./origin.ts";
 import type { RunningMetronome } from "./runningMetronome.ts";
@@ -29,8 +31,10 @@ interface Expected extends Downbeat {
   readonly old: RunningMetronome | undefined;
 }
 
-/** In ms. The metronome that runs until then must not have prepared its own beat. */
-const AHEAD_MS = 350;
+/** A frame or two, in ms: the metronome that runs until then must not have prepared its own beat. */
+const EARLIER_MS = 100;
+/** A playhead that changes its speed on the way comes at another moment. Nobody hears less than this, in ms. */
+const SAME_MS = 3;
 /** A cue that has not fired by then was not met. */
 const LATEST_MS = 250;
 
@@ -39,14 +43,14 @@ const expected = new Map<Element, Expected>();
 /** Joins each frame. */
 export function foreseeDownbeats(running: ReadonlyMap<string, RunningMetronome>): void {
   if (!transport.isPlaying || transport.suppressCueTriggers || transport.speedMultiplier <= 0) return;
+  const metronomes = cueState.cues.filter(({ ast }) => ast.type === "cueMetronome");
+  if (metronomes.length === 0) return;
   const { scoreWidth, duration } = scoreSpan();
-  const reach = (AHEAD_MS * transport.speedMultiplier * scoreWidth) / duration;
-  for (const entry of cueState.cues) {
-    const { ast, element } = entry;
-    if (ast.type !== "cueMetronome" || expected.has(element)) continue;
+  const aheadMs = LOOKAHEAD_MS + outputDelay() + EARLIER_MS;
+  const reach = (aheadMs * transport.speedMultiplier * scoreWidth) / duration;
+  for (const entry of metronomes) {
     const ahead = edgesOf(entry)?.leading ?? 0;
-    if (ahead <= 0 || ahead > reach || !willClick(entry, ast)) continue;
-    expect(element, ast, running);
+    if (ahead > 0 && ahead <= reach) expect(entry, running);
   }
 }
 
@@ -57,19 +61,16 @@ export function takeDownbeat(element: Element | null): Downbeat | undefined {
   return downbeat;
 }
 
-function willClick({ key, element }: CueEntry, cue: CueOf<"cueMetronome">): boolean {
-  const depends = ["if", "tdelay"].some((name) => cueParameter(cue, name) !== undefined);
-  const hasFired = cueState.triggeredCues.has(key);
-  return !depends && !hasFired && readMetronome(cue).clicks && isRendered(element);
-}
+function expect({ ast, element, key }: CueEntry, running: ReadonlyMap<string, RunningMetronome>): void {
+  if (ast.type !== "cueMetronome" || cueState.triggeredCues.has(key) || waits(ast)) return;
+  const settings = readMetronome(ast);
+  if (!settings.clicks || !isRendered(element)) return;
+  const origin = findOrigin(element, barMs(settings)).at;
+  const known = expected.get(element);
+  if (known && (Math.abs(known.origin - origin) < SAME_MS || origin - roomNow() < EARLIER_MS)) return;
+  forget(element);
 
-function expect(
-  element: Element,
-  cue: CueOf<"cueMetronome">,
-  running: ReadonlyMap<string, RunningMetronome>,
-): void {
-  const uid = cueUid(cue, element);
-  const { at: origin } = findOrigin(element, barMs(readMetronome(cue)));
+  const uid = cueUid(ast, element);
   const downbeat = { origin, clicks: makeClicks(uid), old: running.get(uid) };
   expected.set(element, downbeat);
   downbeat.old?.yieldFrom(origin);
@@ -77,6 +78,11 @@ function expect(
   runAfter(origin - roomNow() + LATEST_MS, () => {
     if (expected.get(element) === downbeat) forget(element);
   });
+}
+
+/** Nobody knows yet whether it fires as the playhead meets it. */
+function waits(cue: CueOf<"cueMetronome">): boolean {
+  return ["if", "tdelay"].some((name) => cueParameter(cue, name) !== undefined);
 }
 
 function forget(element: Element): void {
