@@ -7,6 +7,7 @@ import { registerSounds } from "../../engine/sounds.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
+import { wakeFor } from "../../sound/wakeFor.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
@@ -50,6 +51,7 @@ export function handleMetronomeCue(
   const anchor = findAnchor(settings, element);
   if (!anchor) return;
   hideCue(settings, element);
+  if (settings.clicks) void wakeFor("metronome");
   const origin = shared ? { at: shared.origin, source: "the room" } : findOrigin(element, barMs(settings));
   console.log(`[cue:metro] ${uid} ${describe(origin)}`);
   const entry = isOwn
