@@ -50,7 +50,11 @@ export const measures: Measures = async () => {
   }
 };
 
-export async function writeScore(folder: string, axis: "horizontal" | "vertical"): Promise<void> {
+export async function writeScore(
+  folder: string,
+  axis: "horizontal" | "vertical",
+  { hasCues = true, more = "" } = {},
+): Promise<void> {
   const length = 40_000;
   const step = length / ELEMENTS;
   const shapes = Array.from({ length: ELEMENTS }, (_, index) => {
@@ -59,14 +63,14 @@ export async function writeScore(folder: string, axis: "horizontal" | "vertical"
     const number = index / (ELEMENTS / CUES);
     const kind =
       KINDS[number % KINDS.length] ?? ANIMATIONS[((number - 2) / KINDS.length) % ANIMATIONS.length];
-    const cue = kind ? ` data-velmora="${kind.replace("#", String(index))}"` : "";
+    const cue = kind && hasCues ? ` data-velmora="${kind.replace("#", String(index))}"` : "";
     return `<rect x="${x}" y="${y}" width="12" height="9"${cue}/>`;
   });
   const size = axis === "vertical" ? `1000 ${length}` : `${length} 1000`;
   await mkdir(folder, { recursive: true });
   await writeFile(
     join(folder, "score.svg"),
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size}">${shapes.join("\n")}</svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${size}">${shapes.join("\n")}${more}</svg>`,
   );
   await writeFile(join(folder, "preferences.json"), JSON.stringify({ duration_minutes: 1 }));
 }
@@ -99,31 +103,40 @@ async function measureScan(page: Page): Promise<Measure> {
 async function measureFrames(page: Page, axis: string): Promise<Measure[]> {
   await page.evaluate(countBoxes);
   await page.evaluate("startPlayback()");
-  const stretches: number[][] = [];
-  for (let stretch = 0; stretch < STRETCHES; stretch++) stretches.push(await timeFrames(page));
+  const { frames, ...times } = await timeFrames(page);
   const [most, fired] = (await page.evaluate("[mostBoxes, triggeredCues.size]")) as [number, number];
-  // Whoever else uses the machine slows some stretches: the calmest tells what the page needs.
-  const [half, slowest] = [0.5, 0.99].map((share) =>
-    Math.min(...stretches.map((times) => percentile(times, share))),
-  ) as [number, number];
   return [
     {
       what: `a frame of a ${axis} score with ${ELEMENTS} elements, ${CUES} cues and 50 running animations`,
-      seen: `half under ${half.toFixed(1)} ms, 99 of 100 under ${slowest.toFixed(1)} ms`,
-      limit: `${HALF_LIMIT_MS} and ${SLOWEST_LIMIT_MS} ms`,
-      holds: half < HALF_LIMIT_MS && slowest < SLOWEST_LIMIT_MS,
+      ...times,
     },
     {
       what: "boxes read in such a frame",
-      seen: `${most} at most, in ${stretches.flat().length} frames that met ${fired} cues`,
+      seen: `${most} at most, in ${frames} frames that met ${fired} cues`,
       limit: String(BOX_LIMIT),
       holds: fired > 0 && most <= BOX_LIMIT,
     },
   ];
 }
 
-/** Milliseconds that the page's own thread has worked for each frame of a stretch. */
-async function timeFrames(page: Page): Promise<number[]> {
+/** How long the page's own thread works for a frame, over a few stretches of time. */
+export async function timeFrames(page: Page): Promise<Omit<Measure, "what"> & { readonly frames: number }> {
+  const stretches: number[][] = [];
+  for (let stretch = 0; stretch < STRETCHES; stretch++) stretches.push(await timeStretch(page));
+  // Whoever else uses the machine slows some stretches: the calmest tells what the page needs.
+  const [half, slowest] = [0.5, 0.99].map((share) =>
+    Math.min(...stretches.map((times) => percentile(times, share))),
+  ) as [number, number];
+  return {
+    frames: stretches.flat().length,
+    seen: `half under ${half.toFixed(1)} ms, 99 of 100 under ${slowest.toFixed(1)} ms`,
+    limit: `${HALF_LIMIT_MS} and ${SLOWEST_LIMIT_MS} ms`,
+    holds: half < HALF_LIMIT_MS && slowest < SLOWEST_LIMIT_MS,
+  };
+}
+
+/** Milliseconds for each frame. */
+async function timeStretch(page: Page): Promise<number[]> {
   const wait = () => page.waitForTimeout(STRETCH_SECONDS * 1000);
   const trace = await traceWhile(page, ["devtools.timeline"], wait);
   return trace.flatMap(({ name, tdur }) => (name === "FireAnimationFrame" && tdur ? [tdur / 1000] : []));
