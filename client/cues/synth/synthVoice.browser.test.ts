@@ -1,15 +1,8 @@
 import { expect, test } from "vitest";
 import { set } from "../../control/paramBus.ts";
-import type { CueParams } from "../../parser/ast.ts";
-import { parseCueToAST } from "../../parser/parseCue.ts";
 import { type Acts, RATE, renderStage } from "../../sound/renderForTests.ts";
+import { readSynth } from "./readForTests.ts";
 import { onSynth, SynthVoice } from "./synthVoice.ts";
-
-function read(text: string): CueParams {
-  const cue = parseCueToAST(`synth(${text})`);
-  if (cue?.type !== "cueSynth") throw new Error(text);
-  return Object.fromEntries(cue.args.map(({ type, value }) => [type, value]));
-}
 
 type Hand = Readonly<Record<number, (voice: SynthVoice) => unknown>>;
 
@@ -17,7 +10,7 @@ async function render(text: string, seconds = 1, hand: Hand = {}): Promise<Float
   let voice: SynthVoice;
   const acts: Acts = Object.fromEntries(Object.entries(hand).map(([at, act]) => [at, () => act(voice)]));
   const begin = ({ destination: output }: OfflineAudioContext) => {
-    voice = new SynthVoice({ uid: "a", cueUid: "a", element: null, params: read(text), output });
+    voice = new SynthVoice({ uid: "a", cueUid: "a", element: null, params: readSynth(text), output });
     voice.start();
   };
   const [left] = await renderStage(seconds, begin, acts);
@@ -60,15 +53,15 @@ test.each([
 });
 
 const far: Hand = {
-  0.3: (voice) => voice.update(read("freq:660, amp:0.2, wave:sine, retrigger:1"), null),
+  0.3: (voice) => voice.update(readSynth("freq:660, amp:0.2, wave:sine, retrigger:1"), null),
   0.6: (voice) => voice.stop(0.02),
 };
 test.each<[string, Hand]>([
   ["freq:300, env:{a:0, d:0, s:0.4, r:0}", { 0.5: (voice) => voice.stop() }],
   ["freq:300, dur:0.42, rel:0.01", {}],
   ["freq:300, pan:0", far],
-  ["freq:[300,400,500]", { 0.4: (voice) => voice.update(read("freq:[310,450]"), null) }],
-  ["freq:[300,400]", { 0.4: (voice) => voice.update(read("freq:[310,450,200,250]"), null) }],
+  ["freq:[300,400,500]", { 0.4: (voice) => voice.update(readSynth("freq:[310,450]"), null) }],
+  ["freq:[300,400]", { 0.4: (voice) => voice.update(readSynth("freq:[310,450,200,250]"), null) }],
   ["freq:Pseq(300, [200,300,500], 400, r, 200, inf), dur:0.11", { 0.73: (voice) => voice.hush(0.05) }],
   ["freq:Pseq(300,500,inf), dur:0.09, envPerStep:1, env:{a:0, r:0}, amp:0.2", {}],
   ["freq:300, amp:Pseq(0.05,0.2,inf), dur:0.07, interp:step", far],

@@ -1,5 +1,6 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { announce } from "../../core/windowEvents.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueParams } from "../../parser/ast.ts";
@@ -87,8 +88,13 @@ export function checkSynthRegions(): void {
 }
 
 onSynth((voice, { state }) => {
-  const isOver = state === "stop" || state === "silenced";
-  if (isOver && activeSynthVoices.get(voice.uid) === voice) activeSynthVoices.delete(voice.uid);
+  const { uid, sound } = voice;
+  if (state === "start") announce("velmora:audio", { uid, file: "", state: "play" });
+  if (state !== "stop" && state !== "silenced") return;
+  console.log(`[synth] stopSingleVoice uid=${uid}, kind=${sound.source.kind}, wave=${sound.source.wave}`);
+  if (activeSynthVoices.get(uid) !== voice) return;
+  activeSynthVoices.delete(uid);
+  announce("velmora:audio", { uid, file: "", state: "stop" });
 });
 registerSounds({
   keys: () => activeSynthVoices.keys(),

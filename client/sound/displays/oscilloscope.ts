@@ -72,6 +72,8 @@ export class Oscilloscope {
   readonly scope: Scope;
   private readonly plate: Plate;
   private readonly extent: ScopeExtent | null;
+  /** It lies over another one, whose label and frame are enough. */
+  private readonly isLayer: boolean;
   private look: ScopeLook = {};
   private host: Box | null = null;
   /** What the trace has of the element. */
@@ -82,7 +84,7 @@ export class Oscilloscope {
   private dashes = 0;
 
   private readonly texts = svgElement("g");
-  private readonly border = svgElement("rect", { style: "stroke: #000; stroke-width: 1" });
+  private readonly border = svgElement("rect", { style: "stroke-width: 1" });
   private readonly centre = svgElement("line", {
     style: "stroke: #000; stroke-width: 0.3; opacity: 0.15; stroke-dasharray: 4, 4",
   });
@@ -96,6 +98,7 @@ export class Oscilloscope {
     this.element = element;
     this.target = target;
     this.scope = scope;
+    this.isLayer = [...scopes].some((other) => other.target === target);
     const audioObject = target.getAttribute("data-audio-object-id");
     this.plate = layPlate(
       target,
@@ -126,7 +129,8 @@ export class Oscilloscope {
     this.trace.style.stroke = color;
     this.trace.style.setProperty("--color", color);
     this.edge.style.stroke = color;
-    this.border.style.fill = backgroundColor || "none";
+    this.border.style.fill = (!this.isLayer && backgroundColor) || "none";
+    this.border.style.stroke = this.isLayer ? "none" : "#000";
     if (this.host) this.draw(this.host);
   }
 
@@ -135,7 +139,7 @@ export class Oscilloscope {
     this.running?.dispose();
     const running = this.scope.child();
     this.running = running;
-    const samples = new Uint8Array(analyser.fftSize);
+    const samples = new Float32Array(analyser.fftSize);
     const direction = transport.speedMultiplier < 0 ? -1 : 1;
     // Nobody draws what has scrolled away.
     let isSeen = true;
@@ -148,7 +152,7 @@ export class Oscilloscope {
       watchLayout(({ dt }) => {
         const { box } = this;
         if (!box || !isSeen) return undefined;
-        analyser.getByteTimeDomainData(samples);
+        analyser.getFloatTimeDomainData(samples);
         const points = tracePoints(samples, box);
         this.dashes = (this.dashes - direction * DASH_SPEED * dt) % DASH_PERIOD;
         return () => {
@@ -169,7 +173,7 @@ export class Oscilloscope {
   private draw(host: Box): void {
     const { label = "" } = this.look;
     const band = label.length > 0 && host.height >= LOWEST_WITH_LABEL ? BAND : 0;
-    const lines = band > 0 ? drawLabel({ header: "", details: label }, host).lines : [];
+    const lines = band > 0 && !this.isLayer ? drawLabel({ header: "", details: label }, host).lines : [];
     const box = { ...host, y: host.y + band, height: host.height - band };
     const middle = box.y + box.height / 2;
     Object.assign(this, { host, box });

@@ -18,18 +18,14 @@ test.each([
 });
 
 test.each([
-  ["silence is flat", [128, 128], "100.0,50.0 106.0,50.0"],
-  [
-    "a soft sound is as high as a loud one",
-    [128, 148, 128, 108],
-    "100.0,50.0 103.0,10.0 106.0,50.0 109.0,90.0",
-  ],
-  ["the faintest noise stays small", [128, 129], "100.0,50.0 106.0,10.0"],
+  ["silence is flat", [0, 0], "100.0,50.0 106.0,50.0"],
+  ["a soft sound is as high as a loud one", [0, 0.1, 0, -0.1], "100.0,50.0 103.0,10.0 106.0,50.0 109.0,90.0"],
+  ["the faintest noise stays small", [0, 0.004], "100.0,50.0 106.0,30.0"],
 ])("%s", (_, samples, points) => {
-  expect(tracePoints(Uint8Array.from(samples), BOX)).toBe(points);
+  expect(tracePoints(Float32Array.from(samples), BOX)).toBe(points);
 });
 
 test("nothing is drawn where there is no width", () => {
   const box = { ...BOX, width: 0.4 };
-  expect([staticWavePoints("sine", box), tracePoints(new Uint8Array(8), box)]).toEqual(["", ""]);
+  expect([staticWavePoints("sine", box), tracePoints(new Float32Array(8), box)]).toEqual(["", ""]);
 });

@@ -4,8 +4,8 @@ import type { Box } from "./plate.ts";
 const REACH = 0.8;
 const CYCLES = 3;
 const MOST_POINTS = 800;
-/** What an analyser gives for silence. */
-const ZERO = 128;
+/** What is softer than this is shown as soft. */
+const LOWEST_PEAK = 0.008;
 
 /** The `points` of a still picture of a wave, for a synth that is silent. A sine stands for every wave without a shape. */
 export function staticWavePoints(wave: string, box: Box): string {
@@ -15,13 +15,13 @@ export function staticWavePoints(wave: string, box: Box): string {
 }
 
 /** The `points` of what an analyser has heard last, as high as its highest peak allows. */
-export function tracePoints(samples: Uint8Array, box: Box): string {
+export function tracePoints(samples: Float32Array, box: Box): string {
   const count = Math.min(samples.length, Math.round(box.width));
   const stride = Math.max(1, Math.floor(samples.length / count));
-  let peak = 1;
+  let peak = LOWEST_PEAK;
   for (let index = 0; index < samples.length; index += stride)
-    peak = Math.max(peak, Math.abs(samples[index]! - ZERO));
-  return line(box, count, box.width / count, (index) => (samples[index * stride]! - ZERO) / peak);
+    peak = Math.max(peak, Math.abs(samples[index]!));
+  return line(box, count, box.width / count, (index) => samples[index * stride]! / peak);
 }
 
 function line({ x, y, height }: Box, count: number, step: number, at: (index: number) => number): string {
