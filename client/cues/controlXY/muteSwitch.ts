@@ -13,12 +13,9 @@ const DISTANCE = 18;
 /** Beside a handle that was tapped: lets a performer take it out of what moves by itself, or give it back. */
 export function showMuteSwitch(uid: string, { id, touch, middle }: PadHandle, scope: Scope): void {
   const disc = svgElement("circle", {
-    ...{ class: "controlxy-mute-overlay-bg", r: 12, stroke: "#fff", "stroke-width": 2 },
+    ...{ class: "controlxy-mute-overlay-bg", r: 12 },
   });
-  const letter = svgElement("text", {
-    ...{ "text-anchor": "middle", "dominant-baseline": "central", "pointer-events": "none" },
-    ...{ fill: "#fff", "font-size": 11, "font-weight": "bold", "font-family": "sans-serif" },
-  });
+  const letter = svgElement("text");
   const { x, y } = middle();
   const place = `translate(${x + DISTANCE}, ${y - DISTANCE})`;
   const area = svgElement("g", { class: "controlxy-mute-overlay", transform: place }, disc, letter);

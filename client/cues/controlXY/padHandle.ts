@@ -98,10 +98,7 @@ export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadH
 }
 
 function makeLabel({ element, paper }: Movable, scope: Scope): SVGTextElement {
-  const label = svgElement("text", {
-    ...{ class: "controlxy-label", "text-anchor": "middle", "dominant-baseline": "auto" },
-    ...{ "font-family": "monospace", "font-size": 12, fill: "#000", "pointer-events": "none" },
-  });
+  const label = svgElement("text", { class: "controlxy-label" });
   paper.insertBefore(label, element.nextSibling);
   scope.add(() => label.remove());
   return label;
