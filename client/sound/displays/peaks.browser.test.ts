@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { extractPeaks } from "./peaks.ts";
+import { extractPeaks, getPeaks } from "./peaks.ts";
 
 function soundOf(...channels: number[][]): AudioBuffer {
   const options = { numberOfChannels: channels.length, length: channels[0]!.length, sampleRate: 8000 };
@@ -31,4 +31,10 @@ test.each<[string, number[][], number, { max: number[]; min: number[] }]>([
 
 test("true levels can be asked for", () => {
   expect([...extractPeaks(soundOf([0.25, 0]), 1, { normalize: false }).maxPeaks]).toEqual([0.25]);
+});
+
+test("a hit of a few milliseconds keeps its shape", () => {
+  const hit = Array.from({ length: 400 }, (_, frame) => (frame < 200 ? (-1) ** frame : 0));
+  const { maxPeaks } = getPeaks(soundOf(hit), 200);
+  expect([maxPeaks[50], maxPeaks[95], maxPeaks[105]]).toEqual([1, 1, 0]);
 });

@@ -9,6 +9,8 @@ const cache = new WeakMap<AudioBuffer, Map<number, PeakEnvelopes>>();
 
 /** Seconds of the slowest swing that belongs to a tone: its contour runs over the crests, not down between them. */
 const SLOWEST_SWING = 1 / 40;
+/** Share of the width from which a crest may be taken, lest a short sound lose its shape. */
+const WIDEST_REACH = 0.01;
 
 /** Made once for all pictures of the same width, and as high as they are, however soft the sound. */
 export function getPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
@@ -21,7 +23,7 @@ export function getPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
 
 function drawnPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
   const { maxPeaks, minPeaks } = extractPeaks(buffer, buckets);
-  const reach = Math.floor((SLOWEST_SWING * buckets) / buffer.duration / 2);
+  const reach = Math.floor(buckets * Math.min(SLOWEST_SWING / buffer.duration / 2, WIDEST_REACH));
   if (reach === 0) return { maxPeaks, minPeaks };
   return {
     maxPeaks: span(maxPeaks, reach, (peaks) => Math.max(...peaks)),
