@@ -1,4 +1,7 @@
-import { project } from "../state/project.ts";
+import { scopeOf } from "../state/cueScope.ts";
+import { onPreferences, project } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
+import { chooseForScreen } from "../state/screenChoices.ts";
 import { element as makeElement } from "../ui/element.ts";
 import { layOver } from "./overlays.ts";
 
@@ -17,25 +20,85 @@ interface OscOverlayOptions {
   readonly anchorMode?: "center" | "bbox";
 }
 
-/**
- * Tells beside an element where its values go as OSC. The preference `overlayMode` says what is seen: "addr", "vals"
- * for the latest values as well, or "off".
- */
+/** What is seen: the address, the latest values as well, or nothing. A press on the button goes to the next one. */
+const NEXT_MODE: Readonly<Record<string, string>> = { addr: "vals", vals: "off", off: "addr" };
+
+const toggle = document.getElementById("overlay-toggle");
+/** What this screen shows against the project's preference. */
+let chosen: string | undefined;
+const overlays = new Set<() => void>();
+
+/** Tells beside an element where its values go as OSC. */
 export function createOscOverlay({ anchorEl, label, anchorMode = "bbox" }: OscOverlayOptions): OscOverlay {
   const el = makeElement("div", { class: "velmora-overlay" });
-  const destroy = layOver(anchorEl, el, {
+  const remove = layOver(anchorEl, el, {
     keepsSize: true,
-    ...(anchorMode === "center" && {
-      anchor: ({ x, y, width, height }) => new DOMPoint(x + width / 2, y + height / 2),
-    }),
+    anchor: anchorMode === "center" ? middleOf : cornerInSight,
   });
-  const update = (text: string) => {
-    const { overlayMode = "addr" } = project.velmoraPrefs;
-    el.classList.toggle("hidden", overlayMode === "off");
-    const said = overlayMode === "vals" && text ? `${label} — ${text}` : label;
+  let values = "";
+  const show = () => {
+    const mode = overlayMode();
+    el.classList.toggle("hidden", mode === "off");
+    const said = mode === "vals" && values ? `${label} — ${values}` : label;
     // Most of the time it stays as it is, sixty times a second.
     if (el.textContent !== said) el.textContent = said;
   };
-  update("");
-  return { el, update, destroy };
+  show();
+  overlays.add(show);
+  scopeOf(anchorEl).add(() => overlays.delete(show));
+  if (toggle) toggle.hidden = false;
+  return {
+    el,
+    update(text) {
+      values = text;
+      show();
+    },
+    destroy() {
+      overlays.delete(show);
+      remove();
+    },
+  };
 }
+
+function middleOf({ x, y, width, height }: DOMRect): DOMPoint {
+  return new DOMPoint(x + width / 2, y + height / 2);
+}
+
+/** Px from the window's edges. The upper one has a bar. */
+const INSET = { left: 8, top: 48 };
+
+/** The upper left corner. Of what reaches beyond the window, the first that is seen of it: lanes are long. */
+function cornerInSight({ left, top, right, bottom }: DOMRect): DOMPoint {
+  return new DOMPoint(
+    Math.min(Math.max(left, INSET.left), right),
+    Math.min(Math.max(top, INSET.top), bottom),
+  );
+}
+
+function overlayMode(): string {
+  const { overlayMode: preferred } = project.velmoraPrefs;
+  return chosen ?? (typeof preferred === "string" ? preferred : "addr");
+}
+
+function cycleOverlayMode(): void {
+  chosen = NEXT_MODE[overlayMode()] ?? "addr";
+  chooseForScreen("overlayMode", chosen);
+  console.log("[overlay] mode →", chosen);
+  showMode();
+}
+
+function showMode(): void {
+  for (const show of overlays) show();
+  const mode = overlayMode();
+  if (toggle) toggle.textContent = mode in NEXT_MODE ? mode : "addr";
+}
+
+toggle?.addEventListener("click", cycleOverlayMode);
+onPreferences(({ overlayMode: wanted }) => {
+  const isOwn = typeof wanted === "string" && wanted !== project.velmoraPrefs["overlayMode"];
+  chosen = isOwn ? wanted : undefined;
+  showMode();
+});
+onProject("opening", () => {
+  if (toggle) toggle.hidden = true;
+});
