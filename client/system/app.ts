@@ -33,6 +33,8 @@ import "../cues/notation/notationCue.ts";
 import "../cues/metronome/metronome.ts";
 import "../cues/midi/midiCue.ts";
 import "../cues/osc/oscCue.ts";
+import "../cues/oscCtrl/oscCtrl.ts";
+import "../cues/oscOut.ts";
 import "../cues/pages/followViewNav.ts";
 import "../cues/pages/navCue.ts";
 import "../cues/pause/followPause.ts";

@@ -1,0 +1,122 @@
+import { animationUid } from "../../animation/animationUid.ts";
+import { lastOfEach } from "../../animation/animCfg.ts";
+import { clearRunningAnimation, registerRunningAnimation } from "../../animation/registry.ts";
+import { sendOSC } from "../../control/oscOutput.ts";
+import { publish, restore } from "../../control/publish.ts";
+import { type FrameTime, watchFrame } from "../../core/frame.ts";
+import { defineCue } from "../../engine/defineCue.ts";
+import type { CueArg, CueValue } from "../../parser/ast.ts";
+import { isRendered } from "../../score/isRendered.ts";
+import { isInMotion } from "../../score/motion.ts";
+import { onMoved } from "../../score/movedElements.ts";
+import { createOscOverlay, type OscOverlay } from "../../score/oscOverlay.ts";
+import { pathTable } from "../../score/pathTable.ts";
+import { isOnScore, measureSpan, readScoreRuler, type WorldSpan } from "../../score/worldCoords.ts";
+import { scopeOf } from "../../state/cueScope.ts";
+import { geometry, onRescaled } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { heightAt, isNews, wayAlong } from "./laneValue.ts";
+
+/**
+ * `oscCtrl(addr:/filter, min:200, max:4000)` makes a drawn path a line of control: while the playhead is on it, its
+ * height goes to outside software, and is the signals `uid.t` and `uid.v`.
+ */
+interface Lane {
+  readonly uid: string;
+  readonly addr: string;
+  readonly min: number;
+  readonly max: number;
+  /** Says its value again and again, also while that stays the same. */
+  readonly isContinuous: boolean;
+  readonly path: SVGPathElement;
+  readonly overlay: OscOverlay;
+  /** Null until it is measured, which holds until something moves it. */
+  place: WorldSpan | null;
+  /** The playhead was put here, so what it finds is no event. */
+  isLandedOn: boolean;
+  sent: number | null;
+  /** Ms of the page's clock. */
+  sentAt: number;
+}
+
+const LEAST_GAP_MS = 30;
+
+const lanes = new Set<Lane>();
+
+export function handleOscCtrlCue(element: Element, args: readonly CueArg[]): void {
+  const params = lastOfEach(args);
+  const addr = String(params["addr"] ?? "").trim();
+  if (!addr) {
+    console.warn("[oscCtrl] missing addr — skipping");
+    return;
+  }
+  if (!(element instanceof SVGPathElement)) {
+    console.warn("[oscCtrl] cue must be attached to a <path>");
+    return;
+  }
+  const [min, max] = [numberOr(params["min"], 0), numberOr(params["max"], 1)];
+  const lane: Lane = {
+    ...{ uid: animationUid(element, "oscCtrl", params), addr, min, max, path: element },
+    isContinuous: String(params["mode"] ?? "event").toLowerCase() !== "event",
+    overlay: createOscOverlay({ anchorEl: element, label: addr }),
+    ...{ place: null, isLandedOn: true, sent: null, sentAt: Number.NEGATIVE_INFINITY },
+  };
+  lane.overlay.update(`${min} → ${max}`);
+  lanes.add(lane);
+  const stop = () => {
+    lanes.delete(lane);
+    lane.overlay.destroy();
+    clearRunningAnimation(lane.uid);
+  };
+  registerRunningAnimation(lane.uid, { uid: lane.uid, stop });
+  scopeOf(element).add(stop);
+  console.log("[oscCtrl] START", lane.uid);
+}
+
+/** One look for all lanes. Only those that something moves are measured again. */
+function tick({ now }: FrameTime): void {
+  const due = [...lanes].filter(({ place, path }) => !place || isInMotion(path));
+  const ruler = due.length > 0 ? readScoreRuler() : null;
+  if (ruler) for (const lane of due) lane.place = measureSpan(lane.path, ruler);
+  for (const lane of lanes) {
+    const way = lane.place && wayAlong(lane.place, transport.playheadX, geometry.localScale ?? 1);
+    if (way !== null && isRendered(lane.path)) follow(lane, way, now);
+    lane.isLandedOn = false;
+  }
+}
+
+function follow(lane: Lane, t: number, now: number): void {
+  const { uid, addr, min, max } = lane;
+  const v = heightAt(pathTable(lane.path), t, geometry.scrollMode === "vertical");
+  if (lane.isLandedOn) restore("oscCtrl", uid, { t, v });
+  const value = min + v * (max - min);
+  if (now - lane.sentAt < LEAST_GAP_MS || !(lane.isContinuous || isNews(value, lane.sent, lane))) return;
+  lane.sent = value;
+  lane.sentAt = now;
+  lane.overlay.update(`val:${value.toFixed(3)}  t:${t.toFixed(3)}`);
+  sendOSC({ type: "osc_control", addr, uid, value, t, timestamp: Date.now() });
+  if (!lane.isLandedOn) publish("oscCtrl", uid, { t, v });
+}
+
+function numberOr(value: CueValue | undefined, usual: number): number {
+  const number = typeof value === "string" && value.trim() === "" ? Number.NaN : Number(value);
+  return Number.isFinite(number) ? number : usual;
+}
+
+defineCue("oscCtrl", {
+  found({ element, cue }) {
+    if (isOnScore(element)) handleOscCtrlCue(element, cue.args);
+    return "taken";
+  },
+});
+watchFrame("signals", tick);
+onMoved(({ element }) => {
+  for (const lane of lanes) if (element.contains(lane.path)) lane.place = null;
+});
+onRescaled(() => {
+  for (const lane of lanes) lane.place = null;
+});
+onRelocate(() => {
+  for (const lane of lanes) lane.isLandedOn = true;
+});

@@ -1,0 +1,48 @@
+import { animationUid } from "../animation/animationUid.ts";
+import { lastOfEach } from "../animation/animCfg.ts";
+import { sendOSC } from "../control/oscOutput.ts";
+import { bindParam } from "../control/paramBinding.ts";
+import { defineCue } from "../engine/defineCue.ts";
+import type { CueArg } from "../parser/ast.ts";
+import { scopeOf } from "../state/cueScope.ts";
+
+/** What is no value. */
+const RESERVED: ReadonlySet<string> = new Set(["addr", "uid"]);
+
+/** `oscOut(addr:/fx, cutoff:follow(hand.y, 200, 4000), q:2)` sends all its values whenever one of them changes. */
+export function handleOscOutCue(element: Element, args: readonly CueArg[]): void {
+  const addr = args.find(({ type }) => type === "addr")?.value;
+  if (addr === undefined || String(addr).trim() === "") {
+    console.error("[oscOut] addr missing", element);
+    return;
+  }
+  const uid = animationUid(element, "oscOut", lastOfEach(args));
+  const sources = args.filter(({ type }) => !RESERVED.has(type));
+  const values = sources.map(() => 0);
+  let isComplete = false;
+  let isDue = false;
+  const tell = () => {
+    isDue = true;
+    if (isComplete)
+      sendOSC({ type: "osc_value", addr: String(addr), args: [...values], timestamp: Date.now() });
+  };
+  for (const [index, { type, value }] of sources.entries()) {
+    const follow = (now: number) => {
+      values[index] = now;
+      tell();
+    };
+    const binding = bindParam(value, follow, { owner: `oscOut:${uid}:${type}` });
+    values[index] = binding.value;
+    scopeOf(element).add(binding.unbind);
+  }
+  // Sources that have spoken already count as one change: none of the others has been 0 meanwhile.
+  isComplete = true;
+  if (isDue) tell();
+}
+
+defineCue("cueOscOut", {
+  found({ element, cue }) {
+    handleOscOutCue(element, cue.args);
+    return "taken";
+  },
+});
