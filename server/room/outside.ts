@@ -1,3 +1,4 @@
+import type { Message } from "../../common/messages.ts";
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
 import type { NotePlayer } from "../midi/notePlayer.ts";
 import type { OscPort } from "../osc/oscPort.ts";
@@ -22,6 +23,15 @@ const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
 export function speakOutside(presence: Presence, { osc, midi }: Outside) {
   const oscVoice = speakWithOneVoice(presence.oscSource);
   const noteVoice = speakWithOneVoice(presence.noteSource);
+  /** The notes that sound, and by whom: null for what every page plays. */
+  const sounding = new Map<string, { readonly note: Message<"midi_note">; readonly by: Member | null }>();
+
+  function play(note: Message<"midi_note">, by: Member | null): void {
+    midi.play(note);
+    const key = `${note.ch} ${note.note}`;
+    if (note.gate) sounding.set(key, { note, by });
+    else sounding.delete(key);
+  }
 
   return {
     sendOsc({ message, from }: { message: OscMessage; from: Member }): void {
@@ -37,13 +47,19 @@ export function speakOutside(presence: Presence, { osc, midi }: Outside) {
     },
 
     playNote({ message, from }: Arrival<"midi_note">): void {
-      const speak = () => midi.play(message);
+      const speak = () => play(message, message.own ? from : null);
       if (message.own) speak();
       else if (message.at !== undefined) {
         const { ch, note, gate, at, elapsedTime } = message;
         const subject = `${ch} ${gate ? "on" : "off"}`;
         noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, speak });
       } else if (from === presence.noteSource()) speak();
+    },
+
+    /** Ends the notes that nobody will end any more: those of a member who has left, and all when the room is empty. */
+    leave(member: Member, isLast: boolean): void {
+      for (const { note, by } of [...sounding.values()])
+        if (by === member || isLast) play({ ...note, vel: 0, gate: 0 }, null);
     },
 
     /** To be called now and then: whoever speaks may have fallen silent. */

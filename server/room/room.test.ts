@@ -378,6 +378,19 @@ describe("who is here", () => {
     expect(eva.hearsTypes()).toEqual(["leader_step_down"]);
   });
 
+  test("no note hangs when the only page that could end it has gone", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    const begin = (page: Page, note: number, own: boolean) =>
+      page.say("midi_note", { ch: 1, note, vel: 90, gate: 1, own });
+    begin(ada, 60, false);
+    begin(ben, 64, true);
+    const ended = () => room.notes.filter(({ gate }) => gate === 0).map(({ note }) => note);
+    ben.leave();
+    expect(ended()).toEqual([64]);
+    ada.leave();
+    expect(ended()).toEqual([64, 60]);
+  });
+
   test("one page's OSC and notes go out, and what another page alone has", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     const note = { ch: 1, note: 60, vel: 90, gate: 1 } as const;

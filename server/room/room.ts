@@ -161,6 +161,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
         },
         leave() {
           presence.leave(member);
+          outside.leave(member, company.members.size === 0);
           buffers.release(member);
           score.left(member);
         },

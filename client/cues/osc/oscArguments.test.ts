@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { CueOf } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { sampleLook } from "../../score/visualSample.ts";
 import { oscArguments } from "./oscArguments.ts";
-import { sampleLook } from "./visualSample.ts";
 
 const frame = { left: 100, top: 50, width: 500, height: 500 };
 const look = { box: { left: 200, top: 340, width: 50, height: 20 }, transform: "", opacity: 1, fill: "none" };

@@ -1,5 +1,5 @@
 import type { CueArg, OscValue } from "../../parser/ast.ts";
-import { type VisualSample, within01 } from "./visualSample.ts";
+import { type VisualSample, within01 } from "../../score/visualSample.ts";
 
 /** Pitch types of a message's first argument. */
 const NO_PITCH = 0;

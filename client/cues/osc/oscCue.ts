@@ -3,9 +3,9 @@ import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
-import { geometry } from "../../state/geometry.ts";
+import { scoreWindowFor } from "../../score/scoreWindow.ts";
+import { type Box, sampleLook } from "../../score/visualSample.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
-import { type Box, sampleLook } from "./visualSample.ts";
 
 const DEFAULT_FLASH_SECONDS = 0.35;
 
@@ -62,7 +62,7 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
 /** The nearest marked group, else the score's window: positions and sizes are shares of it. */
 function frameOf(element: Element): Box | null {
   const marked = element.parentElement?.closest('[data-osc-frame], [id*="osc_frame"]');
-  const boxes = [marked, geometry.scoreContainer].map((frame) => frame?.getBoundingClientRect());
+  const boxes = [marked?.getBoundingClientRect(), scoreWindowFor(element)];
   return boxes.find((box) => box && box.width > 0 && box.height > 0) ?? null;
 }
 

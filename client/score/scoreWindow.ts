@@ -1,0 +1,25 @@
+import { geometry } from "../state/geometry.ts";
+import type { Box } from "./visualSample.ts";
+import { isOnScore } from "./worldCoords.ts";
+
+/**
+ * The window on the score, in px of the screen, against which cues measure how an element looks. A performer who zooms
+ * sees more or less of it, but what outside software hears of the score stays: so the window is zoomed as well.
+ */
+export function scoreWindowFor(element: Element): Box {
+  const { scoreContainer, scoreZoom, scoreZoomPan, playheadOffsetRatio, scrollMode } = geometry;
+  const { left, top, width, height } = (scoreContainer ?? document.body).getBoundingClientRect();
+  if (!isOnScore(element)) return { left, top, width, height };
+  // The playhead keeps its place along the score; across it, the middle moves by the pan.
+  const zoomed = (start: number, length: number, isAlong: boolean) => {
+    const [share, shift] = isAlong ? [playheadOffsetRatio, 0] : [0.5, scoreZoomPan];
+    return start + shift + share * length * (1 - scoreZoom);
+  };
+  const isVertical = scrollMode === "vertical";
+  return {
+    left: zoomed(left, width, !isVertical),
+    top: zoomed(top, height, isVertical),
+    width: width * scoreZoom,
+    height: height * scoreZoom,
+  };
+}
