@@ -39,17 +39,17 @@ export interface PagePlacement {
   readonly yRatio: number;
 }
 
-interface Note extends OnView {
+export interface NoteFields extends OnView {
   readonly placement: NotePlacement | PagePlacement;
   readonly style?: { readonly fontSize?: number };
 }
 
-export interface TextNote extends Note {
+export interface TextNote extends NoteFields {
   readonly kind: "text";
   readonly trigger?: null;
 }
 
-export interface TriggerNote extends Note {
+export interface TriggerNote extends NoteFields {
   readonly kind: "trigger";
   readonly trigger: TriggerConfig;
 }

@@ -72,6 +72,7 @@ import { engine } from "animejs";
 import { initArmingReset } from "../animation/arming/resetRoom.ts";
 import { initAnimationReset } from "../animation/resets.ts";
 import { initLeadership } from "../animation/sync/lead.ts";
+import { startContributions } from "../contributions/startContributions.ts";
 import { initBackgroundClock } from "../core/backgroundClock.ts";
 import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
@@ -112,6 +113,7 @@ if (view === "score") {
   initAnimationReset();
   initArmingReset();
   initLeadership();
+  startContributions();
   initConnectionsButton();
   void populateProjectMenu();
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);

@@ -1,0 +1,58 @@
+import { makeListeners } from "../core/listeners.ts";
+import { announce } from "../core/windowEvents.ts";
+import { modes } from "../state/modes.ts";
+import { hideControls, showTopBarOnly } from "../transport/bars/transportUI.ts";
+import { stopScoreMomentum } from "../transport/gestures/glide.ts";
+import { registerEscapeLayer } from "../ui/escape.ts";
+import { showPagePart } from "../ui/pageParts.ts";
+import { scoreLayer } from "./scoreLayer.ts";
+
+/**
+ * One mode in which a press on the score belongs to what performers have added: notes, markers, ink and sounds can all be
+ * changed in it. The tool says only what a double click on an empty place creates.
+ */
+export type CreationTool = "annotation" | "audio";
+
+const switches = makeListeners<[isOn: boolean]>("[annotations] A tool did not follow the mode:");
+
+let tool: CreationTool = "audio";
+
+export const isEditing = (): boolean => modes.annotationEditMode;
+export const creationTool = (): CreationTool => tool;
+
+/** Called each time the mode is set, also to what it was. */
+export const onEditMode = switches.add;
+
+/** Without a tool, the last one stays. */
+export function setEditMode(isOn: boolean, next: CreationTool = tool): void {
+  if (isOn) tool = next;
+  modes.annotationEditMode = isOn;
+  modes.audioObjectEditMode = isOn;
+  if (isOn) {
+    stopScoreMomentum();
+    showTopBarOnly();
+  } else {
+    hideControls();
+  }
+  for (const [id] of BUTTONS) document.getElementById(id)?.classList.toggle("active", isOn);
+  scoreLayer.classList.toggle("is-editing", isOn);
+  announce("velmora:annotation-mode", { active: isOn });
+  switches.tell(isOn);
+}
+
+const BUTTONS: readonly (readonly [id: string, tool: CreationTool])[] = [
+  ["annotation-toggle", "annotation"],
+  ["audio-object-toggle", "audio"],
+];
+
+export function initEditMode(): void {
+  for (const [id, itsTool] of BUTTONS) {
+    document.getElementById(id)?.addEventListener("click", () => setEditMode(!isEditing(), itsTool));
+  }
+  showPagePart("annotations");
+  registerEscapeLayer({
+    ...{ id: "annotation-mode", tier: "mode" },
+    isActive: isEditing,
+    dismiss: () => setEditMode(false),
+  });
+}

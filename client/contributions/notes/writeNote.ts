@@ -1,0 +1,74 @@
+import { modes } from "../../state/modes.ts";
+import type { PointerPlace } from "../../ui/drag.ts";
+import { annotations, type NoteFields } from "../annotations.ts";
+import { registerCreator } from "../creating.ts";
+import { setEditMode } from "../editMode.ts";
+import { type NoteDraft, openNoteEditor } from "../editors/noteEditor.ts";
+import { ulidLike } from "../lists/ownAuthor.ts";
+import { readScoreGrid } from "../scorePoints.ts";
+import { isScoreNote, type Note, type ScoreNote } from "./notePin.ts";
+
+/** New notes begin with what the last one had. */
+let lastFontSize = 12;
+
+/** Opens the editor for a note that is there. */
+export function openEditForExisting(note: ScoreNote, place: PointerPlace): void {
+  const { id, text, scope, style, trigger = null } = note;
+  edit(id, place, {
+    draft: { text, scope, fontSize: style?.fontSize ?? lastFontSize, trigger },
+    save(draft) {
+      // Where somebody has moved it meanwhile, there it stays. Where somebody has deleted it, it comes back.
+      const now = annotations.get(id);
+      annotations.put(write(now && isScoreNote(now) ? now : note, draft));
+    },
+    remove: () => annotations.remove(id),
+  });
+}
+
+function writeNewNote(place: PointerPlace, target: Element): void {
+  const at = readScoreGrid()?.worldAt(place);
+  if (!at) return;
+  const id = ulidLike();
+  edit(id, place, {
+    draft: { text: "", scope: "local", fontSize: lastFontSize, trigger: null },
+    save(draft) {
+      if (!draft.text && !draft.trigger) return;
+      const now = Date.now();
+      const elementId = target.closest("[id]")?.id || null;
+      const fields: NoteFields = {
+        ...{ id, text: "", scope: "local", createdAt: now, updatedAt: now },
+        anchor: { mode: "scroll", pageId: null, elementId },
+        placement: { space: "score", ...at },
+      };
+      annotations.put(write(fields, draft));
+    },
+  });
+}
+
+interface Editing {
+  readonly draft: NoteDraft;
+  save(draft: NoteDraft): void;
+  remove?(): void;
+}
+
+function edit(id: string, { clientX: x, clientY: y }: PointerPlace, { draft, save, remove }: Editing): void {
+  modes.velmoraTextInputActive = true;
+  openNoteEditor({
+    ...{ id, place: { x, y }, draft, ...(remove && { remove }) },
+    save(written) {
+      lastFontSize = written.fontSize;
+      save(written);
+    },
+    close() {
+      modes.velmoraTextInputActive = false;
+      setEditMode(false);
+    },
+  });
+}
+
+function write(fields: NoteFields, { text, scope, fontSize, trigger }: NoteDraft): Note {
+  const note = { ...fields, text, scope, style: { ...fields.style, fontSize } };
+  return trigger ? { ...note, kind: "trigger", trigger } : { ...note, kind: "text", trigger: null };
+}
+
+registerCreator("annotation", writeNewNote);

@@ -1,0 +1,9 @@
+import "./notes/notes.ts";
+import { initCreating } from "./creating.ts";
+import { initEditMode } from "./editMode.ts";
+
+/** Lets performers write on the score; once, at the start of its page. */
+export function startContributions(): void {
+  initEditMode();
+  initCreating();
+}

@@ -1,0 +1,232 @@
+import { quoteCueValue } from "../../parser/quoteCueValue.ts";
+import type { Effects, Impulse, PatternValue, Playback, Synth, TriggerConfig } from "./triggerConfig.ts";
+
+/** What is needed of a contribution to write it as a cue. */
+export interface TriggerItem {
+  readonly id: string;
+  readonly trigger?: TriggerConfig | null;
+  /** Who plays it; none is everybody. */
+  readonly playbackClients?: readonly string[];
+  readonly waveform?: { readonly displayMode?: string };
+}
+
+/** One parameter; null is left out. */
+type Written = string | null;
+
+const AUDIO_FILE = /\.(wav|aiff?|mp3|ogg|flac|webm|aac|m4a)$/i;
+const WRITERS = { audio: writeAudio, audioPool: writePool, audioImpulse: writeImpulse, synth: writeSynth };
+
+/**
+ * Writes a trigger as a cue, so that what performers place by hand plays like any cue of the score. Empty for one without
+ * a source.
+ */
+export function triggerConfigToDSL(item: TriggerItem): string {
+  const { trigger, playbackClients = [], waveform } = item;
+  if (!trigger || (trigger.type !== "synth" && !trigger.source?.path)) return "";
+  const write = WRITERS[trigger.type];
+  if (!write) {
+    console.warn("[configToDSL] Unknown trigger type:", trigger.type);
+    return "";
+  }
+  const { parameters, uid } = write(trigger, trigger.source?.path ?? "");
+  const isBare = ["hidden", "handle"].includes(waveform?.displayMode ?? "");
+  const clients = playbackClients.map(quoteCueValue).join(", ");
+  const all: Written[] = [
+    ...parameters,
+    isBare ? "waveform:none" : null,
+    `audioObjectType:"${trigger.type}"`,
+    trigger.label ? `audioObjectLabel:${quoted(trigger.label)}` : null,
+    clients ? `playback:[${clients}]` : null,
+    `uid:${uid}${item.id}`,
+  ];
+  return `${trigger.type}(${all.filter((each) => each !== null).join(", ")})`;
+}
+
+interface Call {
+  readonly parameters: readonly Written[];
+  readonly uid: string;
+}
+
+function writeAudio({ playback = {} }: TriggerConfig, path: string): Call {
+  const { pitch = 1, poly, loop, toggle } = playback;
+  const isVaried =
+    (poly ?? 1) !== 1 ||
+    (playback.panRandom ?? 0) > 0 ||
+    (playback.pitchRandom ?? 0) > 0 ||
+    (playback.pitchMode ?? "none") !== "none";
+  return {
+    uid: "trigger-",
+    parameters: [
+      `src:${quoted(path)}`,
+      unless(1, "amp", playback.gain),
+      ...(isVaried
+        ? [pan(playback.pan, playback.panRandom), speed(playback), ...directions(playback)]
+        : [unless(0, "pan", playback.pan), unless(1, "speed", pitch)]),
+      ...fades(playback),
+      verbatimUnless(1, "loop", loop),
+      toggle ? "toggle:true" : null,
+      isVaried ? verbatimUnless(1, "poly", poly) : null,
+      ...effects(playback),
+    ],
+  };
+}
+
+function writePool({ playback = {} }: TriggerConfig, path: string): Call {
+  return {
+    uid: "trigger-",
+    parameters: [
+      `path:${quoted(folderOf(path))}`,
+      `mode:${playback.order || "shuffle"}`,
+      unless(1, "amp", playback.gain),
+      pan(playback.pan, playback.panRandom),
+      speed(playback),
+      ...directions(playback),
+      ...fades(playback),
+      verbatimUnless(1, "loop", playback.loop),
+      verbatimUnless(1, "poly", playback.poly),
+      ...effects(playback),
+    ],
+  };
+}
+
+function writeImpulse({ playback = {}, impulse = {} }: TriggerConfig, path: string): Call {
+  // What an impulse leaves out, the playback says.
+  const hits: Impulse = { ...playback, ...withoutGaps(impulse) };
+  return {
+    uid: "trigger-impulse-",
+    parameters: [
+      `path:${quoted(folderOf(path))}`,
+      `rate:${impulse.rate ?? 30}`,
+      unless(0, "jitter", impulse.jitter),
+      unless(1, "amp", playback.gain),
+      pan(playback.pan, hits.panRandom),
+      speedAround(playback.pitch ?? 1, hits),
+      ...directions(hits),
+      ...fades(playback),
+      verbatimUnless(6, "poly", hits.poly),
+      impulse.lifespanMode === "gate" ? "lifetime:region" : null,
+      ...effects(playback),
+    ],
+  };
+}
+
+function writeSynth({ playback = {}, synth = {} }: TriggerConfig): Call {
+  const { a = 0.02, d = 0, s = 1, r = 0.1 } = synth.env ?? {};
+  const hasEnvelope = a !== 0.02 || d !== 0 || s !== 1 || r !== 0.1;
+  return {
+    uid: "trigger-synth-",
+    parameters: [
+      `wave:${synth.wave || "sine"}`,
+      `freq:${pattern(synth.freq || 440)}`,
+      unless(0.5, "amp", synth.amp),
+      duration(synth.dur),
+      unless(0, "pan", playback.pan),
+      hasEnvelope ? `env:{a:${number(a)}, d:${number(d)}, s:${number(s)}, r:${number(r)}}` : null,
+      ...effects(synth),
+      synth.envPerStep ? "envPerStep:true" : null,
+    ],
+  };
+}
+
+function duration(dur: Synth["dur"] | readonly unknown[]): Written {
+  if (Array.isArray(dur)) return `dur:Pseq(${dur.join(", ")})`;
+  if (typeof dur === "object" && dur) return `dur:${pattern(dur)}`;
+  return Number(dur) > 0 ? `dur:${number(dur)}` : null;
+}
+
+function pattern(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(pattern).join(", ")}]`;
+  if (!isPattern(value)) return String(value);
+  return `${value.name || "Pseq"}(${(value.values ?? []).map(pattern).join(", ")})`;
+}
+
+function isPattern(value: unknown): value is PatternValue {
+  return typeof value === "object" && value !== null && "type" in value && value.type === "pattern";
+}
+
+function pan(base = 0, spread = 0): Written {
+  if (!(spread > 0)) return unless(0, "pan", base);
+  return `pan:rand(${number(Math.max(-1, base - spread))}, ${number(Math.min(1, base + spread))})`;
+}
+
+function speed(playback: Playback): Written {
+  const { pitchMode = "none", pitchMin = 0.8, pitchMax = 1.2, pitchValues = [1], pitch = 1 } = playback;
+  const { reverse, bidirectional, pitchPattern = "Prand" } = playback;
+  if ((playback.pitchRandom ?? 0) > 0 && pitchMode === "none") return speedAround(pitch, playback);
+  if (pitchMode === "range") {
+    if (bidirectional) return `speed:birand(${number(pitchMin)}, ${number(pitchMax)})`;
+    const [low, high] = reverse ? [-pitchMax, -pitchMin] : [pitchMin, pitchMax];
+    return `speed:rand(${number(low)}, ${number(high)})`;
+  }
+  if (pitchMode === "pattern") {
+    const backwards = pitchValues.map((value) => -value);
+    const values = bidirectional ? [...backwards, ...pitchValues] : reverse ? backwards : pitchValues;
+    return `speed:${pitchPattern}(${values.map(number).join(", ")})`;
+  }
+  return unless(1, "speed", reverse ? -pitch : pitch);
+}
+
+/** Speeds up to so far around one. */
+function speedAround(base: number, { pitchRandom: spread = 0, reverse, bidirectional }: Impulse): Written {
+  if (!(spread > 0)) return unless(1, "speed", reverse ? -base : base);
+  const slowest = Math.max(0.01, base - spread);
+  const widest = Math.max(0.01, base + spread - 1);
+  const [low, high] = bidirectional
+    ? [-widest, widest]
+    : reverse
+      ? [-(base + spread), -slowest]
+      : [slowest, base + spread];
+  return `speed:rand(${number(low)}, ${number(high)})`;
+}
+
+function directions({ reverse, bidirectional }: Impulse): Written[] {
+  return [reverse ? "reverse:true" : null, bidirectional ? "bidirectional:true" : null];
+}
+
+function fades({ fadeIn = 0, fadeOut = 0 }: Playback): Written[] {
+  return [fadeIn > 0 ? `fadeIn:${number(fadeIn)}` : null, fadeOut > 0 ? `fadeOut:${number(fadeOut)}` : null];
+}
+
+function effects({ filter, delay, reverb }: Effects): Written[] {
+  return [
+    filter
+      ? `filter:{type:${filter.type || "lowpass"}, freq:${filter.freq ?? 1200}, q:${number(filter.q ?? Math.SQRT1_2)}}`
+      : null,
+    delay
+      ? `delay:{time:${number(delay.time ?? 0.25)}, fb:${number(delay.fb ?? 0.25)}, mix:${number(delay.mix ?? 0.2)}}`
+      : null,
+    reverb
+      ? `reverb:{mix:${number(reverb.mix ?? 0.2)}, time:${number(reverb.time ?? 1.8)}, damp:${reverb.damp ?? 1800}}`
+      : null,
+  ];
+}
+
+function unless(usual: number, name: string, value: number | null = usual): Written {
+  return Number(value ?? usual) === usual ? null : `${name}:${number(value)}`;
+}
+
+function verbatimUnless(usual: number, name: string, value: number | null = usual): Written {
+  return (value ?? usual) === usual ? null : `${name}:${value}`;
+}
+
+/** Three decimals, without the zeros at their end. */
+function number(value: unknown): string {
+  return String(Number(Number(value).toFixed(3)) + 0);
+}
+
+/** Paths and labels; only plain words go without quotation marks, and not those that the cue language knows. */
+function quoted(text: string): string {
+  const written = quoteCueValue(text);
+  return written === text && /\W/.test(text) ? `"${text}"` : written;
+}
+
+/** Pools and impulses play a folder: that of the file, where a file was chosen. */
+function folderOf(path: string): string {
+  return AUDIO_FILE.test(path) ? path.split("/").slice(0, -1).join("/") : path;
+}
+
+function withoutGaps<Fields extends object>(fields: Fields): Partial<Fields> {
+  return Object.fromEntries(
+    Object.entries(fields).filter(([, value]) => value !== undefined && value !== null),
+  ) as Partial<Fields>;
+}

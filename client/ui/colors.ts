@@ -1,0 +1,90 @@
+/** Colours are "#rrggbb". What does not read as one is left as it is. */
+export interface PresetColor {
+  readonly hex: string;
+  readonly label: string;
+}
+
+/** Pale ones: the score can be read through them. */
+export const MARKER_COLORS = {
+  paleRed: { hex: "#ff9999", label: "Red" },
+  paleBlue: { hex: "#99c2ff", label: "Blue" },
+  paleGreen: { hex: "#99e699", label: "Green" },
+  paleYellow: { hex: "#ffeb99", label: "Yellow" },
+  palePurple: { hex: "#d9b3ff", label: "Purple" },
+  paleOrange: { hex: "#ffcc99", label: "Orange" },
+} as const satisfies Record<string, PresetColor>;
+
+/** Bright ones, for ink. */
+export const DRAWING_COLORS = {
+  white: { hex: "#ffffff", label: "White" },
+  red: { hex: "#ff4444", label: "Red" },
+  blue: { hex: "#44aaff", label: "Blue" },
+  green: { hex: "#44ff88", label: "Green" },
+  yellow: { hex: "#ffcc00", label: "Yellow" },
+  pink: { hex: "#ff88ff", label: "Pink" },
+  grey: { hex: "#888888", label: "Grey" },
+} as const satisfies Record<string, PresetColor>;
+
+export const DEFAULT_MARKER_COLOR = MARKER_COLORS.paleRed.hex;
+export const DEFAULT_DRAWING_COLOR = DRAWING_COLORS.blue.hex;
+
+export const getPresetColors = (): PresetColor[] => Object.values(MARKER_COLORS);
+export const getDrawingPresetColors = (): PresetColor[] => Object.values(DRAWING_COLORS);
+
+interface Rgb {
+  readonly r: number;
+  readonly g: number;
+  readonly b: number;
+}
+
+/** Null for anything but six hexadecimal digits, with or without "#". */
+export function hexToRgb(hex: string): Rgb | null {
+  const digits = /^#?([0-9a-f]{6})$/i.exec(hex)?.[1];
+  if (!digits) return null;
+  const all = Number.parseInt(digits, 16);
+  return { r: all >> 16, g: (all >> 8) & 255, b: all & 255 };
+}
+
+export function rgbToHex(r: number, g: number, b: number): string {
+  return `#${[r, g, b].map((channel) => Math.round(channel).toString(16).padStart(2, "0")).join("")}`;
+}
+
+export function darkenColor(hex: string, amount = 0.2): string {
+  return mix(hex, 0, amount);
+}
+
+export function lightenColor(hex: string, amount = 0.2): string {
+  return mix(hex, 255, amount);
+}
+
+function mix(hex: string, towards: number, amount: number): string {
+  const rgb = hexToRgb(hex);
+  if (!rgb) return hex;
+  const part = (channel: number) => channel + (towards - channel) * amount;
+  return rgbToHex(part(rgb.r), part(rgb.g), part(rgb.b));
+}
+
+export function isLightColor(hex: string): boolean {
+  const rgb = hexToRgb(hex);
+  return !rgb || (0.299 * rgb.r + 0.587 * rgb.g + 0.114 * rgb.b) / 255 > 0.5;
+}
+
+export function getContrastTextColor(background: string): "#000000" | "#ffffff" {
+  return isLightColor(background) ? "#000000" : "#ffffff";
+}
+
+/** What the style sheet needs of a marker's colour. */
+export function getMarkerColorStyles(hex: string): Readonly<Record<`--marker-${string}`, string>> {
+  return {
+    "--marker-color": hex,
+    "--marker-color-dark": darkenColor(hex, 0.15),
+    "--marker-text-color": getContrastTextColor(hex),
+    "--marker-color-alpha": `${hex}cc`,
+    "--marker-color-line": `${hex}80`,
+  };
+}
+
+export function applyMarkerColor(element: HTMLElement, hex: string): void {
+  for (const [name, value] of Object.entries(getMarkerColorStyles(hex)))
+    element.style.setProperty(name, value);
+}

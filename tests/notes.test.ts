@@ -1,0 +1,86 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { type Cable, closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+
+beforeEach(async () => {
+  stage = await openStage();
+  const score = {
+    "score.svg": drawing(3000, 300, '<rect id="bar" x="10" y="10" width="2000" height="200"/>'),
+  };
+  await writeProject(stage.projectsDir, "hall", score);
+  await writeProject(stage.projectsDir, "foyer", score);
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+async function enter(project = "hall", port?: number): Promise<Page> {
+  const page = await stage.enter(`?project=${project}`, port ? { port } : {});
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  return page;
+}
+
+/** Writes a note as a performer does: with a double click in the edit mode. */
+async function write(page: Page, text: string, y: number, scope = "shared"): Promise<void> {
+  await page.click("#annotation-toggle");
+  await page.mouse.dblclick(800, y);
+  await page.fill(".note-text", text);
+  await page.selectOption('.vlm-anno-editor select:has([value="shared"])', scope);
+  await page.click(".vlm-anno-editor .vlm-dialog-btn--primary");
+}
+
+async function cutUntilNoticed(page: Page, cable: Cable, meanwhile: () => Promise<void>): Promise<void> {
+  const noticed = page.waitForEvent("console", (line) => line.text().includes("fallen silent"));
+  cable.cut();
+  await meanwhile();
+  await noticed;
+  cable.mend();
+}
+
+const notesOn = async (page: Page) => (await page.locator(".vlm-anno-label").allInnerTexts()).sort();
+const shows = (page: Page, ...notes: string[]) =>
+  vi.waitFor(async () => expect(await notesOn(page)).toEqual(notes), 20_000);
+const kept = async (project = "hall") => {
+  const list = JSON.parse(await readFile(join(stage.projectsDir, project, "annotations.json"), "utf8"));
+  return (list.items as { text: string }[]).map(({ text }) => text).sort();
+};
+
+test("notes of two who write at once are on every screen, and what is written for oneself on one", async () => {
+  const [ana, ben] = await Promise.all([enter(), enter()]);
+  await Promise.all([write(ana!, "breathe", 200), write(ben!, "slower", 300)]);
+  await write(ana!, "buy milk", 400, "local");
+  await shows(ana!, "breathe", "buy milk", "slower");
+  await shows(ben!, "breathe", "slower");
+  const late = await enter();
+  await shows(late, "breathe", "slower");
+  await vi.waitFor(async () => expect(await kept()).toEqual(["breathe", "buy milk", "slower"]), 5000);
+  await ana!.reload();
+  await shows(ana!, "breathe", "buy milk", "slower");
+});
+
+test("nothing is lost with the cable, the server or a switch to another project", async () => {
+  const cable = await stage.layCable();
+  const [ana, ben] = [await enter("hall", cable.port), await enter()];
+  await cutUntilNoticed(ana, cable, async () => {
+    await write(ana, "written alone", 200);
+    await write(ben, "written meanwhile", 300);
+  });
+  for (const page of [ana, ben]) await shows(page, "written alone", "written meanwhile");
+
+  await write(ben, "just before", 400);
+  await stage.restartServer(3000);
+  await write(ana, "just after", 100);
+  for (const page of [ana, ben])
+    await shows(page, "just after", "just before", "written alone", "written meanwhile");
+
+  cable.hold();
+  await write(ana, "on the way out", 500);
+  const opened = ana.evaluate(() => Reflect.get(globalThis, "loadProject")("foyer"));
+  cable.mend();
+  await opened;
+  await shows(ana);
+  await shows(ben, "just after", "just before", "on the way out", "written alone", "written meanwhile");
+});
