@@ -3,39 +3,20 @@ import { runFrame } from "../core/frame.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { padPresets as asCues } from "../state/padPresets.ts";
-import { project } from "../state/project.ts";
-import { reachMoment } from "../state/projectLife.ts";
 import { generate, padPresets, scenes } from "./controlXYPresets.ts";
 import { saveByKind } from "./items/itemEdits.ts";
-import { type HandlePlaces, xyPads } from "./xyPads.ts";
+import { openItemsForTests } from "./items/openItemsForTests.ts";
+import { addPadsForTests, type PadPlaces } from "./padsForTests.ts";
 
 const told = openLineForTests();
 
-let places: Record<string, HandlePlaces>;
-
-function addPad(uid: string): void {
-  places[uid] = { a: { x: 0, y: 0 }, b: { x: 0, y: 0 } };
-  xyPads[uid] = {
-    uid,
-    handles: ["a", "b"],
-    setPosition: () => {},
-    applyPositions: (moved) => {
-      places[uid] = { ...places[uid], ...moved };
-    },
-    captureState: () => places[uid]!,
-    getBounds: () => ({ x: 0, y: 0, width: 1, height: 1 }),
-  };
-}
+let places: PadPlaces;
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "Date"] });
   vi.spyOn(console, "warn").mockImplementation(() => {});
-  localStorage.clear();
-  places = {};
-  addPad("pad");
-  addPad("other");
-  project.currentProject = "Tide";
-  await reachMoment("opening");
+  places = addPadsForTests("pad", "other");
+  await openItemsForTests();
   saveByKind("preset", "far", {
     pad: { a: { x: 1, y: 1 }, b: { x: 0.5, y: 0 } },
     other: { a: { x: 1, y: 0 } },

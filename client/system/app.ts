@@ -60,6 +60,7 @@ import "../cues/video/video.ts";
 import "../cues/zoomCue.ts";
 import "../presets/controlXYPresets.ts";
 import "../presets/o2pPresets.ts";
+import "../presets/panel/presetPanels.ts";
 import "../projects/open/setupScore.ts";
 import "../projects/upkeep/dslIdNotice.ts";
 import "../transport/advance.ts";

@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import { makeScope } from "../core/scope.ts";
 import { followDrag } from "./drag.ts";
 import { element } from "./element.ts";
@@ -10,6 +11,8 @@ export interface Panel {
   isOpen(): boolean;
   open(): void;
   close(): void;
+  /** Called whenever it has been opened or closed, by whatever. */
+  onToggled(listener: () => void): () => void;
 }
 
 /** A press on these has a use of its own. */
@@ -29,10 +32,13 @@ export function makePanel(id: string, heading: string, ...content: HTMLElement[]
     header,
     ...content,
   );
+  const toggled = makeListeners(`[${id}] What goes with the panel failed:`);
   const isOpen = () => panel.isConnected && !panel.hidden;
-  const close = () => {
-    panel.hidden = true;
+  const show = (isShown: boolean) => {
+    panel.hidden = !isShown;
+    toggled.tell();
   };
+  const close = () => show(false);
   cross.addEventListener("click", close);
   makeDraggable(panel, header);
   panel.hidden = true;
@@ -42,10 +48,9 @@ export function makePanel(id: string, heading: string, ...content: HTMLElement[]
     panel,
     title,
     isOpen,
-    open() {
-      panel.hidden = false;
-    },
+    open: () => show(true),
     close,
+    onToggled: toggled.add,
   };
 }
 

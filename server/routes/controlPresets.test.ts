@@ -20,6 +20,7 @@ const change = (changes: object) =>
 
 test("performers who change presets at once keep what each of them has changed", async () => {
   expect((await server.get(`${PATH}?projectId=Tide`)).status).toBe(404);
+  expect((await server.get(`${PATH}?projectId=Tide&orEmpty`)).body).toEqual({});
   await Promise.all([
     change({ presets: { calm: { a: 1 } } }),
     change({ presets: { storm: { a: 2 } }, launchers: { group: { banks: [] } } }),

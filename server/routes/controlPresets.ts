@@ -18,8 +18,10 @@ export function serveControlPresets(http: FastifyInstance, paths: ProjectPaths):
   const fileOf = async (project: unknown) =>
     paths.resolveProjectFile(await existingProject(paths, project), "controlxy-presets.json");
 
-  http.get<{ Querystring: { projectId?: string } }>(PATH, async ({ query }) => {
+  http.get<{ Querystring: { projectId?: string; orEmpty?: string } }>(PATH, async ({ query }) => {
     const stored = await readObjectFile(await fileOf(query.projectId));
+    // Browsers log each 404 as an error, and every score asks.
+    if (!stored && query.orEmpty !== undefined) return {};
     if (!stored) throw new Refusal(404, "This project has no presets yet.");
     return stored;
   });

@@ -33,6 +33,8 @@ export interface PlayOptions extends RecallOptions {
   readonly speed?: unknown;
 }
 
+export type SequenceNews = "sequenceStarted" | "sequenceStopped" | "sequenceComplete";
+
 export type Presets = ReturnType<typeof makePresets>;
 
 /** Keeps where pads or faders are, and takes everybody's there again: at once, gliding, or one after the other. */
@@ -41,7 +43,9 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
   const type = target.name === "xy" ? "xy_preset_sync" : "o2p_preset_sync";
   const tweens = makeTweens(target);
   const order = makeRecallOrder();
-  const playingChanges = makeListeners(`${label} Whoever shows what plays failed:`);
+  const playingChanges = makeListeners<[what: SequenceNews, name: string | undefined]>(
+    `${label} Whoever shows what plays failed:`,
+  );
 
   const player = makeSequencePlayer({
     step({ preset, dur, ease }, due, { name, steps, currentStep, loopCount, isEverybodys }) {
@@ -51,13 +55,20 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     },
     complete({ name }) {
       console.log(`${label} Sequence "${name}" completed`);
-      tell("sequenceComplete", { name });
+      tellPlaying("sequenceComplete", { name });
     },
   });
 
   function tell(what: string, detail: object): void {
     announce(`${events}:${what}`, detail);
-    if (what.startsWith("sequence")) playingChanges.tell();
+  }
+
+  function tellPlaying(
+    what: SequenceNews,
+    detail: { name: string | undefined; [more: string]: unknown },
+  ): void {
+    tell(what, detail);
+    playingChanges.tell(what, detail.name);
   }
 
   function save(name: unknown, only?: unknown): boolean {
@@ -146,7 +157,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     };
     player.play(played);
     console.log(`${label} Playing sequence "${name}": ${steps.length} steps, ${played.loop} times`);
-    tell("sequenceStarted", { name: played.name, steps: steps.length, loop: played.loop });
+    tellPlaying("sequenceStarted", { name: played.name, steps: steps.length, loop: played.loop });
     return true;
   }
 
@@ -161,7 +172,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     const stopped = player.stop();
     if (stopped) console.log(`${label} Stopped sequence "${stopped.name}"`);
     tweens.haltAll();
-    tell("sequenceStopped", { name: stopped?.name });
+    tellPlaying("sequenceStopped", { name: stopped?.name });
     return stopped;
   }
 
@@ -196,7 +207,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     name: target.name,
     events,
     kinds,
-    /** Called when a sequence begins, goes on or ends. */
+    /** Called when a sequence begins or ends. */
     onPlaying: playingChanges.add,
     save,
     recall,

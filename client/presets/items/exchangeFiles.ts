@@ -1,3 +1,4 @@
+import { reasonOf } from "../../core/askServer.ts";
 import { importItems } from "./itemEdits.ts";
 import { openItems } from "./openItems.ts";
 
@@ -17,12 +18,30 @@ export function offerDownload(fileName: string, content: object): void {
   URL.revokeObjectURL(link.href);
 }
 
+/** Said of a file that holds none. */
+export const NO_ITEMS = "no items array found";
+
+/** A file's items, or why there are none. */
+export function readFile(text: string): { items: readonly unknown[] } | { problem: string } {
+  try {
+    const data: unknown = JSON.parse(text);
+    if (hasItems(data)) return data;
+    return { problem: NO_ITEMS };
+  } catch (error) {
+    return { problem: reasonOf(error) };
+  }
+}
+
 /** Answers false for what holds no items. */
 export function importData(data: unknown, options?: { merge?: boolean }): boolean {
-  if (typeof data !== "object" || data === null || !("items" in data) || !Array.isArray(data.items)) {
+  if (!hasItems(data)) {
     console.warn("[controlShared] Invalid import data");
     return false;
   }
   importItems(data.items, options);
   return true;
+}
+
+function hasItems(data: unknown): data is { items: readonly unknown[] } {
+  return typeof data === "object" && data !== null && "items" in data && Array.isArray(data.items);
 }

@@ -3,6 +3,7 @@ import { handleSocketMessage } from "../../core/room.ts";
 import { identity } from "../../state/identity.ts";
 import { presets } from "../../state/presetScope.ts";
 import { deleteByKind, getByKind, getOrCreateByKind, listByKind, saveByKind } from "./itemEdits.ts";
+import { openItemsForTests } from "./openItemsForTests.ts";
 import { loadItems } from "./savedItems.ts";
 
 const told: { url: string; body: unknown }[] = [];
@@ -14,14 +15,13 @@ beforeEach(async () => {
   onServer = {};
   vi.stubGlobal("fetch", async (url: string, options?: RequestInit) => {
     if (options?.body) told.push({ url, body: JSON.parse(String(options.body)) });
-    const record = options?.body ? { ok: true } : onServer[url.split("=")[1] ?? ""];
-    return Response.json(record ?? {}, { status: record ? 200 : 404 });
+    const name = new URL(url, location.href).searchParams.get("projectId") ?? "";
+    return Response.json(options?.body ? { ok: true } : (onServer[name] ?? {}));
   });
-  localStorage.clear();
   identity.localClientName = "Ann";
   presets.presetScope = "user";
-  await loadItems("Elsewhere");
-  await loadItems("Tide");
+  await openItemsForTests();
+  await loadItems();
   told.length = 0;
 });
 afterEach(() => {

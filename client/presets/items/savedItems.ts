@@ -136,12 +136,12 @@ async function tell(projectId: string, changes: ServerChanges): Promise<boolean>
   }
 }
 
-/** Null where nobody answers. */
+/** Null where nobody answers, and of a project that the server does not have. */
 async function askRecord(name: string): Promise<ServerRecord | null> {
   try {
-    const query = `projectId=${encodeURIComponent(name)}`;
+    const query = `projectId=${encodeURIComponent(name)}&orEmpty`;
     const answer = await fetch(`${PATH}?${query}`, { signal: AbortSignal.timeout(ANSWER_MS) });
-    if (answer.status === 404) return {};
+    if (answer.status === 404) return null;
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return await answer.json();
   } catch (error) {

@@ -1,6 +1,9 @@
 import type { Scope } from "../../core/scope.ts";
-import { element } from "../../ui/element.ts";
+import { watchPresses } from "../../ui/presses.ts";
 import { svgElement } from "../../ui/svgElement.ts";
+import { padPresets } from "../controlXYPresets.ts";
+import { makeLauncherBar } from "./launcherBar.ts";
+import type { LauncherSize } from "./launcherRules.ts";
 
 /** In units of the parent. */
 export interface Bounds {
@@ -10,13 +13,10 @@ export interface Bounds {
   readonly height: number;
 }
 
-export interface LauncherOptions {
+export interface LauncherOptions extends LauncherSize {
   /** Of the pad. */
   readonly uid: string;
   readonly bounds: Bounds;
-  /** In each bank. */
-  readonly slots: number;
-  readonly banks: number;
   /** Where the pad is drawn. */
   readonly parent: Element;
 }
@@ -26,13 +26,41 @@ const GAP = 8;
 
 /** The bar under a pad, by which its presets are kept and recalled. It goes with the scope. */
 export function createLauncher(
-  { uid, bounds, parent }: LauncherOptions,
+  { uid, bounds, parent, ...size }: LauncherOptions,
   scope: Scope,
 ): SVGForeignObjectElement {
-  const bar = element("div", { class: "controlxy-launcher", "data-uid": uid });
-  const place = { x: bounds.x, y: bounds.y + bounds.height + GAP, width: bounds.width, height: HEIGHT };
-  const container = svgElement("foreignObject", { class: "controlxy-launcher-container", ...place }, bar);
-  parent.append(container);
-  scope.add(() => container.remove());
+  const container = svgElement("foreignObject", {
+    class: "controlxy-launcher-container",
+    x: bounds.x,
+    y: bounds.y + bounds.height + GAP,
+    width: bounds.width,
+    height: HEIGHT,
+  });
+  container.append(makeLauncherBar(padPresets, uid, { ...size, width: bounds.width }, scope));
+  // It lies beside the bar, and so can bring it back.
+  const place = { cx: bounds.x - 20, cy: bounds.y + bounds.height + 20 };
+  const toggle = svgElement(
+    "g",
+    { class: "controlxy-hideshow" },
+    svgElement("circle", { ...place, r: 20, fill: "transparent" }),
+    svgElement("circle", {
+      ...place,
+      r: 7.5,
+      class: "controlxy-hideshow-circle",
+      fill: "rgba(41, 128, 185, 0.15)",
+      stroke: "#2980b9",
+      "stroke-width": 2,
+    }),
+  );
+  watchPresses(toggle, scope, {
+    click() {
+      container.style.display = container.style.display === "none" ? "" : "none";
+    },
+  });
+  parent.append(container, toggle);
+  scope.add(() => {
+    container.remove();
+    toggle.remove();
+  });
   return container;
 }

@@ -1,3 +1,5 @@
+import { makeScope, type Scope } from "../../../core/scope.ts";
+import { createO2PLauncher } from "../../../presets/launcher/o2pLauncher.ts";
 import {
   type FaderGroup,
   type FaderPlace,
@@ -8,6 +10,8 @@ import { type Fader, type Mover, onFader } from "./fader.ts";
 
 /** Faders that `group:` puts together: presets keep and recall them as one. */
 interface OpenGroup extends FaderGroup {
+  /** Ends with its last fader. */
+  readonly scope: Scope;
   readonly faders: Record<string, GroupedFader>;
   /** Moves one of them, as a hand does. */
   setPosition(faderId: string, t: number, p?: number): void;
@@ -17,7 +21,10 @@ interface GroupedFader extends PathFaderEntry {
   readonly fader: Fader;
 }
 
+const JOINING_MS = 300;
+
 const groups = new Map<string, OpenGroup>();
+const withLauncher = new WeakSet<OpenGroup>();
 
 export function groupOf(id: string): OpenGroup | undefined {
   return groups.get(id);
@@ -30,7 +37,7 @@ function openGroup(groupId: string): OpenGroup {
     if (fader) move(fader, place, by);
   };
   return {
-    ...{ groupId, faders },
+    ...{ groupId, faders, scope: makeScope() },
     captureState: () =>
       Object.fromEntries(Object.entries(faders).map(([id, { fader }]) => [id, placeOf(fader)])),
     setPosition: (id, t, p) => put(id, p === undefined ? { t } : { t, p }, "hand"),
@@ -61,11 +68,18 @@ onFader((fader) => {
   faderGroups[groupId] = group;
   const id = element.id || uid;
   group.faders[id] = { uid, pathEl: traveller.path, fader };
+  if (args["launcher"] !== false && !withLauncher.has(group)) {
+    withLauncher.add(group);
+    // The others join meanwhile.
+    const timer = setTimeout(() => createO2PLauncher(groupId, group.scope), JOINING_MS);
+    group.scope.add(() => clearTimeout(timer));
+  }
   scope.add(() => {
     if (group.faders[id]?.fader !== fader) return;
     delete group.faders[id];
     if (Object.keys(group.faders).length > 0) return;
     groups.delete(groupId);
     delete faderGroups[groupId];
+    group.scope.dispose();
   });
 });
