@@ -19,15 +19,18 @@ import { onSynth, type SynthVoice } from "./synthVoice.ts";
 const shown = new Map<SynthVoice, Oscilloscope>();
 
 onSynth((voice, event) => {
-  const scope = event.state === "start" ? show(voice) : shown.get(voice);
   switch (event.state) {
     case "start":
-    case "update":
-    case "step":
-      scope?.setLook({
-        label: labelOf(voice, event.state === "step" ? event.step : null),
-        wave: voice.sound.source.wave,
+      // Others may begin in the same frame, and should not wait for a drawing.
+      queueMicrotask(() => {
+        if (!voice.isOver) show(voice);
       });
+      break;
+    case "update":
+      describe(voice, null);
+      break;
+    case "step":
+      describe(voice, event.step);
       break;
     default:
       hide(voice);
@@ -51,13 +54,17 @@ export function lookOf(params: CueParams, element: Element, live: LiveValues = {
   };
 }
 
-function show(voice: SynthVoice): Oscilloscope | undefined {
+function show(voice: SynthVoice): void {
   const order = orderOf(voice);
   const scope = order && renderScope(order);
-  if (!scope) return undefined;
+  if (!scope) return;
   shown.set(voice, scope);
   scope.start(voice.sound.graph.analyser);
-  return scope;
+  describe(voice, null);
+}
+
+function describe(voice: SynthVoice, step: Step | null): void {
+  shown.get(voice)?.setLook({ label: labelOf(voice, step), wave: voice.sound.source.wave });
 }
 
 function hide(voice: SynthVoice): void {

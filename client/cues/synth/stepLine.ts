@@ -3,7 +3,7 @@ import { standsStill } from "../../sound/graph/build.ts";
 import type { Step } from "./stepPattern.ts";
 
 /** Seconds before its time that a step is handed to the audio engine. */
-const AHEAD = 0.1;
+const AHEAD = 0.2;
 /** Seconds by which the audio clock may differ before it counts as having stood still. */
 const SLACK = 0.05;
 /** Of a smaller difference, the clocks drift, this share is made good with each step. */
@@ -12,7 +12,7 @@ const CORRECTION = 0.02;
 export interface Stepping {
   /** Null at the end. */
   next(): Step | null;
-  /** Plans a step for this time of the audio clock. Left out while nobody could hear it. */
+  /** Plans a step for this time of the audio clock. Left out while nobody could hear it, but for the first. */
   plan(step: Step, at: number): void;
   /** The step is heard from now on. */
   begun(step: Step): void;
@@ -31,6 +31,7 @@ export class StepLine {
   private nextAt: number;
   /** From the page's clock to that of the audio. */
   private offset: number;
+  private hasBegun = false;
 
   constructor(audio: BaseAudioContext, at: number, stepping: Stepping) {
     this.audio = audio;
@@ -57,8 +58,9 @@ export class StepLine {
       this.nextAt += step.length;
       // A page that was held up leaves out what is over.
       if (this.nextAt <= pageNow()) continue;
-      if (!standsStill(this.audio))
+      if (!this.hasBegun || !standsStill(this.audio))
         this.stepping.plan(step, Math.max(at + this.offset, this.audio.currentTime));
+      this.hasBegun = true;
       this.at(at, () => this.stepping.begun(step));
     }
     this.at(this.nextAt - AHEAD, () => this.lineUp());

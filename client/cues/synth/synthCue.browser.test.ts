@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { stopSounds } from "../../engine/sounds.ts";
@@ -10,12 +12,13 @@ import { activeSynthVoices, checkSynthRegions } from "./synthVoices.ts";
 
 /** A muted page plays at once, whatever the browser thinks of it. */
 sharedAudioCtx.isMuted = true;
+const told = openLineForTests();
 beforeEach(() => panic());
 
 const voices = () => [...activeSynthVoices.keys()];
 
-async function draw(text: string): Promise<Element> {
-  const svg = await openScore(`<rect x="100" width="50" height="80" data-velmora='synth(${text})'/>`);
+async function draw(text: string, width = 50): Promise<Element> {
+  const svg = await openScore(`<rect x="100" width="${width}" height="80" data-velmora='synth(${text})'/>`);
   return svg.querySelector("rect")!;
 }
 
@@ -78,4 +81,29 @@ test("a voice ends by itself, and none is left after a panic", async () => {
   fireCue("synth(uid:drone)", { force: true });
   panic();
   expect(voices()).toEqual([]);
+});
+
+test("outside software hears the pitch that a step reaches, as the performers see it", async () => {
+  const element = await draw("uid:a, osc:1, dur:0.5, freq:Pseq(220, r, [330, 440], 550, inf)", 800);
+  await runFrame(performance.now());
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  play(90, 110);
+  await runFrame(performance.now());
+  vi.advanceTimersByTime(1700);
+  stopSounds("a", 0.2);
+  vi.useRealTimers();
+  const steps = told.flatMap((message) => (message.type === "osc_synth" ? [message] : []));
+  expect(steps.map(({ state, freq, rel }) => [state, freq ?? rel])).toEqual([
+    ...[
+      ["start", 220],
+      ["step", 220],
+      ["step", 0],
+    ],
+    ...[
+      ["step", undefined],
+      ["step", 550],
+      ["stop", 0.2],
+    ],
+  ]);
+  expect(element.parentElement?.querySelector(".velmora-scope tspan")?.textContent).toBe("550");
 });

@@ -4,6 +4,7 @@ import { onSoundsStopped } from "../../engine/sounds.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { standsStill } from "../../sound/graph/build.ts";
 import { onPanic, PANIC_FADE } from "../../sound/panic.ts";
+import { commonStart } from "./commonStart.ts";
 import { lifetimeOf } from "./lifetime.ts";
 import { drawNumber } from "./ranges.ts";
 import { StepLine } from "./stepLine.ts";
@@ -49,6 +50,7 @@ onPanic(hushSynths);
 
 /** Silences all of them in a moment. */
 export function hushSynths(): void {
+  console.log("[synth] PANIC: Stopping all synths");
   for (const voice of ringing) voice.hush(PANIC_FADE);
 }
 
@@ -91,10 +93,11 @@ export class SynthVoice {
   }
 
   start(): void {
-    const at = this.sound.soon;
+    const start = commonStart(this.audio, this.sound.soon);
+    const at = Math.max(start, this.audio.currentTime);
     ringing.add(this);
     this.sound.open(at);
-    if (this.pattern.hasSteps) this.beginSteps(at);
+    if (this.pattern.hasSteps) this.beginSteps(start);
     else this.sound.play(null, at);
     this.endInTime();
     events.tell(this, { state: "start" });

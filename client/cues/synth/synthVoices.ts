@@ -4,7 +4,7 @@ import { announce } from "../../core/windowEvents.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueParams } from "../../parser/ast.ts";
-import { isAwake } from "../../sound/graph/audioContext.ts";
+import { isAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { getBus } from "../../sound/graph/buses.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
@@ -17,6 +17,8 @@ export const activeSynthVoices = new Map<string, SynthVoice>();
 
 /** Seconds in which a voice makes room for the next one of its cue. */
 const REPLACED = 0.005;
+/** Silence after which the page may sound again. */
+const HELD_MS = 100;
 
 export interface SynthOrder {
   readonly uid: string;
@@ -87,6 +89,13 @@ export function checkSynthRegions(): void {
   }
 }
 
+/** Ends all synths, and holds every sound of the page for a moment. */
+async function nukeSynthAudio(): Promise<void> {
+  hushSynths();
+  await sharedAudioCtx.suspend();
+  setTimeout(() => void sharedAudioCtx.resume(), HELD_MS);
+}
+
 onSynth((voice, { state }) => {
   const { uid, sound } = voice;
   if (state === "start") announce("velmora:audio", { uid, file: "", state: "play" });
@@ -104,4 +113,4 @@ registerSounds({
 watchFrame("synthRegions", () => {
   if (isScoreView()) checkSynthRegions();
 });
-publish({ activeSynthVoices, stopAllSynths: hushSynths });
+publish({ activeSynthVoices, stopAllSynths: hushSynths, nukeSynthAudio });
