@@ -47,8 +47,8 @@ function makeInner(el: SVGElement, kind: string): SVGGElement | null {
 
 /** The group that carries an element on its journeys, outside of all others but a path motion's. */
 export function ensureMover(el: SVGElement): SVGElement {
-  const known = wrappers.get(el)?.get("trans");
-  if (known?.isConnected) return known;
+  const known = moverOf(el);
+  if (known) return known;
   const mover = wrapElement(outermostOf(el), `${BASE}-trans`);
   wrappers.set(el, (wrappers.get(el) ?? new Map()).set("trans", mover));
   return mover;
@@ -74,6 +74,16 @@ function around(el: SVGElement): SVGGElement {
 function outermostOf(el: Element): Element {
   const parent = el.parentElement;
   return parent && isWrapper(parent) && parent.childElementCount === 1 ? outermostOf(parent) : el;
+}
+
+/** What holds its mover, or will hold it. */
+export function moverHolderOf(el: SVGElement): Element | null {
+  return (moverOf(el) ?? outermostOf(el)).parentElement;
+}
+
+function moverOf(el: SVGElement): SVGGElement | undefined {
+  const known = wrappers.get(el)?.get("trans");
+  return known?.isConnected ? known : undefined;
 }
 
 function wrapperIn(host: Element, name: string): SVGGElement | null {

@@ -3,6 +3,7 @@ import { ensureMover } from "../../animation/wrappers.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import type { JourneyMode } from "./journey.ts";
 import { moveTo, travel } from "./travel.ts";
+import { waypointsIn } from "./waypoints.ts";
 
 /** `trans(to:[dot1, dot2], dur:3)` carries its element from where it was drawn to other elements, places or anywhere. */
 defineElementCue("cueTrans", "trans", {
@@ -21,11 +22,6 @@ defineElementCue("cueTrans", "trans", {
   begin: (stage, { mode, to, args }) => travel(stage, mode, to, args),
   rest: ({ element }) => moveTo(element, { x: 0, y: 0 }),
 });
-
-function waypointsIn(to: CueValue | undefined): readonly CueValue[] {
-  if (Array.isArray(to)) return to;
-  return to === undefined || to === null || to === "" ? [] : [to];
-}
 
 function modeOf(written: CueValue | undefined): JourneyMode {
   const mode = String(written).trim().toLowerCase();

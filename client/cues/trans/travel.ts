@@ -1,14 +1,17 @@
+import { lastOfEach } from "../../animation/animCfg.ts";
 import { startListRun } from "../../animation/lists/listRun.ts";
 import type { Run } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import { ensureMover } from "../../animation/wrappers.ts";
+import { ensureMover, moverHolderOf } from "../../animation/wrappers.ts";
 import { animeEase } from "../../control/easing.ts";
 import { velocityChannels } from "../../control/velocity.ts";
+import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
 import { type JourneyMode, type Leg, legForT, nextLeg } from "./journey.ts";
 import { chooseByLeg } from "./legChoices.ts";
-import { type Home, middleOf, type Point, waysFrom } from "./waypoints.ts";
+import { lookAhead } from "./sights.ts";
+import { type Home, lookAtWaypoints, middleOf, type Point, waypointsIn, waysFrom } from "./waypoints.ts";
 
 const HOME: Point = { x: 0, y: 0 };
 /** The least time between two messages of the stream, where `osc:` names none, in ms. */
@@ -16,6 +19,9 @@ const USUAL_STREAM_MS = 30;
 
 /** How far each element is from home, in the units of what holds its mover. */
 const offsets = new WeakMap<Element, Point>();
+
+/** Found before a scan lets anything move. */
+const homes = new Map<Element, Home | null>();
 
 export function moveTo(element: SVGGraphicsElement, offset: Point): void {
   offsets.set(element, offset);
@@ -30,7 +36,7 @@ export function travel(
   args: CueParams,
 ): Run | null {
   const { element, cfg, resumeAt } = stage;
-  const home = findHome(element);
+  const home = homes.get(element) ?? findHome(element);
   const ways = home ? waysFrom(home, to, cfg.uid) : [];
   if (!home || ways.length === 0) {
     moveTo(element, HOME);
@@ -80,7 +86,7 @@ export function travel(
 }
 
 function findHome(element: SVGGraphicsElement): Home | null {
-  const holder = ensureMover(element).parentElement;
+  const holder = moverHolderOf(element);
   const matrix = holder instanceof SVGGraphicsElement ? holder.getScreenCTM() : null;
   const toScreen = matrix && DOMMatrix.fromMatrix(matrix);
   const middle = toScreen && middleOf(element, toScreen);
@@ -139,3 +145,13 @@ function readRest(written: CueValue): number | undefined {
 function readEase(written: CueValue): CueValue {
   return isRandomised(written) ? evalMaybeRandom(written) : written;
 }
+
+onMeasuring((found) => {
+  for (const { element, cue } of found) {
+    if (cue.type !== "cueTrans" || !(element instanceof SVGGraphicsElement)) continue;
+    lookAtWaypoints(element, waypointsIn(lastOfEach(cue.args)["to"]));
+    lookAhead(element);
+    homes.set(element, findHome(element));
+  }
+});
+onScanned(() => homes.clear());

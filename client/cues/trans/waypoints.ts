@@ -2,6 +2,7 @@ import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
 import { elementNear } from "../../score/elementNear.ts";
+import { lookAhead, sightOf } from "./sights.ts";
 
 export interface Point {
   readonly x: number;
@@ -20,6 +21,12 @@ export interface Home {
 }
 
 const MOST_SCATTERED = 32;
+
+/** What `to:` names, one or several. */
+export function waypointsIn(to: CueValue | undefined): readonly CueValue[] {
+  if (Array.isArray(to)) return to;
+  return to === undefined || to === null || to === "" ? [] : [to];
+}
 
 /** The ways from home to each waypoint, as the drawing stands now; what cannot be found is left out. */
 export function waysFrom(home: Home, to: readonly CueValue[], name: string): Point[] {
@@ -40,11 +47,21 @@ export function waysFrom(home: Home, to: readonly CueValue[], name: string): Poi
 
 /** The middle of an element in another frame; null for one that is not drawn. */
 export function middleOf(element: SVGGraphicsElement, frame: DOMMatrix): Point | null {
-  const { x, y, width, height } = element.getBBox();
-  const toScreen = element.getScreenCTM();
-  if (!toScreen || (width === 0 && height === 0)) return null;
+  const sight = sightOf(element);
+  if (!sight) return null;
+  const { x, y, width, height } = sight.box;
   const middle = new DOMPoint(x + width / 2, y + height / 2);
-  return middle.matrixTransform(toScreen).matrixTransform(frame.inverse());
+  return middle.matrixTransform(sight.toScreen).matrixTransform(frame.inverse());
+}
+
+/** Looks at all that the ways will be measured by. */
+export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueValue[]): void {
+  for (const waypoint of to) {
+    const isPlace = Array.isArray(waypoint);
+    const isAnywhere = !isPlace && scattered(waypoint) !== null;
+    const place = isAnywhere ? authoredParent(element) : !isPlace && elementNear(element, String(waypoint));
+    if (place instanceof SVGGraphicsElement) lookAhead(place);
+  }
 }
 
 /** How many places `scatter` or `scatter(3)` asks for; null for any other waypoint. */
@@ -57,15 +74,15 @@ export function scattered(waypoint: CueValue): number | null {
 /** Places anywhere inside the group that holds the element. */
 function scatter({ element, place }: Home, count: number, name: string): Point[] {
   const group = authoredParent(element);
-  const box = group instanceof SVGGraphicsElement ? group.getBBox() : null;
-  const matrix = group instanceof SVGGraphicsElement ? group.getScreenCTM() : null;
-  if (!box || !matrix || box.width <= 0 || box.height <= 0) {
+  const room = group instanceof SVGGraphicsElement ? sightOf(group) : null;
+  const own = sightOf(element);
+  if (!room || !own || room.box.width <= 0 || room.box.height <= 0) {
     console.warn("[trans]", "scatter: no parent box for", name);
     return [];
   }
-  const seen = element.getBoundingClientRect();
-  const width = seen.width / (Math.abs(matrix.a) || 1);
-  const height = seen.height / (Math.abs(matrix.d) || 1);
+  const { box, toScreen } = room;
+  const width = own.onScreen.width / (Math.abs(toScreen.a) || 1);
+  const height = own.onScreen.height / (Math.abs(toScreen.d) || 1);
   return Array.from({ length: count }, () => ({
     x: anywhere(box.x, box.width, width) - place.x,
     y: anywhere(box.y, box.height, height) - place.y,
