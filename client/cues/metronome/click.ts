@@ -22,27 +22,28 @@ export interface Clicks {
   /** Lets one be heard at an instant of the page's clock; the first of a bar is higher. */
   play(instant: number, isFirst: boolean): void;
   /** Those that are still to come will not be heard. */
+  takeBack(): void;
   end(): void;
 }
 
 export function makeClicks(uid: string): Clicks {
   const pitch = pitchOf(uid);
   let output = openOutput();
-  // While the page is muted, its audio clock stands: what was placed there would be heard at some moment after it.
-  const onState = () => {
-    output.disconnect();
+  const takeBack = () => {
+    closeOutput(output);
     output = openOutput();
   };
-  sharedAudioCtx.addEventListener("statechange", onState);
+  // While the page is muted, its audio clock stands: what was placed there would be heard at some moment after it.
+  sharedAudioCtx.addEventListener("statechange", takeBack);
   return {
+    takeBack,
     play(instant, isFirst) {
       if (sharedAudioCtx.state !== "running") return;
       buildClick(sharedAudioCtx, isFirst ? 2 * pitch : pitch, audioTimeAt(instant)).connect(output);
     },
     end() {
-      sharedAudioCtx.removeEventListener("statechange", onState);
-      output.gain.setTargetAtTime(0, sharedAudioCtx.currentTime, STOP_SECONDS / 5);
-      setTimeout(() => output.disconnect(), STOP_SECONDS * 1000);
+      sharedAudioCtx.removeEventListener("statechange", takeBack);
+      closeOutput(output);
     },
   };
 }
@@ -51,6 +52,11 @@ function openOutput(): GainNode {
   const output = new GainNode(sharedAudioCtx);
   output.connect(masterOutput);
   return output;
+}
+
+function closeOutput(output: GainNode): void {
+  output.gain.setTargetAtTime(0, sharedAudioCtx.currentTime, STOP_SECONDS / 5);
+  setTimeout(() => output.disconnect(), STOP_SECONDS * 1000);
 }
 
 export function buildClick(audio: BaseAudioContext, frequency: number, at: number): AudioNode {

@@ -1,5 +1,5 @@
 import { sendOSC } from "../../control/oscOutput.ts";
-import { publish } from "../../control/publish.ts";
+import { publish, restore } from "../../control/publish.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { outputDelay } from "../../sound/audioClock.ts";
 import { identity } from "../../state/identity.ts";
@@ -30,6 +30,8 @@ export interface MetronomeStart {
   readonly clicks?: Clicks | undefined;
   /** Left out, it follows from `hold`. */
   readonly endsAt?: number | null | undefined;
+  /** It has been running on the other pages: where it stands is no event. */
+  readonly isJoining: boolean;
   /** Called when its time is over. */
   readonly onOver: () => void;
 }
@@ -63,6 +65,8 @@ export class RunningMetronome {
       this.beats = { ...this.beats, origin: this.beats.origin + ms };
       if (this.endsAt !== null) this.endsAt += ms;
     });
+    const pulse = start.isJoining ? pulseAt(this.beats, now) : null;
+    if (pulse) restore("metro", uid, pulse);
     this.tick();
   }
 
@@ -74,11 +78,12 @@ export class RunningMetronome {
     return this.beats.origin;
   }
 
-  /** Goes on with the beats of the others. */
+  /** Goes on with the beats of the others, from the next one on. */
   join(origin: number): void {
-    const last = timeOf(this.beats, this.next - 1);
+    const last = timeOf(this.beats, beatFrom(this.beats, roomNow()) - 1);
     this.beats = { ...this.beats, origin };
     this.next = beatFrom(this.beats, last + this.beats.period / 2);
+    this.takeBack();
   }
 
   /** Another one takes its place then, and gives the beat from there on; null if it does not come after all. */
@@ -89,9 +94,16 @@ export class RunningMetronome {
   stop(): void {
     this.leaveClock();
     callOff(this.timer);
-    for (const timer of this.pending) callOff(timer);
+    this.takeBack();
     this.clicks?.end();
     this.start.look.end();
+  }
+
+  /** What has been prepared will not come. */
+  private takeBack(): void {
+    for (const timer of this.pending) callOff(timer);
+    this.pending.clear();
+    this.clicks?.takeBack();
   }
 
   private tick(): void {
