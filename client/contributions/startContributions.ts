@@ -1,9 +1,11 @@
 import "./notes/notes.ts";
 import { initCreating } from "./creating.ts";
 import { initEditMode } from "./editMode.ts";
+import { initDrawing } from "./ink/ink.ts";
 
 /** Lets performers write on the score; once, at the start of its page. */
 export function startContributions(): void {
   initEditMode();
   initCreating();
+  initDrawing();
 }

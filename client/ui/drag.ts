@@ -16,6 +16,12 @@ export interface DragGesture {
   end(isCancelled: boolean): void;
 }
 
+/** For those who ask more of a pointer than its place, such as its pressure. */
+export interface PointerGesture {
+  move(pointer: PointerEvent): void;
+  end(isCancelled: boolean): void;
+}
+
 /** Called once a press has become a drag, with the place where it began. */
 export type BeginDrag = (press: PointerPlace) => DragGesture;
 
@@ -67,7 +73,7 @@ export function followDrag(press: PointerEvent, scope: Scope, begin: BeginDrag):
 export function watchHold(
   handle: GlobalEventHandlers & Element,
   scope: Scope,
-  take: (press: PointerEvent) => DragGesture | null,
+  take: (press: PointerEvent) => PointerGesture | null,
 ): void {
   keepPresses(handle, scope, "drag");
   handle.addEventListener(
@@ -87,7 +93,7 @@ export function watchHold(
 }
 
 /** A fast pointer leaves a small element at once, so the window is listened to. */
-function followPointer(press: PointerEvent, scope: Scope, gesture: DragGesture): void {
+function followPointer(press: PointerEvent, scope: Scope, gesture: PointerGesture): void {
   let isOver = false;
   const end = (isCancelled: boolean) => {
     if (isOver) return;

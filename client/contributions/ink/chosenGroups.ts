@@ -1,0 +1,85 @@
+import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { annotations, type Stroke } from "../annotations.ts";
+import { inkOverlay, isOnScore, pathOf } from "./drawnStrokes.ts";
+
+/** Around what is chosen, in units of the drawing. */
+const MARGIN = 10;
+const SELECTED = "vlm-drawing-selected";
+
+/** What was drawn in one go is chosen together. By group id. */
+const chosen = new Set<string>();
+
+/** Frames all that is chosen. */
+export const selectionFrame = svgElement("rect", {
+  ...{ class: "vlm-drawing-selection", fill: "none", stroke: "#44aaff", "stroke-width": 1.5 },
+  ...{ "stroke-dasharray": "6 3", opacity: 0.7 },
+});
+
+export const chosenGroups: ReadonlySet<string> = chosen;
+
+/** In the order in which they were drawn. */
+export function chosenStrokes(): Stroke[] {
+  return annotations.items().filter(isOnScore).filter(isChosen);
+}
+
+const isChosen = ({ stroke }: Stroke) => chosen.has(stroke.groupId);
+
+/** In place of what was chosen before; without a group, nothing is. */
+export function chooseGroup(group?: string): void {
+  chosen.clear();
+  if (group) chosen.add(group);
+  showChosen();
+}
+
+export function toggleGroup(group: string): void {
+  if (!chosen.delete(group)) chosen.add(group);
+  showChosen();
+}
+
+export function deleteSelectedGroup(): void {
+  annotations.batch(() => {
+    for (const { id } of chosenStrokes()) annotations.remove(id);
+  });
+  chooseGroup();
+}
+
+/** For everybody when some of it was private, else for its author alone. */
+export function toggleSelectedScope(): void {
+  const strokes = chosenStrokes();
+  const scope = strokes.some((stroke) => stroke.scope === "local") ? "shared" : "local";
+  annotations.batch(() => {
+    for (const stroke of strokes) if (stroke.scope !== scope) annotations.change(stroke.id, { scope });
+  });
+}
+
+function showChosen(): void {
+  for (const path of inkOverlay.querySelectorAll(`.${SELECTED}`)) path.classList.remove(SELECTED);
+  selectionFrame.remove();
+  const strokes = chosen.size > 0 ? chosenStrokes() : [];
+  if (strokes.length === 0) return;
+  for (const { id } of strokes) pathOf(id)?.classList.add(SELECTED);
+  selectionFrame.removeAttribute("transform");
+  setAttributes(selectionFrame, frameOf(strokes));
+  inkOverlay.append(selectionFrame);
+}
+
+function frameOf(strokes: readonly Stroke[]) {
+  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const { x, y } of strokes.flatMap(({ stroke }) => stroke.points)) {
+    left = Math.min(left, x);
+    top = Math.min(top, y);
+    right = Math.max(right, x);
+    bottom = Math.max(bottom, y);
+  }
+  return {
+    ...{ x: left - MARGIN, y: top - MARGIN },
+    ...{ width: right - left + 2 * MARGIN, height: bottom - top + 2 * MARGIN },
+  };
+}
+
+annotations.onChange(() => {
+  if (chosen.size === 0) return;
+  const groups = new Set(chosenStrokes().map(({ stroke }) => stroke.groupId));
+  for (const group of chosen) if (!groups.has(group)) chosen.delete(group);
+  showChosen();
+});

@@ -1,0 +1,60 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { registerEscapeLayer } from "../../ui/escape.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
+import { onEditMode, setEditMode } from "../editMode.ts";
+import { chooseGroup, deleteSelectedGroup, toggleSelectedScope } from "./chosenGroups.ts";
+import { inkOverlay } from "./drawnStrokes.ts";
+import { watchInk } from "./inkHand.ts";
+import { handleDrawingKeydown } from "./inkKeys.ts";
+import { clearLocalStrokes, undoLastStroke } from "./ownStrokes.ts";
+import * as pen from "./pen.ts";
+import { createDrawToolbar } from "./toolbar.ts";
+import * as tools from "./tools.ts";
+
+/** Lets performers draw on the score; once, at the start of its page. */
+export function initDrawing(): void {
+  watchInk();
+  createDrawToolbar();
+  const button = document.getElementById("draw-toggle");
+  button?.addEventListener("click", () => {
+    const isOn = !tools.isDrawMode();
+    if (isOn && !tools.isScoreInSight()) return;
+    // What is there already can be changed as well. This puts down the pen, too.
+    setEditMode(isOn);
+    tools.setDrawMode(isOn);
+  });
+  showPagePart("ink");
+  onEditMode((isOn) => {
+    inkOverlay.classList.toggle("is-editing", isOn);
+    tools.setDrawMode(false);
+    if (!isOn && !tools.isSelectMode()) chooseGroup();
+  });
+  tools.onInkTool((tool) => {
+    inkOverlay.dataset.tool = tool ?? "";
+    button?.classList.toggle("active", tool === "draw");
+    if (tool !== "select") chooseGroup();
+  });
+  registerEscapeLayer({
+    ...{ id: "draw-mode", tier: "mode" },
+    isActive: () => tools.inkTool() !== null,
+    dismiss: () => tools.takeInkTool(null),
+  });
+  // Before the keys of the page, which would do something else.
+  const press = (event: KeyboardEvent) => handleDrawingKeydown(event) && event.stopPropagation();
+  addEventListener("keydown", press, { capture: true });
+}
+
+const { setDrawMode, setEraserMode, setSelectMode, isDrawMode, isEraserMode, isSelectMode } = tools;
+const { toggleDrawMode, toggleEraserMode, toggleSelectMode } = tools;
+const { setStrokeColor, setStrokeWidth, getStrokeColor, getStrokeWidth } = pen;
+const { toggleShareDrawing, isShareDrawing } = pen;
+
+publish({
+  velmoraDrawing: {
+    ...{ setDrawMode, setEraserMode, setSelectMode, isDrawMode, isEraserMode, isSelectMode },
+    ...{ toggleDrawMode, toggleEraserMode, toggleSelectMode },
+    ...{ setStrokeColor, setStrokeWidth, getStrokeColor, getStrokeWidth },
+    ...{ toggleShareDrawing, isShareDrawing, toggleSelectedScope },
+    ...{ undoLastStroke, clearLocalStrokes, deleteSelectedGroup },
+  },
+});

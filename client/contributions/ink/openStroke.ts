@@ -1,0 +1,89 @@
+import { project } from "../../state/project.ts";
+import type { PointerGesture } from "../../ui/drag.ts";
+import { annotations, type Stroke } from "../annotations.ts";
+import { ulidLike } from "../lists/ownAuthor.ts";
+import type { Point } from "../scorePoints.ts";
+import { drawStroke, eraseStroke, readInkPlace } from "./drawnStrokes.ts";
+import { getStrokeColor, getStrokeWidth, isShareDrawing } from "./pen.ts";
+import { buildPathD } from "./strokePath.ts";
+import { currentGroup } from "./tools.ts";
+
+/** A place nearer to the last one, in units of the drawing, says nothing new. */
+const SIMPLIFY_TOLERANCE = 0.8;
+/** Of pointers that feel none. */
+const DEFAULT_PRESSURE = 0.5;
+
+interface OpenStroke {
+  readonly isPen: boolean;
+  drop(): void;
+}
+
+/** Each pointer draws a stroke of its own. */
+const open = new Set<OpenStroke>();
+
+/** Draws a stroke from its press on. It is kept when the pointer is let go, or taken away by the system. */
+export function openStroke(press: PointerEvent): PointerGesture | null {
+  const { pointerType } = press;
+  const isPen = pointerType === "pen";
+  // A hand that holds a pen rests on the screen, before the pen or after it.
+  if (pointerType === "touch" && [...open].some((other) => other.isPen)) return null;
+  const start = readInkPlace()?.(press);
+  if (!start) return null;
+  if (isPen) for (const other of open) other.drop();
+
+  const id = ulidLike();
+  const points = [pointOf(press, start)];
+  const stroke = {
+    ...{ points, color: getStrokeColor(), width: getStrokeWidth(), opacity: 1 },
+    groupId: currentGroup(),
+  };
+  const scope = isShareDrawing() ? "shared" : "local";
+  const { currentProject } = project;
+  const path = drawStroke(id, stroke);
+  path.classList.add("vlm-drawing-active");
+  const self: OpenStroke = {
+    isPen,
+    drop() {
+      eraseStroke(id);
+      open.delete(self);
+    },
+  };
+  open.add(self);
+
+  return {
+    move(pointer) {
+      const placeOf = open.has(self) ? readInkPlace() : null;
+      if (!placeOf) return;
+      for (const sample of samplesOf(pointer)) {
+        const place = placeOf(sample);
+        if (distance(place, points.at(-1)!) >= SIMPLIFY_TOLERANCE) points.push(pointOf(sample, place));
+      }
+      path.setAttribute("d", buildPathD(points));
+    },
+    end() {
+      if (!open.delete(self)) return;
+      // The score under the pen may have given way to another project's.
+      if (points.length < 2 || project.currentProject !== currentProject) return eraseStroke(id);
+      path.classList.remove("vlm-drawing-active");
+      const now = Date.now();
+      annotations.put({
+        ...{ id, kind: "stroke", text: "", scope, createdAt: now, updatedAt: now },
+        ...{ anchor: { mode: "scroll" }, placement: { space: "score" }, stroke },
+      });
+    },
+  };
+}
+
+/** A pen says more often where it is than the screen draws. */
+function samplesOf(pointer: PointerEvent): readonly PointerEvent[] {
+  const samples = pointer.getCoalescedEvents?.() ?? [];
+  return samples.length > 0 ? samples : [pointer];
+}
+
+function pointOf({ pressure }: PointerEvent, { x, y }: Point): Stroke["stroke"]["points"][number] {
+  return { x, y, p: pressure || DEFAULT_PRESSURE };
+}
+
+function distance(one: Point, other: Point): number {
+  return Math.hypot(one.x - other.x, one.y - other.y);
+}

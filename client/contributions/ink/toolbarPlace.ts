@@ -1,0 +1,49 @@
+import { storage } from "../../core/storage.ts";
+import { project } from "../../state/project.ts";
+
+/** Px from the window's upper left corner. */
+interface Corner {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** The top bar must not cover it. */
+const HIGHEST = 60;
+
+/** Shows and hides a toolbar. It comes back where the performer has left it, also after a reload. */
+export function showToolbar(toolbar: HTMLElement, isShown: boolean): void {
+  if (isShown === !toolbar.hidden) return;
+  if (!isShown) storeCorner(toolbar.getBoundingClientRect());
+  toolbar.hidden = !isShown;
+  if (!isShown) return;
+  const { left, top, width, height } = toolbar.getBoundingClientRect();
+  const isPlaced = toolbar.style.left !== "";
+  const centre = { x: (innerWidth - width) / 2, y: (innerHeight - height) / 2 };
+  const { x, y } = isPlaced ? { x: left, y: top } : (storedCorner() ?? centre);
+  // Its grip is at its far end: in a window that has become smaller, nobody would reach it.
+  toolbar.style.left = `${Math.max(0, Math.min(x, innerWidth - width))}px`;
+  toolbar.style.top = `${Math.max(0, Math.min(y, innerHeight - height))}px`;
+}
+
+const storageKey = () => `velmora-draw-toolbar-pos::${project.currentProject ?? "default"}`;
+
+function storeCorner({ left: x, top: y, width }: DOMRect): void {
+  if (x > 0 && y > 0 && width > 0) storage.set(storageKey(), JSON.stringify({ x, y }));
+}
+
+function storedCorner(): Corner | null {
+  const stored = readJson(storage.get(storageKey()));
+  if (typeof stored !== "object" || stored === null || !("x" in stored && "y" in stored)) return null;
+  const { x, y } = stored;
+  if (typeof x !== "number" || typeof y !== "number") return null;
+  const isInReach = x > 0 && x < innerWidth - 100 && y >= HIGHEST && y < innerHeight - 50;
+  return isInReach ? { x, y } : null;
+}
+
+function readJson(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? "null");
+  } catch {
+    return null;
+  }
+}

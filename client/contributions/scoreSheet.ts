@@ -1,0 +1,37 @@
+import { screenMatrix } from "../score/svgCoords.ts";
+import { scoreDrawing } from "../state/geometry.ts";
+import { onProject } from "../state/projectLife.ts";
+import type { PointerPlace } from "../ui/drag.ts";
+import { svgElement } from "../ui/svgElement.ts";
+import type { Point } from "./scorePoints.ts";
+
+/** Lies over the score, moves and scales with it, and counts in the units of its drawing. */
+export interface ScoreSheet {
+  readonly sheet: SVGSVGElement;
+  /** Says where places in the window are on the sheet, as it lies now; null while no score is shown. */
+  read(): ((place: PointerPlace) => Point) | null;
+}
+
+/** A score that has been saved anew gets the sheet back, with all that is on it. */
+export function layScoreSheet(id: string): ScoreSheet {
+  const sheet = svgElement("svg", { id, class: "score-sheet", preserveAspectRatio: "none" });
+  onProject("drawn", () => {
+    const drawing = scoreDrawing();
+    if (!drawing) return;
+    const { x, y, width, height } = drawing.viewBox.baseVal;
+    sheet.setAttribute("viewBox", `${x} ${y} ${width} ${height}`);
+    drawing.parentElement?.append(sheet);
+  });
+  return {
+    sheet,
+    read() {
+      const toScreen = screenMatrix(sheet);
+      if (!toScreen?.a) return null;
+      const toSheet = toScreen.inverse();
+      return ({ clientX, clientY }) => {
+        const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(toSheet);
+        return { x, y };
+      };
+    },
+  };
+}
