@@ -41,6 +41,8 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
   speedMultiplier: number;
   /** Progress 0..1, by which pages compare where they stand; undefined before the first frame of a run. */
   _currentT?: number;
+  /** The phase 0..1 from which it will go on, for one that a performer has moved while it was paused. */
+  _resumeT?: number | undefined;
   /** When it last began from its beginning, in ms of the page's monotonic clock. */
   _begunAt: number;
   /** A reset has ended the run: whoever has paused it may not let it go on. */

@@ -25,6 +25,8 @@ export interface Stage {
   report(t: number | undefined, channels: Readonly<Record<string, number>>): void;
   /** Sends a value while OSC is on; an immediate one always arrives. Made only then, since it may be asked each frame. */
   send(make: () => SentValue, options?: { readonly immediate?: boolean }): void;
+  /** Tells performers something in place of the value, until the next one goes out. */
+  note(text: string): void;
 }
 
 export interface SentValue {
@@ -70,6 +72,9 @@ export function makeStage(
       const { message, text } = make();
       sendOSC(message, options);
       sentValues.tell(stage, text);
+    },
+    note(text) {
+      if (isOscEnabled(cfg)) sentValues.tell(stage, text);
     },
   };
   return stage;

@@ -90,6 +90,8 @@ export function watchHold(
     },
     { signal: scope.signal },
   );
+  // It belongs to the press.
+  handle.addEventListener("click", (event) => event.stopPropagation(), { signal: scope.signal });
 }
 
 /** A fast pointer leaves a small element at once, so the window is listened to. */

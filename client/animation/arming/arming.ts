@@ -20,6 +20,7 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
   const before = cfg._armState;
   const next = cfg._armed && nextArmState(before, "hit");
   if (!next) return;
+  const { _resumeT: resumeT } = cfg;
   follow(entry, next);
   showInHand(el, cfg);
   // One message to thirty pages would otherwise become thirty.
@@ -31,7 +32,7 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
   leadership.take();
   // The length of one step does not tell how far a list will have come.
   const dur = cfg._anim?.kind === "loop" ? cfg.dur : undefined;
-  send("arm_sync", { uid, state: "running", ...(before === "armed" && { dur, startT: 0 }) });
+  send("arm_sync", { uid, state: "running", resumeT, ...(before === "armed" && { dur, startT: 0 }) });
 }
 
 /**

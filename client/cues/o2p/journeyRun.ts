@@ -15,6 +15,8 @@ import { phaseNear, positionOn } from "./way.ts";
 export interface JourneyRun extends LoopRun {
   readonly cfg: AnimCfg;
   readonly traveller: Traveller;
+  /** Tells performers something beside its path. */
+  readonly note: Stage["note"];
   /** Goes on from the place of its way that is nearest to a position 0..1 on the path. */
   goOnFrom(position: number): void;
 }
@@ -79,7 +81,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
   let pause: Scope | undefined;
   const journey: JourneyRun = {
     ...run,
-    ...{ cfg, traveller },
+    ...{ cfg, traveller, note: stage.note },
     pause() {
       run.pause();
       pause ??= life.child();

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
+import "../../animation/arming/arming.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { subscribe } from "../../control/paramBus.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
 import { makeScope } from "../../core/scope.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
@@ -9,6 +11,7 @@ import "../rotate/rotate.ts";
 import "./o2p.ts";
 
 testInOwnTime();
+const told = openLineForTests();
 
 const PATHS = `<path id="line" d="M0 0H100" fill="none"/><path id="ring" d="M0 0H100V100H0Z" fill="none"/>`;
 
@@ -127,4 +130,30 @@ test("what follows each traversal fires once until the playhead jumps, what foll
   expect(fired).toEqual(["each"]);
   await pass(0.3);
   expect(fired).toEqual(["each", "last"]);
+});
+
+test("what rests on its way can be put elsewhere, and goes on from there here and on the other pages", async () => {
+  await open("o2p(path:line, uid:x, dur:4, drag:1, init:armed)");
+  const hit = () =>
+    document.querySelector("#a")!.dispatchEvent(new CustomEvent("velmora-hit", { bubbles: true }));
+  hit();
+  await pass(1);
+  hit();
+  // The press that has paused it is over by then.
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  const area = document.querySelector(".velmora-hit")!;
+  const { x, y } = document.querySelector("#line")!.getBoundingClientRect();
+  const point = (type: string, right: number, down: number) =>
+    area.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX: x + right, clientY: y + down }));
+  point("pointerdown", 12, 0);
+  point("pointermove", 30, 20);
+  point("pointermove", 40, 30);
+  point("pointerup", 40, 30);
+  await pass(0.5);
+  expect(place()).toBe("80 60");
+  told.length = 0;
+  hit();
+  await pass(0.4);
+  expect(place()).toBe("90 0");
+  expect(told).toContainEqual(expect.objectContaining({ type: "arm_sync", state: "running", resumeT: 0.8 }));
 });

@@ -2,10 +2,13 @@ import { readCommonArguments } from "../../animation/animCfg.ts";
 import { defineElementCue } from "../../animation/elementCue.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
+import "./faders/faderFingers.ts";
+import "./faders/faderTurns.ts";
 import "./faders/targetButtons.ts";
 import { makeFader } from "./faders/fader.ts";
 import { runAlong } from "./journeyRun.ts";
 import { readPathPlan } from "./pathPlan.ts";
+import "./pauseDrag.ts";
 import "./spatial/spatialMap.ts";
 import { endWay, giveWay, travellerOf } from "./traveller.ts";
 

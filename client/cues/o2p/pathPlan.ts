@@ -105,7 +105,7 @@ function readNext({ next, nextOn }: CueParams): PathPlan["next"] {
   return { cue: next, isAfterEach: nextOn === "cycle" };
 }
 
-function isOn(value: CueValue | undefined): boolean {
+export function isOn(value: CueValue | undefined): boolean {
   return value === true || value === 1 || value === "1" || value === "true";
 }
 

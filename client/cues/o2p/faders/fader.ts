@@ -37,8 +37,8 @@ export interface Fader {
   moveTo(position: number, options?: { readonly shown?: number; readonly by?: Mover }): void;
   /** Sets the value 0..1 of its rotation handle. Left to each page. */
   turnTo(value: number): void;
-  /** Calls back after each turn, for whoever draws the handle. */
-  onTurned(show: (value: number) => void): void;
+  /** Calls back after each move and turn, for whoever draws what turns it. */
+  onMoved(show: () => void): void;
 }
 
 /** A hand on this page tells the room. A preset glides on every page by itself. */
@@ -76,7 +76,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     return;
   }
   const start = plan.start ?? traveller.drawnAt;
-  const turns = makeListeners<[value: number]>("[o2p] A rotation handle is not shown:");
+  const moves = makeListeners("[o2p] What turns a fader is not shown:");
   let turned = args["hmode"] === undefined ? undefined : 0;
   // Where it stands at first is where all that follows it begins, and no event.
   const stage = makeStage(element, cfg, { resumeAt: 0, life: scope });
@@ -90,6 +90,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   const stand = (position: number, shown = position) => {
     traveller.moveTo(position);
     updateHitLabelValue(uid, shown);
+    moves.tell();
   };
   const room = shareFader(element, cfg, scope, (t) => {
     stand(t);
@@ -121,9 +122,9 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     turnTo(value) {
       turned = Math.min(1, Math.max(0, value));
       tell();
-      turns.tell(turned);
+      moves.tell();
     },
-    onTurned: (show) => void turns.add(show),
+    onMoved: (show) => void moves.add(show),
   };
   scope.add(
     onResetAll((by) => {
