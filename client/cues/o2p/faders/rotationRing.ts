@@ -18,6 +18,8 @@ const DOT = 5;
 /** Px around the ring for the dot and a finger. */
 const MARGIN = 9;
 const SMALLEST_HOLE = 14;
+/** What a finger holds inside, however small the fader is. */
+const FINGER = 18;
 
 /** Draws it around a fader of this size, in px. `stops` are the ends of its arc in degrees; null for a full turn. */
 export function makeRotationRing(
@@ -26,7 +28,8 @@ export function makeRotationRing(
   stops: readonly number[] | null,
   scope: Scope,
 ): RotationRing {
-  const fader = Math.max(width, height) / 2;
+  const least = matchMedia("(pointer: coarse)").matches ? FINGER : 0;
+  const fader = Math.max(width / 2, height / 2, least);
   const radius = fader + GAP;
   const half = radius + MARGIN;
   const hole = Math.max(SMALLEST_HOLE, fader + 4);

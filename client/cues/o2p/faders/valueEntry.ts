@@ -6,9 +6,10 @@ import type { Fader } from "./fader.ts";
 
 const ID = "o2p-val-input";
 const USUAL_VALUES = ["0", "0.25", "0.5", "0.75", "1"];
-/** Px that the entry takes in the window, and how far it stands above its fader. */
-const WIDTH = 180;
-const HEIGHT = 90;
+/** Px of the window. */
+const LEAST_WIDTH = 180;
+const LIFT = 90;
+const MARGIN = 4;
 /** The press that has opened it may still be under way. */
 const SETTLE_MS = 120;
 
@@ -35,19 +36,20 @@ export function askForValue({ uid, traveller, moveTo, scope: life }: Fader, near
     else commit(Number(field.value));
   });
   const buttons = USUAL_VALUES.map((usual) => {
-    const button = element("button", { type: "button" }, usual);
+    const button = element("button", { type: "button", class: "button" }, usual);
     button.addEventListener("click", () => commit(Number(usual)));
     return button;
   });
   const entry = element("div", { id: ID, class: "panel" }, form, element("div", {}, ...buttons));
-  entry.style.left = `${Math.max(0, Math.min(near.left, innerWidth - WIDTH))}px`;
-  entry.style.top = `${Math.max(4, near.top - HEIGHT)}px`;
   entry.addEventListener("pointerdown", (event) => event.stopPropagation());
   entry.addEventListener("keydown", (event) => {
     event.stopPropagation();
     if (event.key === "Escape") scope.dispose();
   });
   document.body.append(entry);
+  const width = Math.max(LEAST_WIDTH, entry.offsetWidth + MARGIN);
+  entry.style.left = `${Math.max(0, Math.min(near.left, innerWidth - width))}px`;
+  entry.style.top = `${Math.max(MARGIN, near.top - Math.max(LIFT, entry.offsetHeight + MARGIN))}px`;
   scope.add(() => entry.remove());
   afterFrames(1, () => field.select());
 
