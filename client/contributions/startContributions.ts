@@ -1,11 +1,14 @@
+import "./markers/markerPauses.ts";
 import "./notes/notes.ts";
 import { initCreating } from "./creating.ts";
 import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";
+import { initMarkers } from "./markers/markers.ts";
 
 /** Lets performers write on the score; once, at the start of its page. */
 export function startContributions(): void {
   initEditMode();
   initCreating();
   initDrawing();
+  initMarkers();
 }

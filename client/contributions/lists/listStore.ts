@@ -64,7 +64,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   /** What this performer does to an item. */
   function act(id: string, wish: Item | null): void {
     const before = items.get(id) ?? null;
-    if (!wish && !before) return;
+    // On the start screen there is nothing to write on.
+    if (!project || (!wish && !before)) return;
     const known = [before?.updatedAt, wish?.updatedAt, unsaved.changes(project).get(id)?.at];
     const at = stampAfter(Math.max(...known.map((time) => time ?? 0)));
     // Whoever keeps an item to themselves is its author from then on, or they would no longer see it.

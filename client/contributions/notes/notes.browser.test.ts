@@ -1,0 +1,109 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../core/room.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { project } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
+import { annotations, type TextNote } from "../annotations.ts";
+import { setEditMode } from "../editMode.ts";
+import { openNoteEditor } from "../editors/noteEditor.ts";
+import { onTriggerTap } from "../triggers/triggerTaps.ts";
+import { getPinById } from "./notes.ts";
+
+const told = openLineForTests();
+const note = (id: string, x: number): TextNote => ({
+  ...{ id, kind: "text", text: id, scope: "shared", createdAt: 0, updatedAt: 0 },
+  ...{ anchor: { mode: "scroll" }, placement: { space: "score", x, y: 50 } },
+});
+const xOf = (id: string) => {
+  const item = annotations.get(id);
+  return item?.kind === "text" && item.placement.space === "score" && item.placement.x;
+};
+
+let visit = 0;
+
+beforeEach(async () => {
+  const svg = await openScore("");
+  svg.parentElement!.style.setProperty("--drawing-unit", "0.5px");
+  project.currentProject = `hall ${++visit}`;
+  await reachMoment("opening");
+  await reachMoment("drawn");
+  const answer = { type: "annotation_list_response", project: project.currentProject, items: [] };
+  handleSocketMessage(JSON.stringify(answer));
+  for (const [id, x] of Object.entries({ one: 100, two: 200, three: 300 })) annotations.put(note(id, x));
+  await runFrame(0);
+  setEditMode(false);
+});
+
+function drag(id: string, px: number): void {
+  const { left, top } = getPinById(id)!.getBoundingClientRect();
+  const point = (type: string, target: EventTarget, dx: number) =>
+    target.dispatchEvent(
+      new PointerEvent(type, { clientX: left + dx, clientY: top, pointerId: 1, bubbles: true }),
+    );
+  point("pointerdown", getPinById(id)!, 0);
+  point("pointermove", window, px);
+  point("pointerup", window, px);
+}
+
+test("chosen notes move together, and one step takes all of them back", async () => {
+  setEditMode(true);
+  for (const id of ["one", "two"]) {
+    getPinById(id)!.dispatchEvent(new MouseEvent("click", { shiftKey: true, bubbles: true }));
+  }
+  told.length = 0;
+  drag("one", 50);
+  expect(["one", "two", "three"].map(xOf)).toEqual([200, 300, 300]);
+  expect(told.map(({ type }) => type)).toEqual(["annotation_update", "annotation_update"]);
+  annotations.undo();
+  expect(["one", "two", "three"].map(xOf)).toEqual([100, 200, 300]);
+});
+
+test("outside the edit mode a tap plays a note that sounds, and nothing moves", async () => {
+  const played = vi.fn();
+  onTriggerTap(({ id }) => played(id));
+  annotations.put({ ...note("bell", 400), kind: "trigger", trigger: { type: "audio" } });
+  await runFrame(0);
+  drag("one", 50);
+  for (const id of ["one", "bell"]) getPinById(id)!.click();
+  expect(xOf("one")).toBe(100);
+  expect(played.mock.calls).toEqual([["bell"]]);
+});
+
+test("a note of an old file that lacks its place keeps no other from its own", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  const { placement: _, ...damaged } = note("damaged", 0);
+  annotations.put(damaged as TextNote);
+  annotations.put(note("next", 500));
+  await runFrame(0);
+  expect([getPinById("damaged"), getPinById("next")?.textContent]).toEqual([undefined, "next"]);
+});
+
+test("a cue written by hand lasts until a control that makes it is touched", () => {
+  const save = vi.fn();
+  const open = (dslOverride: string) =>
+    openNoteEditor({
+      ...{ id: "bell", place: { x: 0, y: 0 }, save, close: () => {} },
+      draft: {
+        ...{ text: "", scope: "local", fontSize: 12 },
+        trigger: { type: "audio", source: { path: "bell.wav" }, dslOverride },
+      },
+    }).panel;
+  const change = (panel: HTMLElement, selector: string, value: string) => {
+    const field = panel.querySelector<HTMLInputElement>(selector)!;
+    field.value = value;
+    field.dispatchEvent(new Event("input", { bubbles: true }));
+  };
+  const saved = (panel: HTMLElement) => {
+    panel.querySelector<HTMLElement>(".vlm-dialog-btn--primary")!.click();
+    return save.mock.lastCall![0].trigger;
+  };
+  const labelled = open("audio(src:mine)");
+  change(labelled, '[placeholder^="Custom label"]', "Bell");
+  expect(saved(labelled)).toMatchObject({ label: "Bell", dslOverride: "audio(src:mine)" });
+  const louder = open("audio(src:mine)");
+  change(louder, "#trig-gain", "1.5");
+  expect(louder.querySelector<HTMLTextAreaElement>(".cue-text")!.value).toContain("amp:1.5");
+  expect(saved(louder)).toMatchObject({ playback: { gain: 1.5 }, dslOverride: null });
+});
