@@ -1,10 +1,7 @@
-import { scoreTimeAt } from "../../../common/scoreTime.ts";
-import { meetingPlaceOf } from "../../engine/cuePlaces.ts";
-import { isOnScore, passageOf } from "../../score/worldCoords.ts";
-import { cueState } from "../../state/cueState.ts";
+import { scoreTimeOf } from "../../engine/meetingTime.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
 import { transport } from "../../state/transport.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
-import { scoreSpan } from "../../transport/relocate.ts";
 import { roomReaches } from "../../transport/roomClock.ts";
 import { roomNow } from "../../transport/roomNow.ts";
 import { serverClock } from "../../transport/serverClock.ts";
@@ -39,10 +36,3 @@ export function findOrigin(element: Element | null, barMs: number): Origin {
 }
 
 const FREE_START_MS = 20;
-
-/** The score time at which the playhead meets the element; undefined for what it never meets. */
-function scoreTimeOf(element: Element): number | undefined {
-  const entry = cueState.cues.find((cue) => cue.element === element);
-  const x = (entry && meetingPlaceOf(entry)) ?? passageOf(element)?.from;
-  return x === undefined ? undefined : scoreTimeAt(x, scoreSpan());
-}

@@ -19,6 +19,11 @@ export interface Stepping {
   ended(): void;
 }
 
+export interface StepStart {
+  readonly due: number;
+  readonly at: number;
+}
+
 /**
  * Steps one after the other, in time however busy the page is. They go by the page's clock: a page that is muted, or
  * was held up, goes on where the others are by then.
@@ -31,13 +36,16 @@ export class StepLine {
   private nextAt: number;
   /** From the page's clock to that of the audio. */
   private offset: number;
+  private readonly earliest: number;
   private hasBegun = false;
 
-  constructor(audio: BaseAudioContext, at: number, stepping: Stepping) {
+  /** The steps count from `due`, on the audio clock, and the first one is heard from `at` on. */
+  constructor(audio: BaseAudioContext, { due, at }: StepStart, stepping: Stepping) {
     this.audio = audio;
     this.stepping = stepping;
     this.offset = audio.currentTime - pageNow();
-    this.nextAt = at - this.offset;
+    this.earliest = at;
+    this.nextAt = due - this.offset;
     this.lineUp();
   }
 
@@ -58,8 +66,9 @@ export class StepLine {
       this.nextAt += step.length;
       // A page that was held up leaves out what is over.
       if (this.nextAt <= pageNow()) continue;
+      const soonest = this.hasBegun ? this.audio.currentTime : this.earliest;
       if (!this.hasBegun || !standsStill(this.audio))
-        this.stepping.plan(step, Math.max(at + this.offset, this.audio.currentTime));
+        this.stepping.plan(step, Math.max(at + this.offset, soonest));
       this.hasBegun = true;
       this.at(at, () => this.stepping.begun(step));
     }

@@ -7,7 +7,7 @@ import { onPanic, PANIC_FADE } from "../../sound/panic.ts";
 import { commonStart } from "./commonStart.ts";
 import { lifetimeOf } from "./lifetime.ts";
 import { drawNumber } from "./ranges.ts";
-import { StepLine } from "./stepLine.ts";
+import { StepLine, type StepStart } from "./stepLine.ts";
 import { type Step, StepPattern } from "./stepPattern.ts";
 import { SynthSound } from "./synthSound.ts";
 
@@ -92,12 +92,15 @@ export class SynthVoice {
     this.sound.graph.output.connect(output);
   }
 
-  start(): void {
-    const start = commonStart(this.audio, this.sound.soon);
-    const at = Math.max(start, this.audio.currentTime);
+  /** Its steps keep to the instant at which it was due, in ms of the page's clock; left out, that is now. */
+  start(dueAt: number | null = null): void {
+    const moment = commonStart(this.audio, this.sound.soon);
+    const soonest = Math.max(moment.at, this.audio.currentTime);
+    const due = moment.at - (dueAt === null ? 0 : moment.now - dueAt) / 1000;
+    const at = Math.max(soonest, due);
     ringing.add(this);
     this.sound.open(at);
-    if (this.pattern.hasSteps) this.beginSteps(start);
+    if (this.pattern.hasSteps) this.beginSteps({ due, at });
     else this.sound.play(null, at);
     this.endInTime();
     events.tell(this, { state: "start" });
@@ -112,7 +115,7 @@ export class SynthVoice {
     sound.change(params);
     pattern.read(params);
     if (!pattern.hasSteps) this.endSteps();
-    else if (!this.line) this.beginSteps(sound.soon);
+    else if (!this.line) this.beginSteps({ due: sound.soon, at: sound.soon });
     // What was drawn already comes as it was to be, after the change.
     for (const { step, at } of this.planned) if (at > sound.soon) sound.play(step, at);
     this.endInTime();
@@ -132,9 +135,9 @@ export class SynthVoice {
     this.leave({ state: "silenced" });
   }
 
-  private beginSteps(at: number): void {
+  private beginSteps(start: StepStart): void {
     const { sound, pattern } = this;
-    this.line = new StepLine(this.audio, at, {
+    this.line = new StepLine(this.audio, start, {
       next: () => pattern.next(),
       plan: (step, at) => {
         this.planned = [...this.planned.filter((known) => known.at > sound.soon), { step, at }];

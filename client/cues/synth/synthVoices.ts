@@ -2,6 +2,7 @@ import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
+import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { isAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
@@ -64,10 +65,10 @@ function answer(order: SynthOrder): SynthVoice | null {
   return start(uid, order);
 }
 
-function start(key: string, { uid, params, element }: SynthOrder): SynthVoice {
+function start(key: string, { uid, params, element, byClick }: SynthOrder): SynthVoice {
   const voice = new SynthVoice({ uid: key, cueUid: uid, params, element, output: getBus("synth") });
   activeSynthVoices.set(key, voice);
-  voice.start();
+  voice.start(element && !byClick ? meetingTimeOf(element) : null);
   return voice;
 }
 

@@ -1,0 +1,27 @@
+import { scoreTimeAt } from "../../common/scoreTime.ts";
+import { passageOf } from "../score/worldCoords.ts";
+import { cueState } from "../state/cueState.ts";
+import { transport } from "../state/transport.ts";
+import { scoreSpan } from "../transport/relocate.ts";
+import { roomReaches } from "../transport/roomClock.ts";
+import { meetingPlaceOf } from "./cuePlaces.ts";
+
+/** The score time at which the playhead meets the element; undefined for what it never meets. */
+export function scoreTimeOf(element: Element): number | undefined {
+  const entry = cueState.cues.find((cue) => cue.element === element);
+  const x = (entry && meetingPlaceOf(entry)) ?? passageOf(element)?.from;
+  return x === undefined ? undefined : scoreTimeAt(x, scoreSpan());
+}
+
+/** A page that is further from the room has met the element on a way of its own. */
+const IN_STEP_MS = 300;
+
+/**
+ * When the room meets the element whose cue fires in this frame, in ms of the page's clock: each page notices it in a
+ * frame of its own, a little late or early. Null when something else fires it, or there is no room to go by.
+ */
+export function meetingTimeOf(element: Element): number | null {
+  const scoreMs = transport.isPlaying ? scoreTimeOf(element) : undefined;
+  const reached = scoreMs === undefined ? null : roomReaches(scoreMs);
+  return reached !== null && Math.abs(performance.now() - reached) < IN_STEP_MS ? reached : null;
+}
