@@ -1,6 +1,7 @@
 import { isOscEnabled } from "../../animation/animCfg.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
+import { restore } from "../../control/publish.ts";
 import { type VelocityChannels, velocityChannels } from "../../control/velocity.ts";
 import { watchLayout } from "../../core/frame.ts";
 import type { Point } from "../../score/paths/piece.ts";
@@ -13,17 +14,28 @@ import type { Traveller } from "./traveller.ts";
 export interface PositionOutput {
   /**
    * It has moved. `progress` is how much of its run is over, `clock` the run's own time in ms, `turned` the value 0..1
-   * of its rotation handle. What is put back to where the room has it is not told outside.
+   * of its rotation handle.
    */
   tell(options?: {
     readonly progress?: number;
     readonly clock?: number;
     readonly turned?: number | undefined;
-    readonly isRestored?: boolean;
+    /** Left out, everybody. */
+    readonly by?: MovedBy;
   }): void;
   /** It has been put elsewhere, and has passed nothing on the way. */
   jumped(): void;
 }
+
+export type MovedBy =
+  /** Every page moves it alike, and one of them is heard outside. */
+  | "everybody"
+  /** A hand on this page: outside software hears it from here. */
+  | "here"
+  /** A hand on another page, which has told outside software. */
+  | "elsewhere"
+  /** It was put back to where the room has it. Parameters follow, and nothing has happened. */
+  | "nobody";
 
 /** Milliseconds between two messages, where `osc:` asks for no more. */
 const LEAST_MS = 30;
@@ -34,6 +46,7 @@ interface Outbox {
   readonly isFader: boolean;
   turned: number;
   speed: number;
+  isOwn: boolean;
   lastSent: number;
   /** Made with its first message. */
   sweep: Sweep | null | undefined;
@@ -57,6 +70,7 @@ export function makePositionOutput(
       isFader,
       turned: 0,
       speed: 0,
+      isOwn: false,
       lastSent: Number.NEGATIVE_INFINITY,
       sweep: undefined,
     },
@@ -77,7 +91,7 @@ export function makePositionOutput(
   };
 
   return {
-    tell({ progress, clock, turned, isRestored = false } = {}) {
+    tell({ progress, clock, turned, by = "everybody" } = {}) {
       const { t, point } = traveller;
       const speeds: VelocityChannels = velocityChannels(
         cfg.kind,
@@ -91,10 +105,16 @@ export function makePositionOutput(
       const x = box.width > 0 ? (point.x - box.x) / box.width : 0;
       const y = box.height > 0 ? (point.y - box.y) / box.height : 0;
       const channels = { t, x, y, angle: point.angle, ...speeds };
-      report(progress ?? t, turned === undefined ? channels : { ...channels, p: turned });
+      const told = turned === undefined ? channels : { ...channels, p: turned };
+      if (by === "nobody") {
+        before = t;
+        restore(cfg.kind, cfg.uid, told);
+        return;
+      }
+      report(progress ?? t, told);
       tellCorner(t);
-      Object.assign(outbox, { turned: turned ?? 0, speed: speeds.vel });
-      if (isRestored) return;
+      Object.assign(outbox, { turned: turned ?? 0, speed: speeds.vel, isOwn: by === "here" });
+      if (by === "elsewhere") return;
       if (isOscEnabled(cfg)) waiting.add(outbox);
       else send(() => describe(outbox, point));
     },
@@ -123,7 +143,8 @@ watchLayout(({ now }) => {
   };
 });
 
-function describe({ stage: { cfg }, traveller, isFader, turned, speed, sweep }: Outbox, world: Point) {
+function describe(outbox: Outbox, world: Point) {
+  const { stage, traveller, isFader, turned, speed, sweep, isOwn } = outbox;
   const { t, point, table } = traveller;
   const { x, y, width, height } = table.box;
   const across = width > 0 ? (point.x - x) / width : 0.5;
@@ -131,7 +152,8 @@ function describe({ stage: { cfg }, traveller, isFader, turned, speed, sweep }: 
   const swept = sweep ? sweep(world) : { x: 0.5, y: 0.5 };
   const values = [t, across, down, (point.angle + 360) % 360, world.x, world.y, swept.x, swept.y, turned];
   const text = `x:${point.x.toFixed(1)} y:${point.y.toFixed(1)} v:${speed.toFixed(0)}`;
-  return { message: messageOf(addressOf(cfg), values), text: isFader ? `t:${t.toFixed(2)} ${text}` : text };
+  const message = { ...messageOf(addressOf(stage.cfg), values), ...(isOwn && { own: true }) };
+  return { message, text: isFader ? `t:${t.toFixed(2)} ${text}` : text };
 }
 
 function addressOf({ oscAddr, uid }: Stage["cfg"]): string {

@@ -5,7 +5,7 @@ import { registerFaderDefault } from "../../../control/faderDefaults.ts";
 import { get } from "../../../control/paramBus.ts";
 import { registerSignalTrigger } from "../../../control/signalTriggers.ts";
 import { openLineForTests } from "../../../core/openLineForTests.ts";
-import { announce } from "../../../core/windowEvents.ts";
+import { handleSocketMessage } from "../../../core/room.ts";
 import { updateCueElement } from "../../../engine/registerCue.ts";
 import { openScore, play } from "../../../engine/scoreForTests.ts";
 import { presets } from "../../../state/presetScope.ts";
@@ -29,7 +29,7 @@ async function open(more = ""): Promise<{ uid: string; fader: () => Fader }> {
 }
 
 const heard = (uid: string, t: number) =>
-  announce("velmora:pos-sync", { type: "pos_sync", kind: "o2p", uid, t });
+  handleSocketMessage(JSON.stringify({ type: "pos_sync", kind: "o2p", uid, t }));
 const said = () => told.flatMap((message) => (message.type === "pos_sync" ? [message.t] : []));
 const sent = () => told.flatMap((message) => (message.type === "osc_value" ? [message.args[0]] : []));
 const shown = () => document.querySelector(".velmora-hit-value")?.textContent;

@@ -12,7 +12,7 @@ import type { CueArg, CueParams } from "../../../parser/ast.ts";
 import { handTable } from "../../../score/pathTable.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
 import { readPathPlan } from "../pathPlan.ts";
-import { makePositionOutput } from "../positionOutput.ts";
+import { type MovedBy, makePositionOutput } from "../positionOutput.ts";
 import { giveWay, type Traveller } from "../traveller.ts";
 import { shareFader } from "./shareFader.ts";
 
@@ -36,7 +36,7 @@ export interface Fader {
   /** Puts it on a position of its path. `shown` is what its label says, if not the position. */
   moveTo(position: number, options?: { readonly shown?: number; readonly by?: Mover }): void;
   /** Sets the value 0..1 of its rotation handle. Left to each page. */
-  turnTo(value: number): void;
+  turnTo(value: number, by?: Mover): void;
   /** Calls back after each move and turn, for whoever draws what turns it. */
   onMoved(show: () => void): void;
 }
@@ -78,30 +78,33 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   const start = plan.start ?? traveller.drawnAt;
   const moves = makeListeners("[o2p] What turns a fader is not shown:");
   let turned = args["hmode"] === undefined ? undefined : 0;
-  // Where it stands at first is where all that follows it begins, and no event.
-  const stage = makeStage(element, cfg, { resumeAt: 0, life: scope });
+  const stage = makeStage(element, cfg, { life: scope });
   const output = makePositionOutput(stage, traveller, { isFader: true });
   let rest: Timer | undefined;
-  const tell = () => {
-    output.tell({ turned });
+  const tell = (by: MovedBy) => {
+    output.tell({ turned, by });
     callOff(rest);
-    rest = runAfter(REST_MS, () => scope.signal.aborted || output.tell({ turned }));
+    rest = runAfter(REST_MS, () => scope.signal.aborted || output.tell({ turned, by }));
   };
   const stand = (position: number, shown = position) => {
     traveller.moveTo(position);
     updateHitLabelValue(uid, shown);
     moves.tell();
   };
-  const room = shareFader(element, cfg, scope, (t) => {
-    stand(t);
-    tell();
+  /** Where it stands at first, and after a lost connection, is no event. */
+  const begin = (position: number) => {
+    stand(position);
+    output.tell({ turned, by: "nobody" });
+  };
+  const room = shareFader(element, cfg, scope, (t, by) => {
+    if (by === "nobody") begin(t);
+    else {
+      stand(t);
+      tell(by);
+    }
   });
 
   let home = start;
-  const begin = (position: number) => {
-    stand(position);
-    output.tell({ turned, isRestored: true });
-  };
   begin(room.lastPlace() ?? start);
   // A cue that follows it may say where it begins, as long as nobody has moved it.
   registerFaderUpdateCallback(uid, (t) => {
@@ -116,12 +119,12 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     },
     moveTo(position, { shown, by = "hand" } = {}) {
       stand(Math.min(1, Math.max(0, position)), shown);
-      tell();
+      tell(by === "hand" ? "here" : "everybody");
       room.tell(traveller.t, by === "hand");
     },
-    turnTo(value) {
+    turnTo(value, by = "hand") {
       turned = Math.min(1, Math.max(0, value));
-      tell();
+      tell(by === "hand" ? "here" : "everybody");
       moves.tell();
     },
     onMoved: (show) => void moves.add(show),

@@ -56,7 +56,7 @@ function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
   const { start, end } = fader;
   const position = Math.min(Math.max(start, end), Math.max(Math.min(start, end), t));
   fader.moveTo(position, { shown: end === start ? 0 : (position - start) / (end - start), by });
-  if (p !== undefined && fader.turned !== undefined) fader.turnTo(p);
+  if (p !== undefined && fader.turned !== undefined) fader.turnTo(p, by);
 }
 
 onFader((fader) => {
