@@ -6,6 +6,7 @@ import { isNode } from "../../parser/nodes.ts";
 import type { LabelText } from "../../sound/displays/label.ts";
 import { RANGES as EFFECTS, writtenIn } from "../../sound/graph/voiceEffects.ts";
 import { formatPatternRepeats } from "../../sound/labels/valueTexts.ts";
+import { numberIn } from "../../sound/voices/steps.ts";
 import { hertzIn, isChord } from "./hertz.ts";
 import type { Step } from "./stepPattern.ts";
 
@@ -31,6 +32,7 @@ export function synthColour({ freq }: CueParams): string {
 export function synthLabel(params: CueParams, wave: string, live: LiveValues = {}): LabelText {
   const { dur } = params;
   const amp = live.amp ?? params["amp"];
+  const level = numberIn(amp);
   const clients = live.playbackClients ?? [];
   const items: Parts[] = [
     [wave],
@@ -38,7 +40,7 @@ export function synthLabel(params: CueParams, wave: string, live: LiveValues = {
     [filterText(params["filter"])],
     [envelopeText(params["env"])],
     dur === undefined ? [] : ["dur ", ...sequenceText(dur, live.lengthIndex)],
-    amp === undefined ? [] : [`amp ${typeof amp === "number" ? amp.toFixed(3) : entryText(amp)}`],
+    amp === undefined ? [] : [`amp ${level?.toFixed(3) ?? entryText(amp)}`],
     [clients.length > 0 ? `→ ${clients.join(", ")}` : ""],
   ];
   const given = items.filter((parts) => parts.some((part) => part !== ""));

@@ -102,5 +102,5 @@ test("a pattern in which nothing can be heard ends its voice", async () => {
   const forget = onSynth((_, { state }) => states.push(state));
   await render("pattern:Pseq(synth(freq:Pseq(300, 400, 0)))", 0.2);
   forget();
-  expect(states).toEqual(["stop", "start"]);
+  expect(states).toEqual(["stop"]);
 });

@@ -103,7 +103,8 @@ export class SynthVoice {
     if (this.pattern.hasSteps) this.beginSteps({ due, at });
     else this.sound.play(null, at);
     this.endInTime();
-    events.tell(this, { state: "start" });
+    // Its pattern may have had nothing to play.
+    if (!this.isOver) events.tell(this, { state: "start" });
   }
 
   /** Takes a cue's new values while it sounds. */
@@ -146,7 +147,6 @@ export class SynthVoice {
       begun: (step) => events.tell(this, { state: "step", step }),
       ended: () => this.stop(),
     });
-    // The pattern may have had nothing to play.
     if (this.isOver) this.endSteps();
   }
 
