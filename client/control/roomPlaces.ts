@@ -1,5 +1,6 @@
-import type { Message, MessageFields } from "../../common/messages.ts";
+import type { MessageFields } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
+import "../core/roomEvents.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { presets } from "../state/presetScope.ts";
 import { project } from "../state/project.ts";
@@ -24,7 +25,7 @@ const places = new Map<string, RoomPlace>();
 const untold = new Set<string>();
 /** What the room knew as this page connected; null once that has been looked through. */
 let knownToRoom: Set<string> | null = null;
-let placesOf: string | undefined;
+let knownProject: string | undefined;
 
 const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has moved stays here:");
 
@@ -62,15 +63,26 @@ function take(place: RoomPlace, isRestored: boolean): void {
   listeners.tell({ ...place, isRestored });
 }
 
-function takeSnapshot({ posSyncMap = {} }: Message<"pos_sync_snapshot">): void {
-  if (!isShared()) return;
-  const told = Object.entries(posSyncMap).flatMap(([uid, { kind, handles, ...fader }]): RoomPlace[] => {
-    if (kind === "o2p") return [{ ...fader, kind, uid }];
-    return Object.entries(handles ?? {}).map(([handleId, at]) => ({ kind: "xy", uid, handleId, ...at }));
-  });
-  for (const place of told) {
-    knownToRoom?.add(keyOf(place));
-    if (!untold.has(keyOf(place))) take(place, true);
+/** A position as somebody has just moved there, or one of those that a newcomer is told, with all handles of a pad. */
+type Heard = Omit<RoomPlace, "kind"> & {
+  readonly type?: "pos_sync";
+  readonly kind: string;
+  readonly handles?: Readonly<Record<string, Pick<RoomPlace, "x" | "y" | "p">>>;
+};
+
+function hear({ type, kind, handles, ...place }: Heard): void {
+  if (!isShared() || (kind !== "xy" && kind !== "o2p")) return;
+  if (type === "pos_sync" || place.handleId) {
+    if (kind === "o2p" || place.handleId) take({ ...place, kind }, false);
+    return;
+  }
+  const restored: RoomPlace[] =
+    kind === "o2p"
+      ? [{ ...place, kind }]
+      : Object.entries(handles ?? {}).map(([handleId, at]) => ({ kind, uid: place.uid, handleId, ...at }));
+  for (const one of restored) {
+    knownToRoom?.add(keyOf(one));
+    if (!untold.has(keyOf(one))) take(one, true);
   }
 }
 
@@ -85,18 +97,15 @@ function tellWhatIsNew(): void {
 onConnect(() => {
   knownToRoom = new Set();
 });
-onMessage("pos_sync", (place) => {
-  if (isShared()) take(place, false);
-});
-onMessage("pos_sync_snapshot", takeSnapshot);
+addEventListener("velmora:pos-sync", (event) => hear((event as CustomEvent<Heard>).detail));
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 
 onProject("opening", () => {
   // The first word of the room may be there before the project.
-  if (placesOf !== undefined && placesOf !== project.currentProject) {
+  if (knownProject !== undefined && knownProject !== project.currentProject) {
     places.clear();
     untold.clear();
   }
-  placesOf = project.currentProject;
+  knownProject = project.currentProject;
 });

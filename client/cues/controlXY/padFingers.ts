@@ -107,6 +107,7 @@ function switchOf(uid: string, handle: PadHandle, scope: Scope): SwitchOf {
 /** A press on a pad beside its handles does nothing, neither to the score nor to what the pad lies in. */
 export function guardBounds(bounds: Element, handles: readonly PadHandle[], scope: Scope): void {
   keepPresses(bounds, scope, "drag");
+  bounds.classList.add("controlxy-bounds");
   const own = handles.flatMap(({ touch, knob }) => [touch.element, knob?.movable.element ?? touch.element]);
   for (const type of ["pointerdown", "mousedown", "touchstart"])
     bounds.addEventListener(

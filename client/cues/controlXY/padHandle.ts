@@ -71,7 +71,8 @@ export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadH
       knob.movable.put(new DOMPoint(x, y).matrixTransform(toKnob), degrees);
     }
     if (!label) return;
-    label.textContent = Object.values(place())
+    // The text alone: a new node would count as a change of the drawing.
+    label.firstChild!.nodeValue = Object.values(place())
       .map((value) => value.toFixed(2))
       .join(", ");
     label.setAttribute("x", String(centre.x));
@@ -98,7 +99,7 @@ export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadH
 }
 
 function makeLabel({ element, paper }: Movable, scope: Scope): SVGTextElement {
-  const label = svgElement("text", { class: "controlxy-label" });
+  const label = svgElement("text", { class: "controlxy-label" }, new Text());
   paper.insertBefore(label, element.nextSibling);
   scope.add(() => label.remove());
   return label;
