@@ -1,5 +1,6 @@
 import type { CueArg, CueParams } from "../parser/ast.ts";
 import type { AnimCfg, LabelStyle } from "./animCfg.ts";
+import type { AnimEntry } from "./registry.ts";
 import type { Run } from "./run.ts";
 import type { Stage } from "./stage.ts";
 
@@ -13,6 +14,8 @@ export interface ElementBehaviour<Plan extends AnyPlan = AnyPlan> {
   pose?(stage: Stage, plan: Plan): void;
   /** Sets the element going; null when there is nothing to do. */
   begin(stage: Stage, plan: Plan): Run | null;
+  /** The cue of an armed one fires again, and may say something else by now. */
+  retune?(entry: AnimEntry, args: readonly CueArg[]): void;
   /** Puts the element back to how it was drawn. */
   rest?(stage: Stage): void;
   readonly manners?: Manners;
@@ -44,6 +47,8 @@ export interface Manners {
   readonly showsAtOnce?: true;
   /** Its cue begins it anew where others only arm it, or let it appear. */
   readonly beginsAnew?: "always" | "when it fades in";
+  /** With this `trig:` its cue also starts what is armed, and performers only pause it. */
+  readonly startsArmed?: string;
   /** A performer's hit is followed by its `tdelay:` as well. */
   readonly delaysHits?: true;
   /** Each firing has a delay of its own, and starts it. */

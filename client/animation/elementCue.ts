@@ -5,7 +5,7 @@ import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
-import { appear, armElement, triggerFadeIn } from "./arming/looks.ts";
+import { appear, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { cancelPendingStartByUid } from "./pendingStarts.ts";
@@ -43,6 +43,7 @@ export function defineElementCue<Plan extends AnyPlan>(
   };
   const animate = ({ args, element, uid, fromCueTrigger }: Omit<Request<Plan>, "kind" | "plan">) => {
     const before = animationOn(element, uid);
+    if (fromCueTrigger && before?.cfg._armed) behaviour.retune?.(before, args);
     if (fromCueTrigger && before && meetWaiting(before, manners)) return;
     const plan = behaviour.plan(lastOfEach(args), uid);
     if (!plan) return;
@@ -88,17 +89,25 @@ export function defineElementCue<Plan extends AnyPlan>(
 }
 
 /** Its cue fires on an element that waits for a performer, or to appear. True when that is all there is to do. */
-function meetWaiting(entry: AnimEntry, { beginsAnew }: Manners): boolean {
+function meetWaiting(entry: AnimEntry, { beginsAnew, startsArmed }: Manners): boolean {
   const { el, cfg } = entry;
   if (beginsAnew === "always") return false;
-  if (cfg._armed) armElement(el, cfg);
-  else if (!cfg._fadeIn || beginsAnew) return false;
+  if (cfg._armed) {
+    armElement(el, cfg);
+    if (cfg.trig === startsArmed && cfg._armState === "armed") startArmed(entry);
+  } else if (!cfg._fadeIn || beginsAnew) return false;
   else {
     triggerFadeIn(el, cfg);
     if (!cfg._anim) entry.startFn();
   }
   entry.started = true;
   return true;
+}
+
+function startArmed({ el, cfg }: AnimEntry): void {
+  cfg._armState = "running";
+  cfg._start();
+  showInHand(el, cfg);
 }
 
 /** The first click starts it. What is armed is then paused and resumed by the others. */

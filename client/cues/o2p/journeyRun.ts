@@ -3,9 +3,11 @@ import type { AnimCfg } from "../../animation/animCfg.ts";
 import { setupParamBinding } from "../../animation/cueParamBinding.ts";
 import type { LoopRun } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
+import { isSignalRef } from "../../control/paramBinding.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import type { Scope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import type { CueValue } from "../../parser/ast.ts";
 import { planPass } from "./passPlan.ts";
 import type { PathPlan, Turn } from "./pathPlan.ts";
 import { makePositionOutput } from "./positionOutput.ts";
@@ -19,6 +21,13 @@ export interface JourneyRun extends LoopRun {
   readonly note: Stage["note"];
   /** Goes on from the place of its way that is nearest to a position 0..1 on the path. */
   goOnFrom(position: number): void;
+}
+
+const journeys = new WeakMap<Element, JourneyRun>();
+
+/** The last run that has begun on an element. */
+export function journeyOf(element: Element): JourneyRun | undefined {
+  return journeys.get(element);
 }
 
 const pauses = makeListeners<[journey: JourneyRun, pause: Scope]>("[o2p] What joins a pause failed:");
@@ -104,6 +113,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
     },
     goOnFrom: (position) => journey.setPhase(phaseNear(position, place)),
   };
+  journeys.set(traveller.element, journey);
   if (resumeAt !== null) journey.setPhase(resumeAt);
   run.start();
   return journey;
@@ -136,6 +146,12 @@ function takesTurns({ mode, end, durs, at, seconds }: PathPlan, uid: string): bo
 function followTurnSpeed({ cfg, life }: Stage, turn: Turn): () => number {
   if (turn.type !== "spin") return () => 0;
   const holder = { uid: cfg.uid, kind: cfg.kind, rotspeed: 0 };
-  life.add(setupParamBinding(holder, "rotspeed", turn.speed, { min: 0, max: 30, default: 0 }).unbind);
+  const silent = plainNumber(turn.speed);
+  life.add(setupParamBinding(holder, "rotspeed", turn.speed, { min: 0, max: 30, default: silent }).unbind);
   return () => holder.rotspeed * turn.direction;
+}
+
+/** What follows a signal begins at the low end of its range. */
+function plainNumber(speed: CueValue | undefined): number {
+  return isSignalRef(speed) && speed.type !== "combine" ? (speed.range?.[0] ?? 0) : 0;
 }

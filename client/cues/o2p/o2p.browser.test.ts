@@ -157,3 +157,29 @@ test("what rests on its way can be put elsewhere, and goes on from there here an
   expect(place()).toBe("90 0");
   expect(told).toContainEqual(expect.objectContaining({ type: "arm_sync", state: "running", resumeT: 0.8 }));
 });
+
+test("what performers have in hand takes on what its cue says anew, and goes on from where it is", async () => {
+  const { fireCue } = await import("../../engine/fireCue.ts");
+  await import("../../animation/arming/arming.ts");
+  const svg = await open("o2p(path:line, uid:x, dur:4, trig:edge, init:armed)");
+  const element = svg.querySelector("#a");
+  const said = (dur: number, more = "") =>
+    fireCue(`o2p(path:line, uid:x, dur:${dur}${more}, trig:edge, init:armed)`, { element });
+  await pass(1);
+  expect(place()).toBe("0 0");
+  said(4);
+  await pass(1);
+  said(4);
+  await pass(1);
+  expect(place()).toBe("50 0");
+  said(8, ", mode:reverse");
+  await pass(2);
+  expect(place()).toBe("25 0");
+  element!.dispatchEvent(new CustomEvent("velmora-hit"));
+  said(2);
+  await pass(1);
+  expect([place(), velmoraAnimRegistry["x"]!.cfg._armState]).toEqual(["25 0", "paused"]);
+  element!.dispatchEvent(new CustomEvent("velmora-hit"));
+  await pass(0.5);
+  expect(place()).toBe("75 0");
+});

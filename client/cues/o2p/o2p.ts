@@ -9,6 +9,7 @@ import { makeFader } from "./faders/fader.ts";
 import { runAlong } from "./journeyRun.ts";
 import { readPathPlan } from "./pathPlan.ts";
 import "./pauseDrag.ts";
+import { retune, tunedPlan } from "./retune.ts";
 import "./spatial/spatialMap.ts";
 import { endWay, giveWay, travellerOf } from "./traveller.ts";
 
@@ -16,7 +17,7 @@ import { endWay, giveWay, travellerOf } from "./traveller.ts";
 defineElementCue("cueO2P", "o2p", {
   manners: {
     label: { anchorMode: "object", color: "purple", sizeMode: "follow" },
-    ...{ valueAt: "path", ignoresId: true, isRaised: true, hasToggles: true },
+    ...{ valueAt: "path", ignoresId: true, isRaised: true, hasToggles: true, startsArmed: "edge" },
   },
   giveToHands(element, uid, args) {
     if (readCommonArguments(args).trig !== "touch") return false;
@@ -30,8 +31,11 @@ defineElementCue("cueO2P", "o2p", {
   },
   begin(stage, plan) {
     const traveller = travellerOf(stage.element);
-    return traveller && traveller.table.length > 0 ? runAlong(stage, plan, traveller) : null;
+    return traveller && traveller.table.length > 0
+      ? runAlong(stage, tunedPlan(stage.cfg, plan), traveller)
+      : null;
   },
+  retune,
   rest: ({ element }) => endWay(element),
 });
 

@@ -54,7 +54,7 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
     return null;
   }
   const centre = centreOf(element);
-  if (!centre) console.warn("[o2p] An element without a size has no middle:", element);
+  if (!centre) console.warn("[o2p] captureOriginalCenter: invalid or zero-area bbox for", element);
   const { x: cx, y: cy } = centre ?? { x: 0, y: 0 };
   const scope = scopeOf(element).child();
   const carriage = ensureCarriage(element);

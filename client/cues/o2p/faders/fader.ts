@@ -79,6 +79,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   const moves = makeListeners("[o2p] What turns a fader is not shown:");
   let turned = args["hmode"] === undefined ? undefined : 0;
   const stage = makeStage(element, cfg, { life: scope });
+  stage.note("drag to control");
   const output = makePositionOutput(stage, traveller, { isFader: true });
   let rest: Timer | undefined;
   const tell = (by: MovedBy) => {

@@ -68,7 +68,7 @@ onFader((fader) => {
   faderGroups[groupId] = group;
   const id = element.id || uid;
   group.faders[id] = { uid, pathEl: traveller.path, fader };
-  if (args["launcher"] !== false && !withLauncher.has(group)) {
+  if (!["false", "0"].includes(String(args["launcher"])) && !withLauncher.has(group)) {
     withLauncher.add(group);
     // The others join meanwhile.
     const timer = setTimeout(() => createO2PLauncher(groupId, group.scope), JOINING_MS);

@@ -1,0 +1,49 @@
+import { lastOfEach, readCommonArguments } from "../../animation/animCfg.ts";
+import type { AnimEntry } from "../../animation/registry.ts";
+import type { CueArg, CueParams } from "../../parser/ast.ts";
+import { journeyOf } from "./journeyRun.ts";
+import { type PathPlan, readPathPlan } from "./pathPlan.ts";
+import { travellerOf } from "./traveller.ts";
+
+/** What a live coder, or another cue, can change on an object that performers have in hand. */
+const TUNABLE: ReadonlySet<string> = new Set([
+  ...["dur", "at", "loop", "mode", "ease", "start", "end"],
+  ...["osc", "oscAddr", "oscaddr"],
+]);
+
+interface Tuning {
+  readonly args: CueParams;
+  readonly plan: PathPlan;
+}
+
+const tunings = new WeakMap<object, Tuning>();
+
+/** The plan of an animation as it has been changed since. */
+export function tunedPlan(cfg: object, plan: PathPlan): PathPlan {
+  return tunings.get(cfg)?.plan ?? plan;
+}
+
+/** Its cue has fired again. What that says anew holds from where the object is now, or from its next start. */
+export function retune({ el, cfg }: AnimEntry, said: readonly CueArg[]): void {
+  const args = tunings.get(cfg)?.args ?? lastOfEach(cfg.astArgs);
+  const changes = said.filter(
+    ({ type, value }) => TUNABLE.has(type) && JSON.stringify(value) !== JSON.stringify(args[type]),
+  );
+  if (changes.length === 0) return;
+  const tuned = { ...args, ...lastOfEach(changes) };
+  const plan = readPathPlan(tuned);
+  if (!plan) return;
+  tunings.set(cfg, { args: tuned, plan });
+  const { osc, oscAddr } = readCommonArguments(
+    Object.entries(tuned).map(([type, value]) => ({ type, value })),
+  );
+  Object.assign(cfg, { osc, oscAddr });
+  if (cfg._armState === "running") {
+    const position = travellerOf(el)?.t ?? 0;
+    cfg._start();
+    journeyOf(el)?.goOnFrom(position);
+  } else if (cfg._armState === "paused") {
+    cfg._anim?.stop();
+    cfg._anim = null;
+  }
+}
