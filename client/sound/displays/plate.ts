@@ -4,6 +4,7 @@ import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
+import { fineUnitOf } from "../fineUnit.ts";
 
 /**
  * What a picture of a sound is engraved on: a group in the drawing, right over the element that it belongs to. It
@@ -34,9 +35,6 @@ interface LaidPlate extends Plate {
 /** What the groups around the element would lend to all that is drawn here. */
 const PLAIN =
   "stroke: none; stroke-opacity: 1; stroke-dasharray: none; fill: none; fill-opacity: 1; letter-spacing: normal; text-anchor: start";
-
-/** Units in which lines and letters have a fine size on a drawing at least as high, or as wide when it is upright. */
-const FINE_HEIGHT = 500;
 
 const plates = new Set<LaidPlate>();
 /** Those to be measured: one layout of the page serves all that come together. */
@@ -113,8 +111,7 @@ function boxOf(target: SVGGraphicsElement): Box {
 /** Drawing programs count in millimetres and scale whole layers; a line is as fine on each of them. */
 function unitOf({ target, unit }: LaidPlate): number {
   if (unit > 0 && isInMotion(target)) return unit;
-  const { width = 0, height = 0 } = drawingOf(target)?.viewBox.baseVal ?? {};
-  const coarse = Math.min(1, Math.min(width, height) / FINE_HEIGHT) || 1;
+  const coarse = fineUnitOf(drawingOf(target));
   const matrix = svgLocalMatrix(target);
   const scale = matrix ? Math.hypot(matrix.a, matrix.b) : 1;
   return Number((coarse / (scale || 1)).toPrecision(3));

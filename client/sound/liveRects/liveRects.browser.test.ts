@@ -6,7 +6,7 @@ import { createLiveAudioRect, onLiveRectResized, removeLiveAudioRect } from "./l
 const SIDES = ["x", "y", "width", "height"] as const;
 const boxOf = (rect: Element) => SIDES.map((side) => Math.round(Number(rect.getAttribute(side))));
 
-/** The drawing is shown at half its size: each of its units is half a pixel. */
+/** The drawing counts coarsely: a unit of its places is a fifth of its own, and a tenth of a pixel. */
 function drag(area: Element, [dx, dy]: [number, number]): void {
   const { left, top, width, height } = area.getBoundingClientRect();
   const [x, y] = [left + width / 2, top + height / 2];
@@ -25,14 +25,15 @@ test("sounds without an element get places below each other, which hands move an
   const [x, y, width, height] = boxOf(rect) as [number, number, number, number];
   expect([width, height]).toEqual([400, 120]);
   expect(boxOf(next)).toEqual([x, y + 140, 400, 120]);
+  expect(rect.getBoundingClientRect().width).toBeCloseTo(40);
 
   const told: string[] = [];
   onLiveRectResized((_, key) => told.push(key));
   const [right, bottom, top] = [...rect.parentElement!.parentElement!.querySelectorAll("rect")];
   drag(rect, [10, 20]);
-  expect(rect.getAttribute("transform")).toBe("translate(20, 40)");
-  drag(right!, [50, 0]);
-  drag(bottom!, [0, 30]);
+  expect(rect.getAttribute("transform")).toBe("translate(100, 200)");
+  drag(right!, [10, 0]);
+  drag(bottom!, [0, 6]);
   expect(boxOf(rect)).toEqual([x, y, 500, 180]);
   drag(right!, [-900, 0]);
   drag(top!, [0, 900]);

@@ -5,6 +5,7 @@ import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingScope } from "../../state/project.ts";
 import { type DragGesture, type PointerPlace, watchDrag } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { fineUnitOf } from "../fineUnit.ts";
 import { onPanic } from "../panic.ts";
 import { soundStateOf } from "../soundState.ts";
 import { gripOf, type LiveBox, type LiveEdge, stretch } from "./liveBox.ts";
@@ -44,9 +45,9 @@ export function createLiveAudioRect(svg: SVGSVGElement, key: string): SVGRectEle
   const known = rects.get(key);
   if (known) return known.rect;
   const color = nextLiveColor();
-  const toDrawing = screenMatrix(svg)?.inverse();
-  if (!toDrawing) return null;
-  const middle = new DOMPoint(innerWidth / 2, innerHeight / 2).matrixTransform(toDrawing);
+  const toGroup = screenMatrix(liveGroup(svg))?.inverse();
+  if (!toGroup) return null;
+  const middle = new DOMPoint(innerWidth / 2, innerHeight / 2).matrixTransform(toGroup);
   const y = middle.y - HEIGHT / 2 + rects.size * (HEIGHT + GAP);
   const live = draw(svg, key, { x: middle.x - WIDTH / 2, y, width: WIDTH, height: HEIGHT });
   soundStateOf(live.rect).color = color;
@@ -85,11 +86,12 @@ function draw(svg: SVGSVGElement, key: string, box: LiveBox): LiveRect {
   // What is drawn on the place comes to stand in the same group, and can be taken hold of as well.
   const body = svgElement("g", {}, rect);
   const all = svgElement("g", {}, ...Object.values(grips), body);
-  liveGroup(svg).append(all);
+  const group = liveGroup(svg);
+  group.append(all);
   scope.add(() => all.remove());
 
   const live = { rect, grips, scope };
-  watchDrag(body, scope, (press) => moveWith(live, svg, press));
+  watchDrag(body, scope, (press) => moveWith(live, group, press));
   for (const edge of EDGES) {
     watchDrag(grips[edge], scope, () => ({
       move: ({ clientX, clientY }) => {
@@ -102,16 +104,16 @@ function draw(svg: SVGSVGElement, key: string, box: LiveBox): LiveRect {
   return live;
 }
 
-function moveWith({ rect, grips }: LiveRect, svg: SVGSVGElement, press: PointerPlace): DragGesture {
+function moveWith({ rect, grips }: LiveRect, group: SVGGElement, press: PointerPlace): DragGesture {
   const before = rect.transform.baseVal.consolidate()?.matrix ?? new DOMMatrix();
   rect.style.cursor = "grabbing";
   return {
     move({ clientX, clientY }) {
-      const { a = 1, d = 1 } = screenMatrix(svg) ?? {};
+      const { a = 1, d = 1 } = screenMatrix(group) ?? {};
       const x = before.e + (clientX - press.clientX) / a;
       const y = before.f + (clientY - press.clientY) / d;
-      for (const part of [rect, ...Object.values(grips)])
-        part.setAttribute("transform", `translate(${x}, ${y})`);
+      const transform = `translate(${Number(x.toFixed(2))}, ${Number(y.toFixed(2))})`;
+      for (const part of [rect, ...Object.values(grips)]) setAttributes(part, { transform });
     },
     end() {
       rect.style.cursor = "grab";
@@ -132,7 +134,8 @@ function boxOf(rect: SVGRectElement): LiveBox {
 function liveGroup(svg: SVGSVGElement): SVGGElement {
   const known = svg.querySelector<SVGGElement>("#velmora-live-audio-group");
   if (known) return known;
-  const group = svgElement("g", { id: "velmora-live-audio-group" });
+  const transform = `scale(${fineUnitOf(svg)})`;
+  const group = svgElement("g", { id: "velmora-live-audio-group", transform });
   svg.append(group);
   return group;
 }
