@@ -23,8 +23,10 @@ export function getPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
 
 function drawnPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
   const { maxPeaks, minPeaks } = extractPeaks(buffer, buckets);
-  const reach = Math.floor(buckets * Math.min(SLOWEST_SWING / buffer.duration / 2, WIDEST_REACH));
-  if (reach === 0) return { maxPeaks, minPeaks };
+  const swing = (SLOWEST_SWING * buckets) / buffer.duration;
+  // A bucket that holds a whole swing has its crest already.
+  const reach = Math.ceil(Math.min((swing - 1) / 2, buckets * WIDEST_REACH));
+  if (reach <= 0) return { maxPeaks, minPeaks };
   return {
     maxPeaks: span(maxPeaks, reach, (peaks) => Math.max(...peaks)),
     minPeaks: span(minPeaks, reach, (peaks) => Math.min(...peaks)),

@@ -25,7 +25,10 @@ test("sounds without an element get places below each other, which hands move an
   const [x, y, width, height] = boxOf(rect) as [number, number, number, number];
   expect([width, height]).toEqual([400, 120]);
   expect(boxOf(next)).toEqual([x, y + 140, 400, 120]);
-  expect(rect.getBoundingClientRect().width).toBeCloseTo(40);
+  // In the window it is as large as on other scores, and no part of it lies beyond the drawing.
+  const [place, drawing] = [rect.getBoundingClientRect(), svg.getBoundingClientRect()];
+  expect(place.width).toBeCloseTo(40);
+  expect(place.left >= drawing.left && place.bottom <= drawing.bottom).toBe(true);
 
   const told: string[] = [];
   onLiveRectResized((_, key) => told.push(key));

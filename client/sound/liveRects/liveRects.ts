@@ -48,8 +48,13 @@ export function createLiveAudioRect(svg: SVGSVGElement, key: string): SVGRectEle
   const toGroup = screenMatrix(liveGroup(svg))?.inverse();
   if (!toGroup) return null;
   const middle = new DOMPoint(innerWidth / 2, innerHeight / 2).matrixTransform(toGroup);
-  const y = middle.y - HEIGHT / 2 + rects.size * (HEIGHT + GAP);
-  const live = draw(svg, key, { x: middle.x - WIDTH / 2, y, width: WIDTH, height: HEIGHT });
+  // Where a score begins and ends, half of the window lies beyond it, and shows nothing.
+  const unit = fineUnitOf(svg);
+  const area = svg.viewBox.baseVal;
+  const x = within(middle.x - WIDTH / 2, area.x / unit, (area.x + area.width) / unit - WIDTH);
+  const top = within(middle.y - HEIGHT / 2, area.y / unit, (area.y + area.height) / unit - HEIGHT);
+  const y = top + rects.size * (HEIGHT + GAP);
+  const live = draw(svg, key, { x, y, width: WIDTH, height: HEIGHT });
   soundStateOf(live.rect).color = color;
   rects.set(key, live);
   live.scope.add(() => {
@@ -57,6 +62,10 @@ export function createLiveAudioRect(svg: SVGSVGElement, key: string): SVGRectEle
     removed.tell(live.rect, key);
   });
   return live.rect;
+}
+
+function within(place: number, first: number, last: number): number {
+  return Math.max(first, Math.min(place, last));
 }
 
 export function removeLiveAudioRect(key: string): void {
