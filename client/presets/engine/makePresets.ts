@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import { notePlace } from "../../control/roomPlaces.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
@@ -101,14 +102,15 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
       dur: secondsOf(options.dur) ?? 0,
       ease: options.ease ?? USUAL_EASE,
       positions,
+      rests: target.rests(positions),
       own: !isEverybodys,
     } as const;
     const at = dueAt();
     if (!admitAndMove(said, at, "here", handles) || _remote) return;
-    asOf(at, () => tellRoom(type, { ...said, rests: target.rests(positions) }));
+    asOf(at, () => tellRoom(type, said));
   }
 
-  type Said = Pick<Message<"xy_preset_sync">, "name" | "dur" | "ease" | "positions" | "own">;
+  type Said = Pick<Message<"xy_preset_sync">, "name" | "dur" | "ease" | "positions" | "rests" | "own">;
 
   /** Answers whether it is news. */
   function admitAndMove(
@@ -123,9 +125,20 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     const moved = order.admit({ content, at, own, from, uids: Object.keys(positions) });
     if (!moved) return false;
     const to = Object.fromEntries(Object.entries(positions).filter(([uid]) => moved.includes(uid)));
+    noteAbsent(said.rests, Object.keys(to));
     const startTime = performance.now() - (roomNow() - at);
     move(handles ? onlyOf(to, handles) : to, { dur: dur ?? 0, ease, startTime });
     return true;
+  }
+
+  /** What is on another page of the score stands there once that page is turned to. */
+  function noteAbsent(rests: Said["rests"] = {}, moved: readonly string[]): void {
+    const kind = target.name;
+    for (const [uid, { t, handles = {} }] of Object.entries(rests)) {
+      if (t !== undefined) notePlace({ kind, uid, t });
+      else if (moved.includes(uid))
+        for (const [handleId, place] of Object.entries(handles)) notePlace({ kind, uid, handleId, ...place });
+    }
   }
 
   function move(to: Positions<Place>, motion: Motion): void {

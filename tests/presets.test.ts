@@ -1,0 +1,96 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+const SCORE = drawing(
+  3000,
+  600,
+  `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" x="20" y="100" width="300" height="300" fill="#eee"/>
+   <circle id="kite" cx="170" cy="250" r="16"/>
+   <rect data-velmora="ui(action:controlXYRecall, preset:calm, dur:0.5)" x="40" y="10" width="10" height="10"/>`,
+);
+
+/** How far two screens may differ: nobody sees one frame. */
+const FRAME_MS = 1000 / 60;
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  await writeProject(stage.projectsDir, "kites", { "score.svg": SCORE }, { duration_minutes: 1 });
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+/** With all that the room tells it of presets. */
+async function enter(port?: number): Promise<{ page: Page; told: object[] }> {
+  const page = await stage.enter("", port ? { port } : {});
+  const told: object[] = [];
+  page.on("websocket", (line) =>
+    line.on("framereceived", ({ payload }) => {
+      if (String(payload).includes('"xy_preset_sync"')) told.push(JSON.parse(String(payload)));
+    }),
+  );
+  await page.goto(`${page.url()}?project=kites`);
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  await page.waitForSelector(".controlxy-launcher");
+  return { page, told };
+}
+
+const presets = (page: Page, task: string) => page.evaluate(`controlXYPresets.${task}`);
+const placeOn = (page: Page) =>
+  page.evaluate(() => Reflect.get(globalThis, "_controlXYPads").wind.captureState().kite.x as number);
+
+/** When the kite was where, in ms of the machine's clock, for as long. */
+const watch = (page: Page, ms: number) =>
+  page.evaluate(async (time) => {
+    const track: [at: number, x: number][] = [];
+    for (const end = performance.now() + time; performance.now() < end; ) {
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      const at = performance.timeOrigin + Number(Reflect.get(globalThis, "lastAnimationFrameTime"));
+      track.push([at, Reflect.get(globalThis, "_controlXYPads").wind.captureState().kite.x]);
+    }
+    return track;
+  }, ms);
+
+/** When it set out from 0 to 1, by where it is on its way; the middle one of many frames. */
+function setOut(track: readonly (readonly [number, number])[], dur: number): number {
+  const times = track.filter(([, x]) => x > 0.1 && x < 0.9).map(([at, x]) => at - x * dur);
+  expect(times.length).toBeGreaterThan(10);
+  return times.sort((one, other) => one - other)[times.length >> 1]!;
+}
+
+test("a preset takes everybody's pad along at once, comes back to nobody, and waits for who is late", async () => {
+  const [ada, ben] = [await enter(), await enter()];
+  await presets(ada.page, `saveFromData("left", { wind: { kite: { x: 0, y: 0.5 } } })`);
+  await presets(ada.page, `saveFromData("right", { wind: { kite: { x: 1, y: 0.5 } } })`);
+  await presets(ada.page, `recall("left")`);
+  await vi.waitFor(async () => expect(await placeOn(ben.page)).toBe(0));
+
+  const tracks = Promise.all([watch(ada.page, 3000), watch(ben.page, 3000)]);
+  await presets(ada.page, `recall("right", { dur: 2, ease: "linear" })`);
+  const [here, there] = await tracks;
+  expect(Math.abs(setOut(here!, 2000) - setOut(there!, 2000))).toBeLessThan(FRAME_MS);
+  expect([await placeOn(ada.page), await placeOn(ben.page)]).toEqual([1, 1]);
+  expect([ada.told.length, ben.told.length]).toEqual([0, 2]);
+
+  const eva = await enter();
+  await vi.waitFor(async () => expect(await placeOn(eva.page)).toBe(1));
+
+  // The same tablet finds its presets again, also without a name of its own.
+  await ada.page.reload();
+  await ada.page.waitForSelector(".controlxy-launcher");
+  expect(await presets(ada.page, "list()")).toEqual(["left", "right"]);
+});
+
+test("a preset that a cue recalls on every page moves each once, also where nobody has kept it", async () => {
+  const [ada, ben] = [await enter(), await enter()];
+  const calm = `saveFromData("calm", { wind: { kite: { x: 0.25, y: 0.5 } } })`;
+  await presets(ada.page, calm);
+  await presets(ben.page, calm);
+  const eva = await enter();
+  await ada.page.click("#toggle-button");
+  for (const { page } of [ada, ben, eva])
+    await vi.waitFor(async () => expect(await placeOn(page)).toBe(0.25), { timeout: 15_000 });
+  expect(eva.told).toHaveLength(1);
+  expect(ada.told.length + ben.told.length).toBe(1);
+});
