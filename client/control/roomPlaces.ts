@@ -32,6 +32,11 @@ const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has
 /** Called with each place that the room tells. */
 export const onRoomPlace = listeners.add;
 
+const hands = makeListeners<[place: RoomPlace]>("[control] What gives way to a hand stays:");
+
+/** Called when a performer moves something, here or elsewhere. */
+export const onHandPlace = hands.add;
+
 /** Where the handles of a pad, or a fader, are known to be. */
 export function knownPlaces(kind: RoomPlace["kind"], uid: string): RoomPlace[] {
   return [...places.values()].filter((place) => place.kind === kind && place.uid === uid);
@@ -45,6 +50,11 @@ export function notePlace(place: RoomPlace): void {
 
 /** A hand has moved it there. */
 export function tellPlace(place: RoomPlace): void {
+  hands.tell(place);
+  say(place);
+}
+
+function say(place: RoomPlace): void {
   notePlace(place);
   if (!isShared()) return;
   if (!send("pos_sync", place)) untold.add(keyOf(place));
@@ -73,7 +83,9 @@ type Heard = Omit<RoomPlace, "kind"> & {
 function hear({ type, kind, handles, ...place }: Heard): void {
   if (!isShared() || (kind !== "xy" && kind !== "o2p")) return;
   if (type === "pos_sync" || place.handleId) {
-    if (kind === "o2p" || place.handleId) take({ ...place, kind }, false);
+    if (kind === "xy" && !place.handleId) return;
+    hands.tell({ ...place, kind });
+    take({ ...place, kind }, false);
     return;
   }
   const restored: RoomPlace[] =
@@ -91,7 +103,7 @@ function tellWhatIsNew(): void {
   const known = knownToRoom;
   knownToRoom = null;
   if (!known || !isShared()) return;
-  for (const [key, place] of places) if (untold.has(key) || !known.has(key)) tellPlace(place);
+  for (const [key, place] of places) if (untold.has(key) || !known.has(key)) say(place);
 }
 
 onConnect(() => {

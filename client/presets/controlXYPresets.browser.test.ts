@@ -53,6 +53,20 @@ test("a preset glides to its place, unless a later one takes the pad", async () 
   expect(padPresets.recall("nowhere")).toBe(false);
 });
 
+test("what a hand takes on its way stays with it, and the rest goes on", async () => {
+  padPresets.recall("far", { dur: 2, ease: "linear" });
+  const byHand = (x: number) =>
+    handleSocketMessage(`{"type":"pos_sync","kind":"xy","uid":"pad","handleId":"a","x":${x},"y":0}`);
+  await pass(100);
+  // That may have been said before the preset was.
+  byHand(0.9);
+  await pass(900);
+  expect(x()).toBe(0.5);
+  byHand(0.9);
+  await pass(1000);
+  expect([x(), x("pad", "b"), x("other")]).toEqual([0.5, 0.5, 1]);
+});
+
 test("what others recall is followed from when they did, and not sent back", async () => {
   const hear = (fields: object) =>
     handleSocketMessage(

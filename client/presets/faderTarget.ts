@@ -29,6 +29,12 @@ export const faderTarget: PresetTarget<FaderPlace> = {
     return isNumber(t) ? { t: clamp01(t), ...(isNumber(p) && { p: clamp01(p) }) } : null;
   },
 
+  find({ uid }) {
+    for (const [groupId, { faders }] of Object.entries(faderGroups))
+      for (const [id, fader] of Object.entries(faders)) if (fader.uid === uid) return [groupId, id];
+    return null;
+  },
+
   rests: (positions) =>
     Object.fromEntries(
       Object.entries(positions).flatMap(([groupId, places]) =>

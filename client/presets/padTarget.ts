@@ -32,6 +32,8 @@ export const padTarget: PresetTarget<HandlePlace> = {
     return { x: clamp01(x), y: clamp01(y), ...(isNumber(p) && { p: clamp01(p) }) };
   },
 
+  find: ({ uid, handleId }) => (handleId ? [uid, handleId] : null),
+
   rests: (positions) =>
     Object.fromEntries(Object.entries(positions).map(([uid, handles]) => [uid, { handles }])),
 };

@@ -1,7 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
-import { notePlace } from "../../control/roomPlaces.ts";
+import { notePlace, onHandPlace } from "../../control/roomPlaces.ts";
 import { makeListeners } from "../../core/listeners.ts";
-import { onMessage } from "../../core/room.ts";
+import "../../core/roomEvents.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../../transport/roomNow.ts";
@@ -212,7 +212,14 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     return false;
   }
 
-  onMessage(type, hearRoom);
+  addEventListener(`velmora:${target.name}-preset-sync`, (event) =>
+    hearRoom((event as CustomEvent<Message<typeof type>>).detail),
+  );
+  onHandPlace((place) => {
+    if (place.kind !== target.name || tweens.running.size === 0) return;
+    const taken = target.find(place);
+    if (taken) tweens.letGo(...taken);
+  });
   onRoomClockMoved(order.shift);
   onProject("opening", order.forget);
 

@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import type { RoomPlace } from "../../control/roomPlaces.ts";
 
 /** By pad or group of faders, then by handle or fader. */
 export type Positions<Place> = Readonly<Record<string, Readonly<Record<string, Place>>>>;
@@ -20,6 +21,8 @@ export interface PresetTarget<Place> {
   between(from: Place | undefined, to: Place, progress: number): Place;
   /** Null for what is no place. */
   readPlace(value: unknown): Place | null;
+  /** The pad and handle, or the group and fader, that the room means. */
+  find(place: Pick<RoomPlace, "uid" | "handleId">): readonly [uid: string, id: string] | null;
   /** By the uids that the room knows, for those who join later. */
   rests(positions: Positions<Place>): NonNullable<Message<"xy_preset_sync">["rests"]>;
 }

@@ -11,7 +11,15 @@ export interface Motion {
   readonly onComplete?: (() => void) | undefined;
 }
 
+/**
+ * So long after it has set out, whatever a hand moves leaves a tween: sooner, the word of the hand may be older than the
+ * preset, and would reach some pages alone.
+ */
+const LOOSE_AFTER_MS = 200;
+
 interface Tween<Place> extends Motion {
+  /** Taken out of it by hands. */
+  readonly loose: Set<string>;
   readonly from: Positions<Place>;
   readonly to: Positions<Place>;
   readonly easing: (progress: number) => number;
@@ -28,11 +36,12 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
   }
 
   function move(tween: Tween<Place>, now: number): void {
-    const { from, to, startTime, dur, easing } = tween;
+    const { from, to, startTime, dur, easing, loose } = tween;
     const progress = dur > 0 ? Math.min(Math.max((now - startTime) / (dur * 1000), 0), 1) : 1;
     const eased = progress === 1 ? 1 : easing(progress);
     for (const [uid, places] of Object.entries(to)) {
-      const onTheWay = Object.entries(places).map(
+      const held = Object.entries(places).filter(([id]) => !loose.has(keyOf(uid, id)));
+      const onTheWay = held.map(
         ([id, place]) => [id, target.between(from[uid]?.[id], place, eased)] as const,
       );
       target.apply(uid, Object.fromEntries(onTheWay));
@@ -54,13 +63,27 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
     halt,
     haltAll: () => running.clear(),
 
+    /** A hand has it now. */
+    letGo(uid: string, id: string): void {
+      const tween = running.get(uid);
+      if (tween && performance.now() - tween.startTime > LOOSE_AFTER_MS) tween.loose.add(keyOf(uid, id));
+    },
+
     begin(to: Positions<Place>, motion: Motion): void {
       const uids = Object.keys(to);
       halt(uids);
-      const tween = { ...motion, from: target.capture(), to, easing: getEasing(motion.ease) };
+      const tween = {
+        ...motion,
+        loose: new Set<string>(),
+        from: target.capture(),
+        to,
+        easing: getEasing(motion.ease),
+      };
       for (const uid of uids) running.set(uid, tween);
       endWatching ??= watchFrame("animations", ({ now }) => moveAll(now));
       move(tween, performance.now());
     },
   };
 }
+
+const keyOf = (uid: string, id: string) => `${uid}\n${id}`;

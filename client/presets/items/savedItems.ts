@@ -51,9 +51,15 @@ export async function loadItems(name = projectName()): Promise<void> {
     configCount: countOf("configuration"),
   });
   if (localProjectFS.isActiveForProject(name)) return;
+  const patience = new Promise((resolve) => setTimeout(resolve, ANSWER_MS));
+  await Promise.race([hearServer(name, () => load === loads), patience]);
+}
+
+/** What is on the way to the server comes before what it answers. */
+async function hearServer(name: string, isAwaited: () => boolean): Promise<void> {
   await telling;
   const record = await askRecord(name);
-  if (!record || load !== loads) return;
+  if (!record || !isAwaited()) return;
   const fromServer = itemsOfRecord(record, uniqueId);
   const { items, unsent } = openItems();
   const merged = mergeItems(record, fromServer, items, unsent);
@@ -140,7 +146,7 @@ async function tell(projectId: string, changes: ServerChanges): Promise<boolean>
 async function askRecord(name: string): Promise<ServerRecord | null> {
   try {
     const query = `projectId=${encodeURIComponent(name)}&orEmpty`;
-    const answer = await fetch(`${PATH}?${query}`, { signal: AbortSignal.timeout(ANSWER_MS) });
+    const answer = await fetch(`${PATH}?${query}`);
     if (answer.status === 404) return null;
     if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
     return await answer.json();
