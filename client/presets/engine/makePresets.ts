@@ -193,7 +193,11 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     const { action, name, dur, at } = said;
     if (action === "stop") {
       if (player.playing()?.name === name) end();
-    } else if (said.positions && admitAndMove(said, Math.min(hereAt(at ?? roomNow()), roomNow()), "room")) {
+    } else if (
+      action === "recall" &&
+      said.positions &&
+      admitAndMove(said, Math.min(hereAt(at ?? roomNow()), roomNow()), "room")
+    ) {
       console.log(`${label} Remote recall "${name}" ${dur ? `(tween ${dur}s)` : "(instant)"}`);
     }
   }
