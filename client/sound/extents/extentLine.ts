@@ -1,7 +1,9 @@
 import type { CueType } from "../../parser/ast.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
+import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { fineUnitOf } from "../fineUnit.ts";
 
 /**
  * The line that shows how far a cue's region reaches: dashes from the element to the region's end, where a bar
@@ -13,6 +15,7 @@ export interface ExtentLine {
   readonly bar: SVGLineElement;
   /** What takes hold of the bar; it is no part of the drawing. */
   readonly handle: SVGRectElement;
+  readonly unit: number;
 }
 
 /** An element's edges and middle, in the frame of its parent. */
@@ -23,16 +26,21 @@ export interface ParentPlace {
   readonly left: number;
   readonly right: number;
   readonly middle: number;
+  /** Units of the frame for one of the line, which is as fine on every drawing. */
+  readonly unit: number;
 }
 
 const CLASS = "dsl-extent-line";
 const DEFAULT_COLOR = "#8ac";
+const WIDTH = 2.5;
 const HALF_BAR = 10;
-const DASHES = new Map<CueType, string>([
-  ["cueAudio", "2 6"],
-  ["cueAudioPool", "4 4"],
-  ["cueSynth", "3 3"],
+const DASHES = new Map<CueType, readonly number[]>([
+  ["cueAudio", [2, 6]],
+  ["cueAudioPool", [4, 4]],
+  ["cueSynth", [3, 3]],
 ]);
+const USUAL_DASHES = [6, 4];
+const GRIP = { width: 18, height: 32 };
 
 /** Reads two things of layout; null for an element that is not rendered. */
 export function placeInParent(element: Element): ParentPlace | null {
@@ -45,7 +53,13 @@ export function placeInParent(element: Element): ParentPlace | null {
   const y = box.top + box.height / 2;
   const left = toParent.transformPoint({ x: box.left, y });
   const right = toParent.transformPoint({ x: box.right, y });
-  return { parent, toParent, left: left.x, right: right.x, middle: right.y };
+  return { parent, toParent, left: left.x, right: right.x, middle: right.y, unit: unitIn(parent) };
+}
+
+function unitIn(parent: SVGGraphicsElement): number {
+  const { a = 1, b = 0 } = svgLocalMatrix(parent) ?? {};
+  const scale = Math.hypot(a, b) || 1;
+  return Math.min(1, Number((fineUnitOf(drawingOf(parent)) / scale).toPrecision(3)));
 }
 
 export interface Look {
@@ -56,35 +70,41 @@ export interface Look {
 /** Draws the line, or takes the one that the score file holds. */
 export function drawExtentLine(
   element: Element,
-  { parent, right, middle }: ParentPlace,
+  { parent, right, middle, unit }: ParentPlace,
   look: Look,
 ): ExtentLine {
   const group = bakedLine(element, parent) ?? svgElement("g", {});
   const [line = svgElement("line", {}), bar = svgElement("line", {})] = group.querySelectorAll("line");
-  const stroke = { stroke: look.color ?? DEFAULT_COLOR, "stroke-opacity": "0.8", "stroke-width": "2.5" };
+  const dashes = DASHES.get(look.type) ?? USUAL_DASHES;
+  const [width, height] = [GRIP.width * unit, GRIP.height * unit];
+  const stroke = {
+    stroke: look.color ?? DEFAULT_COLOR,
+    "stroke-opacity": "0.8",
+    "stroke-width": WIDTH * unit,
+  };
   setAttributes(group, { class: CLASS, "pointer-events": "none" });
   setAttributes(line, {
     ...stroke,
     x1: right,
     y1: middle,
     y2: middle,
-    "stroke-dasharray": DASHES.get(look.type) ?? "6 4",
+    "stroke-dasharray": dashes.map((length) => length * unit).join(" "),
   });
-  setAttributes(bar, { ...stroke, y1: middle - HALF_BAR, y2: middle + HALF_BAR });
+  setAttributes(bar, { ...stroke, y1: middle - HALF_BAR * unit, y2: middle + HALF_BAR * unit });
   const handle = svgElement("rect", {
     class: "dsl-extent-hit",
-    ...{ y: middle - 16, width: 18, height: 32, fill: "transparent", "pointer-events": "all" },
+    ...{ y: middle - height / 2, width, height, fill: "transparent", "pointer-events": "all" },
   });
   handle.style.cursor = "ew-resize";
   group.append(line, bar, handle);
   if (group.parentNode !== parent) parent.append(group);
-  return { group, line, bar, handle };
+  return { group, line, bar, handle, unit };
 }
 
-export function moveEnd({ line, bar, handle }: ExtentLine, x: number): void {
+export function moveEnd({ line, bar, handle, unit }: ExtentLine, x: number): void {
   setAttributes(line, { x2: Math.max(x, Number(line.getAttribute("x1"))) });
   setAttributes(bar, { x1: x, x2: x });
-  setAttributes(handle, { x: x - 9 });
+  setAttributes(handle, { x: x - (GRIP.width / 2) * unit });
 }
 
 /** The line as the score file keeps it. */

@@ -133,8 +133,8 @@ let dashOffset = 0;
 
 watchFrame("styles", ({ dt }) => {
   dashOffset = (dashOffset - Math.sign(transport.speedMultiplier) * DASH_SPEED * dt) % DASH_PERIOD;
-  for (const { sounding, line } of shown.values())
-    if (sounding.size > 0) line.setAttribute("stroke-dashoffset", dashOffset.toFixed(1));
+  for (const { sounding, line, unit } of shown.values())
+    if (sounding.size > 0) line.setAttribute("stroke-dashoffset", (dashOffset * unit).toFixed(2));
 });
 
 addEventListener("velmora:audio", (event) => {
