@@ -74,6 +74,13 @@ test.each<[string, TriggerConfig, string, Partial<TriggerItem>?]>([
     },
     'synth(wave:sine, freq:[440, 550], amp:0.3, env:{a:0.5, d:0, s:1, r:2}, filter:{type:lowpass, freq:800, q:0.707}, audioObjectType:"synth", uid:trigger-synth-aud_1)',
   ],
+  [
+    "a file backwards, with what an old file leaves empty",
+    JSON.parse(
+      '{"type":"audio","source":{"path":"bell"},"impulse":null,"playback":{"reverse":true,"gain":null,"pitchMin":null,"loop":null}}',
+    ),
+    'audio(src:bell, speed:-1, reverse:true, audioObjectType:"audio", uid:trigger-aud_1)',
+  ],
   ["a sound without a file", { type: "audio", source: { path: "" } }, ""],
 ])("writes %s", (_, trigger, written, more) => {
   expect(write(trigger, more)).toBe(written);

@@ -28,7 +28,13 @@ export function triggerConfigToDSL(item: TriggerItem): string {
     console.warn("[configToDSL] Unknown trigger type:", trigger.type);
     return "";
   }
-  const { parameters, uid } = write(trigger, trigger.source?.path ?? "");
+  const { playback, impulse, synth } = trigger;
+  const records = {
+    playback: withoutGaps(playback),
+    impulse: withoutGaps(impulse),
+    synth: withoutGaps(synth),
+  };
+  const { parameters, uid } = write({ ...trigger, ...records }, trigger.source?.path ?? "");
   const isBare = ["hidden", "handle"].includes(waveform?.displayMode ?? "");
   const clients = playbackClients.map(quoteCueValue).join(", ");
   const all: Written[] = [
@@ -48,24 +54,18 @@ interface Call {
 }
 
 function writeAudio({ playback = {} }: TriggerConfig, path: string): Call {
-  const { pitch = 1, poly, loop, toggle } = playback;
-  const isVaried =
-    (poly ?? 1) !== 1 ||
-    (playback.panRandom ?? 0) > 0 ||
-    (playback.pitchRandom ?? 0) > 0 ||
-    (playback.pitchMode ?? "none") !== "none";
   return {
     uid: "trigger-",
     parameters: [
       `src:${quoted(path)}`,
       unless(1, "amp", playback.gain),
-      ...(isVaried
-        ? [pan(playback.pan, playback.panRandom), speed(playback), ...directions(playback)]
-        : [unless(0, "pan", playback.pan), unless(1, "speed", pitch)]),
+      pan(playback.pan, playback.panRandom),
+      speed(playback),
+      ...directions(playback),
       ...fades(playback),
-      verbatimUnless(1, "loop", loop),
-      toggle ? "toggle:true" : null,
-      isVaried ? verbatimUnless(1, "poly", poly) : null,
+      verbatimUnless(1, "loop", playback.loop),
+      playback.toggle ? "toggle:true" : null,
+      verbatimUnless(1, "poly", playback.poly),
       ...effects(playback),
     ],
   };
@@ -91,7 +91,7 @@ function writePool({ playback = {} }: TriggerConfig, path: string): Call {
 
 function writeImpulse({ playback = {}, impulse = {} }: TriggerConfig, path: string): Call {
   // What an impulse leaves out, the playback says.
-  const hits: Impulse = { ...playback, ...withoutGaps(impulse) };
+  const hits: Impulse = { ...playback, ...impulse };
   return {
     uid: "trigger-impulse-",
     parameters: [
@@ -225,8 +225,9 @@ function folderOf(path: string): string {
   return AUDIO_FILE.test(path) ? path.split("/").slice(0, -1).join("/") : path;
 }
 
-function withoutGaps<Fields extends object>(fields: Fields): Partial<Fields> {
+/** Editors and old files write null for what is not set. */
+function withoutGaps<Fields extends object>(fields: Fields | null | undefined): Partial<Fields> {
   return Object.fromEntries(
-    Object.entries(fields).filter(([, value]) => value !== undefined && value !== null),
+    Object.entries(fields ?? {}).filter(([, value]) => value !== undefined && value !== null),
   ) as Partial<Fields>;
 }
