@@ -39,7 +39,7 @@ test("a hand moves it on its line, the room hears of it now and then and in any 
   const path = document.querySelector("#a")!.parentElement!;
   expect([fader().traveller.t, path.getAttribute("transform")]).toEqual([0.2, "translate(31, 41)"]);
   for (const t of [0.3, 0.4, 0.5]) fader().moveTo(t);
-  expect([said(), shown(), get(`${uid}.t`)]).toEqual([[0.3], "0.50", 0.3]);
+  expect([said(), get(`${uid}.t`)]).toEqual([[0.3], 0.3]);
   await pass(0.1);
   await vi.waitFor(() => expect(said()).toEqual([0.3, 0.5]));
   // What follows it is told its last place as well, which came too soon after the one before.
@@ -51,11 +51,11 @@ test("a hand moves it on its line, the room hears of it now and then and in any 
 });
 
 test("the room moves it, also while its page is put away, and nothing is told back", async () => {
-  const { uid, fader } = await open();
+  const { uid, fader } = await open(", end:0.6");
   const trigger = vi.fn();
   registerSignalTrigger(`${uid}.t>0.6`, trigger, { key: document.body, cue: "text(value:hi)" });
   heard(uid, 0.3);
-  expect([fader().traveller.t, shown()]).toEqual([0.3, "0.30"]);
+  expect([fader().traveller.t, shown()]).toEqual([0.3, "0.50"]);
   const cue = document.getElementById("a")!.getAttribute("data-velmora")!;
   updateCueElement(document.getElementById("a"), "osc(addr:x)");
   heard(uid, 0.7);

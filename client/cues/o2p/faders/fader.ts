@@ -33,7 +33,7 @@ export interface Fader {
   readonly turned: number | undefined;
   /** Ends when its cues are read anew or go. */
   readonly scope: Scope;
-  /** Puts it on a position of its path. `shown` is what its label says, if not the position. */
+  /** Puts it on a position of its path. `shown` is what its label says, if not the share of its part. */
   moveTo(position: number, options?: { readonly shown?: number; readonly by?: Mover }): void;
   /** Sets the value 0..1 of its rotation handle. Left to each page. */
   turnTo(value: number, by?: Mover): void;
@@ -87,7 +87,9 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     callOff(rest);
     rest = runAfter(REST_MS, () => scope.signal.aborted || output.tell({ turned, by }));
   };
-  const stand = (position: number, shown = position) => {
+  /** On every screen the label says the same: how much of the fader's own part of the path lies behind it. */
+  const shareAt = (position: number) => (plan.end === start ? 0 : (position - start) / (plan.end - start));
+  const stand = (position: number, shown = shareAt(position)) => {
     traveller.moveTo(position);
     updateHitLabelValue(uid, shown);
     moves.tell();

@@ -51,11 +51,11 @@ function placeOf({ traveller, turned }: Fader): FaderPlace {
   return turned === undefined ? { t: traveller.t } : { t: traveller.t, p: turned };
 }
 
-/** It keeps to its own part of the path, and its label says where in that part it is. */
+/** It keeps to its own part of the path. */
 function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
   const { start, end } = fader;
   const position = Math.min(Math.max(start, end), Math.max(Math.min(start, end), t));
-  fader.moveTo(position, { shown: end === start ? 0 : (position - start) / (end - start), by });
+  fader.moveTo(position, { by });
   if (p !== undefined && fader.turned !== undefined) fader.turnTo(p, by);
 }
 

@@ -21,7 +21,7 @@ export function askForValue({ uid, traveller, moveTo, scope: life }: Fader, near
   const scope = life.child();
   open = scope;
   const commit = (value: number) => {
-    moveTo(value);
+    moveTo(value, { shown: value });
     scope.dispose();
   };
 
