@@ -4,6 +4,7 @@ import { initCreating } from "./creating.ts";
 import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";
 import { initMarkers } from "./markers/markers.ts";
+import { initPointerShare } from "./pointers/pointerShare.ts";
 
 /** Lets performers write on the score; once, at the start of its page. */
 export function startContributions(): void {
@@ -11,4 +12,5 @@ export function startContributions(): void {
   initCreating();
   initDrawing();
   initMarkers();
+  initPointerShare();
 }

@@ -27,8 +27,8 @@ export const identity: IdentityState = {
 export const UNNAMED_COLOR = "#ffaa00";
 
 /** The colour in which others see what this performer has done. */
-export function ownColor(): string {
-  return identity.localClientColor || storage.get("clientColor") || UNNAMED_COLOR;
+export function ownColor(unnamed = UNNAMED_COLOR): string {
+  return identity.localClientColor || storage.get("clientColor") || unnamed;
 }
 
 /** What the room calls somebody who has not given a name. */

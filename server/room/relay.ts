@@ -179,7 +179,8 @@ export function makeRelay(room: RoomParts): Relay {
     audio_object_list_request: opens(audioObjects.answer),
     audio_object_trigger: toAll,
     audio_object_stop: toAll,
-    pointer_position: toOthers,
+    // A pointer that has gone may have been on another score.
+    pointer_position: toOthersOn(({ message, from }) => (message.x === null ? null : from.project)),
     drag_position: drags.move,
     drag_positions_request: drags.answer,
     drag_positions_reset: drags.reset,

@@ -1,0 +1,110 @@
+import { onMessage, send } from "../../core/room.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
+import { identity, ownColor } from "../../state/identity.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { hexToRgb } from "../../ui/colors.ts";
+import type { PointerPlace } from "../../ui/drag.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
+import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import type { Point } from "../scorePoints.ts";
+import { layScoreSheet } from "../scoreSheet.ts";
+
+/** In units of the drawing: a disk covers the same notes on every screen. */
+const POINTER_RADIUS = 15;
+const POINTER_OPACITY = 0.4;
+const THROTTLE_MS = 50;
+const DEFAULT_COLOR = "#64b4ff";
+
+const { sheet, read } = layScoreSheet("pointer-share-overlay");
+const ownDisk = svgElement("circle", { id: "local-pointer" });
+/** Those of others, by the names of their clients. */
+const disks = new Map<string, SVGCircleElement>();
+
+/** Lasts while this performer shows the others what they point at. */
+let sharing: Scope | null = null;
+let lastSent = 0;
+
+export const isPointerShareEnabled = (): boolean => sharing !== null;
+
+export function initPointerShare(): void {
+  document.getElementById("share-pointer-button")?.addEventListener("click", togglePointerShare);
+  showPagePart("pointers");
+}
+
+export function togglePointerShare(): void {
+  if (sharing) {
+    sharing.dispose();
+    sharing = null;
+  } else {
+    sharing = makeScope();
+    const listening = { capture: true, passive: true, signal: sharing.signal };
+    addEventListener("pointermove", point, listening);
+    // Where a finger scrolls something, pointers are silent.
+    addEventListener("touchmove", ({ touches }) => touches[0] && point(touches[0]), listening);
+    sharing.add(() => {
+      ownDisk.remove();
+      tell(null);
+    });
+  }
+  showButton();
+}
+
+function point(pointer: PointerPlace): void {
+  const place = read()?.(pointer);
+  if (!place) return;
+  moveDisk(ownDisk, place, ownColor(DEFAULT_COLOR));
+  if (!ownDisk.isConnected) sheet.append(ownDisk);
+  const now = performance.now();
+  if (now - lastSent < THROTTLE_MS) return;
+  lastSent = now;
+  tell(place);
+}
+
+/** Null when this performer no longer points at anything. */
+function tell(place: Point | null): void {
+  const { x, y } = place ?? { x: null, y: null };
+  const clientName = identity.localClientName ?? "";
+  send("pointer_position", { x, y, clientName, clientColor: ownColor(DEFAULT_COLOR) });
+}
+
+function showButton(): void {
+  const button = document.getElementById("share-pointer-button");
+  if (!button) return;
+  const title = sharing ? "Sharing pointer (click to stop)" : "Share pointer position";
+  const tint = sharing && hexToRgb(ownColor(DEFAULT_COLOR));
+  Object.assign(button, { title, ariaLabel: title });
+  button.classList.toggle("active", sharing !== null);
+  button.style.background = tint ? `rgba(${tint.r}, ${tint.g}, ${tint.b}, 0.3)` : "";
+}
+
+onMessage("pointer_position", ({ x, y, clientName, clientColor }) => {
+  if (clientName === identity.localClientName) return;
+  if (x === null || y === null) return forget(clientName);
+  const disk = disks.get(clientName) ?? svgElement("circle");
+  moveDisk(disk, { x, y }, clientColor || DEFAULT_COLOR);
+  if (disks.has(clientName)) return;
+  disks.set(clientName, disk);
+  sheet.append(disk);
+});
+
+function moveDisk(disk: SVGCircleElement, { x, y }: Point, color: string): void {
+  setAttributes(disk, { cx: x, cy: y, r: POINTER_RADIUS, fill: color, "fill-opacity": POINTER_OPACITY });
+}
+
+function forget(clientName: string): void {
+  disks.get(clientName)?.remove();
+  disks.delete(clientName);
+}
+
+// Whoever has lost the connection does not say that they have gone.
+onMessage("client_list", ({ clients }) => {
+  const present = new Set(clients.map(({ name }) => name));
+  for (const name of disks.keys()) if (!present.has(name)) forget(name);
+});
+// A device that comes back at once has never been missed.
+addEventListener("pagehide", () => sharing && tell(null));
+
+onProject("opening", () => {
+  for (const name of disks.keys()) forget(name);
+  if (sharing) tell(null);
+});
