@@ -52,7 +52,7 @@ async function measureLag(page: Page): Promise<Measure> {
 }
 
 /** Half of the moves were on the screen within this time, in ms. */
-async function timeMoves(page: Page): Promise<number> {
+export async function timeMoves(page: Page): Promise<number> {
   await page.mouse.move(1100, 350);
   await page.mouse.down();
   await page.evaluate("seenMoves.length = 0");
@@ -62,7 +62,7 @@ async function timeMoves(page: Page): Promise<number> {
 }
 
 /** Runs in the page: times each move until its frame is drawn, and moves the drawing of a locked page itself. */
-function watchMoves(): void {
+export function watchMoves(): void {
   const seen: number[] = [];
   Reflect.set(globalThis, "seenMoves", seen);
   const stage = document.getElementById("scrollStage")!;
