@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
-import { audioBufferCache } from "../../sound/buffers/audioFiles.ts";
+import { audioBufferCache, forgetAudioFile } from "../../sound/buffers/audioFiles.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { masterOutput } from "../../sound/graph/buses.ts";
 import { activeAudioCues } from "../../sound/voices/voices.ts";
@@ -29,4 +30,23 @@ test("a file sounds as the playhead meets its cue, and fades as it leaves it", a
   play(160);
   expect(activeAudioCues.size).toBe(0);
   await expect.poll(level).toBe(0);
+});
+
+test("a file that is written again is heard and drawn anew", async () => {
+  const step = (end: number) => {
+    const sound = new AudioBuffer({ length: 96_000, sampleRate: 48_000 });
+    sound.getChannelData(0).fill(1, 0, end);
+    return sound;
+  };
+  audioBufferCache.set("take.wav", step(96_000));
+  const svg = await openScore(`<rect width="200" height="90" data-velmora="audio(src:take)"/>`);
+  await runFrame(performance.now());
+  const lastPoint = () => svg.querySelector("polyline")?.getAttribute("points")?.split(",").at(-1);
+  const before = lastPoint();
+  const again = step(100);
+  vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(new ArrayBuffer(0)));
+  vi.spyOn(sharedAudioCtx, "decodeAudioData").mockResolvedValueOnce(again);
+  forgetAudioFile("take.wav");
+  await expect.poll(lastPoint).not.toBe(before);
+  expect(audioBufferCache.get("take.wav")).toBe(again);
 });

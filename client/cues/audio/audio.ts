@@ -3,7 +3,7 @@ import { defineCue, type FoundCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
-import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
+import { fetchAudioBuffer, onAudioFileForgotten } from "../../sound/buffers/audioFiles.ts";
 import { soundLabel } from "../../sound/displays/soundLabel.ts";
 import { renderWaveform } from "../../sound/displays/waveform.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
@@ -46,8 +46,16 @@ async function showFile(
     ...{ uid: cueUid(cue, element), element, target: request.waveform },
     label: soundLabel(request, filename, element),
   });
-  const buffer = await loading;
-  if (buffer) waveform?.showFile(buffer);
+  const show = async (file: Promise<AudioBuffer | null>) => {
+    const buffer = await file;
+    if (buffer) waveform?.showFile(buffer);
+  };
+  waveform?.scope.add(
+    onAudioFileForgotten((changed) => {
+      if (changed === filename) void show(load(filename));
+    }),
+  );
+  await show(loading);
 }
 
 /** The tree has settled already which of its fades counts. */
