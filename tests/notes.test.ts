@@ -71,8 +71,9 @@ test("nothing is lost with the cable, the server or a switch to another project"
   for (const page of [ana, ben]) await shows(page, "written alone", "written meanwhile");
 
   await write(ben, "just before", 400);
-  await stage.restartServer(3000);
+  const restart = stage.restartServer(5000);
   await write(ana, "just after", 100);
+  await restart;
   for (const page of [ana, ben])
     await shows(page, "just after", "just before", "written alone", "written meanwhile");
 

@@ -1,5 +1,5 @@
 import "./markers/markerPauses.ts";
-import "./notes/notes.ts";
+import "./notes/noteGates.ts";
 import { initCreating } from "./creating.ts";
 import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";

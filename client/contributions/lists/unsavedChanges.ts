@@ -1,5 +1,6 @@
 import { Refusal } from "../../core/askServer.ts";
 import { isConnected, send } from "../../core/room.ts";
+import { tabStorage } from "../../core/storage.ts";
 import { mergeIntoList } from "./listFile.ts";
 import type { ListItem, ListName, OwnChange } from "./listItem.ts";
 
@@ -28,6 +29,20 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
   let isInStep = false;
   let isPosting = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
+
+  // A page that is loaded again, as after a restart of the server, still has to say what the last one could not.
+  const kept = `velmora_unsaved_${name}`;
+  for (const [project, changes] of readKept<Item>(tabStorage.get(kept))) {
+    projects.set(project, new Map(changes.map((change) => [change.id, { change, progress: "waits" }])));
+  }
+  tabStorage.set(kept, null);
+  addEventListener("pagehide", () => {
+    const left = Array.from(projects, ([project, entries]) => [
+      project,
+      Array.from(entries.values(), ({ change }) => change),
+    ]);
+    tabStorage.set(kept, left.length > 0 ? JSON.stringify(left) : null);
+  });
 
   const entriesOf = (project: string): ReadonlyMap<string, Entry<Item>> => projects.get(project) ?? new Map();
 
@@ -156,4 +171,15 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
 /** Told as a message, which the server stores. The rest is posted. */
 function isSaid<Item extends ListItem>({ item, wasShared }: OwnChange<Item>): boolean {
   return item ? item.scope === "shared" : wasShared;
+}
+
+type Kept<Item> = readonly (readonly [project: string, changes: readonly OwnChange<Item>[]])[];
+
+/** Only this page's own words are under the name. */
+function readKept<Item>(text: string | null): Kept<Item> {
+  try {
+    return text ? JSON.parse(text) : [];
+  } catch {
+    return [];
+  }
 }

@@ -2,13 +2,14 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { annotations, type TextNote } from "../annotations.ts";
 import { setEditMode } from "../editMode.ts";
 import { openNoteEditor } from "../editors/noteEditor.ts";
-import { onTriggerTap } from "../triggers/triggerTaps.ts";
 import { getPinById } from "./notes.ts";
 
 const told = openLineForTests();
@@ -62,13 +63,17 @@ test("chosen notes move together, and one step takes all of them back", async ()
 
 test("outside the edit mode a tap plays a note that sounds, and nothing moves", async () => {
   const played = vi.fn();
-  onTriggerTap(({ id }) => played(id));
-  annotations.put({ ...note("bell", 400), kind: "trigger", trigger: { type: "audio" } });
+  defineCue("cueAudio", { fire: (cue) => played(cueParameter(cue, "uid")) });
+  annotations.put({
+    ...note("bell", 400),
+    kind: "trigger",
+    trigger: { type: "audio", source: { path: "bell.wav" } },
+  });
   await runFrame(0);
   drag("one", 50);
   for (const id of ["one", "bell"]) getPinById(id)!.click();
   expect(xOf("one")).toBe(100);
-  expect(played.mock.calls).toEqual([["bell"]]);
+  expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
 
 test("a note of an old file that lacks its place keeps no other from its own", async () => {

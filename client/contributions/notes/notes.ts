@@ -1,4 +1,6 @@
+import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
+import { geometry } from "../../state/geometry.ts";
 import { followDrag, type PointerPlace } from "../../ui/drag.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { annotations, type NotePlacement } from "../annotations.ts";
@@ -13,7 +15,7 @@ import {
   selection,
   toggleSelected,
 } from "../selection.ts";
-import { tellTriggerTap } from "../triggers/triggerTaps.ts";
+import { executeTrigger } from "../triggers/playTrigger.ts";
 import { isScoreNote, makePinEl, positionAnnotation, type ScoreNote } from "./notePin.ts";
 import { openEditForExisting } from "./writeNote.ts";
 
@@ -23,17 +25,21 @@ const SHORTEST_EXTENT = 4;
 /** Where a note stands on the score, by its id. */
 export const getPinById = drawItems(isScoreNote, showNote);
 
-/** For how far the playhead is in a note, in world units: as long as it was drawn, and never shorter than its text. */
-export function extentOf({ id, placement }: ScoreNote): number {
-  const width = getPinById(id)?.getBoundingClientRect().width ?? 0;
-  const scale = readScoreGrid()?.scale ?? 1;
-  return Math.max(placement.extent ?? 0, width ? width / scale : (placement.width ?? 0));
+/** Of the notes as they are written on the score, along the scroll axis, in world units. */
+const written = new Map<string, number>();
+/** Drawn since the last look. */
+const unmeasured = new Set<string>();
+
+/** For how far the playhead is in a note: as long as its bar, and never shorter than what is written. */
+export function lengthOf({ id, placement }: ScoreNote): number {
+  return Math.max(placement.extent ?? 0, written.get(id) ?? placement.width ?? 0);
 }
 
 function showNote(note: ScoreNote, scope: Scope): HTMLElement {
   const pin = makePinEl(note);
   const { id } = note;
   pin.classList.toggle("vlm-anno-selected", selection.has(id));
+  unmeasured.add(id);
   // While nobody edits, a hand that begins on a text still moves the score.
   if (note.trigger) keepPresses(pin, scope, "1");
   const light = pin.querySelector<HTMLElement>("[data-annotation-id]") ?? pin;
@@ -48,7 +54,7 @@ function showNote(note: ScoreNote, scope: Scope): HTMLElement {
   pin.addEventListener("click", (event) => {
     event.stopPropagation();
     if (!isEditing()) {
-      if (note.kind === "trigger") tellTriggerTap(note, light);
+      if (note.trigger) executeTrigger(note, light);
     } else if (event.shiftKey) toggleSelected(id);
     else select(id);
   });
@@ -59,6 +65,8 @@ function showNote(note: ScoreNote, scope: Scope): HTMLElement {
   });
   return pin;
 }
+
+const isDown = (): boolean => geometry.scrollMode === "vertical";
 
 function drag(id: string, press: PointerPlace) {
   const from = readScoreGrid()?.worldAt(press);
@@ -81,7 +89,8 @@ function stretch(id: string, pin: HTMLElement) {
       const note = annotations.get(id);
       const to = readScoreGrid()?.worldAt(pointer);
       if (!note || !isScoreNote(note) || !to) return;
-      extent = Math.max(SHORTEST_EXTENT, to.x - note.placement.x);
+      const { x, y } = note.placement;
+      extent = Math.max(SHORTEST_EXTENT, isDown() ? to.y - y : to.x - x);
       positionAnnotation(pin, { ...note.placement, extent });
     },
     end(isCancelled: boolean): void {
@@ -118,6 +127,18 @@ joinGroupMoves((ids) => {
       });
     },
   };
+});
+
+watchLayout(() => {
+  const grid = unmeasured.size > 0 ? readScoreGrid() : null;
+  if (!grid) return undefined;
+  for (const id of unmeasured) {
+    const box = getPinById(id)?.getBoundingClientRect();
+    if (box) written.set(id, (isDown() ? box.height : box.width) / grid.scale);
+    else written.delete(id);
+  }
+  unmeasured.clear();
+  return undefined;
 });
 
 onSelection(() => {

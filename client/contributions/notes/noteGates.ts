@@ -1,0 +1,72 @@
+import { watchFrame } from "../../core/frame.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { geometry, referenceWidth } from "../../state/geometry.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { transport } from "../../state/transport.ts";
+import { isScoreView } from "../../state/view.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { annotations } from "../annotations.ts";
+import { type GateState, lookAtGate } from "../triggers/gateRules.ts";
+import { executeTrigger, stopTrigger } from "../triggers/playTrigger.ts";
+import { isScoreNote, type ScoreNote } from "./notePin.ts";
+import { getPinById, lengthOf } from "./notes.ts";
+
+/** Seconds: of what stops at a note's end without a fade of its own, and of what sounds on after one. */
+const USUAL_FADE = 0.12;
+const LATE_FADE = 0.08;
+
+/** Notes that the playhead plays. */
+let gated: readonly ScoreNote[] = [];
+const states = new Map<string, GateState>();
+
+function checkAnnotationPlayheadTriggers(): void {
+  const { playheadX: playhead, suppressCueTriggers, _isTeleporting } = transport;
+  const look = {
+    playhead,
+    isReversed: geometry.scrollReversed,
+    mayStart: !suppressCueTriggers && !_isTeleporting,
+  };
+  const unitsPerSecond = (referenceWidth() / transport.duration) * 1000;
+  for (const note of gated) {
+    const { id, placement, trigger } = note;
+    const fadeOut = trigger?.playback?.fadeOut ?? 0;
+    const start = geometry.scrollMode === "vertical" ? placement.y : placement.x;
+    const span = { start, length: lengthOf(note), fade: fadeOut * unitsPerSecond };
+    const known = states.get(id);
+    const { state, act } = lookAtGate(known, span, look);
+    states.set(id, state);
+    if (act === "start")
+      executeTrigger(note, getPinById(id)?.querySelector<HTMLElement>("[data-annotation-id]") ?? undefined);
+    else if (act === "fade") stopTrigger(note);
+    else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
+  }
+}
+
+/** The playhead is elsewhere now: what it was playing ends, and where it has landed nothing begins. */
+function resetAnnotationPlayheadTriggers(): void {
+  for (const note of gated) {
+    const state = states.get(note.id);
+    if (state === "playing" || state === "fading") stopTrigger(note, USUAL_FADE);
+  }
+  states.clear();
+}
+
+annotations.onChange((ids) => {
+  const now = annotations
+    .items()
+    .filter(isScoreNote)
+    .filter(({ trigger }) => trigger?.playheadTrigger);
+  const left = new Set(now.map(({ id }) => id));
+  for (const note of gated) {
+    if (!ids.has(note.id) || left.has(note.id)) continue;
+    if (states.get(note.id) === "playing") stopTrigger(note, USUAL_FADE);
+    states.delete(note.id);
+  }
+  gated = now;
+});
+watchFrame("annotationTriggers", () => {
+  if (isScoreView()) checkAnnotationPlayheadTriggers();
+});
+onRelocate(resetAnnotationPlayheadTriggers);
+onProject("opening", resetAnnotationPlayheadTriggers);
+publish({ checkAnnotationPlayheadTriggers, resetAnnotationPlayheadTriggers });
