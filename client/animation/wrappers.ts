@@ -63,6 +63,13 @@ export function ensureCarriage(el: SVGElement): SVGElement {
   return carriage;
 }
 
+/** What holds its carriage, or will hold it: a group keeps it inside. */
+export function carriageHolderOf(el: SVGElement): Element | null {
+  if (el.localName === "g") return el;
+  const known = wrappers.get(el)?.get(CARRIAGE);
+  return (known?.isConnected ? known : outermostOf(el)).parentElement;
+}
+
 function around(el: SVGElement): SVGGElement {
   const outermost = outermostOf(el);
   const parent = outermost.parentElement;

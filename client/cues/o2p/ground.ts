@@ -1,8 +1,8 @@
 import { lastOfEach } from "../../animation/animCfg.ts";
 import { animationsOn } from "../../animation/registry.ts";
+import { carriageHolderOf } from "../../animation/wrappers.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { onMeasuring } from "../../engine/scanHooks.ts";
-import { CARRIAGE } from "../../score/authoredParent.ts";
 import { elementNear } from "../../score/elementNear.ts";
 
 /** A path and its traveller may stand in groups of their own, which turn and move. */
@@ -50,10 +50,8 @@ export function pathNear(element: Element, id: string): SVGGeometryElement | nul
   return path instanceof SVGGeometryElement ? path : null;
 }
 
-/** A group keeps its carriage inside. */
-export function holderOf(element: SVGGraphicsElement): SVGGraphicsElement {
-  if (element.localName === "g") return element;
-  const holder = (element.closest(`.${CARRIAGE}`) ?? element).parentElement;
+function holderOf(element: SVGGraphicsElement): SVGGraphicsElement {
+  const holder = carriageHolderOf(element);
   return holder instanceof SVGGraphicsElement ? holder : element;
 }
 

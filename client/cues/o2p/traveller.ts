@@ -63,7 +63,10 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
   let isOff: Point | null = null;
 
   const show = () => {
-    const { x, y } = DOMPoint.fromPoint(isOff ?? at.point).matrixTransform(ground.matrix);
+    const { x: px, y: py } = isOff ?? at.point;
+    // Sixty times a second for each object: worked out by hand, this leaves no garbage.
+    const { a, b, c, d, e, f } = ground.matrix;
+    const [x, y] = [a * px + c * py + e, b * px + d * py + f];
     const angle = isOff ? null : angleOf(turn, at.point.angle, spun.get(element) ?? 0);
     const turned = angle === null ? "" : ` rotate(${angle}, ${cx}, ${cy})`;
     carriage.setAttribute("transform", `translate(${x - cx}, ${y - cy})${turned}`);

@@ -66,6 +66,8 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   if (!plan) return;
   const scope = scopeOf(element).child();
   const cfg = configure(uid, astArgs, plan.path);
+  // Above its neighbours, as all that a hand can take.
+  element.parentElement?.append(element);
   registerAnimation(element, "o2p", cfg, () => {});
   const label = createHitLabel(element, "o2p", uid, {
     ...{ anchorMode: "object", color: "orange", sizeMode: "follow", isTouchMode: true },
