@@ -1,3 +1,6 @@
+import "./audioObjects/moveObjects.ts";
+import "./audioObjects/objectHands.ts";
+import "./audioObjects/selectionBox.ts";
 import "./markers/markerPauses.ts";
 import "./notes/noteGates.ts";
 import { initCreating } from "./creating.ts";

@@ -15,26 +15,36 @@ import { announceScan, prime } from "./scanHooks.ts";
 /** Takes up the element's cue text. Answers its entry, or null when the playhead fires nothing of it. */
 export function registerSingleCue(element: Element | null): CueEntry | null {
   if (!element) return null;
-  const text = cueTextOf(element);
-  if (!text) {
-    console.warn("[registerSingleCue] No valid cue expression:", element.id);
-    return null;
-  }
-  const found = readCues(element, text, "registerSingleCue");
-  endCueScope(element);
+  registerCues([element]);
+  return cueState.cues.find((entry) => entry.element === element) ?? null;
+}
+
+/** Takes up what several elements carry, with one layout of the page for all. */
+export function registerCues(elements: readonly Element[]): void {
+  const read = new Set<Element>();
+  const found = elements.flatMap((element) => {
+    const text = cueTextOf(element);
+    if (!text) {
+      console.warn("[registerSingleCue] No valid cue expression:", element.id);
+      return [];
+    }
+    read.add(element);
+    return readCues(element, text, "registerSingleCue");
+  });
+  for (const element of read) endCueScope(element);
   const placed = measureCues(found);
-  dropGraphFor(element);
+  for (const element of read) dropGraphFor(element);
   for (const cue of found) prime(cue);
 
   // A cue that is registered again keeps its key, and with it the memory of having fired.
-  const { cues } = cueState;
-  const before = cues.filter((entry) => entry.element === element);
-  const entries = placed
-    .filter(takeUp)
-    .map((cue, index) => makeEntry(cue, before[index]?.key ?? freeKey(cue.expression)));
-  cueState.cues = [...cues.filter((entry) => entry.element !== element), ...entries];
-  announceScan(element);
-  return entries[0] ?? null;
+  const before = cueState.cues.filter(({ element }) => read.has(element));
+  cueState.cues = cueState.cues.filter(({ element }) => !read.has(element));
+  for (const cue of placed.filter(takeUp)) {
+    const index = before.findIndex(({ element }) => element === cue.element);
+    const [known] = index < 0 ? [] : before.splice(index, 1);
+    cueState.cues.push(makeEntry(cue, known?.key ?? freeKey(cue.expression)));
+  }
+  for (const element of read) announceScan(element);
 }
 
 /** Ends what the element's cues have begun, and forgets them. Answers whether the playhead knew any. */

@@ -34,7 +34,8 @@ const REGION_FADES = new Map<CueType, number | undefined>([
 onAnyCueFound(({ element, cue }) => {
   const { sounds, media } = CUE_KINDS[cue.type];
   if (sounds) scopeOf(element).add(() => endSound(cue, element, CUT_FADE));
-  if (media && !refusesClicks(cue)) {
+  // Audio objects answer to hands themselves, and tell the room.
+  if (media && !refusesClicks(cue) && !element.hasAttribute("data-audio-object-id")) {
     const state = soundStateOf(element);
     if (!state.clicked) {
       bindAudioCueGestures(element);

@@ -9,7 +9,7 @@ const bound = new WeakSet<Element>();
  */
 export function takeClicks(element: Element, picture: SVGGElement, part: SVGElement): void {
   const isClicked = soundStateOf(element).clicked !== null;
-  part.style.pointerEvents = isClicked || part.closest("[data-audio-object-id]") ? "all" : "none";
+  part.style.pointerEvents = isClicked ? "all" : "none";
   part.style.cursor = "pointer";
   if (!isClicked || bound.has(picture)) return;
   bound.add(picture);

@@ -46,6 +46,8 @@ onMeasuring((cues) => {
   for (const { element, cue } of cues) {
     // Of several cues on an element, the one that names an extent counts.
     if (!CUE_KINDS[cue.type].media || found.get(element)?.extent) continue;
+    // An audio object has its extent from its performer, and shows it itself.
+    if (element.hasAttribute("data-audio-object-id")) continue;
     // On a vertical score the element alone is the region.
     const extent = geometry.scrollMode === "vertical" ? 0 : writtenExtent(cue);
     found.set(element, { cue, extent, place: extent > 0 ? placeInParent(element) : null });

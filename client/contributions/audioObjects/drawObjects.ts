@@ -1,0 +1,192 @@
+import { watchFrame } from "../../core/frame.ts";
+import { onMessage } from "../../core/room.ts";
+import { noteExtent } from "../../engine/cueRegion.ts";
+import { cueUid } from "../../engine/cueUid.ts";
+import { primeCueVisuals, registerCues, unregisterSingleCue } from "../../engine/registerCue.ts";
+import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
+import { isSounding, isVoiceOf, stopSounds } from "../../engine/sounds.ts";
+import type { CueAst } from "../../parser/ast.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+import { tellMoved } from "../../score/movedElements.ts";
+import { unitsPerDrawingUnit } from "../../score/worldCoords.ts";
+import { geometry, onRescaled, scoreDrawing } from "../../state/geometry.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { transport } from "../../state/transport.ts";
+import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { onEditMode } from "../editMode.ts";
+import { type AudioObject, audioObjects } from "./audioObjects.ts";
+import { type DrawnObject, dressObject, makeObject, showPlayers } from "./drawnObject.ts";
+import { cueTextOfObject, displayModeOf, extentOf, sizeOf } from "./objectShape.ts";
+
+/**
+ * Puts audio objects into the score's drawing, where each is an element with a cue like any other: the playhead plays
+ * it. Only what has changed is drawn anew, and no change but one of its players ends what an object sounds.
+ */
+export interface LiveObject extends DrawnObject {
+  object: AudioObject;
+  /** Null for one that cannot be read. */
+  cue: CueAst | null;
+  /** What sounds of it goes by this name. */
+  uid: string;
+  /** The text that the engine knows, and how it meets it. */
+  known: string;
+}
+
+/** Seconds in which an object falls silent that goes, or that others play from now on. */
+const CUT_FADE = 0.15;
+
+const live = new Map<string, LiveObject>();
+/** They are looked at with each frame until they are silent. What has changed of their cues waits for that. */
+const sounding = new Set<LiveObject>();
+/** Moves and scales with the drawing, and counts in world units. */
+export const objectGround = svgElement("g", { id: "velmora-audio-objects-svg-group" });
+
+/** An object as it stands on the score; undefined while it is not shown. */
+export const liveObject = (id: string): LiveObject | undefined => live.get(id);
+export const liveObjects = (): Iterable<LiveObject> => live.values();
+
+onProject("drawn", (scope) => {
+  scoreDrawing()?.append(objectGround);
+  scope.add(() => {
+    for (const id of [...live.keys()]) remove(id);
+    objectGround.remove();
+  });
+  measureGround();
+  draw(audioObjects.items().map(({ id }) => id));
+});
+onRescaled(measureGround);
+audioObjects.onChange((ids) => {
+  if (objectGround.isConnected) draw(ids);
+});
+onEditMode((isOn) => objectGround.classList.toggle("is-editing", isOn));
+onMessage("client_list", () => {
+  for (const each of live.values()) showPlayers(each, each.object);
+});
+
+function measureGround(): void {
+  const drawing = scoreDrawing();
+  const { x = 0, y = 0 } = drawing?.viewBox.baseVal ?? {};
+  setAttributes(objectGround, {
+    transform: `translate(${x}, ${y}) scale(${1 / unitsPerDrawingUnit(drawing)})`,
+  });
+}
+
+function draw(ids: Iterable<string>): void {
+  const changed = [...ids].flatMap((id) => {
+    try {
+      return show(id) ?? [];
+    } catch (error) {
+      // Old files and other programs leave things out. The rest shows all the same.
+      console.error(`[audioObjectSVG] "${id}" cannot be drawn:`, error);
+      remove(id);
+      return [];
+    }
+  });
+  takeUpCues(changed);
+}
+
+/** Answers the object when its cue is another one than before. */
+function show(id: string): LiveObject | null {
+  const object = audioObjects.get(id);
+  const text = object?.anchor?.mode === "scroll" ? cueTextOfObject(object) : "";
+  if (!object || !text) {
+    if (object?.anchor?.mode === "scroll") console.log("[audioObjectSVG] No DSL for item:", id);
+    remove(id);
+    return null;
+  }
+  const before = live.get(id);
+  const shown = before ?? { ...makeObject(id), object, cue: null, uid: "", known: "" };
+  const last = shown.object;
+  shown.object = object;
+  dressObject(shown, object);
+  noteExtent(shown.body, extentOf(object));
+  if (!before) {
+    live.set(id, shown);
+    objectGround.append(shown.holder);
+  } else if (areaOf(last) !== areaOf(object)) {
+    // Whoever puts a sound under the playhead, or takes it away from there, plays nothing by that.
+    const staysInside = holdsPlayhead(last) && holdsPlayhead(object);
+    tellMoved({ element: shown.holder, isRestored: !staysInside });
+  }
+  if (knownAs(object, text) === shown.known) return null;
+  if (!isSounding(shown.uid)) return shown;
+  const cue = read(text);
+  if (cue && !shouldPlayOnThisClientDSL(cue)) stopSounds(shown.uid, CUT_FADE);
+  sounding.add(shown);
+  return null;
+}
+
+function remove(id: string): void {
+  const gone = live.get(id);
+  if (!gone) return;
+  live.delete(id);
+  sounding.delete(gone);
+  unregisterSingleCue(gone.body);
+  stopSounds(gone.uid, CUT_FADE);
+  gone.holder.remove();
+}
+
+function takeUpCues(changed: readonly LiveObject[]): void {
+  for (const each of changed) {
+    const { body, object } = each;
+    const text = cueTextOfObject(object);
+    body.id = text;
+    // A scan may have left the last one there.
+    body.removeAttribute("data-velmora");
+    const cue = read(text);
+    Object.assign(each, { cue, uid: cue ? cueUid(cue, body) : "", known: knownAs(object, text) });
+  }
+  const met = changed.filter(({ object }) => object.trigger.playheadTrigger);
+  if (met.length > 0) registerCues(met.map(({ body }) => body));
+  for (const { body, object } of changed) {
+    if (object.trigger.playheadTrigger) continue;
+    unregisterSingleCue(body);
+    if (displayModeOf(object).startsWith("waveform")) primeCueVisuals(body);
+  }
+}
+
+function knownAs({ trigger }: AudioObject, text: string): string {
+  return `${trigger.playheadTrigger ? "met" : "tapped"} ${text}`;
+}
+
+function read(text: string): CueAst | null {
+  try {
+    return parseCueToAST(text);
+  } catch {
+    // The engine says what is wrong with it.
+    return null;
+  }
+}
+
+function areaOf(object: AudioObject): string {
+  const { x, y } = object.placement;
+  const { width, height } = sizeOf(object);
+  return [x, y, width, height, extentOf(object)].join();
+}
+
+function holdsPlayhead(object: AudioObject): boolean {
+  const { x, y } = object.placement;
+  const [start, length] =
+    geometry.scrollMode === "vertical" ? [y, sizeOf(object).height] : [x, extentOf(object)];
+  return transport.playheadX >= start && transport.playheadX <= start + length;
+}
+
+addEventListener("velmora:audio", (event) => {
+  const { uid, state } = (event as CustomEvent<{ uid?: string; state?: string } | null>).detail ?? {};
+  if (!uid || state !== "play") return;
+  for (const each of live.values()) {
+    if (!each.uid || !isVoiceOf(uid, each.uid)) continue;
+    sounding.add(each);
+    each.holder.classList.toggle("is-backwards", transport.speedMultiplier < 0);
+    each.holder.classList.add("is-sounding");
+  }
+});
+watchFrame("styles", () => {
+  if (sounding.size === 0) return;
+  const silent = [...sounding].filter(({ uid }) => !isSounding(uid));
+  for (const each of silent) {
+    sounding.delete(each);
+    each.holder.classList.remove("is-sounding");
+  }
+  takeUpCues(silent.filter(({ object, known }) => knownAs(object, cueTextOfObject(object)) !== known));
+});

@@ -1,0 +1,66 @@
+import { makeScope } from "../../core/scope.ts";
+import { drawingScope } from "../../state/project.ts";
+import { type DragGesture, followDrag, type PointerPlace } from "../../ui/drag.ts";
+import { isEditing } from "../editMode.ts";
+import { readScoreGrid } from "../scorePoints.ts";
+import { beginGroupMove, select, selection, toggleSelected } from "../selection.ts";
+import { audioObjects } from "./audioObjects.ts";
+import { chosenObjects } from "./chosenObjects.ts";
+import type { Edge } from "./drawnObject.ts";
+import { objectGround } from "./drawObjects.ts";
+import { editObjects } from "./editObjects.ts";
+import { stretchObject } from "./stretchObject.ts";
+import { toGrid } from "./toGrid.ts";
+
+/** In the edit mode, a press chooses an object, a drag moves or stretches it, and a double click opens its editor. */
+
+objectGround.addEventListener("pointerdown", (press) => {
+  const id = objectUnder(press);
+  if (!id || !isEditing() || press.button !== 0) return;
+  press.preventDefault();
+  press.stopPropagation();
+  const scope = (drawingScope() ?? makeScope()).child();
+  const edge = edgeUnder(press);
+  if (edge) {
+    if (!selection.has(id)) select(id);
+    followDrag(press, scope, () => stretchObject(id, edge));
+    return;
+  }
+  if (press.shiftKey) toggleSelected(id);
+  else if (!selection.has(id)) select(id);
+  if (selection.has(id)) followDrag(press, scope, (place) => moveFrom(id, place));
+});
+
+objectGround.addEventListener("dblclick", (event) => {
+  const id = objectUnder(event);
+  if (!id || !isEditing()) return;
+  event.stopPropagation();
+  const chosen = chosenObjects();
+  const object = audioObjects.get(id);
+  if (chosen.length > 1) editObjects(chosen, event);
+  else if (object) editObjects([object], event);
+});
+
+export function objectUnder({ target }: Event): string | null {
+  if (!(target instanceof Element)) return null;
+  return target.closest<SVGElement>("[data-audio-object-id]")?.dataset["audioObjectId"] ?? null;
+}
+
+function edgeUnder({ target }: Event): Edge | "end" | null {
+  if (!(target instanceof SVGElement)) return null;
+  if (target.matches(".vlm-audio-end-handle")) return "end";
+  const { edge } = target.dataset;
+  return edge === "right" || edge === "bottom" || edge === "top" ? edge : null;
+}
+
+function moveFrom(id: string, press: PointerPlace): DragGesture {
+  const from = readScoreGrid()?.worldAt(press);
+  const group = beginGroupMove(id);
+  return {
+    move(pointer) {
+      const to = readScoreGrid()?.worldAt(pointer);
+      if (from && to) group.move({ x: toGrid(to.x - from.x), y: toGrid(to.y - from.y) });
+    },
+    end: group.end,
+  };
+}

@@ -1,0 +1,96 @@
+import { triggerConfigToDSL } from "../triggers/triggerConfigToDSL.ts";
+import type { AudioObject, DisplayMode } from "./audioObjects.ts";
+
+/** What follows from an audio object before anything is drawn: its cue, its size, and what is said of it. */
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+const EXTENT = 400;
+const HEIGHT = 120;
+const WAVEFORM_WIDTH = 100;
+const HANDLE_HEIGHT = 24;
+const HIDDEN_HEIGHT = 20;
+
+export function displayModeOf({ waveform }: AudioObject): DisplayMode {
+  return waveform?.displayMode || (waveform?.show === false ? "hidden" : "waveform");
+}
+
+/** For how long the playhead is in it, from its left edge. */
+export function extentOf({ placement }: AudioObject): number {
+  return placement?.extent || EXTENT;
+}
+
+export function sizeOf(object: AudioObject): Size {
+  const { height, waveformWidth } = object.waveform ?? {};
+  switch (displayModeOf(object)) {
+    case "waveform-line":
+      return { width: waveformWidth || WAVEFORM_WIDTH, height: height || HEIGHT };
+    case "waveform":
+      return { width: extentOf(object), height: height || HEIGHT };
+    case "handle":
+      return { width: extentOf(object), height: HANDLE_HEIGHT };
+    default:
+      return { width: extentOf(object), height: HIDDEN_HEIGHT };
+  }
+}
+
+/** The cue that it plays as: the one written by hand, or what follows from its settings. Empty without a source. */
+export function cueTextOfObject(object: AudioObject): string {
+  const { dslOverride } = object.trigger ?? {};
+  return dslOverride || triggerConfigToDSL({ ...object, waveform: { displayMode: displayModeOf(object) } });
+}
+
+/** A line says how far it reaches, in place of its box or beyond it. */
+export function hasLine(object: AudioObject): boolean {
+  const { waveform, trigger } = object;
+  const mode = displayModeOf(object);
+  const isLineAlone = mode === "handle" && waveform?.extentStyle !== "box" && !trigger.playheadTrigger;
+  return mode === "waveform-line" || isLineAlone;
+}
+
+/** Synths have a colour for what they play: a chord, a pattern or one tone. Null for files, each of which has its own. */
+export function synthColorOf({ trigger }: AudioObject): string | null {
+  if (trigger.type !== "synth") return null;
+  const freq = trigger.synth?.freq;
+  if (Array.isArray(freq)) return freq.length > 1 ? "#6699ff" : "#33aa66";
+  return typeof freq === "object" && freq && "name" in freq ? "#ff9933" : "#33aa66";
+}
+
+export function gainOf({ trigger: { type, playback, synth } }: AudioObject): number {
+  return type === "synth" ? (synth?.amp ?? playback?.gain ?? 0.1) : (playback?.gain ?? 1);
+}
+
+export function nameOf({ trigger: { type = "audio", label, source } }: AudioObject): string {
+  const name = label ? `${type} [${label.toUpperCase()}]` : type;
+  return source?.path ? `${name} - ${fileNameIn(source.path)}` : name;
+}
+
+export function fileNameIn(path: string): string {
+  return path.split("/").at(-1) || path;
+}
+
+/** What is shown under a resting pointer, line by line. */
+export function hoverTextOf({ trigger, playbackClients = [], scope }: AudioObject): string {
+  const { type = "audio", label, source, synth, playback } = trigger;
+  const lines = [label ? `${type} [${label}]` : type];
+  if (source?.path) lines.push(fileNameIn(source.path));
+  if (type === "synth" && synth) {
+    if (synth.wave) lines.push(`wave: ${synth.wave}`);
+    if (synth.freq) lines.push(`freq: ${tonesIn(synth.freq)}`);
+  }
+  if ((playback?.gain ?? 1) !== 1) lines.push(`gain: ${playback?.gain}`);
+  if ((playback?.pan ?? 0) !== 0) lines.push(`pan: ${playback?.pan}`);
+  if (playbackClients.includes("__muted__")) lines.push("MUTE");
+  else if (playbackClients.length > 0) lines.push(`target: ${playbackClients.join(", ")}`);
+  if (scope) lines.push(`scope: ${scope}`);
+  return lines.join("\n");
+}
+
+function tonesIn(freq: unknown): string {
+  if (Array.isArray(freq)) return `chord[${freq.join(",")}]`;
+  if (typeof freq !== "object" || !freq || !("values" in freq)) return String(freq);
+  return `${"name" in freq ? freq.name : ""}(${[freq.values].flat().join(", ")})`;
+}

@@ -1,0 +1,133 @@
+import { beforeEach, expect, test } from "vitest";
+import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../core/room.ts";
+import { announce } from "../../core/windowEvents.ts";
+import { defineCue } from "../../engine/defineCue.ts";
+import { jump, openScore, play } from "../../engine/scoreForTests.ts";
+import { registerSounds, stopAllSounds } from "../../engine/sounds.ts";
+import { project } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
+import "../../sound/soundCues.ts";
+import { setEditMode } from "../editMode.ts";
+import { selection } from "../selection.ts";
+import { type AudioObject, audioObjects } from "./audioObjects.ts";
+import { liveObject } from "./drawObjects.ts";
+import "./moveObjects.ts";
+import "./objectHands.ts";
+import "./selectionBox.ts";
+
+openLineForTests();
+const begun: string[] = [];
+const voices = new Set<string>();
+defineCue("cueAudio", {
+  fire({ src, uid }) {
+    begun.push(String(src));
+    voices.add(String(uid));
+    announce("velmora:audio", { uid, state: "play" });
+  },
+});
+registerSounds({ keys: () => voices, stop: (key) => voices.delete(key) });
+
+const object = (id: string, x: number, more: Partial<AudioObject> = {}): AudioObject => ({
+  ...{ id, kind: "audioObject", scope: "shared", createdAt: 0, updatedAt: 0 },
+  ...{ anchor: { mode: "scroll" }, placement: { space: "score", x, y: 10, extent: 100 } },
+  trigger: { type: "audio", source: { path: id }, playheadTrigger: true },
+  ...more,
+});
+const xOf = (id: string) => audioObjects.get(id)!.placement.x;
+const frame = () => runFrame(performance.now());
+
+let visit = 0;
+
+/** A drawing of 1000 units that the room counts as 2000, shown at half its size: four world units are a pixel. */
+beforeEach(async () => {
+  stopAllSounds();
+  begun.length = 0;
+  project.currentProject = `hall ${++visit}`;
+  await reachMoment("opening");
+  await openScore("", { scoreWidth: 2000 });
+  await reachMoment("drawn");
+  const answer = { type: "audio_object_list_response", project: project.currentProject, items: [] };
+  handleSocketMessage(JSON.stringify(answer));
+  for (const [id, x] of Object.entries({ one: 200, two: 600, three: 1000 })) audioObjects.put(object(id, x));
+  await frame();
+  jump(0);
+  setEditMode(false);
+});
+
+test("the playhead plays what lies in its way, and no edit ends the sound", async () => {
+  play(190, 210);
+  expect([begun, [...voices]]).toEqual([["one"], ["trigger-one"]]);
+  const { trigger, placement } = audioObjects.get("one")!;
+  const [body, untouched] = [liveObject("one")!.body, liveObject("two")!.trimmings.firstChild];
+  audioObjects.change("one", { trigger: { ...trigger, source: { path: "new" } } });
+  audioObjects.change("one", { placement: { ...placement, x: 150, extent: 300 } });
+  await frame();
+  play(230, 440);
+  expect([...voices]).toEqual(["trigger-one"]);
+  expect(liveObject("two")!.trimmings.firstChild).toBe(untouched);
+
+  play(460);
+  expect(voices.size).toBe(0);
+  await frame();
+  jump(0);
+  play(140, 160);
+  expect([begun, liveObject("one")!.body]).toEqual([["one", "new"], body]);
+});
+
+test("nothing sounds for having been put under the playhead, and what goes falls silent", async () => {
+  jump(700);
+  audioObjects.change("one", { placement: { space: "score", x: 690, y: 10 } });
+  audioObjects.put(object("late", 680));
+  await frame();
+  play(701, 702);
+  expect(begun).toEqual([]);
+  play(1010);
+  expect(begun).toEqual(["three"]);
+  audioObjects.remove("three");
+  await frame();
+  expect([voices.size, liveObject("three")]).toEqual([0, undefined]);
+});
+
+function drag(area: Element, dx: number, dy = 0, shiftKey = false): void {
+  const { left, top, width, height } = area.getBoundingClientRect();
+  const [x, y] = [left + width / 2, top + height / 2];
+  const point = (type: string, on: EventTarget, clientX: number, clientY: number) =>
+    on.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, clientY, pointerId: 1, shiftKey }));
+  point("pointerdown", area, x, y);
+  if (dx || dy) point("pointermove", window, x + dx, y + dy);
+  point("pointerup", window, x + dx, y + dy);
+}
+
+test("chosen objects move together from grid to grid, and one step takes them back", async () => {
+  drag(liveObject("one")!.body, 20);
+  expect(xOf("one")).toBe(200);
+  setEditMode(true);
+  drag(liveObject("one")!.body, 0);
+  drag(liveObject("two")!.body, 0, 0, true);
+  expect([...selection]).toEqual(["one", "two"]);
+  drag(liveObject("two")!.body, 10.5);
+  expect(["one", "two", "three"].map(xOf)).toEqual([240, 640, 1000]);
+  audioObjects.undo();
+  expect(["one", "two", "three"].map(xOf)).toEqual([200, 600, 1000]);
+});
+
+test.each<[string, AudioObject["waveform"], string, [number, number], Partial<AudioObject>]>([
+  ["its right edge", {}, "right", [25, 0], { placement: { space: "score", x: 200, y: 10, extent: 195 } }],
+  ["its upper edge", {}, "top", [0, -10], { placement: { space: "score", x: 200, y: -25, extent: 100 } }],
+  [
+    "its line",
+    { displayMode: "waveform-line" },
+    "end",
+    [-50, 0],
+    { placement: { space: "score", x: 200, y: 10, extent: 120 } },
+  ],
+])("a hand stretches an object at %s", async (_, waveform, edge, [dx, dy], changed) => {
+  audioObjects.change("one", { waveform: waveform! });
+  await frame();
+  setEditMode(true);
+  const { trimmings } = liveObject("one")!;
+  drag(trimmings.querySelector(edge === "end" ? ".vlm-audio-end-handle" : `[data-edge="${edge}"]`)!, dx, dy);
+  expect(audioObjects.get("one")).toMatchObject(changed);
+});
