@@ -1,4 +1,5 @@
 import type { Scope } from "../../core/scope.ts";
+import { fineUnitIn } from "../../score/fineUnit.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { boxWithin } from "../../score/svgCoords.ts";
 
@@ -7,6 +8,8 @@ export interface Movable {
   readonly element: SVGGraphicsElement;
   /** Its coordinates are those of its places. */
   readonly paper: SVGGraphicsElement;
+  /** In which all that is written beside it is measured, whatever the drawing counts in. */
+  readonly unit: number;
   /** As it was drawn. */
   readonly box: DOMRectReadOnly;
   /** Puts its middle there, turned by so many degrees about it. */
@@ -26,7 +29,7 @@ export function makeMovable(element: SVGGraphicsElement, scope: Scope): Movable 
   };
   scope.add(() => show(drawn));
   return {
-    ...{ element, paper, box },
+    ...{ element, paper, box, unit: fineUnitIn(paper) },
     put({ x, y }, degrees) {
       const turn = degrees === undefined ? "" : ` rotate(${degrees}, ${middle.x}, ${middle.y})`;
       show(`translate(${x - middle.x}, ${y - middle.y})${turn} ${drawn}`.trim());

@@ -7,7 +7,7 @@ import type { PadHandle } from "./padHandle.ts";
 /** How long it waits to be pressed. */
 const STAY_MS = 2000;
 const FADE_MS = 150;
-/** Drawing units from the middle of its handle, to the right and upwards. */
+/** From the middle of its handle, to the right and upwards. */
 const DISTANCE = 18;
 
 /** Beside a handle that was tapped: lets a performer take it out of what moves by itself, or give it back. */
@@ -17,7 +17,8 @@ export function showMuteSwitch(uid: string, { id, touch, middle }: PadHandle, sc
   });
   const letter = svgElement("text");
   const { x, y } = middle();
-  const place = `translate(${x + DISTANCE}, ${y - DISTANCE})`;
+  const { unit } = touch;
+  const place = `translate(${x + DISTANCE * unit}, ${y - DISTANCE * unit}) scale(${unit})`;
   const area = svgElement("g", { class: "controlxy-mute-overlay", transform: place }, disc, letter);
   const show = () => {
     const isMuted = isHandleMuted(uid, id);

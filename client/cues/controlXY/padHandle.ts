@@ -41,7 +41,7 @@ interface Drawn {
   readonly hasLabel: boolean;
 }
 
-/** Drawing units between a handle and its label. */
+/** Between a handle and its label. */
 const LABEL_GAP = 8;
 
 export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadHandle {
@@ -76,7 +76,7 @@ export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadH
       .map((value) => value.toFixed(2))
       .join(", ");
     label.setAttribute("x", String(centre.x));
-    label.setAttribute("y", String(centre.y - touch.box.height / 2 - LABEL_GAP));
+    label.setAttribute("y", String(centre.y - touch.box.height / 2 - LABEL_GAP * touch.unit));
   }
 
   show();
@@ -98,8 +98,9 @@ export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadH
   };
 }
 
-function makeLabel({ element, paper }: Movable, scope: Scope): SVGTextElement {
+function makeLabel({ element, paper, unit }: Movable, scope: Scope): SVGTextElement {
   const label = svgElement("text", { class: "controlxy-label" }, new Text());
+  label.style.setProperty("--unit", `${unit}px`);
   paper.insertBefore(label, element.nextSibling);
   scope.add(() => label.remove());
   return label;

@@ -54,6 +54,17 @@ test("a slot keeps where the pads are and takes them there again", async () => {
   press(slot(0));
 });
 
+test("its buttons are as large on a score in millimetres, also in a layer of another scale", () => {
+  const group = svgElement("g", { transform: "scale(0.25)" });
+  const svg = svgElement("svg", { viewBox: "0 0 250 250", width: 500, height: 500 }, group);
+  document.body.replaceChildren(svg);
+  const bounds = { x: 60, y: 0, width: 600, height: 100 };
+  createLauncher({ uid: "fine", bounds, slots: 4, banks: 3, parent: group }, scope);
+  const row = find(".controlxy-launcher-buttons");
+  // A drawing of the usual height would show a pixel of theirs as one, too.
+  expect([row.offsetWidth, row.getBoundingClientRect().width]).toEqual([300, 300]);
+});
+
 test("sequences run on from bank to bank, and every bar shows what plays", async () => {
   for (const name of ["a", "b", "c", "d", "e"]) padPresets.defineSequence(name, ["x"], { loop: true });
   find(".controlxy-launcher-mode-btn").click();

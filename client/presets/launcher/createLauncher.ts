@@ -1,4 +1,5 @@
 import type { Scope } from "../../core/scope.ts";
+import { fineUnitIn } from "../../score/fineUnit.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 import { padPresets } from "../controlXYPresets.ts";
@@ -29,19 +30,20 @@ export function createLauncher(
   { uid, bounds, parent, ...size }: LauncherOptions,
   scope: Scope,
 ): SVGForeignObjectElement {
+  // Of a drawing in millimetres, few units would hold no button.
+  const unit = fineUnitIn(parent);
+  const transform = `scale(${unit})`;
+  const [left, bottom, width] = [bounds.x / unit, (bounds.y + bounds.height) / unit, bounds.width / unit];
   const container = svgElement("foreignObject", {
     class: "controlxy-launcher-container",
-    x: bounds.x,
-    y: bounds.y + bounds.height + GAP,
-    width: bounds.width,
-    height: HEIGHT,
+    ...{ x: left, y: bottom + GAP, width, height: HEIGHT, transform },
   });
-  container.append(makeLauncherBar(padPresets, uid, { ...size, width: bounds.width }, scope));
+  container.append(makeLauncherBar(padPresets, uid, { ...size, width }, scope));
   // It lies beside the bar, and so can bring it back.
-  const place = { cx: bounds.x - 20, cy: bounds.y + bounds.height + 20 };
+  const place = { cx: left - 20, cy: bottom + 20 };
   const toggle = svgElement(
     "g",
-    { class: "controlxy-hideshow" },
+    { class: "controlxy-hideshow", transform },
     svgElement("circle", { ...place, r: 20, fill: "transparent" }),
     svgElement("circle", {
       ...place,

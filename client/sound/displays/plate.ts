@@ -1,10 +1,9 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
+import { fineUnitIn } from "../../score/fineUnit.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
-import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
-import { fineUnitOf } from "../fineUnit.ts";
 
 /**
  * What a picture of a sound is engraved on: a group in the drawing, right over the element that it belongs to. It
@@ -108,11 +107,7 @@ function boxOf(target: SVGGraphicsElement): Box {
   }
 }
 
-/** Drawing programs count in millimetres and scale whole layers; a line is as fine on each of them. */
+/** What carries an element along may scale it, and its picture with it. */
 function unitOf({ target, unit }: LaidPlate): number {
-  if (unit > 0 && isInMotion(target)) return unit;
-  const coarse = fineUnitOf(drawingOf(target));
-  const matrix = svgLocalMatrix(target);
-  const scale = matrix ? Math.hypot(matrix.a, matrix.b) : 1;
-  return Number((coarse / (scale || 1)).toPrecision(3));
+  return unit > 0 && isInMotion(target) ? unit : fineUnitIn(target);
 }

@@ -1,9 +1,9 @@
 import type { CueType } from "../../parser/ast.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
+import { fineUnitOf } from "../../score/fineUnit.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
-import { fineUnitOf } from "../fineUnit.ts";
 
 /**
  * The line that shows how far a cue's region reaches: dashes from the element to the region's end, where a bar

@@ -1,11 +1,11 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
+import { fineUnitOf } from "../../score/fineUnit.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingScope } from "../../state/project.ts";
 import { type DragGesture, type PointerPlace, watchDrag } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
-import { fineUnitOf } from "../fineUnit.ts";
 import { onPanic } from "../panic.ts";
 import { soundStateOf } from "../soundState.ts";
 import { gripOf, type LiveBox, type LiveEdge, stretch } from "./liveBox.ts";
