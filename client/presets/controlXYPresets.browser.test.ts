@@ -50,6 +50,7 @@ test("a preset glides to its place, unless a later one takes the pad", async () 
   ]);
   padPresets.recall("far", { handles: ["b"] });
   expect([x(), x("pad", "b"), x("other")]).toEqual([0.2, 0.5, 0.5]);
+  expect(recalls().at(-1)).toMatchObject({ positions: { pad: { b: { x: 0.5, y: 0 } } } });
   expect(padPresets.recall("nowhere")).toBe(false);
 });
 
@@ -94,10 +95,32 @@ test("a sequence keeps its time, loops as often as it says, and never floods the
   vi.advanceTimersByTime(1);
   expect(padPresets.getActiveSequence()).toBeNull();
 
+  await pass(0);
   told.length = 0;
   padPresets.playSequence("swell", { dur: 0, loop: true, speed: 100 });
   vi.advanceTimersByTime(999);
   expect(names()).toHaveLength(20);
+});
+
+test("what stops half way stands at the same place on every page", async () => {
+  padPresets.defineSequence("slow", ["far"]);
+  padPresets.playSequence("slow", { dur: 2, ease: "linear" });
+  await pass(500);
+  // The frame of a page may come long after the word.
+  vi.advanceTimersByTime(100);
+  padPresets.stopSequence();
+  await pass(500);
+  expect(x()).toBeCloseTo(0.3);
+  expect(recalls().at(-1)).toMatchObject({
+    action: "stop",
+    rests: { other: { handles: { a: { x: 0.3 } } } },
+  });
+
+  padPresets.recall("far", { dur: 1, ease: "linear" });
+  await pass(500);
+  handleSocketMessage('{"type":"xy_preset_sync","action":"stop","name":"","own":true}');
+  await pass(500);
+  expect(x()).toBeCloseTo(0.65);
 });
 
 test("a performer stops for all what a cue has begun for all", () => {

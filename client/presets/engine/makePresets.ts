@@ -4,7 +4,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import "../../core/roomEvents.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { hereAt, onRoomClockMoved, roomNow } from "../../transport/roomNow.ts";
+import { hereAt, onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/roomNow.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/tellRoom.ts";
 import { deleteByKind, getByKind, listByKind, saveByKind } from "../items/itemEdits.ts";
 import { makeRecallOrder } from "./recallOrder.ts";
@@ -20,7 +20,7 @@ export interface RecallOptions {
   /** Seconds; 0 or less is at once. */
   readonly dur?: unknown;
   readonly ease?: unknown;
-  /** Only these move here. */
+  /** Only these move. */
   readonly handles?: readonly unknown[] | undefined;
   /** A cue does it, and so every page by itself. */
   readonly isEverybodys?: boolean;
@@ -94,8 +94,9 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
 
   /** Everybody's go there, and the word of it comes back to nobody who has said it. */
   function moveEverybody(name: string, to: unknown, options: RecallOptions): void {
-    const positions = readPositions(to, target.readPlace);
     const { handles, isEverybodys = false, _remote = false } = options;
+    const all = readPositions(to, target.readPlace);
+    const positions = handles ? onlyOf(all, handles) : all;
     const said = {
       action: "recall",
       name,
@@ -106,19 +107,14 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
       own: !isEverybodys,
     } as const;
     const at = dueAt();
-    if (!admitAndMove(said, at, "here", handles) || _remote) return;
+    if (!admitAndMove(said, at, "here") || _remote) return;
     asOf(at, () => tellRoom(type, said));
   }
 
   type Said = Pick<Message<"xy_preset_sync">, "name" | "dur" | "ease" | "positions" | "rests" | "own">;
 
   /** Answers whether it is news. */
-  function admitAndMove(
-    said: Said,
-    at: number,
-    from: "here" | "room",
-    handles?: readonly unknown[],
-  ): boolean {
+  function admitAndMove(said: Said, at: number, from: "here" | "room"): boolean {
     const { name, dur, ease, own = false } = said;
     const positions = readPositions(said.positions, target.readPlace);
     const content = JSON.stringify([name, dur, ease, positions]);
@@ -126,8 +122,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     if (!moved) return false;
     const to = Object.fromEntries(Object.entries(positions).filter(([uid]) => moved.includes(uid)));
     noteAbsent(said.rests, Object.keys(to));
-    const startTime = performance.now() - (roomNow() - at);
-    move(handles ? onlyOf(to, handles) : to, { dur: dur ?? 0, ease, startTime });
+    move(to, { dur: dur ?? 0, ease, startTime: ownTimeOf(at) });
     return true;
   }
 
@@ -146,7 +141,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
       tweens.begin(to, motion);
       return;
     }
-    tweens.halt(Object.keys(to));
+    tweens.halt(Object.keys(to), motion.startTime);
     for (const [uid, places] of Object.entries(to))
       if (!target.apply(uid, places)) console.warn(`${label} applyPositions: pad "${uid}" not found`);
     motion.onComplete?.();
@@ -174,11 +169,18 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     return true;
   }
 
-  /** One that a cue has begun plays on every page, so a performer who stops it stops it for all. */
+  /**
+   * What a performer stops, stops for all: a sequence that a cue has begun plays on every page, and everybody's pads
+   * are on their way.
+   */
   function stopSequence({ isEverybodys = false }: Pick<RecallOptions, "isEverybodys"> = {}): void {
+    const onTheirWay = [...tweens.running.keys()];
     const stopped = end();
-    if (stopped?.isEverybodys && !isEverybodys)
-      tellRoom(type, { action: "stop", name: stopped.name, own: true });
+    if (isEverybodys || !(stopped?.isEverybodys || onTheirWay.length > 0)) return;
+    const here = Object.entries(target.capture()).filter(([uid]) => onTheirWay.includes(uid));
+    const rests = target.rests(Object.fromEntries(here));
+    const name = stopped?.isEverybodys ? stopped.name : "";
+    tellRoom(type, { action: "stop", name, rests, own: true });
   }
 
   function end(): Playing | null {
@@ -190,14 +192,13 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
   }
 
   function hearRoom(said: Message<typeof type>): void {
-    const { action, name, dur, at } = said;
+    const { action, name, dur, rests = {} } = said;
+    const at = Math.min(hereAt(said.at ?? roomNow()), roomNow());
     if (action === "stop") {
+      noteAbsent(rests, Object.keys(rests));
+      tweens.haltAll(ownTimeOf(at));
       if (player.playing()?.name === name) end();
-    } else if (
-      action === "recall" &&
-      said.positions &&
-      admitAndMove(said, Math.min(hereAt(at ?? roomNow()), roomNow()), "room")
-    ) {
+    } else if (action === "recall" && said.positions && admitAndMove(said, at, "room")) {
       console.log(`${label} Remote recall "${name}" ${dur ? `(tween ${dur}s)` : "(instant)"}`);
     }
   }

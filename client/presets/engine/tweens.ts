@@ -30,13 +30,18 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
   const running = new Map<string, Tween<Place>>();
   let endWatching: (() => void) | null = null;
 
-  function halt(uids: readonly string[]): void {
-    const halted = new Set(uids.map((uid) => running.get(uid)));
-    for (const [uid, tween] of running) if (halted.has(tween)) running.delete(uid);
+  /** Ends them where they were at that time, which is one place on all pages. */
+  function end(ended: ReadonlySet<Tween<Place> | undefined>, at: number): void {
+    for (const [uid, tween] of running) if (ended.has(tween)) running.delete(uid);
+    for (const tween of ended) if (tween) put(tween, at);
   }
 
-  function move(tween: Tween<Place>, now: number): void {
-    const { from, to, startTime, dur, easing, loose } = tween;
+  function halt(uids: readonly string[], at: number): void {
+    end(new Set(uids.map((uid) => running.get(uid))), at);
+  }
+
+  /** Answers how far they are then, 0..1. */
+  function put({ from, to, startTime, dur, easing, loose }: Tween<Place>, now: number): number {
     const progress = dur > 0 ? Math.min(Math.max((now - startTime) / (dur * 1000), 0), 1) : 1;
     const eased = progress === 1 ? 1 : easing(progress);
     for (const [uid, places] of Object.entries(to)) {
@@ -46,8 +51,12 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
       );
       target.apply(uid, Object.fromEntries(onTheWay));
     }
-    if (progress < 1) return;
-    halt(Object.keys(to));
+    return progress;
+  }
+
+  function move(tween: Tween<Place>, now: number): void {
+    if (put(tween, now) < 1) return;
+    for (const uid of Object.keys(tween.to)) running.delete(uid);
     tween.onComplete?.();
   }
 
@@ -61,7 +70,11 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
   return {
     running: running as ReadonlyMap<string, Motion>,
     halt,
-    haltAll: () => running.clear(),
+
+    /** What has set out later goes on. */
+    haltAll(at = performance.now()): void {
+      end(new Set([...running.values()].filter(({ startTime }) => startTime <= at)), at);
+    },
 
     /** A hand has it now. */
     letGo(uid: string, id: string): void {
@@ -71,7 +84,7 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
 
     begin(to: Positions<Place>, motion: Motion): void {
       const uids = Object.keys(to);
-      halt(uids);
+      halt(uids, motion.startTime);
       const tween = {
         ...motion,
         loose: new Set<string>(),
