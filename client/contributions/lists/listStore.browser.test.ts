@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage, setSocketEnabled } from "../../core/room.ts";
+import { localProjectFS } from "../../files/localProjectFS.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import type { ListItem } from "./listItem.ts";
@@ -149,4 +150,26 @@ test("keeps a note to oneself when the room's copy of it goes", () => {
   expect(told).toMatchObject([{ type: "annotation_delete", id: "old" }]);
   echo();
   expect(texts()).toEqual(["old"]);
+});
+
+test("saves the whole list into a folder of this machine, but never over one that cannot be read", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const saved: string[] = [];
+  let file = "{ half a save";
+  vi.spyOn(localProjectFS, "isActiveForProject").mockReturnValue(true);
+  vi.spyOn(localProjectFS, "hasFile").mockResolvedValue(true);
+  vi.spyOn(localProjectFS, "readJSON").mockImplementation(async () => JSON.parse(file));
+  vi.spyOn(localProjectFS, "writeText").mockImplementation(async (_, text) => void saved.push(text));
+  await visitProject(`folder ${visit}`);
+  store.put(shared("early", "early"));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(saved).toEqual([]);
+  file = JSON.stringify({ items: [shared("old", "old", 5)] });
+  await vi.advanceTimersByTimeAsync(10_000);
+  store.put(shared("late", "late"));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(texts()).toEqual(["early", "old", "late"]);
+  expect(JSON.parse(saved.at(-1)!).items.map(({ id }: Note) => id)).toEqual(["early", "old", "late"]);
+  vi.useRealTimers();
+  vi.restoreAllMocks();
 });

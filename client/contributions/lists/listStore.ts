@@ -5,7 +5,15 @@ import { project as openedProject } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { makeHistory } from "./history.ts";
 import { isInFolder, makeFolderSaves, readList } from "./listFile.ts";
-import { isListItem, isOfOthers, type ListItem, type ListName, stampAfter } from "./listItem.ts";
+import {
+  type Items,
+  isListItem,
+  isOfOthers,
+  type ListItem,
+  type ListName,
+  type OwnChange,
+  stampAfter,
+} from "./listItem.ts";
 import { ownAuthor } from "./ownAuthor.ts";
 import { isSameValue } from "./sameValue.ts";
 import { takeInList } from "./takeInList.ts";
@@ -115,9 +123,11 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   }
 
   function takeIn(answer: readonly ListItem[]): void {
+    const isOwnList = isInFolder(project);
     const next = takeInList<Item>({
       held: items,
-      unsaved: unsaved.changes(project),
+      // In a folder nobody else deletes anything: what is here and not there was added before it could be read.
+      unsaved: isOwnList ? asChanges(items) : unsaved.changes(project),
       // What a page has written into the list is taken at its word.
       answer: answer as readonly Item[],
       me: ownAuthor().id,
@@ -130,6 +140,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     listed = null;
     isLoaded = true;
     unsaved.goOn();
+    if (isOwnList && items.size > answer.length) save();
   }
 
   function hearOfItem({ project: where, item }: { project: string; item: { readonly id: string } }): void {
@@ -168,6 +179,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   onProject("opening", () => open(openedProject.currentProject ?? ""));
 
   watchLayout(() => {
+    if (undrawn.size === 0) return undefined;
     const ids = new Set([...undrawn].filter((id) => !inHand.has(id)));
     if (ids.size === 0) return undefined;
     undrawn = new Set([...undrawn].filter((id) => inHand.has(id)));
@@ -211,4 +223,13 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     },
     onChange: redraws.add,
   };
+}
+
+function asChanges<Item extends ListItem>(items: Items<Item>): ReadonlyMap<string, OwnChange<Item>> {
+  return new Map(
+    Array.from(items, ([id, item]) => [
+      id,
+      { id, item, at: item.updatedAt, isNew: true, wasShared: item.scope === "shared" },
+    ]),
+  );
 }
