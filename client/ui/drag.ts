@@ -94,8 +94,8 @@ export function watchHold(
   handle.addEventListener("click", (event) => event.stopPropagation(), { signal: scope.signal });
 }
 
-/** A fast pointer leaves a small element at once, so the window is listened to. */
-function followPointer(press: PointerEvent, scope: Scope, gesture: PointerGesture): void {
+/** Follows a pointer from the very press. It leaves a small element at once, so the window is listened to. */
+export function followPointer(press: PointerEvent, scope: Scope, gesture: PointerGesture): void {
   let isOver = false;
   const end = (isCancelled: boolean) => {
     if (isOver) return;

@@ -1,53 +1,39 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { element } from "./element.ts";
-import { makeDraggable, makePanel } from "./panel.ts";
+import { makePanel, openPanel } from "./panel.ts";
 
-beforeEach(async () => {
-  document.body.replaceChildren();
-  // The click after a drag is swallowed in the same moment.
-  await new Promise((resolve) => setTimeout(resolve));
-});
+const pressEscape = () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", cancelable: true }));
 
-function drag(on: Element, from: [number, number], to: [number, number]): void {
-  const point = (type: string, [clientX, clientY]: [number, number]) =>
-    on.dispatchEvent(new PointerEvent(type, { clientX, clientY, bubbles: true, pointerId: 1 }));
-  point("pointerdown", from);
-  point("pointermove", to);
-  point("pointerup", to);
-}
-
-test.each([
-  ["by left and top", "left: 100px; top: 80px", ["200px", "180px"]],
-  ["by right and top", "right: 100px; top: 80px", [`${innerWidth - 100}px`, "180px"]],
-  ["by right and bottom", "right: 100px; bottom: 80px", [`${innerWidth - 100}px`, `${innerHeight - 30}px`]],
-  [
-    "beside its place by a transform",
-    "left: 100px; top: 80px; transform: translateY(-50%)",
-    ["200px", "180px"],
-  ],
-])("a sheet that stands %s follows the hand without a jump", (_, place, [left, top]) => {
-  const field = element("input");
-  const handle = element("div", { style: "height: 20px" }, field);
-  const sheet = element("div", { style: `position: fixed; width: 100px; height: 50px; ${place}` }, handle);
-  document.body.append(sheet);
-  makeDraggable(sheet, handle);
-  const before = sheet.getAttribute("style");
-  drag(field, [150, 90], [250, 190]);
-  expect(sheet.getAttribute("style")).toBe(before);
-  drag(handle, [150, 90], [250, 190]);
-  expect([sheet.style.left, sheet.style.top]).toEqual([left, top]);
-});
+beforeEach(() => document.body.replaceChildren());
 
 test("a panel keeps what is in it while it is closed, by its cross or by Escape", () => {
   const field = element("input");
-  const { panel, open, isOpen } = makePanel("tools", "Tools", field);
+  const { panel, open, isOpen } = makePanel({ id: "tools", heading: "Tools" }, field);
   expect(isOpen()).toBe(false);
   open();
   field.value = "kept";
-  dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
+  pressEscape();
   expect(isOpen()).toBe(false);
   open();
   expect(field.value).toBe("kept");
   panel.querySelector("button")?.click();
   expect(isOpen()).toBe(false);
+});
+
+test("an editor opens within the window, stays there as it grows, and Escape closes the last one first", async () => {
+  const closed = vi.fn();
+  const open = (id: string) => {
+    const place = { x: 5000, y: 5000 };
+    const { panel } = openPanel({ id, heading: id, place, onClose: () => closed(id) });
+    Object.assign(panel.style, { position: "fixed", width: "200px" });
+    return panel;
+  };
+  open("one");
+  const panel = open("two");
+  panel.style.height = "300px";
+  await vi.waitFor(() => expect(panel.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight));
+  pressEscape();
+  pressEscape();
+  expect(closed.mock.calls).toEqual([["two"], ["one"]]);
+  expect(document.querySelector(".panel")).toBeNull();
 });

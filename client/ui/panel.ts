@@ -1,8 +1,17 @@
 import { makeListeners } from "../core/listeners.ts";
-import { makeScope } from "../core/scope.ts";
-import { followDrag } from "./drag.ts";
 import { element } from "./element.ts";
 import { registerEscapeLayer } from "./escape.ts";
+import { makeDraggable } from "./makeDraggable.ts";
+
+export interface PanelLook {
+  readonly id: string;
+  readonly heading: string;
+  /** "dark-panel" for what lies over the score for long, "vlm-popup" for an editor; left out, "panel". */
+  readonly class?: string;
+  readonly headClass?: string;
+  /** Stand at the right of the head, before the button that closes. */
+  readonly tools?: readonly HTMLElement[];
+}
 
 export interface Panel {
   readonly panel: HTMLElement;
@@ -15,77 +24,100 @@ export interface Panel {
   onToggled(listener: () => void): () => void;
 }
 
-/** A press on these has a use of its own. */
-const FIELDS = "input, textarea, select, button";
+export interface Place {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** How far a panel stays from the window's edges when it opens, in px. */
+const MARGIN = 20;
+
+/** In the order in which they were opened. Escape closes the last one. */
+const opened: Panel[] = [];
 
 /**
  * A sheet that floats over the score and is moved by its head. It is made closed, and keeps all that is in it while it
  * is. Its cross closes it, and so does Escape.
  */
-export function makePanel(id: string, heading: string, ...content: HTMLElement[]): Panel {
-  const title = element("span", { class: "panel-title" }, heading);
-  const cross = element("button", { type: "button", class: "close-button", "aria-label": "Close" }, "×");
-  const header = element("div", { class: "panel-header" }, title, cross);
+export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
+  const { id, heading, tools = [] } = look;
+  const title = element("span", { id: `${id}-title`, class: "panel-title" }, heading);
+  const cross = element(
+    "button",
+    { type: "button", class: "close-button", title: "Close", "aria-label": "Close" },
+    "×",
+  );
+  const head = element("div", { class: look.headClass ?? "panel-header" }, title, ...tools, cross);
   const panel = element(
     "div",
-    { id, class: "panel", role: "region", "aria-label": heading },
-    header,
+    { id, class: look.class ?? "panel", role: "region", "aria-labelledby": title.id },
+    head,
     ...content,
   );
   const toggled = makeListeners(`[${id}] What goes with the panel failed:`);
-  const isOpen = () => panel.isConnected && !panel.hidden;
-  const show = (isShown: boolean) => {
-    panel.hidden = !isShown;
-    toggled.tell();
-  };
-  const close = () => show(false);
-  cross.addEventListener("click", close);
-  makeDraggable(panel, header);
-  panel.hidden = true;
-  document.body.append(panel);
-  registerEscapeLayer({ id, tier: "panel", isActive: isOpen, dismiss: close });
-  return {
+  const made: Panel = {
     panel,
     title,
-    isOpen,
-    open: () => show(true),
-    close,
+    isOpen: () => opened.includes(made),
+    open() {
+      if (made.isOpen()) opened.splice(opened.indexOf(made), 1);
+      opened.push(made);
+      panel.hidden = false;
+      toggled.tell();
+    },
+    close() {
+      if (!made.isOpen()) return;
+      opened.splice(opened.indexOf(made), 1);
+      panel.hidden = true;
+      toggled.tell();
+    },
     onToggled: toggled.add,
   };
+  cross.addEventListener("click", made.close);
+  makeDraggable(panel, head);
+  panel.hidden = true;
+  document.body.append(panel);
+  return made;
 }
 
-/** Lets a floating element be moved by a part of it. It goes wherever it is drawn, also over the window's edge. */
-export function makeDraggable(floating: HTMLElement, handle: HTMLElement = floating): void {
-  handle.classList.add("panel-header--handle");
-  handle.addEventListener("pointerdown", (press) => {
-    if (press.target instanceof Element && press.target.closest(FIELDS)) return;
-    followDrag(press, makeScope(), () => {
-      standByLeftAndTop(floating);
-      // Without transforms: these go along.
-      const from = { x: floating.offsetLeft - press.clientX, y: floating.offsetTop - press.clientY };
-      handle.style.cursor = "grabbing";
-      return {
-        move({ clientX, clientY }) {
-          floating.style.left = `${from.x + clientX}px`;
-          floating.style.top = `${from.y + clientY}px`;
-        },
-        end() {
-          handle.style.cursor = "grab";
-        },
-      };
-    });
+/** Opens a panel for one occasion, such as an editor: closed, it is gone. An earlier one of the same id closes first. */
+export function openPanel(
+  look: PanelLook & {
+    /** Of its upper left corner in the window, in px; it is moved to where all of it can be seen. */
+    readonly place?: Place;
+    /** However it was closed. */
+    readonly onClose?: () => void;
+  },
+  ...content: readonly Node[]
+): Panel {
+  opened.find(({ panel }) => panel.id === look.id)?.close();
+  const made = makePanel(look, ...content);
+  const { panel } = made;
+  panel.role = "dialog";
+  made.open();
+  // One that grows comes back into the window.
+  const sizes = new ResizeObserver(() => placePanel(panel, { x: panel.offsetLeft, y: panel.offsetTop }));
+  if (look.place) {
+    placePanel(panel, look.place);
+    sizes.observe(panel);
+  }
+  made.onToggled(() => {
+    sizes.disconnect();
+    panel.remove();
+    look.onClose?.();
   });
-  // The focus stays in the field that it is in.
-  handle.addEventListener("mousedown", (event) => {
-    if (event.target instanceof Element && !event.target.closest(FIELDS)) event.preventDefault();
-  });
+  return made;
 }
 
-/** Else it would be pulled wide between two sides. */
-function standByLeftAndTop(floating: HTMLElement): void {
-  const { left, top } = floating.getBoundingClientRect();
-  const { style } = floating;
-  const isSet = (side: string) => side !== "" && side !== "auto";
-  if (isSet(style.right) && !isSet(style.left)) Object.assign(style, { left: `${left}px`, right: "auto" });
-  if (isSet(style.bottom) && !isSet(style.top)) Object.assign(style, { top: `${top}px`, bottom: "auto" });
+/** Puts what floats over the page as near to a place as the window lets it. */
+export function placePanel(panel: HTMLElement, { x, y }: Place, margin = MARGIN): void {
+  const { offsetWidth, offsetHeight } = panel;
+  panel.style.left = `${Math.max(margin, Math.min(x, innerWidth - offsetWidth - margin))}px`;
+  panel.style.top = `${Math.max(margin, Math.min(y, innerHeight - offsetHeight - margin))}px`;
 }
+
+registerEscapeLayer({
+  ...{ id: "panels", tier: "panel" },
+  isActive: () => opened.length > 0,
+  dismiss: () => opened.at(-1)?.close(),
+});

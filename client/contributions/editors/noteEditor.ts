@@ -1,5 +1,5 @@
 import { element } from "../../ui/element.ts";
-import { openPanel, type Panel } from "../../ui/openPanel.ts";
+import { openPanel, type Panel } from "../../ui/panel.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 import { checkField, choiceField, numberField, showWhile } from "./fields.ts";
 import { makeTriggerForm } from "./triggerForm.ts";

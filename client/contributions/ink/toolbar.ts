@@ -1,7 +1,7 @@
 import { createColorPicker } from "../../ui/colorPicker.ts";
 import { getDrawingPresetColors } from "../../ui/colors.ts";
 import { element } from "../../ui/element.ts";
-import { makeDraggable } from "../../ui/panel.ts";
+import { makeDraggable } from "../../ui/makeDraggable.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 import { undoLastStroke } from "./ownStrokes.ts";
 import * as pen from "./pen.ts";

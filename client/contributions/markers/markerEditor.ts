@@ -3,7 +3,7 @@ import { createColorPicker } from "../../ui/colorPicker.ts";
 import { DEFAULT_MARKER_COLOR, darkenColor } from "../../ui/colors.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
-import { openPanel } from "../../ui/openPanel.ts";
+import { openPanel } from "../../ui/panel.ts";
 import { annotations, type Marker } from "../annotations.ts";
 import { checkField, numberField, showWhile, sliderField, textField } from "../editors/fields.ts";
 

@@ -22,8 +22,7 @@ export function makePresetPanel(look: PanelLook, tabs: readonly PanelTab[], ...a
     element("div", { class: "controlxy-tab-content", "data-tab": name }, ...content),
   );
   const panel: Panel = makePanel(
-    `${prefix}-preset-panel`,
-    title,
+    { id: `${prefix}-preset-panel`, heading: title },
     ...above,
     element("div", { class: "controlxy-tabs" }, ...buttons),
     ...contents,

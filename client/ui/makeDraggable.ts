@@ -1,0 +1,46 @@
+import { makeScope } from "../core/scope.ts";
+import { followPointer } from "./drag.ts";
+
+/** A press on these has a use of its own. */
+const FIELDS = "input, textarea, select, button";
+
+/** Lets a floating element be moved by a part of it. It goes wherever it is drawn, also over the window's edge. */
+export function makeDraggable(floating: HTMLElement, handle: HTMLElement = floating): void {
+  handle.classList.add("drag-handle");
+  handle.addEventListener("pointerdown", (press) => {
+    if (!press.isPrimary || hasOwnUse(press)) return;
+    standByLeftAndTop(floating);
+    // Without transforms: these go along.
+    const from = { x: floating.offsetLeft - press.clientX, y: floating.offsetTop - press.clientY };
+    handle.style.cursor = "grabbing";
+    const drag = makeScope();
+    followPointer(press, drag, {
+      move({ clientX, clientY }) {
+        floating.style.left = `${from.x + clientX}px`;
+        floating.style.top = `${from.y + clientY}px`;
+      },
+      end() {
+        handle.style.cursor = "grab";
+      },
+    });
+    // A second finger lets go.
+    addEventListener("pointerdown", drag.dispose, { capture: true, signal: drag.signal });
+  });
+  // The focus stays where it is, and no text is selected.
+  handle.addEventListener("mousedown", (event) => {
+    if (!hasOwnUse(event)) event.preventDefault();
+  });
+}
+
+function hasOwnUse({ target }: Event): boolean {
+  return target instanceof Element && target.matches(FIELDS);
+}
+
+/** Else it would be pulled wide between two sides. */
+function standByLeftAndTop(floating: HTMLElement): void {
+  const { left, top } = floating.getBoundingClientRect();
+  const { style } = floating;
+  const isSet = (side: string) => side !== "" && side !== "auto";
+  if (isSet(style.right) && !isSet(style.left)) Object.assign(style, { left: `${left}px`, right: "auto" });
+  if (isSet(style.bottom) && !isSet(style.top)) Object.assign(style, { top: `${top}px`, bottom: "auto" });
+}
