@@ -1,4 +1,5 @@
 import { runAfter } from "../../core/runAfter.ts";
+import { crossingRuleOf } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import type { CueOf } from "../../parser/ast.ts";
@@ -80,9 +81,10 @@ function expect({ ast, element, key }: CueEntry, running: ReadonlyMap<string, Ru
   });
 }
 
-/** Nobody knows yet whether it fires as the playhead meets it. */
+/** A hand fires it, or nobody knows yet whether it fires as the playhead meets it. */
 function waits(cue: CueOf<"cueMetronome">): boolean {
-  return ["if", "tdelay"].some((name) => cueParameter(cue, name) !== undefined);
+  const isMet = crossingRuleOf(cue) === "edge";
+  return !isMet || ["if", "tdelay"].some((name) => cueParameter(cue, name) !== undefined);
 }
 
 function forget(element: Element): void {

@@ -4,8 +4,10 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { handleStopCue } from "../../engine/stopCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
+import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";
 import { handleMetronomeCue, stopAllMetros, stopMetro } from "./metronome.ts";
 
 afterEach(stopAllMetros);
@@ -35,6 +37,18 @@ test("the playhead starts it, one for each uid, and it ends with its cue, its st
   start("metro()", element);
   relocate({ x: 0, cause: "rewind" });
   expect(stopMetro("default")).toBe(false);
+});
+
+test.each([
+  ["metro(audio:1)", true],
+  ["metro(audio:1, click:1)", false],
+])("the playhead on its way to %s prepares its first click: %s", async (cue, isPrepared) => {
+  const svg = await openScore(sign(cue));
+  play(99.9);
+  transport.isPlaying = true;
+  foreseeDownbeats(new Map());
+  transport.isPlaying = false;
+  expect(takeDownbeat(svg.querySelector("#sign")) !== undefined).toBe(isPrepared);
 });
 
 test("`hold` ends its own start, and no later one", async () => {

@@ -42,6 +42,19 @@ test("it sounds while the playhead is inside, and after a jump until the playhea
   expect(voices()).toEqual([]);
 });
 
+test.each([
+  ["freq:Pseq(~A4,~C5,inf), dur:0.25", 0],
+  ["freq:Pseq(~A4,~C5,inf), dur:0.25, lifetime:process", 1],
+  ["dur:5", 1],
+])("after a jump out of synth(%s), %d voices are left", async (text, left) => {
+  await draw(text);
+  play(90, 110);
+  checkSynthRegions();
+  jump(500);
+  checkSynthRegions();
+  expect(voices()).toHaveLength(left);
+});
+
 test("a click ends what sounds, or changes it with toggle:0; the playhead starts it anew", async () => {
   const element = await draw("uid:a");
   for (const [text, expected] of [

@@ -107,6 +107,12 @@ export class SynthVoice {
     if (!this.isOver) events.tell(this, { state: "start" });
   }
 
+  /** Steps without an end of their own would sound for ever after a jump, unless the cue says that they may. */
+  get endsWithRegion(): boolean {
+    const { lifetime, life } = this.params;
+    return this.lifetime === "region" || (!lifetime && !life && this.endTimers.length === 0);
+  }
+
   /** Takes a cue's new values while it sounds. */
   update(params: CueParams, element: Element | null): void {
     const { sound, pattern } = this;

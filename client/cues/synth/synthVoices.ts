@@ -80,10 +80,10 @@ function voicesOf(uid: string): SynthVoice[] {
   return [...activeSynthVoices.values()].filter(({ cueUid }) => cueUid === uid);
 }
 
-/** Ends each voice with `lifetime:region` whose region the playhead has entered and left again. */
+/** Ends each voice that lasts as long as its region, once the playhead has entered and left that, by a jump or not. */
 export function checkSynthRegions(): void {
   for (const voice of [...activeSynthVoices.values()]) {
-    if (voice.lifetime !== "region") continue;
+    if (!voice.endsWithRegion) continue;
     const isInside = isPlayheadAt(voice.element, "cueSynth");
     if (isInside) voice.hasBeenInside = true;
     else if (isInside === false && voice.hasBeenInside) voice.stop();
