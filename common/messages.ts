@@ -300,11 +300,13 @@ const fields = {
   },
   /** From a page that has just come. */
   anim_pos_request: {},
-  /** From a page that has just come. */
+  /** From a page that has just come, or has slept. */
   metro_request: { project },
   /** The metronomes that run on all pages, by uid. Instants of the server's clock. */
   metro_sync: {
     project,
+    /** There may be more. */
+    isPartial: v.optional(v.boolean()),
     metronomes: v.record(name, v.object({ cue: text, origin: number, endsAt: v.nullish(number) })),
   },
   /** `now`: when it was said, by the clock that `startedAt` was read from. */

@@ -1,15 +1,19 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../core/room.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { handleStopCue } from "../../engine/stopCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { cueState } from "../../state/cueState.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
 import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";
 import { handleMetronomeCue, stopAllMetros, stopMetro } from "./metronome.ts";
 
+const told = openLineForTests();
 afterEach(stopAllMetros);
 
 const sign = (cue: string) => `<rect id="sign" data-velmora="${cue}" x="100" y="40" width="20" height="20"/>`;
@@ -49,6 +53,26 @@ test.each([
   foreseeDownbeats(new Map());
   transport.isPlaying = false;
   expect(takeDownbeat(svg.querySelector("#sign")) !== undefined).toBe(isPrepared);
+});
+
+test("a page that has slept ends what has ended elsewhere, and takes up what has begun", async () => {
+  await openScore(sign("metro(uid:a)"));
+  play(90, 110);
+  const { key } = cueState.cues[0]!;
+  const hear = (metronomes: object, isPartial = false) =>
+    handleSocketMessage(JSON.stringify({ type: "metro_sync", project: "any", metronomes, isPartial }));
+  const isHere = () => shown("a") !== null;
+  hear({});
+  expect(isHere()).toBe(true);
+  relocate({ x: 500, cause: "room clock" });
+  expect(told.map(({ type }) => type)).toContain("metro_request");
+  hear({}, true);
+  expect(isHere()).toBe(true);
+  relocate({ x: 500, cause: "room clock" });
+  hear({});
+  expect(isHere()).toBe(false);
+  hear({ a: { cue: key, origin: 0 } });
+  expect(isHere()).toBe(true);
 });
 
 test("`hold` ends its own start, and no later one", async () => {

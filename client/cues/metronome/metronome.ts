@@ -1,6 +1,5 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { runAfter } from "../../core/runAfter.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
@@ -20,7 +19,7 @@ import { flashElement, showShape } from "./looks.ts";
 import { findOrigin, type Origin } from "./origin.ts";
 import { RunningMetronome } from "./runningMetronome.ts";
 import { barMs, type MetronomeSettings, readMetronome } from "./settings.ts";
-import { type SharedBeat, shareMetronomes, tellMetronomes } from "./shareMetronomes.ts";
+import { type SharedBeat, shareMetronomes } from "./shareMetronomes.ts";
 
 /**
  * `metro(bpm:90, beats:3)` beats over the score, clicks with `audio:1`, and is the signals `uid.beat`, `uid.phase` and
@@ -68,7 +67,7 @@ export function handleMetronomeCue(
   });
   metronomes.set(uid, metronome);
   (element ? scopeOf(element) : drawingScope())?.add(() => end(uid, metronome));
-  if (entry && !shared) runAfter(SETTLED_MS, () => tellMetronomes(metronomes));
+  if (entry && !shared) tellRoom(SETTLED_MS);
   const { bpm, perBar, visual } = settings;
   console.log(
     flashes
@@ -141,7 +140,10 @@ defineCue("cueMetronome", {
   fire: (cue, { element, byClick = false }) => handleMetronomeCue(cue, element, { isOwn: byClick }),
 });
 registerSounds({ keys: () => metronomes.keys(), uidOf: (uid) => uid, stop: stopMetro });
-shareMetronomes(metronomes, (cue, element, shared) => handleMetronomeCue(cue, element, { shared }));
+const tellRoom = shareMetronomes(metronomes, {
+  start: (cue, element, shared) => handleMetronomeCue(cue, element, { shared }),
+  stop: stopMetro,
+});
 watchFrame("signals", () => foreseeDownbeats(metronomes));
 onRelocate(({ cause }) => {
   if (cause === "rewind") stopAllMetros();

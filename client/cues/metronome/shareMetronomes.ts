@@ -1,9 +1,12 @@
 import { leadership } from "../../animation/leadership.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { CueOf } from "../../parser/ast.ts";
+import { onPanic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { onRelocate } from "../../transport/relocate.ts";
 import { hereAt } from "../../transport/roomNow.ts";
 import { serverClock } from "../../transport/serverClock.ts";
 import type { RunningMetronome } from "./runningMetronome.ts";
@@ -14,43 +17,89 @@ export interface SharedBeat {
   readonly endsAt: number | null;
 }
 
+interface Hands {
+  start(cue: CueOf<"cueMetronome">, element: Element, shared: SharedBeat): void;
+  stop(uid: string): void;
+}
+
 /** Nearer than this, two clocks cannot tell who is right. */
 const SAME_BEAT_MS = 3;
-
-let isNew = false;
+/** What begins while a page asks may lie behind its playhead already, and is told a little later. */
+const TAKING_UP_MS = 3000;
+/** By then, the page that leads has spoken. */
+const NEXT_TURN_MS = 400;
+const SPREAD_MS = 200;
 
 /**
- * All pages find the same beats by themselves. But whoever comes later has not met the cues, and a page that had just
- * been taken elsewhere may have been wrong about the time: so the page that leads says which metronomes run, and where.
+ * All pages find the same beats by themselves. But whoever comes late, or slept, has not met the cues, and a page that
+ * had just been taken elsewhere may have been wrong about the time. So one page says which metronomes run, and where:
+ * the one that leads, or another when that is silent. The answer has this page speak in its turn.
  */
 export function shareMetronomes(
   running: ReadonlyMap<string, RunningMetronome>,
-  start: (cue: CueOf<"cueMetronome">, element: Element, shared: SharedBeat) => void,
-): void {
+  { start, stop }: Hands,
+): (afterMs?: number) => void {
+  let takesUpUntil = Number.NEGATIVE_INFINITY;
+  /** They ran before this page asked. Unless the room has them, it has missed their end. */
+  let doubtful: ReadonlySet<RunningMetronome> = new Set();
+  /** A panic has silenced some here, which others may still have. */
+  let isPartial = false;
+  let turn: Timer | undefined;
+
+  function ask(): void {
+    if (!send("metro_request", { project: project.currentProject ?? "" })) return;
+    takesUpUntil = performance.now() + TAKING_UP_MS;
+    doubtful = new Set([...running.values()].filter(({ cue }) => cue !== null));
+  }
+
+  function tellInTurn(afterMs = 0): void {
+    const isSure = !isPartial && performance.now() > takesUpUntil;
+    if (isSure && leadership.isLeader()) {
+      runAfter(afterMs, tell);
+      return;
+    }
+    callOff(turn);
+    turn = runAfter(afterMs + (isSure ? 1 : 2) * NEXT_TURN_MS + Math.random() * SPREAD_MS, tell);
+  }
+
+  function tell(): void {
+    if (!serverClock.isReady()) return;
+    const metronomes = [...running].flatMap(([uid, { cue, origin, endsAt }]) =>
+      cue === null ? [] : [[uid, { cue, origin, endsAt }] as const],
+    );
+    send("metro_sync", {
+      ...{ project: project.currentProject ?? "", isPartial },
+      metronomes: Object.fromEntries(metronomes),
+    });
+  }
+
   onProject("playable", () => {
-    isNew = send("metro_request", { project: project.currentProject ?? "" });
+    isPartial = false;
+    ask();
   });
-  onMessage("metro_request", () => tellMetronomes(running));
-  onMessage("metro_sync", ({ metronomes }) => {
+  onRelocate(({ cause }) => {
+    if (cause === "room clock") ask();
+    if (cause === "rewind") isPartial = false;
+  });
+  onPanic(() => {
+    isPartial ||= running.size > 0;
+  });
+  onMessage("metro_request", () => tellInTurn());
+  onMessage("metro_sync", ({ metronomes, isPartial: lacksSome = false }) => {
+    callOff(turn);
+    for (const [uid, metronome] of [...running])
+      if (!lacksSome && doubtful.has(metronome) && !metronomes[uid]) stop(uid);
     for (const [uid, { cue: key, origin, endsAt = null }] of Object.entries(metronomes)) {
       const known = running.get(uid);
       const shared = { origin: hereAt(origin), endsAt: endsAt && hereAt(endsAt) };
       if (known?.cue === key) {
         if (Math.abs(known.origin - shared.origin) > SAME_BEAT_MS) known.join(shared.origin);
-      } else if (isNew && !known) {
+      } else if (performance.now() < takesUpUntil && (!known || doubtful.has(known))) {
         const entry = cueState.cues.find((cue) => cue.key === key);
         if (entry?.ast.type === "cueMetronome") start(entry.ast, entry.element, shared);
       }
     }
-    isNew = false;
+    doubtful = new Set();
   });
-}
-
-/** For the page that leads; others have nothing to say. */
-export function tellMetronomes(running: ReadonlyMap<string, RunningMetronome>): void {
-  if (!leadership.isLeader() || !serverClock.isReady()) return;
-  const metronomes = [...running].flatMap(([uid, { cue, origin, endsAt }]) =>
-    cue === null ? [] : [[uid, { cue, origin, endsAt }] as const],
-  );
-  send("metro_sync", { project: project.currentProject ?? "", metronomes: Object.fromEntries(metronomes) });
+  return tellInTurn;
 }
