@@ -9,8 +9,8 @@ interface Listening {
   readonly stop: () => void;
 }
 
-/** Nothing may even out what is to be measured. */
-const AS_HEARD = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
+/** Nothing may even out what is to be measured or recorded. */
+export const AS_HEARD = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
 /** Samples that one look takes together. */
 const WINDOW = 1024;
 

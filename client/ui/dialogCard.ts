@@ -1,4 +1,4 @@
-import { holdFocus } from "./dialogFocus.ts";
+import { openDialogLayer } from "./dialogLayer.ts";
 import { element } from "./element.ts";
 
 export interface DialogCard {
@@ -6,34 +6,11 @@ export interface DialogCard {
   close(): void;
 }
 
-/** How to close each card, by its id. */
-const cards = new Map<string, () => void>();
-
-/**
- * A card over the dimmed page, which a click beside it or Escape closes. An earlier dialog of the same id goes
- * first, so there is never a second one.
- */
+/** A card over the dimmed page, which a click beside it or Escape closes. There is never a second one of an id. */
 export function openDialogCard(id: string, heading: string, ...content: HTMLElement[]): DialogCard {
-  cards.get(id)?.();
   const title = element("h2", { class: "vlm-dialog-title", id: `${id}-title` }, heading);
   const card = element("div", { class: "vlm-modal dialog-card" }, title, ...content);
-  const layer = element(
-    "div",
-    { id, class: "vlm-overlay visible", role: "dialog", "aria-modal": "true", "aria-labelledby": title.id },
-    card,
-  );
-  const close = () => {
-    if (!cards.delete(id)) return;
-    layer.remove();
-    releaseFocus();
-  };
-  cards.set(id, close);
-  layer.addEventListener("click", (event) => {
-    if (event.target === layer) close();
-  });
-  document.body.append(layer);
-  const releaseFocus = holdFocus(layer, close);
-  return { card, close };
+  return { card, close: openDialogLayer({ id, titleId: title.id }, card) };
 }
 
 export type Tone = "plain" | "good" | "bad";

@@ -1,17 +1,18 @@
-import { askServer } from "../../core/askServer.ts";
+import { reasonOf } from "../../core/askServer.ts";
+import { readAudioFolder } from "../../library/audioFolder.ts";
+import { getRecordingUnsupportedReason, isRecordingSupported } from "../../library/recorder/formats.ts";
 import { project } from "../../state/project.ts";
+import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { type Field, textField } from "./fields.ts";
 
-interface AudioFolder {
-  readonly directories: readonly string[];
-  readonly files: readonly string[];
-}
-
 let count = 0;
 
-/** The path of a sound below the project's audio folder. While it is written, what lies there is offered. */
-export function sourceField(path: string): Field<string> {
+/**
+ * The path of a sound below the project's audio folder. While it is written, what lies there is offered; the buttons
+ * under it bring others. `onFilled` hears of a path that came by them.
+ */
+export function sourceField(path: string, onFilled: () => void): Field<string> {
   const field = textField("Source:", path, "audio/my-sound.wav");
   const offers = element("datalist", { id: `audio-sources-${++count}` });
   field.control.setAttribute("list", offers.id);
@@ -22,16 +23,38 @@ export function sourceField(path: string): Field<string> {
     const folder = field.control.value.slice(0, field.control.value.lastIndexOf("/") + 1);
     if (folder === shown) return;
     shown = folder;
-    const address = [project.currentProject ?? "", ...folder.split("/").filter(Boolean)];
-    const found = await askServer<AudioFolder>(
-      `/api/audio-tree/${address.map(encodeURIComponent).join("/")}`,
-    ).catch(() => null);
+    const found = await readAudioFolder(project.currentProject ?? "", folder).catch(() => null);
     if (!found || folder !== shown) return;
-    const names = [...found.directories.map((name) => `${name}/`), ...found.files];
+    const { directories = [], files = [] } = found;
+    const names = [...directories.map((name) => `${name}/`), ...files];
     offers.replaceChildren(...names.map((name) => element("option", { value: folder + name })));
   }
 
   field.control.addEventListener("focus", offer);
   field.control.addEventListener("input", offer);
-  return field;
+  const status = element("div", { class: "vlm-dialog-hint", role: "status" });
+
+  async function record(): Promise<void> {
+    status.style.color = "";
+    try {
+      const { recordInto } = await import("../../library/recorder/recordInto.ts");
+      if (!(await recordInto(field.control, status))) return;
+      status.style.color = "#6f6";
+      onFilled();
+    } catch (error) {
+      status.textContent = `Recording failed: ${reasonOf(error)}`;
+      status.style.color = "#f66";
+    }
+  }
+
+  // Where there is no microphone, a press says what to do instead.
+  const isPossible = isRecordingSupported();
+  const recordButton = button("🎤 Record", () => void record(), {
+    class: isPossible ? "button" : "button impossible",
+    ...(!isPossible && { title: getRecordingUnsupportedReason() }),
+  });
+  return {
+    ...field,
+    row: element("div", {}, field.row, element("div", { class: "source-buttons" }, recordButton), status),
+  };
 }

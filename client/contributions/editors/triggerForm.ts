@@ -30,7 +30,7 @@ export function makeTriggerForm(initial: TriggerConfig | null, id: string): Trig
     },
     initial && initial.type !== "synth" ? initial.type : "audio",
   );
-  const path = sourceField(source?.path ?? "");
+  const path = sourceField(source?.path ?? "", () => cueText.refresh());
 
   const gain = sliderField("Gain", { id: "trig-gain", min: 0, max: 2, step: 0.05 }, playback.gain ?? 1);
   const pan = sliderField("Pan", { id: "trig-pan", min: -1, max: 1, step: 0.1 }, playback.pan ?? 0);

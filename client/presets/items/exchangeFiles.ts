@@ -1,4 +1,5 @@
 import { reasonOf } from "../../core/askServer.ts";
+import { saveFile } from "../../ui/saveFile.ts";
 import { importItems } from "./itemEdits.ts";
 import { openItems } from "./openItems.ts";
 
@@ -10,12 +11,7 @@ export function exportData() {
 
 /** Offers a file to whoever is at the page. */
 export function offerDownload(fileName: string, content: object): void {
-  const blob = new Blob([JSON.stringify(content, null, 2)], { type: "application/json" });
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(blob);
-  link.download = fileName;
-  link.click();
-  URL.revokeObjectURL(link.href);
+  saveFile(fileName, new Blob([JSON.stringify(content, null, 2)], { type: "application/json" }));
 }
 
 /** Said of a file that holds none. */

@@ -1,0 +1,52 @@
+import { button } from "../../ui/dialogCard.ts";
+import { openNoticeBar } from "../../ui/noticeBar.ts";
+import { saveFile } from "../../ui/saveFile.ts";
+
+/** How long a take that somebody has thrown away can still be saved. */
+const REGRET_MS = 30_000;
+
+let count = 0;
+
+/** A take that has found no place stays here until somebody has given it one. Answers whether to try again. */
+export function keepTake(take: File, reason: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const release = holdPage();
+    const decide = (isRetried: boolean) => {
+      notice?.bar.remove();
+      release();
+      resolve(isRetried);
+    };
+    const notice = openNoticeBar(`loose-take-${++count}`, [
+      button("Discard", () => decide(false)),
+      button("Save file", () => saveFile(take.name, take)),
+      button("Retry", () => decide(true), { class: "button button--primary" }),
+    ]);
+    notice?.message.append(`“${take.name}” is not on the server yet: ${reason}`);
+  });
+}
+
+/** Escape is pressed quickly, also after a good take. */
+export function offerUnusedTake(name: string, take: Blob): void {
+  const close = () => notice?.bar.remove();
+  const notice = openNoticeBar(`loose-take-${++count}`, [
+    button("Save file", () => {
+      saveFile(name, take);
+      close();
+    }),
+    button("Discard", close),
+  ]);
+  notice?.message.append("The recording was not used.");
+  setTimeout(close, REGRET_MS);
+}
+
+/** Has the browser ask before the page goes, until the answer is called. */
+export function holdPage(isNeeded = () => true): () => void {
+  const ask = (event: BeforeUnloadEvent) => {
+    if (!isNeeded()) return;
+    event.preventDefault();
+    // Older browsers go by this.
+    event.returnValue = true;
+  };
+  addEventListener("beforeunload", ask);
+  return () => removeEventListener("beforeunload", ask);
+}
