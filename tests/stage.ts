@@ -77,8 +77,18 @@ export async function writeTicking(projectsDir: string, notes: number, preferenc
 
 let browser: Browser | undefined;
 
-export async function openStage(): Promise<Stage> {
-  browser ??= await chromium.launch({ executablePath: findChromium() });
+/** `microphone` is a WAV file that all devices hear, from the first stage of a test file on. */
+export async function openStage({ microphone }: { microphone?: string } = {}): Promise<Stage> {
+  browser ??= await chromium.launch({
+    executablePath: findChromium(),
+    ...(microphone && {
+      args: [
+        "--use-fake-device-for-media-stream",
+        "--use-fake-ui-for-media-stream",
+        `--use-file-for-fake-audio-capture=${microphone}`,
+      ],
+    }),
+  });
   const projectsDir = await mkdtemp(join(tmpdir(), "velmora-stage-"));
   const heard: HeardOsc[] = [];
   const listener = await listenForOsc(heard);

@@ -14,9 +14,10 @@ export function openDialogCard(id: string, heading: string, ...content: HTMLElem
 }
 
 export type Tone = "plain" | "good" | "bad";
+export type Say = (text: string, tone?: Tone) => void;
 
 /** The line of a dialog that tells how things went. */
-export function messageLine(id: string): { line: HTMLElement; say(text: string, tone?: Tone): void } {
+export function messageLine(id: string): { line: HTMLElement; say: Say } {
   const line = element("div", { id, class: "dialog-message", role: "status" });
   return {
     line,

@@ -2,7 +2,7 @@ import { reasonOf } from "../../core/askServer.ts";
 import { readAudioFolder } from "../../library/audioFolder.ts";
 import { getRecordingUnsupportedReason, isRecordingSupported } from "../../library/recorder/formats.ts";
 import { project } from "../../state/project.ts";
-import { button } from "../../ui/dialogCard.ts";
+import { button, messageLine } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { type Field, textField } from "./fields.ts";
 
@@ -32,18 +32,14 @@ export function sourceField(path: string, onFilled: () => void): Field<string> {
 
   field.control.addEventListener("focus", offer);
   field.control.addEventListener("input", offer);
-  const status = element("div", { class: "vlm-dialog-hint", role: "status" });
+  const { line, say } = messageLine(`${offers.id}-message`);
 
   async function record(): Promise<void> {
-    status.style.color = "";
     try {
       const { recordInto } = await import("../../library/recorder/recordInto.ts");
-      if (!(await recordInto(field.control, status))) return;
-      status.style.color = "#6f6";
-      onFilled();
+      if (await recordInto(field.control, say)) onFilled();
     } catch (error) {
-      status.textContent = `Recording failed: ${reasonOf(error)}`;
-      status.style.color = "#f66";
+      say(`Recording failed: ${reasonOf(error)}`, "bad");
     }
   }
 
@@ -55,6 +51,6 @@ export function sourceField(path: string, onFilled: () => void): Field<string> {
   });
   return {
     ...field,
-    row: element("div", {}, field.row, element("div", { class: "source-buttons" }, recordButton), status),
+    row: element("div", {}, field.row, element("div", { class: "source-buttons" }, recordButton), line),
   };
 }

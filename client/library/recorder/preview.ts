@@ -181,6 +181,7 @@ export function makePreview(meter: LevelMeter, recordAgain: () => void, scope: S
       facts.textContent = sound ? describeTake(finished, sound, bitDepth) : "Preview Recording";
       draw();
       placeHandles();
+      section.scrollIntoView({ block: "nearest" });
     },
     clear() {
       reset();

@@ -1,5 +1,6 @@
 import { reasonOf } from "../../core/askServer.ts";
 import { project } from "../../state/project.ts";
+import type { Say } from "../../ui/dialogCard.ts";
 import { isStored, sendAudioFile } from "../sendAudioFile.ts";
 import { holdPage, keepTake } from "./looseTakes.ts";
 import type { RecordingResult } from "./showRecordingModal.ts";
@@ -11,12 +12,9 @@ import { takeFileName } from "./takeFileName.ts";
  */
 export async function uploadRecordedAudio(
   { blob, mimeType, targetDirectory, metadata }: RecordingResult,
-  sourceInput?: { value: string },
-  statusMsg?: { textContent: string | null },
+  source: { value: string },
+  say: Say,
 ): Promise<string | null> {
-  const say = (text: string) => {
-    if (statusMsg) statusMsg.textContent = text;
-  };
   const take = new File([blob], takeFileName(metadata.filename, mimeType, new Date()), { type: mimeType });
   // Another project may be open by the time that it is sent again.
   const name = project.currentProject ?? "";
@@ -31,13 +29,13 @@ export async function uploadRecordedAudio(
     const release = holdPage();
     try {
       const path = await store();
-      if (sourceInput) sourceInput.value = path;
-      say(`✓ Recorded: ${path}`);
+      source.value = path;
+      say(`✓ Recorded: ${path}`, "good");
       console.log(`[recording] Uploaded to: ${path}`, metadata);
       return path;
     } catch (error) {
       console.error("[recording] Upload failed:", error);
-      say(`✗ Upload failed: ${reasonOf(error)}`);
+      say(`✗ Upload failed: ${reasonOf(error)}`, "bad");
       if (!(await keepTake(take, reasonOf(error)))) return null;
     } finally {
       release();
