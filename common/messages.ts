@@ -356,6 +356,8 @@ const fields = {
   audio_object_trigger: {
     project,
     id: name,
+    /** The page where it was played: it hears of itself, too. */
+    page: v.optional(name),
     targetClients: v.optional(v.array(text)),
     selectedFile: v.nullish(text),
     amp: v.nullish(number),
@@ -366,6 +368,7 @@ const fields = {
   audio_object_stop: {
     project,
     id: name,
+    page: v.optional(name),
     fadeOut: v.nullish(number),
     targetClients: v.optional(v.array(text)),
   },

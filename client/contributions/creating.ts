@@ -15,10 +15,14 @@ export function registerCreator(tool: CreationTool, create: Create): void {
   creators.set(tool, create);
 }
 
+/** Whether a press there, in the edit mode, is on the score itself and not on what performers have added to it. */
+export function isEmptyPlace(target: EventTarget | null): target is Element {
+  if (!isEditing() || modes.drawModeActive || pageView.pageState.mode !== "scroll") return false;
+  return target instanceof Element && !target.closest(TAKEN);
+}
+
 export function initCreating(): void {
   document.getElementById("scoreContainer")?.addEventListener("dblclick", (event) => {
-    const { target } = event;
-    if (!isEditing() || modes.drawModeActive || pageView.pageState.mode !== "scroll") return;
-    if (target instanceof Element && !target.closest(TAKEN)) creators.get(creationTool())?.(event, target);
+    if (isEmptyPlace(event.target)) creators.get(creationTool())?.(event, event.target);
   });
 }

@@ -1,9 +1,14 @@
 import "./audioObjects/moveObjects.ts";
 import "./audioObjects/objectHands.ts";
+import "./audioObjects/playObjects.ts";
 import "./audioObjects/selectionBox.ts";
 import "./markers/markerPauses.ts";
 import "./notes/noteGates.ts";
+import { initGainZone } from "./audioObjects/gainZone.ts";
+import { initMarquee } from "./audioObjects/marquee.ts";
 import { initCreating } from "./creating.ts";
+import { initDoubleTaps } from "./doubleTaps.ts";
+import { watchEditKeys } from "./editKeys.ts";
 import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";
 import { initMarkers } from "./markers/markers.ts";
@@ -13,6 +18,10 @@ import { initPointerShare } from "./pointers/pointerShare.ts";
 export function startContributions(): void {
   initEditMode();
   initCreating();
+  initDoubleTaps();
+  initGainZone();
+  initMarquee();
+  watchEditKeys();
   initDrawing();
   initMarkers();
   initPointerShare();

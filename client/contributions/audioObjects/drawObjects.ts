@@ -1,5 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
+import { makeListeners } from "../../core/listeners.ts";
 import { onMessage } from "../../core/room.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
 import { noteExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { primeCueVisuals, registerCues, unregisterSingleCue } from "../../engine/registerCue.ts";
@@ -14,9 +16,11 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { onEditMode } from "../editMode.ts";
+import { cueTextOf } from "../triggers/playTrigger.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { type DrawnObject, dressObject, makeObject, showPlayers } from "./drawnObject.ts";
-import { cueTextOfObject, displayModeOf, extentOf, sizeOf } from "./objectShape.ts";
+import { displayModeOf, extentOf, gainOf, sizeOf, triggerItemOf } from "./objectShape.ts";
+import { setGainOf } from "./setGainOf.ts";
 
 /**
  * Puts audio objects into the score's drawing, where each is an element with a cue like any other: the playhead plays
@@ -30,12 +34,14 @@ export interface LiveObject extends DrawnObject {
   uid: string;
   /** The text that the engine knows, and how it meets it. */
   known: string;
+  readonly scope: Scope;
 }
 
 /** Seconds in which an object falls silent that goes, or that others play from now on. */
 const CUT_FADE = 0.15;
 
 const live = new Map<string, LiveObject>();
+const arrivals = makeListeners<[shown: LiveObject, scope: Scope]>("[audioObjectSVG] Not brought to life:");
 /** They are looked at with each frame until they are silent. What has changed of their cues waits for that. */
 const sounding = new Set<LiveObject>();
 /** Moves and scales with the drawing, and counts in world units. */
@@ -43,6 +49,8 @@ export const objectGround = svgElement("g", { id: "velmora-audio-objects-svg-gro
 
 /** An object as it stands on the score; undefined while it is not shown. */
 export const liveObject = (id: string): LiveObject | undefined => live.get(id);
+/** Called once for each object that comes to the score; the scope ends as it goes. */
+export const onObjectShown = arrivals.add;
 export const liveObjects = (): Iterable<LiveObject> => live.values();
 
 onProject("drawn", (scope) => {
@@ -88,14 +96,14 @@ function draw(ids: Iterable<string>): void {
 /** Answers the object when its cue is another one than before. */
 function show(id: string): LiveObject | null {
   const object = audioObjects.get(id);
-  const text = object?.anchor?.mode === "scroll" ? cueTextOfObject(object) : "";
+  const text = object?.anchor?.mode === "scroll" ? cueTextOf(triggerItemOf(object)) : "";
   if (!object || !text) {
     if (object?.anchor?.mode === "scroll") console.log("[audioObjectSVG] No DSL for item:", id);
     remove(id);
     return null;
   }
   const before = live.get(id);
-  const shown = before ?? { ...makeObject(id), object, cue: null, uid: "", known: "" };
+  const shown = before ?? { ...makeObject(id), object, cue: null, uid: "", known: "", scope: makeScope() };
   const last = shown.object;
   shown.object = object;
   dressObject(shown, object);
@@ -103,11 +111,13 @@ function show(id: string): LiveObject | null {
   if (!before) {
     live.set(id, shown);
     objectGround.append(shown.holder);
+    arrivals.tell(shown, shown.scope);
   } else if (areaOf(last) !== areaOf(object)) {
     // Whoever puts a sound under the playhead, or takes it away from there, plays nothing by that.
     const staysInside = holdsPlayhead(last) && holdsPlayhead(object);
     tellMoved({ element: shown.holder, isRestored: !staysInside });
   }
+  if (gainOf(last) !== gainOf(object)) setGainOf(shown.uid, gainOf(object));
   if (knownAs(object, text) === shown.known) return null;
   if (!isSounding(shown.uid)) return shown;
   const cue = read(text);
@@ -121,6 +131,7 @@ function remove(id: string): void {
   if (!gone) return;
   live.delete(id);
   sounding.delete(gone);
+  gone.scope.dispose();
   unregisterSingleCue(gone.body);
   stopSounds(gone.uid, CUT_FADE);
   gone.holder.remove();
@@ -129,7 +140,7 @@ function remove(id: string): void {
 function takeUpCues(changed: readonly LiveObject[]): void {
   for (const each of changed) {
     const { body, object } = each;
-    const text = cueTextOfObject(object);
+    const text = cueTextOf(triggerItemOf(object));
     body.id = text;
     // A scan may have left the last one there.
     body.removeAttribute("data-velmora");
@@ -188,5 +199,7 @@ watchFrame("styles", () => {
     sounding.delete(each);
     each.holder.classList.remove("is-sounding");
   }
-  takeUpCues(silent.filter(({ object, known }) => knownAs(object, cueTextOfObject(object)) !== known));
+  takeUpCues(
+    silent.filter(({ object, known }) => knownAs(object, cueTextOf(triggerItemOf(object))) !== known),
+  );
 });

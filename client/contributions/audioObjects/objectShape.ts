@@ -1,4 +1,4 @@
-import { triggerConfigToDSL } from "../triggers/triggerConfigToDSL.ts";
+import type { TriggerItem } from "../triggers/triggerConfigToDSL.ts";
 import type { AudioObject, DisplayMode } from "./audioObjects.ts";
 
 /** What follows from an audio object before anything is drawn: its cue, its size, and what is said of it. */
@@ -37,10 +37,9 @@ export function sizeOf(object: AudioObject): Size {
   }
 }
 
-/** The cue that it plays as: the one written by hand, or what follows from its settings. Empty without a source. */
-export function cueTextOfObject(object: AudioObject): string {
-  const { dslOverride } = object.trigger ?? {};
-  return dslOverride || triggerConfigToDSL({ ...object, waveform: { displayMode: displayModeOf(object) } });
+/** The object as its cue is written from it. */
+export function triggerItemOf(object: AudioObject): TriggerItem {
+  return { ...object, waveform: { displayMode: displayModeOf(object) } };
 }
 
 /** A line says how far it reaches, in place of its box or beyond it. */

@@ -1,3 +1,4 @@
+import { currentAct } from "./acts.ts";
 import type { Items, ListItem } from "./listItem.ts";
 import { type ItemStep, planUndo, type UndoStep } from "./undoSteps.ts";
 
@@ -10,15 +11,23 @@ export interface History<Item> {
   note(id: string, change: ItemStep<Item>): boolean;
   undo(): void;
   redo(): void;
+  /** The numbers of the acts that these two would take; 0 without one. */
+  lastAct(): number;
+  lastUndone(): number;
   forget(): void;
+}
+
+interface ActStep<Item> {
+  readonly act: number;
+  readonly step: UndoStep<Item>;
 }
 
 export function makeHistory<Item extends ListItem>(
   items: () => Items<Item>,
   act: (id: string, item: Item | null) => void,
 ): History<Item> {
-  let undoSteps: UndoStep<Item>[] = [];
-  let redoSteps: UndoStep<Item>[] = [];
+  let undoSteps: ActStep<Item>[] = [];
+  let redoSteps: ActStep<Item>[] = [];
   let open: Map<string, ItemStep<Item>> | null = null;
 
   function record(change: () => void, keep: (step: UndoStep<Item>) => void): void {
@@ -33,15 +42,15 @@ export function makeHistory<Item extends ListItem>(
   }
 
   /** Taking a step back is a step of its own, which the other list can take back. */
-  function travel(from: UndoStep<Item>[], to: UndoStep<Item>[]): void {
-    const step = from.pop();
-    if (!step) return;
-    const plan = planUndo(step, items());
+  function travel(from: ActStep<Item>[], to: ActStep<Item>[]): void {
+    const last = from.pop();
+    if (!last) return;
+    const plan = planUndo(last.step, items());
     record(
       () => {
         for (const [id, item] of plan) act(id, item);
       },
-      (back) => to.push(back),
+      (step) => to.push({ act: last.act, step }),
     );
   }
 
@@ -49,7 +58,7 @@ export function makeHistory<Item extends ListItem>(
     batch(change) {
       if (open) return change();
       record(change, (step) => {
-        undoSteps = [...undoSteps, step].slice(-MAX_HISTORY);
+        undoSteps = [...undoSteps, { act: currentAct(), step }].slice(-MAX_HISTORY);
         redoSteps = [];
       });
     },
@@ -60,6 +69,8 @@ export function makeHistory<Item extends ListItem>(
     },
     undo: () => travel(undoSteps, redoSteps),
     redo: () => travel(redoSteps, undoSteps),
+    lastAct: () => undoSteps.at(-1)?.act ?? 0,
+    lastUndone: () => redoSteps.at(-1)?.act ?? 0,
     forget() {
       undoSteps = [];
       redoSteps = [];

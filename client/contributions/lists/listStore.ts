@@ -40,6 +40,9 @@ export interface ListStore<Item extends ListItem> {
   /** Takes back this performer's last batch, but for what others have changed since. */
   undo(): void;
   redo(): void;
+  /** The numbers of the acts that these two would take, for `undoAct` and `redoAct`; 0 without one. */
+  lastAct(): number;
+  lastUndone(): number;
   /** Until the answer is called, nobody is asked to draw these items anew: they are under a performer's hand. */
   hold(ids: Iterable<string>): () => void;
   /** Called at the end of a frame with the ids of what has been added, changed or removed. */
@@ -210,6 +213,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
       history.redo();
       save();
     },
+    lastAct: history.lastAct,
+    lastUndone: history.lastUndone,
     hold(ids) {
       const held = [...ids];
       for (const id of held) inHand.set(id, (inHand.get(id) ?? 0) + 1);

@@ -36,7 +36,7 @@ function checkAnnotationPlayheadTriggers(): void {
     const { state, act } = lookAtGate(known, span, look);
     states.set(id, state);
     if (act === "start")
-      executeTrigger(note, getPinById(id)?.querySelector<HTMLElement>("[data-annotation-id]") ?? undefined);
+      executeTrigger(note, { light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined });
     else if (act === "fade") stopTrigger(note);
     else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
   }

@@ -54,7 +54,7 @@ function showNote(note: ScoreNote, scope: Scope): HTMLElement {
   pin.addEventListener("click", (event) => {
     event.stopPropagation();
     if (!isEditing()) {
-      if (note.trigger) executeTrigger(note, light);
+      if (note.trigger) executeTrigger(note, { light });
     } else if (event.shiftKey) toggleSelected(id);
     else select(id);
   });

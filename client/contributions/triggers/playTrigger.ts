@@ -1,9 +1,13 @@
 import { runAfter } from "../../core/runAfter.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { isSounding, onSoundsStopped, stopSounds } from "../../engine/sounds.ts";
-import type { CueValue } from "../../parser/ast.ts";
+import type { CueAst, CueValue } from "../../parser/ast.ts";
+import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { clickKindOf } from "../../sound/clickRules.ts";
+import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
 import type { TriggerConfig } from "./triggerConfig.ts";
 import { type TriggerItem, triggerConfigToDSL } from "./triggerConfigToDSL.ts";
 
@@ -21,29 +25,71 @@ export function cueTextOf(item: TriggerItem): string {
   return item.trigger?.dslOverride?.trim() || triggerConfigToDSL(item);
 }
 
+export interface Execution {
+  /** Flashes. */
+  readonly light?: Element | undefined;
+  /** Carries the cue, and shows its sound. */
+  readonly element?: Element | null;
+  /** Another page has begun: the same is played here, and nothing stopped. */
+  readonly theirs?: SyncedHit;
+}
+
 /**
- * Plays a contribution as a tap on it does: what goes on by itself is stopped by the second tap. `light` flashes.
+ * Plays a contribution as a tap on it does: what goes on by itself is stopped by the second tap. Answers what others
+ * need to play the same, once that is known.
  */
-export function executeTrigger(item: TriggerItem, light?: HTMLElement): void {
+export function executeTrigger(
+  item: TriggerItem,
+  { light, element = null, theirs }: Execution = {},
+): Promise<PoolHit | null> | "stopped" {
   const { id, trigger } = item;
-  const text = cueTextOf(item);
+  const [text, ...others] = cuesIn(cueTextOf(item));
   if (!trigger || !text) {
     console.warn("[trigger] No source path configured:", id);
-    return;
+    return NOTHING;
   }
+  const cue = read(text);
+  if (!cue) return NOTHING;
   light?.animate([FLASH, {}], FLASH_MS);
-  const uid = uidOf(text);
+  const uid = cueUid(cue, element);
   const ending = trigger.dslOverride ? undefined : endedByTap(trigger);
   if (ending !== undefined && isSounding(uid)) {
+    if (theirs) return NOTHING;
     stopSounds(uid, ending);
-    return;
+    return "stopped";
   }
-  fireCue(text, { force: true, byClick: true });
+  const answer = play(cue, element, theirs);
+  for (const other of others) fireCue(other, { element, force: true, byClick: true });
   const { lifespanMode, lifespan } = trigger.impulse ?? {};
-  if (trigger.type !== "audioImpulse" || lifespanMode !== "fixed" || typeof lifespan !== "number") return;
-  const start = (starts.get(uid) ?? 0) + 1;
-  starts.set(uid, start);
-  runAfter(lifespan * 1000, () => starts.get(uid) === start && stopSounds(uid));
+  if (trigger.type === "audioImpulse" && lifespanMode === "fixed" && typeof lifespan === "number") {
+    const start = (starts.get(uid) ?? 0) + 1;
+    starts.set(uid, start);
+    runAfter(lifespan * 1000, () => starts.get(uid) === start && stopSounds(uid));
+  }
+  return answer;
+}
+
+const NOTHING = Promise.resolve(null);
+
+async function play(cue: CueAst, element: Element | null, theirs?: SyncedHit): Promise<PoolHit | null> {
+  const drawn = asPool(cue);
+  const isSame = theirs?.syncedFile && drawn.type === "cueAudioPool" && shouldPlayOnThisClientDSL(drawn);
+  const answer = await (isSame
+    ? handleAudioPoolCue(drawn, element, theirs)
+    : fireCue(drawn, { element, byClick: true }));
+  return isHit(answer) ? answer : null;
+}
+
+/** A single file whose voices differ is a pool of one: what it draws can be told. */
+function asPool(cue: CueAst): CueAst {
+  if (cue.type !== "cueAudio" || clickKindOf(cue) !== "voices") return cue;
+  const { type: _, src = "", uid = src, params, ...main } = cue;
+  const written = { ...main, ...params, uid, path: src, singleFile: true };
+  return { type: "cueAudioPool", uid, path: src, format: "wav", mode: "sequential", params: written };
+}
+
+function isHit(answer: unknown): answer is PoolHit {
+  return typeof answer === "object" && answer !== null && "selectedFile" in answer;
 }
 
 /** Ends all that sounds for a contribution. */
@@ -60,8 +106,17 @@ function endedByTap({ type, playback, impulse, synth }: TriggerConfig): CueValue
 }
 
 function uidOf(text: string): string {
-  const cue = parseCueToAST(text);
+  const cue = read(text);
   return cue ? cueUid(cue, null) : "";
+}
+
+function read(text: string): CueAst | null {
+  try {
+    return parseCueToAST(text);
+  } catch (error) {
+    console.error("[trigger] Execution failed:", error);
+    return null;
+  }
 }
 
 onSoundsStopped((uid) => {

@@ -1,0 +1,20 @@
+import type { AudioObject } from "./audioObjects.ts";
+
+/** The same sound under another id: what names the original in its cue names the copy. */
+export function copyOfObject(object: AudioObject, id: string): AudioObject {
+  const { trigger } = object;
+  const { synth, dslOverride } = trigger;
+  return {
+    ...{ ...object, id },
+    trigger: {
+      ...trigger,
+      ...(synth?.uid && { synth: { ...synth, uid: `synth-${id}` } }),
+      ...(dslOverride && { dslOverride: withUid(dslOverride, `trigger-${id}`) }),
+    },
+  };
+}
+
+function withUid(text: string, uid: string): string {
+  if (/uid:[\w-]+/.test(text)) return text.replace(/uid:[\w-]+/, `uid:${uid}`);
+  return text.replace(/\)$/, `, uid:${uid})`);
+}

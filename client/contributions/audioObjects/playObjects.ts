@@ -1,0 +1,105 @@
+import { onMessage, send } from "../../core/room.ts";
+import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
+import { isSounding, stopOldestSound, stopSounds, togglePause } from "../../engine/sounds.ts";
+import { clickKindOf } from "../../sound/clickRules.ts";
+import { takeStartToken } from "../../sound/startToken.ts";
+import { answerTaps, type Instrument } from "../../sound/taps.ts";
+import { project } from "../../state/project.ts";
+import { watchPresses } from "../../ui/presses.ts";
+import { isEditing } from "../editMode.ts";
+import { executeTrigger } from "../triggers/playTrigger.ts";
+import { type LiveObject, liveObject, onObjectShown } from "./drawObjects.ts";
+import { beginElsewhere, endElsewhere, isHeardElsewhere } from "./heardElsewhere.ts";
+import { triggerItemOf } from "./objectShape.ts";
+
+/**
+ * Outside the edit mode, an object is an instrument: a tap plays it, here and wherever else it is to be heard. The room
+ * tells everybody, this page included, which knows its own words by its name.
+ */
+const page = crypto.randomUUID();
+
+/** Seconds, for an object that names no fade. */
+const STOP_FADE = 0.3;
+
+onObjectShown(({ holder, object: { id } }, scope) => {
+  const taps = answerTaps(() => instrumentOf(id));
+  watchPresses(holder, scope, taps);
+  scope.add(taps.forget);
+});
+
+function instrumentOf(id: string): Instrument | null {
+  const shown = liveObject(id);
+  if (!shown?.cue || isEditing()) return null;
+  const { cue, uid, object } = shown;
+  const add = () => void start(shown);
+  return {
+    ...{ kind: clickKindOf(cue), add },
+    isSounding: () => isSounding(uid) || isHeardElsewhere(id),
+    play() {
+      const isVoice = clickKindOf(cue) === "voice";
+      if (isVoice && togglePause(uid)) return;
+      if (isVoice && isHeardElsewhere(id)) stop(shown);
+      else add();
+    },
+    stop: () => stop(shown),
+    stopOldest: () => stopOldestSound(uid, object.trigger.playback?.fadeOut ?? STOP_FADE),
+  };
+}
+
+async function start({ object, body, cue, uid }: LiveObject): Promise<void> {
+  const { id, scope, trigger } = object;
+  const isWanted = takeStartToken(body, uid);
+  const answer = executeTrigger(triggerItemOf(object), { element: body });
+  if (answer === "stopped") {
+    tellStop(object);
+    return;
+  }
+  if (scope !== "shared") return;
+  // Those who do not play it themselves need not wait for what is drawn here.
+  const hit = cue && shouldPlayOnThisClientDSL(cue) ? await answer : null;
+  if (!isWanted()) return;
+  const isSame = hit?.selectedFile && trigger.playback?.syncSelection !== false;
+  send("audio_object_trigger", {
+    ...{ project: project.currentProject ?? "", id, page },
+    ...(isSame && hit),
+  });
+}
+
+function stop({ object, uid }: LiveObject): void {
+  const fade = fadeOf(object);
+  stopSounds(uid, fade);
+  endElsewhere(object.id);
+  tellStop(object);
+}
+
+function fadeOf({ trigger: { type, playback, synth } }: LiveObject["object"]): number {
+  const fade = playback?.fadeOut ?? STOP_FADE;
+  return type === "synth" ? (synth?.env?.r ?? fade) : fade;
+}
+
+function tellStop(object: LiveObject["object"]): void {
+  if (object.scope !== "shared") return;
+  const { id } = object;
+  send("audio_object_stop", { project: project.currentProject ?? "", id, page, fadeOut: fadeOf(object) });
+}
+
+onMessage("audio_object_trigger", ({ project: where, id, page: from, selectedFile, amp, pan, speed }) => {
+  const shown = where === project.currentProject && from !== page ? liveObject(id) : undefined;
+  if (!shown?.cue) return;
+  const theirs = {
+    syncedFile: selectedFile ?? undefined,
+    syncedAmp: amp ?? undefined,
+    syncedPan: pan ?? undefined,
+    syncedSpeed: speed ?? undefined,
+  };
+  if (shouldPlayOnThisClientDSL(shown.cue))
+    executeTrigger(triggerItemOf(shown.object), { element: shown.body, theirs });
+  else void beginElsewhere(id, theirs);
+});
+
+onMessage("audio_object_stop", ({ project: where, id, page: from, fadeOut }) => {
+  const shown = where === project.currentProject && from !== page ? liveObject(id) : undefined;
+  if (!shown) return;
+  stopSounds(shown.uid, fadeOut ?? STOP_FADE);
+  endElsewhere(id);
+});

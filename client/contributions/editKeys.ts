@@ -1,0 +1,105 @@
+import { isTypingInInput } from "../state/modes.ts";
+import type { PointerPlace } from "../ui/drag.ts";
+import { annotations } from "./annotations.ts";
+import { audioObjectId, audioObjects } from "./audioObjects/audioObjects.ts";
+import { copyOfObject } from "./audioObjects/copyOfObject.ts";
+import { isEditing, setEditMode } from "./editMode.ts";
+import { redoAct, undoAct } from "./lists/acts.ts";
+import { ulidLike } from "./lists/ownAuthor.ts";
+import { isScoreNote } from "./notes/notePin.ts";
+import { type Point, readScoreGrid } from "./scorePoints.ts";
+import { select, selection } from "./selection.ts";
+
+/** Keys of the edit mode, for notes and sounds alike. */
+const LISTS = [annotations, audioObjects];
+
+let copied = chosen();
+/** Where the mouse was last seen; copies come there, or into the middle of the window. */
+let pointer: PointerPlace | null = null;
+
+export function watchEditKeys(): void {
+  document.addEventListener("keydown", press);
+  addEventListener("pointermove", (event) => {
+    if (event.pointerType === "mouse") pointer = event;
+  });
+}
+
+function press(event: KeyboardEvent): void {
+  const act = event.defaultPrevented || isTypingInInput() ? null : actionOf(event);
+  if (!act) return;
+  event.preventDefault();
+  act();
+}
+
+function actionOf({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | null {
+  const isCommand = ctrlKey || metaKey;
+  if (isCommand && key === "e") return () => setEditMode(!isEditing());
+  if (!isEditing()) return null;
+  if (key === "Delete" || key === "Backspace") return selection.size > 0 ? removeChosen : null;
+  if (!isCommand) return null;
+  switch (key.toLowerCase()) {
+    case "c":
+      return selection.size > 0 ? copy : null;
+    case "v":
+      return copied.notes.length + copied.objects.length > 0 ? paste : null;
+    case "z":
+      return shiftKey ? () => redoAct(LISTS) : () => undoAct(LISTS);
+    case "y":
+      return () => redoAct(LISTS);
+    default:
+      return null;
+  }
+}
+
+function chosen() {
+  const isChosen = ({ id }: { readonly id: string }) => selection.has(id);
+  return {
+    notes: annotations.items().filter(isScoreNote).filter(isChosen),
+    objects: audioObjects.items().filter(isChosen),
+  };
+}
+
+function copy(): void {
+  copied = chosen();
+}
+
+/** The copies lie as the originals did, around the pointer, and are what is chosen now. */
+function paste(): void {
+  const place = pointer ?? { clientX: innerWidth / 2, clientY: innerHeight / 2 };
+  const at = readScoreGrid()?.worldAt(place);
+  if (!at) return;
+  const all = [...copied.notes, ...copied.objects].map(({ placement }) => placement);
+  const middle = (places: readonly number[]) => (Math.min(...places) + Math.max(...places)) / 2;
+  const by = { x: at.x - middle(all.map(({ x }) => x)), y: at.y - middle(all.map(({ y }) => y)) };
+  const moved = <Place extends Point>(from: Place): Place => ({
+    ...from,
+    x: from.x + by.x,
+    y: from.y + by.y,
+  });
+  const createdAt = Date.now();
+  const notes = copied.notes.map((note) => ({
+    ...{ ...note, id: ulidLike(), createdAt },
+    placement: moved(note.placement),
+  }));
+  const objects = copied.objects.map((object) => ({
+    ...{ ...copyOfObject(object, audioObjectId()), createdAt },
+    placement: moved(object.placement),
+  }));
+  annotations.batch(() => {
+    for (const note of notes) annotations.put(note);
+  });
+  audioObjects.batch(() => {
+    for (const object of objects) audioObjects.put(object);
+  });
+  select(...[...notes, ...objects].map(({ id }) => id));
+}
+
+function removeChosen(): void {
+  const ids = [...selection];
+  for (const list of LISTS) {
+    list.batch(() => {
+      for (const id of ids) list.remove(id);
+    });
+  }
+  select();
+}
