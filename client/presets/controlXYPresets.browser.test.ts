@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
-import { padPresets as asCues } from "../state/padPresets.ts";
 import { generate, padPresets, scenes } from "./controlXYPresets.ts";
 import { saveByKind } from "./items/itemEdits.ts";
 import { openItemsForTests } from "./items/openItemsForTests.ts";
@@ -125,13 +124,14 @@ test("what stops half way stands at the same place on every page", async () => {
 
 test("a performer stops for all what a cue has begun for all", () => {
   padPresets.defineSequence("swell", ["near"], { loop: true });
-  asCues()?.playSequence("swell", {});
-  asCues()?.stopSequence();
-  asCues()?.playSequence("swell", {});
+  const byCue = { isEverybodys: true };
+  padPresets.playSequence("swell", byCue);
+  padPresets.stopSequence(byCue);
+  padPresets.playSequence("swell", byCue);
   padPresets.stopSequence();
   expect(recalls()).toMatchObject([{ own: false }, { own: false }, { action: "stop", name: "swell" }]);
 
-  asCues()?.playSequence("swell", {});
+  padPresets.playSequence("swell", byCue);
   handleSocketMessage('{"type":"xy_preset_sync","action":"stop","name":"swell"}');
   expect(padPresets.getActiveSequence()).toBeNull();
 });

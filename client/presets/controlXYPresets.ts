@@ -24,16 +24,7 @@ function importPresets(text: string, options?: { merge?: boolean }): boolean {
   }
 }
 
-/** A cue does the same on every page. */
-const isEverybodys = true;
-
-setPadPresets({
-  save: padPresets.save,
-  recall: (name, options) => padPresets.recall(name, { ...options, isEverybodys }),
-  defineSequence: padPresets.defineSequence,
-  playSequence: (name, options) => padPresets.playSequence(name, { ...options, isEverybodys }),
-  stopSequence: () => padPresets.stopSequence({ isEverybodys }),
-});
+setPadPresets(padPresets);
 // Before there is a drawing: launchers come with it and read what they hold.
 onProject("opening", () => loadItems());
 

@@ -7,10 +7,15 @@ export interface PadPresets {
   recall(preset: CueValue | undefined, options: PresetMotion): unknown;
   defineSequence(name: string, steps: readonly CueValue[]): unknown;
   playSequence(name: CueValue | undefined, options: PresetMotion & { readonly loop?: CueValue }): unknown;
-  stopSequence(): unknown;
+  stopSequence(options: FiredBy): unknown;
 }
 
-interface PresetMotion {
+interface FiredBy {
+  /** Every page fires the cue by itself; what a hand fires happens on one page, which tells the others. */
+  readonly isEverybodys: boolean;
+}
+
+interface PresetMotion extends FiredBy {
   readonly dur?: CueValue;
   readonly ease?: CueValue;
 }

@@ -2,19 +2,20 @@ import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { padPresets } from "../../state/padPresets.ts";
 
 /** What `action:` can ask of the kept positions of control pads. */
-const ACTIONS: Readonly<Record<string, (args: CueParams) => void>> = {
+const ACTIONS: Readonly<Record<string, (args: CueParams, isEverybodys: boolean) => void>> = {
   controlXYSave: ({ preset, uid }) => padPresets()?.save(preset, uid),
-  controlXYRecall: ({ preset, dur, ease }) => padPresets()?.recall(preset, written({ dur, ease })),
+  controlXYRecall: ({ preset, dur, ease }, isEverybodys) =>
+    padPresets()?.recall(preset, { ...written({ dur, ease }), isEverybodys }),
   controlXYDefineSequence: defineSequence,
-  controlXYSequence: ({ seq, sequence, dur, ease, loop }) =>
-    padPresets()?.playSequence(seq ?? sequence, written({ dur, ease, loop })),
-  controlXYSequenceStop: () => padPresets()?.stopSequence(),
+  controlXYSequence: ({ seq, sequence, dur, ease, loop }, isEverybodys) =>
+    padPresets()?.playSequence(seq ?? sequence, { ...written({ dur, ease, loop }), isEverybodys }),
+  controlXYSequenceStop: (_, isEverybodys) => padPresets()?.stopSequence({ isEverybodys }),
 };
 
 /** Answers false for an action that is none of these. */
-export function handleUIAction(action: unknown, args: CueParams): boolean {
+export function handleUIAction(action: unknown, args: CueParams, isEverybodys: boolean): boolean {
   const act = Object.hasOwn(ACTIONS, String(action)) ? ACTIONS[String(action)] : undefined;
-  act?.(args);
+  act?.(args, isEverybodys);
   return act !== undefined;
 }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { set } from "../../control/paramBus.ts";
 import { makeScope } from "../../core/scope.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { setPadPresets } from "../../state/padPresets.ts";
@@ -70,7 +71,7 @@ test("pads are asked for their presets", () => {
   fire('ui(action:controlXYDefineSequence, name:t, steps:" , ")');
   fire("ui(action:controlXYRecall, preset:A, dur:2)");
   expect(pads.defineSequence.mock.calls).toEqual([["s", ["A", "B", "C"]]]);
-  expect(pads.recall).toHaveBeenCalledWith("A", { dur: 2 });
+  expect(pads.recall).toHaveBeenCalledWith("A", { dur: 2, isEverybodys: false });
 });
 
 test("a score says how it opens, and fires nothing by that", async () => {
@@ -84,4 +85,12 @@ test("a score says how it opens, and fires nothing by that", async () => {
   expect(warn).not.toHaveBeenCalled();
   fire("ui(trigger:ui(nothing:1))");
   expect(warn).toHaveBeenCalledOnce();
+});
+
+test("what a press on a button fires is known to come from this page alone", () => {
+  const byHand: unknown[] = [];
+  defineCue("cueOsc", { fire: (_, { byClick }) => byHand.push(byClick) });
+  const element = document.querySelector("#shape");
+  fireCue("ui(click:1, trigger:osc(addr:bell))", { element, byClick: true, force: true });
+  expect(byHand).toEqual([true]);
 });

@@ -49,7 +49,7 @@ export function handleUICue(
     return;
   }
   const written = Object.fromEntries(args.map(({ type, value }) => [type, value]));
-  if (handleUIAction(cueParameter(cue, "action"), written)) return;
+  if (handleUIAction(cueParameter(cue, "action"), written, by === "everybody")) return;
   const selector = args.findLast(({ type }) => type === "selector" || type === "target")?.value;
   const { uid } = written;
   const dur = Math.max(0, Number(uiNumber("dur", written["dur"])) || 0);
@@ -64,7 +64,7 @@ export function handleUICue(
     const elements = findElements(String(selector));
     if (elements.length === 0) console.warn(`[ui] No elements match selector: ${selector}`);
     for (const element of elements) applyUiToElement(element, params, dur);
-  } else if (triggerAst) fireCue(triggerAst, { element: sourceEl, force: true });
+  } else if (triggerAst) fireCue(triggerAst, { element: sourceEl, byClick: by === "here", force: true });
   else console.warn("[ui] Missing selector or uid (required for UI manipulation):", cue);
 }
 
