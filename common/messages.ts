@@ -76,6 +76,10 @@ const animationState = open({
   /** Seconds. */
   dur: v.optional(number),
   lastKnownT: v.optional(number),
+  /** Where it was paused or put, beside its progress. */
+  dir: v.optional(number),
+  round: v.optional(number),
+  step: v.optional(number),
   pausedAt: v.optional(instant),
   oscEnabled: v.optional(flag),
   oscColor: v.optional(text),
@@ -288,7 +292,11 @@ const fields = {
     /** Seconds. */
     dur: v.nullish(number),
     startT: v.nullish(number),
+    /** Where it was paused, or where it goes on after it was put elsewhere. */
     resumeT: v.nullish(number),
+    dir: v.nullish(number),
+    round: v.nullish(number),
+    step: v.nullish(number),
   },
   reset_all_states: {},
   /** Where the animations were `at` an instant of the server's clock, and where in the score that was, in ms. */

@@ -1,7 +1,7 @@
 import type { CueArg, CueParams, CueValue } from "../parser/ast.ts";
 import { isRandomised } from "../parser/randomValues.ts";
 import { type InitialLook, readInit } from "./arming/armRules.ts";
-import type { Run } from "./run.ts";
+import type { Run, RunPlace } from "./run.ts";
 
 /** What is known of one animation: what its cue says, and how it stands. Each registration has one of its own. */
 export interface AnimCfg extends WrittenCfg, InitialLook {
@@ -29,8 +29,8 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
 
   /** A `fadein(…)` has begun to appear. */
   _fadeInTriggered: boolean;
-  /** Starts it at once, or lets it join at the phase 0..1 where others have it. */
-  readonly _start: (at?: number) => void;
+  /** Starts it at once, or lets it join where others have it. */
+  readonly _start: (at?: RunPlace) => void;
   /** Ends its run and puts the element back to how it waited. */
   readonly _reset: () => void;
   /** What moves now; null before the first start. */
@@ -94,7 +94,7 @@ export function readCommonArguments(astArgs: readonly CueArg[]): WrittenCfg & In
     sync: sync === undefined ? !astArgs.some(({ value }) => isRandomised(value)) : !isOff(sync),
     osc: readSwitch(args["osc"]),
     oscAddr: readText(args["oscaddr"] ?? args["oscAddr"]),
-    oscToggle: ["true", "1"].includes(String(args["oscToggle"])),
+    oscToggle: ["true", "1"].includes(String(args["oscToggle"] ?? args["osctoggle"])),
     toggleStates: readWords(args["toggleStates"] ?? args["togglestates"]),
     toggleColors: readWords(args["toggleColors"] ?? args["togglecolors"]),
     onToggle: readText(ontoggle),

@@ -9,6 +9,7 @@ import { readInit } from "./arming/armRules.ts";
 import { applyPrestateBeforeStart, applyPrestateOnStart, armElement, triggerFadeIn } from "./arming/looks.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { cancelPendingStartByUid, scheduleCueStart } from "./pendingStarts.ts";
+import type { RunPlace } from "./run.ts";
 import { endRun, holdRun, takeInHand } from "./runsInHand.ts";
 import { makeStage } from "./stage.ts";
 
@@ -73,7 +74,7 @@ export function prepareAnimation<Plan extends AnyPlan>(
     behaviour.pose?.(makeStage(element, cfg), plan);
     if (manners.showsAtOnce) applyPrestateOnStart(element, cfg);
   };
-  const begin = (at: number | null) => {
+  const begin = (at: RunPlace | null) => {
     const isAwaited = cfg._armState === "registered" || cfg._armState === "armed";
     if (cfg._armed && isAwaited) {
       armElement(element, cfg);

@@ -23,10 +23,10 @@ for (const [type, kind] of [
   defineElementCue(type, kind, {
     plan: () => ({ mode: "" }),
     begin({ cfg, resumeAt, report }) {
-      const t = resumeAt ?? 0;
+      const t = resumeAt?.phase ?? 0;
       report(t, { t });
       const run = makeTestRun();
-      begun.push({ name: resumeAt === null ? cfg.uid : `${cfg.uid}@${resumeAt}`, run });
+      begun.push({ name: resumeAt === null ? cfg.uid : `${cfg.uid}@${t}`, run });
       return run;
     },
   });
@@ -138,12 +138,12 @@ test("another page starts, pauses and resumes it, and this one joins where it is
   const pass = vi.fn();
   registerSignalTrigger("b.t>0.4", pass, { key: document.body, cue: "text(value:hi)" });
   applyRemoteArmSync("a", "paused");
-  applyRemoteArmSync("a", "running", 0.25);
+  applyRemoteArmSync("a", "running", { phase: 0.25 });
   applyRemoteArmSync("a", "running");
   applyRemoteArmSync("a", "paused");
-  applyRemoteArmSync("b", "running", 0.5);
+  applyRemoteArmSync("b", "running", { phase: 0.5 });
   expect(runs()).toEqual(["a@0.25 rests", "b@0.5 runs"]);
-  applyRemoteArmSync("a", "running", 0.75);
+  applyRemoteArmSync("a", "running", { phase: 0.75 });
   expect(runs()).toEqual(["a@0.25 ended", "b@0.5 runs", "a@0.75 runs"]);
   expect(ledBy).toBe("nobody");
   expect(pass).not.toHaveBeenCalled();

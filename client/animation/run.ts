@@ -53,6 +53,13 @@ export interface RunPlace extends RunCounts {
   readonly direction?: number | undefined;
 }
 
+/** Carries a run to where another page has it. */
+export function takeTo(run: Run | null, { phase, direction, round, step }: RunPlace): void {
+  if (!run || run.kind === "bound") return;
+  if (direction !== undefined) run.setDirection(direction);
+  run.setPhase(phase, { round, step });
+}
+
 /** Null for a run that has no place of its own. */
 export function placeOf(run: Run | null): RunPlace | null {
   if (!run || run.kind === "bound") return null;

@@ -7,6 +7,7 @@ import type { CueValue } from "../parser/ast.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
 import { type SpeedOptions, setupSpeedBinding } from "./cueParamBinding.ts";
+import type { RunPlace } from "./run.ts";
 
 /** What a run has to do with the rest of the world. */
 export interface Stage {
@@ -14,8 +15,8 @@ export interface Stage {
   readonly cfg: AnimCfg;
   /** Ends with the run. */
   readonly life: Scope;
-  /** The phase 0..1 at which the run begins, for one that others have begun before; null for a fresh start. */
-  readonly resumeAt: number | null;
+  /** Where the run begins, for one that others have begun before; null for a fresh start. */
+  readonly resumeAt: RunPlace | null;
   /** Lets the run's speed follow what its `dur:` follows; with plain seconds it is 1. */
   followSpeed(dur: CueValue | undefined, options: Omit<SpeedOptions, "kind">): void;
   /**
@@ -46,7 +47,7 @@ export function makeStage(
   {
     resumeAt = null,
     life = scopeOf(element),
-  }: { readonly resumeAt?: number | null; readonly life?: Scope } = {},
+  }: { readonly resumeAt?: RunPlace | null; readonly life?: Scope } = {},
 ): Stage {
   // What joins a run of other pages begins in the middle of it: no threshold was passed on the way there.
   let tell = resumeAt === null ? publish : restore;

@@ -21,6 +21,9 @@ test.each<[string, AnimationState, number]>([
 test("an animation resumes where it was paused, and keeps its length", () => {
   const paused = afterArming(running, { type: "arm_sync", uid: "a", state: "paused" }, 6000);
   expect(paused).toMatchObject({ state: "paused", pausedAt: 6000, lastKnownT: 0.75 });
+  const onItsWayBack = { resumeT: 0.3, dir: -1, round: 2 };
+  const told = afterArming(running, { type: "arm_sync", uid: "a", state: "paused", ...onItsWayBack }, 6000);
+  expect(told).toMatchObject({ lastKnownT: 0.3, dir: -1, round: 2 });
   const resumed = afterArming(paused, { type: "arm_sync", uid: "a", state: "running" }, 9000);
   expect(resumed).toMatchObject({ state: "running", startedAt: 9000, resumeT: 0.75, dur: 2 });
 });

@@ -1,7 +1,7 @@
 import type { AnimationState } from "../../common/animationProgress.ts";
 import type { MessageFields } from "../../common/messages.ts";
 import { hasRoomFor } from "../hasRoomFor.ts";
-import { afterArming } from "./animationProgress.ts";
+import { afterArming, countsOf } from "./animationProgress.ts";
 import type { Arrival, Company, Member } from "./company.ts";
 
 type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
@@ -41,10 +41,11 @@ export function rememberForLatecomers(company: Company) {
 
     heartbeat({ message }: Arrival<"anim_pos_sync">): void {
       const startedAt = Date.now();
-      for (const [uid, { t }] of Object.entries(message.positions)) {
+      for (const [uid, position] of Object.entries(message.positions)) {
+        const { t } = position;
         const known = animations.get(uid);
         if (known?.state !== "running" || typeof t !== "number") continue;
-        animations.set(uid, { ...known, startedAt, resumeT: t, lastKnownT: t });
+        animations.set(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
       }
     },
 

@@ -4,6 +4,7 @@ import { onMessage, send } from "../../core/room.ts";
 import { leadership } from "../leadership.ts";
 import { cancelPendingStartByUid } from "../pendingStarts.ts";
 import { type AnimEntry, animationsOn, onRegistered, velmoraAnimRegistry } from "../registry.ts";
+import { placeOf, type RunPlace, takeTo } from "../run.ts";
 import { type ArmState, nextArmState } from "./armRules.ts";
 import { showInHand } from "./looks.ts";
 
@@ -26,26 +27,37 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
   // One message to thirty pages would otherwise become thirty.
   if (by === "device" && leadership.isElsewhere()) return;
   if (next === "paused") {
-    send("arm_sync", { uid, state: "paused" });
+    // It rests on all screens in the same place, also for who comes later.
+    send("arm_sync", { uid, state: "paused", ...toldPlace(placeOf(cfg._anim)) });
     return;
   }
   leadership.take();
   // The length of one step does not tell how far a list will have come.
   const dur = cfg._anim?.kind === "loop" ? cfg.dur : undefined;
-  send("arm_sync", { uid, state: "running", resumeT, ...(before === "armed" && { dur, startT: 0 }) });
+  const moved = resumeT === undefined ? null : placeOf(cfg._anim);
+  send("arm_sync", {
+    ...{ uid, state: "running", ...toldPlace(moved), resumeT },
+    ...(before === "armed" && { dur, startT: 0 }),
+  });
+}
+
+function toldPlace(place: RunPlace | null) {
+  if (!place) return {};
+  const { phase, direction, round, step } = place;
+  return { resumeT: phase, dir: direction, round, step };
 }
 
 /**
- * Another page has started or paused it, at a phase 0..1 if one is given. What the room does is neither told to it
+ * Another page has started or paused it, at a place if one is given. What the room does is neither told to it
  * again nor a reason to lead it.
  */
-export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?: number): void {
+export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?: RunPlace): void {
   const entry = velmoraAnimRegistry[uid];
   if (!entry) return;
   const { el, cfg } = entry;
   if (!cfg._armed) {
     if (state !== "running" || (at === undefined && cfg._anim && cfg._armState === "running")) return;
-    console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.toFixed(3)}`}`);
+    console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.phase.toFixed(3)}`}`);
     cfg._armState = "running";
     cfg._start(at);
     return;
@@ -58,11 +70,13 @@ export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?
   showInHand(el, cfg);
 }
 
-function follow({ uid, cfg }: AnimEntry, next: ArmState, at?: number): void {
+function follow({ uid, cfg }: AnimEntry, next: ArmState, at?: RunPlace): void {
   const isResumed = cfg._armState === "paused" && cfg._anim !== null && at === undefined;
   cfg._armState = next;
-  if (next === "paused") cfg._anim?.pause();
-  else if (isResumed) cfg._anim?.play();
+  if (next === "paused") {
+    cfg._anim?.pause();
+    if (at) takeTo(cfg._anim, at);
+  } else if (isResumed) cfg._anim?.play();
   else {
     cancelPendingStartByUid(uid);
     cfg._start(at);
@@ -105,11 +119,13 @@ function listenForHits(entry: AnimEntry): void {
 onRegistered((entry) => {
   if (entry.cfg._armed) listenForHits(entry);
 });
-onMessage("arm_sync", ({ uid, state, resumeT, startT }) =>
+onMessage("arm_sync", ({ uid, state, resumeT, startT, dir, round, step }) => {
   // A start at 0 is one from the beginning, wherever that is.
-  applyRemoteArmSync(uid, state, resumeT ?? (startT || undefined)),
-);
+  const phase = resumeT ?? (startT || undefined);
+  const counts = { direction: dir ?? undefined, round: round ?? undefined, step: step ?? undefined };
+  applyRemoteArmSync(uid, state, phase === undefined ? undefined : { phase, ...counts });
+});
 publish({
   _applyRemoteArmSync: (uid: string, state: "running" | "paused", { resumeT }: { resumeT?: number } = {}) =>
-    applyRemoteArmSync(uid, state, resumeT),
+    applyRemoteArmSync(uid, state, resumeT === undefined ? undefined : { phase: resumeT }),
 });

@@ -10,7 +10,7 @@ import { armElement } from "../arming/looks.ts";
 import { leadership } from "../leadership.ts";
 import { cancelPendingStartByUid } from "../pendingStarts.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
-import { placeOf, type Run } from "../run.ts";
+import { placeOf, type Run, takeTo } from "../run.ts";
 import { takeOsc } from "../toggles/toggles.ts";
 import { correct, type Place, placeAfter } from "./placeRules.ts";
 import type { Positions } from "./showPlaces.ts";
@@ -92,7 +92,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   if (isWhereItWas(said, now)) {
     cancelPendingStartByUid(uid);
     entry.started = entry.trig !== "auto";
-    applyRemoteArmSync(uid, "running", leading.phase);
+    applyRemoteArmSync(uid, "running", leading);
   }
   return false;
 }
@@ -110,10 +110,7 @@ function bringTo(leading: Place, run: Run): void {
   if (!own || run.kind === "bound") return;
   const correction = correct(own, leading);
   if (correction.type === "shift") run.shift(correction.seconds);
-  if (correction.type !== "jump") return;
-  const { phase, direction, ...counts } = correction.to;
-  if (direction !== undefined) run.setDirection(direction);
-  run.setPhase(phase, counts);
+  if (correction.type === "jump") takeTo(run, correction.to);
 }
 
 onMessage("anim_pos_sync", hear);

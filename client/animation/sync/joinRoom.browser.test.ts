@@ -38,7 +38,7 @@ test.each([
   const [end, place] = [look(), placeOf(cfg._anim)!];
   cfg._reset();
 
-  cfg._start(place.phase);
+  cfg._start({ phase: place.phase });
   for (const seconds of [0.1, 3]) {
     // The leading page says it again and again.
     const run = cfg._anim;
@@ -52,8 +52,14 @@ test.each([
 
 test("what a performer has paused stands where it was paused, however long this page takes to load", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  await openScore('<rect id="a" data-velmora="rotate(dur:4, init:armed)" x="100" width="40" height="20"/>');
-  const animStateMap = { a: { state: "paused", lastKnownT: 0.25 } };
+  await openScore(
+    `<rect id="a" data-velmora="rotate(dur:4, init:armed)" x="100" width="40" height="20"/>
+    <rect id="b" data-velmora="scale(dur:4, init:armed, uid:b)" x="100" width="40" height="20"/>`,
+  );
+  const animStateMap = {
+    a: { state: "paused", lastKnownT: 0.25 },
+    b: { state: "paused", lastKnownT: 0.25, dir: -1, round: 2 },
+  };
   handleSocketMessage(JSON.stringify({ type: "anim_state_snapshot", animStateMap }));
   await pass(0.7);
   vi.advanceTimersByTime(100);
@@ -61,6 +67,7 @@ test("what a performer has paused stands where it was paused, however long this 
   await pass(1);
   const { cfg } = velmoraAnimRegistry["a"]!;
   expect([cfg._armState, placeOf(cfg._anim)?.phase]).toEqual(["paused", 0.25]);
+  expect(placeOf(velmoraAnimRegistry["b"]!.cfg._anim)).toEqual({ phase: 0.25, direction: -1, round: 2 });
   expect(document.querySelector<SVGGElement>(".velmora-anim-rotate")!.style.transform).toBe("rotate(90deg)");
 });
 

@@ -28,14 +28,10 @@ function takeUp(uid: string): void {
   if (!isThere && (state.state === "running" || state.state === "paused")) {
     const progress = progressAt(state, performance.now() + ahead);
     console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
-    applyRemoteArmSync(uid, "running", progress);
-    if (state.state === "paused")
-      runAfter(SETTLING_MS, () => {
-        applyRemoteArmSync(uid, "paused");
-        // While the page loads, that moment can be long.
-        const run = cfg._anim;
-        if (cfg._armState === "paused" && run && run.kind !== "bound") run.setPhase(progress);
-      });
+    const place = { phase: progress, direction: state.dir, round: state.round, step: state.step };
+    applyRemoteArmSync(uid, "running", place);
+    // While the page loads, that moment can be long, and the run goes on.
+    if (state.state === "paused") runAfter(SETTLING_MS, () => applyRemoteArmSync(uid, "paused", place));
   }
   if (state.oscEnabled !== undefined) takeOsc(uid, state.oscEnabled, state.oscColor);
 }

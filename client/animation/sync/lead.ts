@@ -56,6 +56,10 @@ function awaitTurn(waiting: Exclude<Role, "leader">): void {
 function lead(): void {
   console.log("[SYNC] This client is now LEADER");
   send("leader_announce", {});
+  show();
+}
+
+function show(): void {
   // What rests here because nobody sees it may be in sight elsewhere.
   checkAnimationVisibility();
   beat();
@@ -95,7 +99,7 @@ export function initLeadership(): void {
   });
   // A room that has forgotten everything learns who leads.
   onConnect(() => role === "leader" && beat());
-  onMessage("anim_pos_request", () => role === "leader" && beat());
+  onMessage("anim_pos_request", () => role === "leader" && show());
   if (document.readyState === "complete") awaitTurn("new");
   else addEventListener("load", () => role === "new" && awaitTurn("new"), { once: true });
 }

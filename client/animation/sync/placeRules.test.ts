@@ -17,6 +17,18 @@ test.each<[what: string, own: Place, leading: Place, correction: string]>([
     { phase: 0.5, round: 5, direction: 1 },
     "jump to 0.5",
   ],
+  [
+    "as far, but on the way back",
+    { phase: 0.5, direction: 1 },
+    { phase: 0.5, pace: 0.5, direction: -1 },
+    "jump to 0.5",
+  ],
+  [
+    "at the other end of the same way",
+    { phase: 0.99, direction: 1 },
+    { phase: 0.01, direction: 1 },
+    "jump to 0.01",
+  ],
   ["about to begin the leader's round", { phase: 0.99, round: 3 }, { phase: 0.01, round: 4 }, "none"],
   ["near, while the leader rests", { phase: 0.5 }, { phase: 0.52, pace: 0 }, "none"],
   [

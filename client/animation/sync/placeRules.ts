@@ -47,7 +47,8 @@ export function placeAfter(place: Place, seconds: number): Place | null {
 export function correct(own: Place, leading: Place): Correction {
   const way = shorterWay(own.phase, leading.phase);
   const isFar = Math.abs(way) > DRIFT_THRESHOLD + ROUNDING;
-  if (isFar || isInAnotherRound(own, leading, way)) return { type: "jump", to: leading };
+  if (isFar || isInAnotherRound(own, leading, way) || isOnAnotherWay(own, leading))
+    return { type: "jump", to: leading };
   if (!leading.pace || own.direction !== leading.direction) return STAY;
   const seconds = way / leading.pace;
   if (Math.abs(seconds) > MOST_SHIFTED_SECONDS) return { type: "jump", to: leading };
@@ -60,6 +61,13 @@ function isInAnotherRound(own: Place, leading: Place, way: number): boolean {
   if (leading.direction !== undefined)
     return own.direction === leading.direction && own.round !== leading.round;
   return Math.round(leading.round + leading.phase - own.round - own.phase - way) !== 0;
+}
+
+/** Who goes there meets who comes back only where they turn. */
+function isOnAnotherWay(own: Place, leading: Place): boolean {
+  if (own.direction === undefined || leading.direction === undefined) return false;
+  if (own.direction === leading.direction) return Math.round(leading.phase - own.phase) !== 0;
+  return Math.min(leading.phase, 1 - leading.phase) > DRIFT_THRESHOLD;
 }
 
 /** From 0.98 to 0.02 it is 0.04. */

@@ -1,6 +1,6 @@
 import { createAnimationLoop } from "../../animation/animationLoop.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
-import type { Run } from "../../animation/run.ts";
+import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
@@ -24,7 +24,7 @@ export function cycleHues(stage: Stage, hues: CueValue | undefined, target: stri
       showColour(stage, { h, s, l }, target, phase, "hue");
     },
   });
-  if (resumeAt !== null) run.setPhase(resumeAt);
+  if (resumeAt) takeTo(run, resumeAt);
   run.start();
   return run;
 }

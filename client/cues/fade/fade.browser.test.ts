@@ -118,7 +118,7 @@ test("a stop cue holds a fade where it is, and a reset of all animations brings 
 
 test("a page that comes late joins a fade where the room has it", async () => {
   await openScore(at(100, "a", "fade(mode:inout, dur:2)"));
-  velmoraAnimRegistry["a"]!.cfg._start(0.75);
+  velmoraAnimRegistry["a"]!.cfg._start({ phase: 0.75 });
   expect(opacity("a")).toBe(0.5);
   await pass(1);
   expect(opacity("a")).toBe(0);

@@ -1,6 +1,7 @@
 import { type AnimCfg, readCommonArguments } from "../../animation/animCfg.ts";
 import { readInit } from "../../animation/arming/armRules.ts";
 import { registerAnimation, velmoraAnimRegistry } from "../../animation/registry.ts";
+import type { RunPlace } from "../../animation/run.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueArg, CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
@@ -41,8 +42,8 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
 /** Whether anybody sees its carrier says nothing of the element that fades. */
 const SEEN_ELSEWHERE: readonly CueArg[] = [{ type: "observer", value: "off" }];
 
-function begin(fade: Fade, at?: number): void {
-  beginFade(fade, at === undefined ? undefined : { phase: at, since: secondsSince(fade) });
+function begin(fade: Fade, at?: RunPlace): void {
+  beginFade(fade, at && { phase: at.phase, since: secondsSince(fade) });
   noteFired(fade);
 }
 

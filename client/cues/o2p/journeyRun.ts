@@ -1,7 +1,7 @@
 import { createAlternatingLoop, createAnimationLoop } from "../../animation/animationLoop.ts";
 import type { AnimCfg } from "../../animation/animCfg.ts";
 import { setupParamBinding } from "../../animation/cueParamBinding.ts";
-import type { LoopRun } from "../../animation/run.ts";
+import { type LoopRun, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { isSignalRef } from "../../control/paramBinding.ts";
 import { makeListeners } from "../../core/listeners.ts";
@@ -114,7 +114,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
     goOnFrom: (position) => journey.setPhase(phaseNear(position, place)),
   };
   journeys.set(traveller.element, journey);
-  if (resumeAt !== null) journey.setPhase(resumeAt);
+  if (resumeAt) takeTo(journey, resumeAt);
   run.start();
   return journey;
 }

@@ -1,6 +1,6 @@
 import { createAnimationLoop } from "../../animation/animationLoop.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
-import type { Run } from "../../animation/run.ts";
+import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
@@ -46,7 +46,7 @@ export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run 
       run.setPhase(rounds % 1, { round: Math.floor(rounds) });
     },
   };
-  if (resumeAt !== null) turning.setPhase(resumeAt);
+  if (resumeAt) takeTo(turning, resumeAt);
   run.start();
   return turning;
 }

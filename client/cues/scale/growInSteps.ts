@@ -2,7 +2,7 @@ import { alongWalk } from "../../animation/lists/alongWalk.ts";
 import { type Step, startListRun } from "../../animation/lists/listRun.ts";
 import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
-import type { Run } from "../../animation/run.ts";
+import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { animeEase } from "../../control/easing.ts";
 import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
@@ -58,7 +58,7 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
       stepTo,
     }),
   });
-  if (resumeAt !== null) run.setPhase(resumeAt);
+  if (resumeAt) takeTo(run, resumeAt);
   return run;
 }
 

@@ -1,6 +1,6 @@
 import { createAlternatingLoop, createAnimationLoop } from "../../animation/animationLoop.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
-import type { Run } from "../../animation/run.ts";
+import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { channelsOf, resize, sendSize } from "./scaler.ts";
@@ -29,7 +29,7 @@ export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: CueP
       sendSize(stage, size);
     },
   });
-  if (resumeAt !== null) run.setPhase(resumeAt);
+  if (resumeAt) takeTo(run, resumeAt);
   run.start();
   return run;
 }

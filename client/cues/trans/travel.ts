@@ -1,6 +1,6 @@
 import { lastOfEach } from "../../animation/animCfg.ts";
 import { startListRun } from "../../animation/lists/listRun.ts";
-import type { Run } from "../../animation/run.ts";
+import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { ensureMover, moverHolderOf } from "../../animation/wrappers.ts";
 import { animeEase } from "../../control/easing.ts";
@@ -81,7 +81,7 @@ export function travel(
       return { step: stepOn(found.leg, placeOf(start)), progress: found.progress };
     },
   });
-  if (resumeAt !== null) run.setPhase(resumeAt);
+  if (resumeAt) takeTo(run, resumeAt);
   return run;
 }
 

@@ -5,6 +5,7 @@ import { registerAnimation } from "../../../animation/registry.ts";
 import { onResetAll } from "../../../animation/resets.ts";
 import { makeStage } from "../../../animation/stage.ts";
 import { registerFaderUpdateCallback } from "../../../control/faderDefaults.ts";
+import { normalizeHmodeValue } from "../../../control/rotationMath.ts";
 import { makeListeners } from "../../../core/listeners.ts";
 import { callOff, runAfter, type Timer } from "../../../core/runAfter.ts";
 import type { Scope } from "../../../core/scope.ts";
@@ -79,7 +80,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   }
   const start = plan.start ?? traveller.drawnAt;
   const moves = makeListeners("[o2p] What turns a fader is not shown:");
-  let turned = args["hmode"] === undefined ? undefined : 0;
+  let turned = normalizeHmodeValue(String(args["hmode"] ?? "")) ? 0 : undefined;
   const stage = makeStage(element, cfg, { life: scope });
   stage.note("drag to control");
   const output = makePositionOutput(stage, traveller, { isFader: true });
