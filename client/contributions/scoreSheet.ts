@@ -8,8 +8,15 @@ import type { Point } from "./scorePoints.ts";
 /** Lies over the score, moves and scales with it, and counts in the units of its drawing. */
 export interface ScoreSheet {
   readonly sheet: SVGSVGElement;
-  /** Says where places in the window are on the sheet, as it lies now; null while no score is shown. */
-  read(): ((place: PointerPlace) => Point) | null;
+  /** As it lies now; null while no score is shown. */
+  read(): SheetPlace | null;
+}
+
+export interface SheetPlace {
+  /** Units of the drawing for one px of the window. */
+  readonly unitsPerPx: number;
+  /** Where a place in the window is on the sheet. */
+  at(place: PointerPlace): Point;
 }
 
 /** A score that has been saved anew gets the sheet back, with all that is on it. */
@@ -28,9 +35,12 @@ export function layScoreSheet(id: string): ScoreSheet {
       const toScreen = screenMatrix(sheet);
       if (!toScreen?.a) return null;
       const toSheet = toScreen.inverse();
-      return ({ clientX, clientY }) => {
-        const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(toSheet);
-        return { x, y };
+      return {
+        unitsPerPx: toSheet.a,
+        at({ clientX, clientY }) {
+          const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(toSheet);
+          return { x, y };
+        },
       };
     },
   };

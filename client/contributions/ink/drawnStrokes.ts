@@ -5,7 +5,7 @@ import { DEFAULT_STROKE_COLOR, DEFAULT_STROKE_WIDTH } from "./pen.ts";
 import { buildPathD } from "./strokePath.ts";
 
 /** Holds a path for each stroke, the latest on top. */
-export const { sheet: inkOverlay, read: readInkPlace } = layScoreSheet("velmora-drawing-overlay");
+export const { sheet: inkOverlay, read: readInk } = layScoreSheet("velmora-drawing-overlay");
 
 const paths = new Map<string, SVGPathElement>();
 

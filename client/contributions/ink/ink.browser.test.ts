@@ -85,6 +85,27 @@ test("keeps what a pen has drawn, but for places that say nothing new", () => {
   ]);
 });
 
+test("follows a pen closely where a unit is many px", () => {
+  const { style } = document.getElementById("score")!;
+  Object.assign(style, { width: "10000px", height: "1000px" });
+  const { left, top } = inkOverlay.getBoundingClientRect();
+  for (const [type, x] of [
+    ["down", 100],
+    ["move", 101],
+    ["move", 103],
+    ["up", 103],
+  ] as const) {
+    const place = { clientX: left + x, clientY: top + 50 };
+    inkOverlay.dispatchEvent(new PointerEvent(`pointer${type}`, { pointerId: 1, bubbles: true, ...place }));
+  }
+  expect(strokes().map(pointsOf)).toEqual([
+    [
+      [10, 5, 0.5],
+      [10.3, 5, 0.5],
+    ],
+  ]);
+});
+
 test("draws on in peace while others change the score", async () => {
   pointer("pointerdown", [100, 20]);
   pointer("pointermove", [140, 20]);

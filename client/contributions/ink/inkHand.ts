@@ -2,7 +2,7 @@ import { makeScope } from "../../core/scope.ts";
 import { type PointerGesture, watchHold } from "../../ui/drag.ts";
 import { annotations, type Stroke } from "../annotations.ts";
 import { chooseGroup, chosenGroups, toggleGroup } from "./chosenGroups.ts";
-import { inkOverlay, isOnScore, readInkPlace } from "./drawnStrokes.ts";
+import { inkOverlay, isOnScore, readInk } from "./drawnStrokes.ts";
 import { moveChosen } from "./moveGroups.ts";
 import { nearestStroke } from "./nearestStroke.ts";
 import { openStroke } from "./openStroke.ts";
@@ -51,9 +51,8 @@ function strokeAt({ clientX, clientY }: PointerEvent, reach: number): Stroke | n
   const path = document.elementFromPoint(clientX, clientY);
   const item = path instanceof SVGPathElement && annotations.get(path.dataset.strokeId ?? "");
   if (item && isOnScore(item)) return item;
-  const placeOf = reach > 0 ? readInkPlace() : null;
-  if (!placeOf) return null;
-  const place = placeOf({ clientX, clientY });
-  const units = placeOf({ clientX: clientX + reach, clientY }).x - place.x;
-  return nearestStroke(annotations.items().filter(isOnScore), place, units);
+  const ink = reach > 0 ? readInk() : null;
+  if (!ink) return null;
+  const strokes = annotations.items().filter(isOnScore);
+  return nearestStroke(strokes, ink.at({ clientX, clientY }), reach * ink.unitsPerPx);
 }

@@ -5,7 +5,8 @@ import { inkTool, takeInkTool, toggleDrawMode } from "./tools.ts";
 
 /** Answers whether the key was for the ink. */
 export function handleDrawingKeydown(event: KeyboardEvent): boolean {
-  const act = isTypingInInput() ? null : actionOf(event);
+  const isInDialog = event.target instanceof Element && event.target.closest('[role="dialog"]') !== null;
+  const act = isInDialog || isTypingInInput() ? null : actionOf(event);
   if (!act) return false;
   event.preventDefault();
   act();

@@ -1,14 +1,14 @@
 import type { PointerGesture } from "../../ui/drag.ts";
 import { annotations } from "../annotations.ts";
 import { chosenStrokes, selectionFrame } from "./chosenGroups.ts";
-import { isOnScore, pathOf, readInkPlace } from "./drawnStrokes.ts";
+import { isOnScore, pathOf, readInk } from "./drawnStrokes.ts";
 
 /** A shorter way, in units of the drawing, is a tap. */
 const MOVE_THRESHOLD = 1;
 
 /** Carries all chosen ink along with the pointer. The list hears of it when it is let go. */
 export function moveChosen(press: PointerEvent): PointerGesture | null {
-  const from = readInkPlace()?.(press);
+  const from = readInk()?.at(press);
   const ids = chosenStrokes().map(({ id }) => id);
   if (!from || ids.length === 0) return null;
   const letGo = annotations.hold(ids);
@@ -20,7 +20,7 @@ export function moveChosen(press: PointerEvent): PointerGesture | null {
   };
   return {
     move(pointer) {
-      const to = readInkPlace()?.(pointer);
+      const to = readInk()?.at(pointer);
       if (!to) return;
       by = { x: to.x - from.x, y: to.y - from.y };
       show();

@@ -3,13 +3,15 @@ import type { PointerGesture } from "../../ui/drag.ts";
 import { annotations, type Stroke } from "../annotations.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
 import type { Point } from "../scorePoints.ts";
-import { drawStroke, eraseStroke, readInkPlace } from "./drawnStrokes.ts";
+import { drawStroke, eraseStroke, readInk } from "./drawnStrokes.ts";
 import { getStrokeColor, getStrokeWidth, isShareDrawing } from "./pen.ts";
 import { buildPathD } from "./strokePath.ts";
 import { currentGroup } from "./tools.ts";
 
 /** A place nearer to the last one, in units of the drawing, says nothing new. */
 const SIMPLIFY_TOLERANCE = 0.8;
+/** Where the screen shows a unit large, as in a score of millimetres, the line stays under the pen all the same. */
+const MOST_PX = 2;
 /** Of pointers that feel none. */
 const DEFAULT_PRESSURE = 0.5;
 
@@ -27,7 +29,7 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
   const isPen = pointerType === "pen";
   // A hand that holds a pen rests on the screen, before the pen or after it.
   if (pointerType === "touch" && [...open].some((other) => other.isPen)) return null;
-  const start = readInkPlace()?.(press);
+  const start = readInk()?.at(press);
   if (!start) return null;
   if (isPen) for (const other of open) other.drop();
 
@@ -52,11 +54,12 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
 
   return {
     move(pointer) {
-      const placeOf = open.has(self) ? readInkPlace() : null;
-      if (!placeOf) return;
+      const ink = open.has(self) ? readInk() : null;
+      if (!ink) return;
+      const tolerance = Math.min(SIMPLIFY_TOLERANCE, MOST_PX * ink.unitsPerPx);
       for (const sample of samplesOf(pointer)) {
-        const place = placeOf(sample);
-        if (distance(place, points.at(-1)!) >= SIMPLIFY_TOLERANCE) points.push(pointOf(sample, place));
+        const place = ink.at(sample);
+        if (distance(place, points.at(-1)!) >= tolerance) points.push(pointOf(sample, place));
       }
       path.setAttribute("d", buildPathD(points));
     },

@@ -32,7 +32,7 @@ export function takeInkTool(tool: InkTool | null): void {
 export function isScoreInSight(): boolean {
   const isPage = pageView.pageState.mode === "page";
   if (isPage) showNotice("Drawings go on the scrolling score, not on its pages.");
-  return !isPage && scoreDrawing() !== null;
+  return !isPage && scoreDrawing()?.checkVisibility() === true;
 }
 
 onPageView(({ mode }) => mode === "page" && inHand && takeInkTool(null));

@@ -50,7 +50,7 @@ export function togglePointerShare(): void {
 }
 
 function point(pointer: PointerPlace): void {
-  const place = read()?.(pointer);
+  const place = read()?.at(pointer);
   if (!place) return;
   moveDisk(ownDisk, place, ownColor(DEFAULT_COLOR));
   if (!ownDisk.isConnected) sheet.append(ownDisk);
