@@ -223,4 +223,6 @@ test("answers the keys of the tool in the hand, and leaves the others to the pag
   expect([key("d"), inkTool(), key("z", { ctrlKey: true })]).toEqual([true, "draw", true]);
   expect(strokes()).toEqual([]);
   expect([key("Escape"), inkTool(), key("e")]).toEqual([true, null, false]);
+  annotations.undo();
+  expect(strokes().map(({ id }) => id)).toEqual(["other"]);
 });

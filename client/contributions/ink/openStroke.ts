@@ -69,10 +69,11 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
       if (points.length < 2 || project.currentProject !== currentProject) return eraseStroke(id);
       path.classList.remove("vlm-drawing-active");
       const now = Date.now();
-      annotations.put({
+      const item: Stroke = {
         ...{ id, kind: "stroke", text: "", scope, createdAt: now, updatedAt: now },
         ...{ anchor: { mode: "scroll" }, placement: { space: "score" }, stroke },
-      });
+      };
+      annotations.batch(() => annotations.put(item));
     },
   };
 }

@@ -1,10 +1,13 @@
 import { annotations } from "../annotations.ts";
 import { ownAuthor } from "../lists/ownAuthor.ts";
 
-/** Takes back the last stroke that this performer has drawn, wherever it is; false when there is none. */
+/**
+ * Takes back the last stroke that this performer has drawn, wherever it is; false when there is none. One too many can
+ * be brought back as any other change, once the pen is down.
+ */
 export function undoLastStroke(): boolean {
   const last = ownStrokes().at(-1);
-  if (last) annotations.remove(last.id);
+  if (last) annotations.batch(() => annotations.remove(last.id));
   return last !== undefined;
 }
 
