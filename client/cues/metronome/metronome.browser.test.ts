@@ -7,6 +7,7 @@ import { handleStopCue } from "../../engine/stopCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { cueState } from "../../state/cueState.ts";
+import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
@@ -93,6 +94,16 @@ test("an element flashes, and keeps the colour that it is given meanwhile", asyn
   element.setAttribute("fill", "#ff0000");
   stopMetro("default");
   expect(getComputedStyle(element).fill).toBe("rgb(255, 0, 0)");
+});
+
+test("the target is that of its own drawing, with or without a score that scrolls", async () => {
+  const svg = await openScore(`${sign("metro()")}<rect id="lamp" width="9" height="9"/>`);
+  const other = svg.cloneNode(true);
+  document.querySelector("#scoreInner")!.prepend(other);
+  geometry.scoreContainer = null;
+  start("metro(visual:self, bpm:600, target:lamp)", svg.querySelector("#sign"));
+  const lamp = svg.querySelector("#lamp")!;
+  await vi.waitFor(() => expect(lamp.getAnimations()).toHaveLength(1), { interval: 5 });
 });
 
 test("a click has the pitch of its metronome, begins on its moment and leaves nothing behind", async () => {

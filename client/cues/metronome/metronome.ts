@@ -5,12 +5,12 @@ import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
+import { elementNear } from "../../score/elementNear.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
-import { geometry } from "../../state/geometry.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { serverClock } from "../../transport/serverClock.ts";
@@ -96,18 +96,17 @@ function end(uid: string, metronome: RunningMetronome): void {
 }
 
 function findAnchor({ target }: MetronomeSettings, element: Element | null): Element | null {
-  const named = target ? findTarget(target) : null;
+  const named = target
+    ? (elementNear(element, target) ?? document.querySelector(`[data-uid="${CSS.escape(target)}"]`))
+    : null;
   if (target && !named) console.warn(`[cue:metro] target '${target}' not found — using cue element`);
-  if (!geometry.scoreContainer) {
+  // Also there where a project has pages alone.
+  if (!document.getElementById("scoreContainer")) {
     console.warn("[cue:metro] No score container found.");
     return null;
   }
   if (!named && !element) console.warn("[cue:metro] No anchor element found.");
   return named ?? element;
-}
-
-function findTarget(name: string): Element | null {
-  return document.getElementById(name) ?? document.querySelector(`[data-uid="${CSS.escape(name)}"]`);
 }
 
 /** The cue gives way to its metronome, also when that has ended: it comes back when its cues are read anew. */
