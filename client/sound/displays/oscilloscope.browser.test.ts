@@ -48,6 +48,19 @@ test("its label leaves room for the trace, and none is drawn on a low element", 
   }
 });
 
+test.each(["1 0 0 -1 0 80", "-1 0 0 1 400 0"])(
+  "letters are not mirrored in a layer that is, by matrix(%s)",
+  async (matrix) => {
+    const { svg, element } = await open(`<g transform="matrix(${matrix})">${HOST}</g>`, { label: "sine" });
+    const label = svg.querySelector("text")!;
+    const { a, d } = label.getScreenCTM()!;
+    expect([a > 0, d > 0]).toEqual([true, true]);
+    const [text, host] = [label, element].map((one) => one.getBoundingClientRect());
+    expect(Math.abs(text!.left - host!.left)).toBeLessThan(3);
+    expect(Math.abs(text!.top - host!.top)).toBeLessThan(3);
+  },
+);
+
 test("dashes lead to the end of the sound: the composer's own line, or a new one", async () => {
   const { svg } = await open(HOST);
   expect(svg.querySelectorAll(".scope-extent")).toHaveLength(2);

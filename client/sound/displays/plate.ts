@@ -3,6 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 import { fineUnitIn } from "../../score/fineUnit.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
+import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 /**
@@ -23,10 +24,18 @@ export interface Box {
   readonly height: number;
 }
 
+/**
+ * Units of the element for one of the plate. Below 0 along an axis that a group turns over, as the layers of a PDF do:
+ * nobody reads mirrored letters.
+ */
+interface Scale {
+  readonly x: number;
+  readonly y: number;
+}
+
 interface LaidPlate extends Plate {
   readonly target: SVGGraphicsElement;
-  /** Units of the element for one of the plate. */
-  unit: number;
+  scale: Scale | null;
   readonly draw: (box: Box) => void;
   follow(): void;
 }
@@ -48,13 +57,14 @@ export function layPlate(
 ): Plate {
   const group = svgElement("g", { ...attributes, "pointer-events": "none", style: PLAIN });
   const plate: LaidPlate = {
-    ...{ target, group, draw, unit: 0 },
+    ...{ target, group, draw, scale: null },
     redraw() {
       if (plates.has(plate)) waiting.add(plate);
     },
     follow() {
       const own = target.getAttribute("transform") ?? "";
-      const scale = plate.unit === 1 ? "" : `scale(${plate.unit})`;
+      const { x, y } = plate.scale ?? { x: 1, y: 1 };
+      const scale = x === 1 && y === 1 ? "" : `scale(${x} ${y})`;
       group.setAttribute("transform", `${own} ${scale}`.trim());
     },
   };
@@ -80,20 +90,25 @@ onMoved(({ element }) => redrawOn(element));
 
 watchLayout(() => {
   if (waiting.size === 0) return undefined;
-  const due = Array.from(waiting, (plate) => ({ plate, unit: unitOf(plate), box: boxOf(plate.target) }));
+  const due = Array.from(waiting, (plate) => ({ plate, scale: scaleOf(plate), box: boxOf(plate.target) }));
   waiting = new Set();
   return () => {
-    for (const { plate, unit, box } of due) engrave(plate, unit, box);
+    for (const { plate, scale, box } of due) engrave(plate, scale, box);
   };
 });
 
-function engrave(plate: LaidPlate, unit: number, { x, y, width, height }: Box): void {
+function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box): void {
   const { target, group } = plate;
   // Nothing is drawn on what is hidden. Whoever shows it says so.
   if (width === 0 && height === 0) return;
-  plate.unit = unit;
+  plate.scale = scale;
   plate.follow();
-  plate.draw({ x: x / unit, y: y / unit, width: width / unit, height: height / unit });
+  plate.draw({
+    x: (scale.x < 0 ? x + width : x) / scale.x,
+    y: (scale.y < 0 ? y + height : y) / scale.y,
+    width: width / Math.abs(scale.x),
+    height: height / Math.abs(scale.y),
+  });
   // An animation may have put a group of its own around the element.
   if (target.nextSibling !== group) target.after(group);
 }
@@ -108,6 +123,10 @@ function boxOf(target: SVGGraphicsElement): Box {
 }
 
 /** What carries an element along may scale it, and its picture with it. */
-function unitOf({ target, unit }: LaidPlate): number {
-  return unit > 0 && isInMotion(target) ? unit : fineUnitIn(target);
+function scaleOf({ target, scale }: LaidPlate): Scale {
+  if (scale && isInMotion(target)) return scale;
+  const unit = fineUnitIn(target);
+  const { a, b, c, d } = svgLocalMatrix(target) ?? new DOMMatrix();
+  if (a * d >= b * c) return { x: unit, y: unit };
+  return d < 0 ? { x: unit, y: -unit } : { x: -unit, y: unit };
 }
