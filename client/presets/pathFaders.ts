@@ -13,6 +13,10 @@ export type FaderPlaces = Readonly<Record<string, FaderPlace>>;
 export interface PathFaderEntry {
   readonly uid: string;
   readonly pathEl: SVGGraphicsElement;
+  /** Where it is on its path, 0..1. */
+  readonly curT: number;
+  /** How far around its path fingers need the screen, in px. Reads a box. */
+  reach(): number;
 }
 
 /** What presets need of a group of faders. */

@@ -145,7 +145,9 @@ watchLayout(({ now }) => {
 
 function describe(outbox: Outbox, world: Point) {
   const { stage, traveller, isFader, turned, speed, sweep, isOwn } = outbox;
-  const { t, point, table } = traveller;
+  const { point, table } = traveller;
+  // An ease may lead beyond the ends of the path, where the object does not go.
+  const t = Math.min(1, Math.max(0, traveller.t));
   const { x, y, width, height } = table.box;
   const across = width > 0 ? (point.x - x) / width : 0.5;
   const down = height > 0 ? (point.y - y) / height : t;

@@ -35,11 +35,12 @@ const sent = () => told.flatMap((message) => (message.type === "osc_value" ? [me
 const shown = () => document.querySelector(".velmora-hit-value")?.textContent;
 
 test("a hand moves it on its line, the room hears of it now and then and in any case of its last place", async () => {
-  const { uid, fader } = await open(", start:0.2, osc:1");
+  const { uid, fader } = await open(", start:0.2, osc:1, init:hide, hmode:none");
   const path = document.querySelector("#a")!.parentElement!;
+  expect(getComputedStyle(document.querySelector("#a")!).opacity).toBe("1");
   expect([fader().traveller.t, path.getAttribute("transform")]).toEqual([0.2, "translate(31, 41)"]);
   for (const t of [0.3, 0.4, 0.5]) fader().moveTo(t);
-  expect([said(), get(`${uid}.t`)]).toEqual([[0.3], 0.3]);
+  expect([said(), get(`${uid}.t`), get(`${uid}.p`)]).toEqual([[0.3], 0.3, undefined]);
   await pass(0.1);
   await vi.waitFor(() => expect(said()).toEqual([0.3, 0.5]));
   // What follows it is told its last place as well, which came too soon after the one before.

@@ -67,8 +67,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   if (!plan) return;
   const scope = scopeOf(element).child();
   const cfg = configure(uid, astArgs, plan.path);
-  // Above its neighbours, as all that a hand can take.
-  element.parentElement?.append(element);
+  standOut(element, scope);
   registerAnimation(element, "o2p", cfg, () => {});
   const label = createHitLabel(element, "o2p", uid, {
     ...{ anchorMode: "object", color: "orange", sizeMode: "follow", isTouchMode: true },
@@ -144,6 +143,15 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   );
   faders.set(element, fader);
   arrivals.tell(fader);
+}
+
+/** Above its neighbours and seen, as all that a hand can take. */
+function standOut(element: SVGGraphicsElement, scope: Scope): void {
+  const { style, parentElement } = element;
+  const { opacity, visibility, pointerEvents } = style;
+  Object.assign(style, { opacity: "1", visibility: "visible", pointerEvents: "all" });
+  scope.add(() => void Object.assign(style, { opacity, visibility, pointerEvents }));
+  parentElement?.append(element);
 }
 
 /** A performer sees it from the beginning, and whoever moves it tells the room. */

@@ -60,14 +60,23 @@ function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
 }
 
 onFader((fader) => {
-  const { uid, element, args, traveller, scope } = fader;
+  const { uid, element, args, label, traveller, scope } = fader;
   const groupId = String(args["group"] ?? "").trim();
   if (!groupId) return;
   const group = groups.get(groupId) ?? openGroup(groupId);
   groups.set(groupId, group);
   faderGroups[groupId] = group;
   const id = element.id || uid;
-  group.faders[id] = { uid, pathEl: traveller.path, fader };
+  group.faders[id] = {
+    ...{ uid, pathEl: traveller.path, fader },
+    get curT() {
+      return traveller.t;
+    },
+    reach() {
+      const ring = label.area.querySelector(".velmora-rotation-ring-hit");
+      return (ring ?? label.hit).getBoundingClientRect().height / 2;
+    },
+  };
   if (!["false", "0"].includes(String(args["launcher"])) && !withLauncher.has(group)) {
     withLauncher.add(group);
     // The others join meanwhile.
