@@ -10,8 +10,11 @@ export function isOnScreen(element: Element): boolean {
   return meetsWindow(element.getBoundingClientRect());
 }
 
-/** Whether any stop of a moving object can be seen: its drawn place or one of its waypoints. */
-export function isJourneyOnScreen({ kind, el, cfg }: ObservedAnimation): boolean {
+/** Whether any stop of a moving object can be seen: its drawn place, one of its waypoints, or some of its path. */
+export function isJourneyOnScreen(animation: ObservedAnimation): boolean {
+  const { kind, el, cfg } = animation;
+  const path = pathOf(animation);
+  if (path) return isPathOnScreen(path);
   if (kind !== "trans" || !(el instanceof SVGGraphicsElement) || !Array.isArray(cfg.to)) return false;
   if (cfg.to.length === 0) return false;
   return isHomeOnScreen(el) || cfg.to.some((waypoint: unknown) => isWaypointOnScreen(el, waypoint));
@@ -20,6 +23,20 @@ export function isJourneyOnScreen({ kind, el, cfg }: ObservedAnimation): boolean
 /** The path that an object travels along; null for anything else. */
 export function pathOf({ kind, el, cfg }: ObservedAnimation): Element | null {
   return kind === "o2p" && typeof cfg.path === "string" ? elementNear(el, cfg.path) : null;
+}
+
+/** Paths that only guide often lie on a hidden layer, where the browser gives them no place in the window. */
+function isPathOnScreen(path: Element): boolean {
+  if (path.getClientRects().length > 0 || !(path instanceof SVGGraphicsElement)) return isOnScreen(path);
+  const matrix = screenMatrix(path);
+  if (!matrix) return false;
+  const { left, top, right, bottom } = DOMRect.fromRect(path.getBBox());
+  const corner = (x: number, y: number) => new DOMPoint(x, y).matrixTransform(matrix);
+  return meetsWindow(
+    new DOMQuad(
+      ...[corner(left, top), corner(right, top), corner(right, bottom), corner(left, bottom)],
+    ).getBounds(),
+  );
 }
 
 function isHomeOnScreen(element: SVGGraphicsElement): boolean {

@@ -11,7 +11,8 @@ beforeEach(() => {
     <rect id="here" width="50" height="50"/><rect id="away" x="60000" width="50" height="50"/>
     <rect id="mover" x="60000" width="50" height="50"/><rect id="stray" x="60000" width="50" height="50"/>
     <rect id="rider" x="60000" width="50" height="50"/><path id="near" d="M0 0H99V99"/>
-    <rect id="lost" x="60000" width="50" height="50"/><path id="far" d="M70000 0h99v99"/></svg></div>`;
+    <rect id="lost" x="60000" width="50" height="50"/><path id="far" d="M70000 0h99v99"/>
+    <rect id="led" x="60000" width="50" height="50"/><g display="none"><path id="guide" d="M0 0H99"/></g></svg></div>`;
   replaceDrawingScope(makeScope());
 });
 afterEach(() => replaceDrawingScope(null));
@@ -34,6 +35,7 @@ test("what cannot be seen rests, unless its journey or its path is in view", asy
   register("stray", "trans", { to: [[61_000, 0], "away"] });
   register("rider", "o2p", { path: "near" });
   register("lost", "o2p", { path: "far" });
+  register("led", "o2p", { path: "guide" });
   initializeObserver();
   register("away");
   refreshObserver();
@@ -44,6 +46,7 @@ test("what cannot be seen rests, unless its journey or its path is in view", asy
       "stray rests",
       "rider runs",
       "lost rests",
+      "led runs",
       "away rests",
     ]),
   );

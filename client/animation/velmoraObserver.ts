@@ -69,7 +69,7 @@ export function checkAnimationVisibility(): void {
     // What has come to be needed meanwhile goes on unseen.
     if (isLeftAlone(animation, users)) return animation._observerPaused === true;
     const visible = isOnScreen(animation.el) || isJourneyOnScreen(animation);
-    return animation._observerPaused ? visible : !visible && !isPathOnScreen(animation);
+    return animation._observerPaused === true ? visible : !visible;
   });
   for (const animation of changes) {
     if (animation._observerPaused) resume(animation);
@@ -97,14 +97,7 @@ function followView(records: readonly IntersectionObserverEntry[]): void {
 
 /** What a held pin keeps at the edge of the window flickers in and out of view. */
 function isWanted(target: Element, animation: ObservedAnimation): boolean {
-  return (
-    target.closest("[data-pin-held]") !== null || isPathOnScreen(animation) || isJourneyOnScreen(animation)
-  );
-}
-
-function isPathOnScreen(animation: ObservedAnimation): boolean {
-  const path = pathOf(animation);
-  return path !== null && isOnScreen(path);
+  return target.closest("[data-pin-held]") !== null || isJourneyOnScreen(animation);
 }
 
 function pause(animation: ObservedAnimation): void {
