@@ -34,7 +34,8 @@ export function setEditMode(isOn: boolean, next: CreationTool = tool): void {
   } else {
     hideControls();
   }
-  for (const [id] of BUTTONS) document.getElementById(id)?.classList.toggle("active", isOn);
+  for (const [id, itsTool] of BUTTONS)
+    document.getElementById(id)?.classList.toggle("active", isOn && itsTool === tool);
   scoreLayer.classList.toggle("is-editing", isOn);
   announce("velmora:annotation-mode", { active: isOn });
   switches.tell(isOn);
@@ -47,7 +48,9 @@ const BUTTONS: readonly (readonly [id: string, tool: CreationTool])[] = [
 
 export function initEditMode(): void {
   for (const [id, itsTool] of BUTTONS) {
-    document.getElementById(id)?.addEventListener("click", () => setEditMode(!isEditing(), itsTool));
+    // The button of another tool changes the tool.
+    const press = () => setEditMode(!isEditing() || tool !== itsTool, itsTool);
+    document.getElementById(id)?.addEventListener("click", press);
   }
   showPagePart("annotations");
   registerEscapeLayer({

@@ -2,6 +2,7 @@ import "./audioObjects/moveObjects.ts";
 import "./audioObjects/objectHands.ts";
 import "./audioObjects/playObjects.ts";
 import "./audioObjects/selectionBox.ts";
+import "./forScripts.ts";
 import "./markers/markerPauses.ts";
 import "./notes/noteGates.ts";
 import { initGainZone } from "./audioObjects/gainZone.ts";

@@ -1,5 +1,6 @@
 import type { ListItem } from "../lists/listItem.ts";
 import { makeListStore } from "../lists/listStore.ts";
+import { ulidLike } from "../lists/ownAuthor.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 
 /** The sounds that performers have placed on the score by hand. */
@@ -47,7 +48,4 @@ export interface ObjectLook {
   readonly extentStyle?: "box" | "line";
 }
 
-export function audioObjectId(now = Date.now()): string {
-  const digits = Array.from(crypto.getRandomValues(new Uint8Array(8)), (byte) => (byte % 36).toString(36));
-  return `aud_${now.toString(36)}_${digits.join("")}`;
-}
+export const audioObjectId = (): string => ulidLike("aud");

@@ -59,6 +59,8 @@ export function toggleMarkersVisibility(forceState?: boolean): boolean {
   return markersVisible;
 }
 
+export const getMarkersVisible = (): boolean => markersVisible;
+
 export function getMarkers(): Marker[] {
   return annotations.items().filter(isMarker);
 }

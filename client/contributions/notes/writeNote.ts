@@ -5,6 +5,7 @@ import { registerCreator } from "../creating.ts";
 import { setEditMode } from "../editMode.ts";
 import { type NoteDraft, openNoteEditor } from "../editors/noteEditor.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
+import { newScope } from "../newScope.ts";
 import { readScoreGrid } from "../scorePoints.ts";
 import { isScoreNote, type Note, type ScoreNote } from "./notePin.ts";
 
@@ -30,7 +31,7 @@ function writeNewNote(place: PointerPlace, target: Element): void {
   if (!at) return;
   const id = ulidLike();
   edit(id, place, {
-    draft: { text: "", scope: "local", fontSize: lastFontSize, trigger: null },
+    draft: { text: "", scope: newScope(), fontSize: lastFontSize, trigger: null },
     save(draft) {
       if (!draft.text && !draft.trigger) return;
       const now = Date.now();
