@@ -1,5 +1,6 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import type { AudioObject } from "./audioObjects.ts";
+import { inHandyUnits } from "./handyUnit.ts";
 import { displayModeOf, extentOf, sizeOf } from "./objectShape.ts";
 
 const HALF_START_BAR = 8;
@@ -9,7 +10,8 @@ const DASHES: Readonly<Record<string, string>> = { audio: "2 6", audioPool: "4 4
 /** The dashed line that shows for how long the playhead is in an object. Its dashes move while it sounds. */
 export function drawExtent(object: AudioObject): SVGGElement {
   const isBesideWaveform = displayModeOf(object) === "waveform-line";
-  const { width, height } = sizeOf(object);
+  const size = sizeOf(object);
+  const [width, height] = [inHandyUnits(size.width), inHandyUnits(size.height)];
   // The middle of the waveform, below what is said of it.
   const fontSize = Math.min(20, Math.max(10, 0.07 * height));
   const band = isBesideWaveform ? 2.4 * fontSize + 4 : 0;
@@ -31,7 +33,8 @@ export function drawExtent(object: AudioObject): SVGGElement {
   return group;
 }
 
-export function moveExtentEnd(holder: SVGGElement, x: number): void {
+export function moveExtentEnd(holder: SVGGElement, extent: number): void {
+  const x = inHandyUnits(extent);
   const part = (name: string) => holder.querySelector(`.vlm-audio-${name}`);
   const [line, bar, handle] = [part("reach"), part("end"), part("end-handle")];
   if (line) setAttributes(line, { x2: x });
@@ -40,7 +43,7 @@ export function moveExtentEnd(holder: SVGGElement, x: number): void {
 }
 
 /** The line begins where the waveform ends. */
-export function moveExtentStart(holder: SVGGElement, x: number): void {
+export function moveExtentStart(holder: SVGGElement, width: number): void {
   const line = holder.querySelector(".vlm-audio-reach");
-  if (line) setAttributes(line, { x1: x });
+  if (line) setAttributes(line, { x1: inHandyUnits(width) });
 }

@@ -10,7 +10,6 @@ import { isSounding, isVoiceOf, stopSounds } from "../../engine/sounds.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { tellMoved } from "../../score/movedElements.ts";
-import { unitsPerDrawingUnit } from "../../score/worldCoords.ts";
 import { geometry, onRescaled, scoreDrawing } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
@@ -19,6 +18,7 @@ import { onEditMode } from "../editMode.ts";
 import { cueTextOf } from "../triggers/playTrigger.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { type DrawnObject, dressObject, makeObject, showPlayers } from "./drawnObject.ts";
+import { inHandyUnits, measureHandyUnit } from "./handyUnit.ts";
 import { displayModeOf, extentOf, gainOf, sizeOf, triggerItemOf } from "./objectShape.ts";
 import { setGainOf } from "./setGainOf.ts";
 
@@ -44,7 +44,7 @@ const live = new Map<string, LiveObject>();
 const arrivals = makeListeners<[shown: LiveObject, scope: Scope]>("[audioObjectSVG] Not brought to life:");
 /** They are looked at with each frame until they are silent. What has changed of their cues waits for that. */
 const sounding = new Set<LiveObject>();
-/** Moves and scales with the drawing, and counts in world units. */
+/** Moves and scales with the drawing, and counts in handy units. */
 export const objectGround = svgElement("g", { id: "velmora-audio-objects-svg-group" });
 
 /** An object as it stands on the score; undefined while it is not shown. */
@@ -62,7 +62,10 @@ onProject("drawn", (scope) => {
   measureGround();
   draw(audioObjects.items().map(({ id }) => id));
 });
-onRescaled(measureGround);
+onRescaled(() => {
+  measureGround();
+  if (objectGround.isConnected) draw(live.keys());
+});
 audioObjects.onChange((ids) => {
   if (objectGround.isConnected) draw(ids);
 });
@@ -72,11 +75,8 @@ onMessage("client_list", () => {
 });
 
 function measureGround(): void {
-  const drawing = scoreDrawing();
-  const { x = 0, y = 0 } = drawing?.viewBox.baseVal ?? {};
-  setAttributes(objectGround, {
-    transform: `translate(${x}, ${y}) scale(${1 / unitsPerDrawingUnit(drawing)})`,
-  });
+  const { x = 0, y = 0 } = scoreDrawing()?.viewBox.baseVal ?? {};
+  setAttributes(objectGround, { transform: `translate(${x}, ${y}) scale(${measureHandyUnit()})` });
 }
 
 function draw(ids: Iterable<string>): void {
@@ -107,7 +107,7 @@ function show(id: string): LiveObject | null {
   const last = shown.object;
   shown.object = object;
   dressObject(shown, object);
-  noteExtent(shown.body, extentOf(object));
+  noteExtent(shown.body, inHandyUnits(extentOf(object)));
   if (!before) {
     live.set(id, shown);
     objectGround.append(shown.holder);
@@ -156,8 +156,8 @@ function takeUpCues(changed: readonly LiveObject[]): void {
   }
 }
 
-function knownAs({ trigger }: AudioObject, text: string): string {
-  return `${trigger.playheadTrigger ? "met" : "tapped"} ${text}`;
+function knownAs(object: AudioObject, text: string): string {
+  return `${object.trigger.playheadTrigger ? "met" : "tapped"} ${displayModeOf(object)} ${text}`;
 }
 
 function read(text: string): CueAst | null {

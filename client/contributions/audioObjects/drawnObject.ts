@@ -4,6 +4,7 @@ import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import type { AudioObject } from "./audioObjects.ts";
 import { drawExtent } from "./drawExtent.ts";
 import { drawGain, gainStrip } from "./gainStrip.ts";
+import { inHandyUnits } from "./handyUnit.ts";
 import {
   displayModeOf,
   gainOf,
@@ -17,7 +18,7 @@ import {
 import { playersColor } from "./playersColor.ts";
 
 /**
- * One audio object in the score's drawing. Inside, places count from its upper left corner, in world units. The sound
+ * One audio object in the score's drawing. Inside, places count from its upper left corner, in handy units. The sound
  * room draws its pictures right over the body, under the trimmings.
  */
 export interface DrawnObject {
@@ -72,11 +73,12 @@ export function dressObject(drawn: DrawnObject, object: AudioObject): void {
   body.replaceChildren(title);
   showPlayers(drawn, object);
 
-  const isHandle = mode === "handle";
-  const hasGain = trigger.playback?.gainFader !== false && (!isHandle || trigger.playheadTrigger === true);
+  // What the playhead plays without a waveform has a box of the sound room, which names it.
+  const isNamed = mode === "handle" && !trigger.playheadTrigger;
+  const hasGain = trigger.playback?.gainFader !== false && !isNamed;
   trimmings.replaceChildren(
     ...(hasLine(object) ? [drawExtent(object)] : []),
-    ...(isHandle ? [drawName(object, size, hasGain)] : []),
+    ...(isNamed ? [drawName(object, size)] : []),
     ...(hasGain ? [gainStrip()] : []),
     ...EDGES.map((edge) => svgElement("rect", { class: "vlm-audio-edge", "data-edge": edge })),
   );
@@ -88,11 +90,12 @@ export function placeObject(
   { holder }: DrawnObject,
   { x = 0, y = 0 }: Partial<AudioObject["placement"]>,
 ): void {
-  setAttributes(holder, { transform: `translate(${x}, ${y})` });
+  setAttributes(holder, { transform: `translate(${inHandyUnits(x)}, ${inHandyUnits(y)})` });
 }
 
 /** While a hand stretches it, only its outline follows. */
-export function resizeObject({ holder, body }: DrawnObject, { width, height }: Size): void {
+export function resizeObject({ holder, body }: DrawnObject, size: Size): void {
+  const [width, height] = [inHandyUnits(size.width), inHandyUnits(size.height)];
   setAttributes(body, { width, height });
   const edges = {
     right: { x: width - EDGE_SIZE, y: 0, width: EDGE_SIZE, height },
@@ -115,10 +118,15 @@ export function showPlayers({ body }: DrawnObject, object: AudioObject): void {
   else delete body.dataset["playbackClients"];
 }
 
-function drawName(object: AudioObject, { height }: Size, isBesideGain: boolean): SVGTextElement {
+function drawName(object: AudioObject, { height }: Size): SVGTextElement {
   const fontSize = object.waveform?.fontSize || FONT_SIZE;
-  const x = LABEL_INDENT + (isBesideGain ? EDGE_SIZE : 0);
-  const text = svgElement("text", { class: "vlm-audio-name", x, y: height / 2 + fontSize / 3 });
+  // A line goes through the middle.
+  const below = hasLine(object) ? -LABEL_INDENT : fontSize / 3;
+  const text = svgElement("text", {
+    class: "vlm-audio-name",
+    x: LABEL_INDENT,
+    y: inHandyUnits(height) / 2 + below,
+  });
   text.style.fontSize = `${fontSize}px`;
   text.textContent = nameOf(object);
   return text;

@@ -3,6 +3,7 @@ import type { Point } from "../scorePoints.ts";
 import { joinGroupMoves } from "../selection.ts";
 import { audioObjects } from "./audioObjects.ts";
 import { liveObject, objectGround } from "./drawObjects.ts";
+import { inHandyUnits } from "./handyUnit.ts";
 
 /**
  * While objects are moved, their outlines go with the hand. They themselves stay where the playhead meets them, until
@@ -17,7 +18,8 @@ joinGroupMoves((ids) => {
     return [{ id, outline, start: live.object.placement }];
   });
   const show = (by: Point) => {
-    for (const { outline, start } of moved) setAttributes(outline, { x: start.x + by.x, y: start.y + by.y });
+    for (const { outline, start } of moved)
+      setAttributes(outline, { x: inHandyUnits(start.x + by.x), y: inHandyUnits(start.y + by.y) });
   };
   let by: Point = { x: 0, y: 0 };
   return {

@@ -1,14 +1,18 @@
 import type { TriggerItem } from "../triggers/triggerConfigToDSL.ts";
 import type { AudioObject, DisplayMode } from "./audioObjects.ts";
+import { handyUnit } from "./handyUnit.ts";
 
 /** What follows from an audio object before anything is drawn: its cue, its size, and what is said of it. */
 
+/** World units */
 export interface Size {
   readonly width: number;
   readonly height: number;
 }
 
+/** World units */
 const EXTENT = 400;
+/** Handy units */
 const HEIGHT = 120;
 const WAVEFORM_WIDTH = 100;
 const HANDLE_HEIGHT = 24;
@@ -24,16 +28,17 @@ export function extentOf({ placement }: AudioObject): number {
 }
 
 export function sizeOf(object: AudioObject): Size {
-  const { height, waveformWidth } = object.waveform ?? {};
+  const { waveform } = object;
+  const height = waveform?.height || HEIGHT * handyUnit();
   switch (displayModeOf(object)) {
     case "waveform-line":
-      return { width: waveformWidth || WAVEFORM_WIDTH, height: height || HEIGHT };
+      return { width: waveform?.waveformWidth || WAVEFORM_WIDTH * handyUnit(), height };
     case "waveform":
-      return { width: extentOf(object), height: height || HEIGHT };
+      return { width: extentOf(object), height };
     case "handle":
-      return { width: extentOf(object), height: HANDLE_HEIGHT };
+      return { width: extentOf(object), height: HANDLE_HEIGHT * handyUnit() };
     default:
-      return { width: extentOf(object), height: HIDDEN_HEIGHT };
+      return { width: extentOf(object), height: HIDDEN_HEIGHT * handyUnit() };
   }
 }
 

@@ -40,7 +40,7 @@ const frame = () => runFrame(performance.now());
 
 let visit = 0;
 
-/** A drawing of 1000 units that the room counts as 2000, shown at half its size: four world units are a pixel. */
+/** A drawing in millimetres, half of which are a world unit. Four world units are a pixel, and two a step of the grid. */
 beforeEach(async () => {
   stopAllSounds();
   begun.length = 0;
@@ -108,20 +108,20 @@ test("chosen objects move together from grid to grid, and one step takes them ba
   drag(liveObject("two")!.body, 0, 0, true);
   expect([...selection]).toEqual(["one", "two"]);
   drag(liveObject("two")!.body, 10.5);
-  expect(["one", "two", "three"].map(xOf)).toEqual([240, 640, 1000]);
+  expect(["one", "two", "three"].map(xOf)).toEqual([242, 642, 1000]);
   audioObjects.undo();
   expect(["one", "two", "three"].map(xOf)).toEqual([200, 600, 1000]);
 });
 
 test.each<[string, AudioObject["waveform"], string, [number, number], Partial<AudioObject>]>([
-  ["its right edge", {}, "right", [25, 0], { placement: { space: "score", x: 200, y: 10, extent: 195 } }],
-  ["its upper edge", {}, "top", [0, -10], { placement: { space: "score", x: 200, y: -25, extent: 100 } }],
+  ["its right edge", {}, "right", [25, 0], { placement: { space: "score", x: 200, y: 10, extent: 198 } }],
+  ["its upper edge", {}, "top", [0, -10], { placement: { space: "score", x: 200, y: -28, extent: 100 } }],
   [
     "its line",
     { displayMode: "waveform-line" },
     "end",
     [-50, 0],
-    { placement: { space: "score", x: 200, y: 10, extent: 120 } },
+    { placement: { space: "score", x: 200, y: 10, extent: 48 } },
   ],
 ])("a hand stretches an object at %s", async (_, waveform, edge, [dx, dy], changed) => {
   audioObjects.change("one", { waveform: waveform! });

@@ -3,6 +3,7 @@ import { onSelection, selection } from "../selection.ts";
 import { audioObjects } from "./audioObjects.ts";
 import { chosenObjects } from "./chosenObjects.ts";
 import { liveObjects, objectGround } from "./drawObjects.ts";
+import { inHandyUnits } from "./handyUnit.ts";
 import { sizeOf } from "./objectShape.ts";
 
 const MARGIN = 4;
@@ -20,7 +21,10 @@ function show(): void {
   const areas = chosenObjects().map((object) => {
     const { width, height } = sizeOf(object);
     const { x, y } = object.placement;
-    return { x, y, right: x + width, bottom: y + height };
+    return {
+      ...{ x: inHandyUnits(x), y: inHandyUnits(y) },
+      ...{ right: inHandyUnits(x + width), bottom: inHandyUnits(y + height) },
+    };
   });
   if (areas.length < 2) {
     box.remove();

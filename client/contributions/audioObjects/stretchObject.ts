@@ -4,10 +4,11 @@ import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { moveExtentEnd, moveExtentStart } from "./drawExtent.ts";
 import { dressObject, type Edge, placeObject, resizeObject } from "./drawnObject.ts";
 import { type LiveObject, liveObject } from "./drawObjects.ts";
+import { handyUnit } from "./handyUnit.ts";
 import { displayModeOf, extentOf, type Size, sizeOf } from "./objectShape.ts";
 import { toGrid } from "./toGrid.ts";
 
-/** World units. */
+/** Handy units */
 const NARROWEST = 40;
 const LOWEST = 20;
 /** A line reaches at least this much beyond its object. */
@@ -18,17 +19,19 @@ type Stretch = (object: AudioObject, x: number, y: number) => Partial<AudioObjec
 
 const STRETCHES: Readonly<Record<Edge | "end", Stretch>> = {
   right(object, x) {
-    const width = Math.max(NARROWEST, toGrid(x));
+    const width = Math.max(NARROWEST * handyUnit(), toGrid(x));
     const { waveform, placement } = object;
     if (displayModeOf(object) !== "waveform-line") return { placement: { ...placement, extent: width } };
-    const waveformWidth = Math.min(width, extentOf(object) - SHORTEST_LINE);
+    const waveformWidth = Math.min(width, extentOf(object) - SHORTEST_LINE * handyUnit());
     return { waveform: { ...waveform, waveformWidth } };
   },
-  bottom: ({ waveform }, _, y) => ({ waveform: { ...waveform, height: Math.max(LOWEST, toGrid(y)) } }),
+  bottom: ({ waveform }, _, y) => ({
+    waveform: { ...waveform, height: Math.max(LOWEST * handyUnit(), toGrid(y)) },
+  }),
   top(object, _, y) {
     const { waveform, placement } = object;
     const { height } = sizeOf(object);
-    const by = Math.min(toGrid(y), height - LOWEST);
+    const by = Math.min(toGrid(y), height - LOWEST * handyUnit());
     return {
       placement: { ...placement, y: placement.y + by },
       waveform: { ...waveform, height: height - by },
@@ -36,7 +39,7 @@ const STRETCHES: Readonly<Record<Edge | "end", Stretch>> = {
   },
   end(object, x) {
     const isBesideWaveform = displayModeOf(object) === "waveform-line";
-    const shortest = SHORTEST_LINE + (isBesideWaveform ? sizeOf(object).width : 0);
+    const shortest = SHORTEST_LINE * handyUnit() + (isBesideWaveform ? sizeOf(object).width : 0);
     return { placement: { ...object.placement, extent: Math.max(shortest, toGrid(x)) } };
   },
 };

@@ -16,6 +16,8 @@ const NARROWEST = 150;
 
 export function createAudioOverlay(anchor: Element, text: string): InfoBox {
   const el = element("div", { class: "velmora-audio-overlay" }, text);
+  // A performer may have placed a sound that nobody sees.
+  if (anchor.closest('[data-mode="hidden"]')) el.style.visibility = "hidden";
   const destroy = layOver(anchor, el, {
     keepsSize: true,
     anchor: ({ left, top }) => new DOMPoint(left + INSET, top + INSET),

@@ -1,0 +1,26 @@
+import { fineUnitOf } from "../../score/fineUnit.ts";
+import { unitsPerDrawingUnit } from "../../score/worldCoords.ts";
+import { scoreDrawing } from "../../state/geometry.ts";
+
+/**
+ * Scores count in pixels or in millimetres. Lines, letters and what a hand takes hold of are drawn in a unit that is
+ * as handy on each of them; what a list keeps is in world units.
+ */
+let unit = 1;
+
+/** Below this, in fine units, a drawing counts in something coarser than pixels. */
+const COARSE = 0.5;
+
+/** World units for one handy unit: 1 on most scores. */
+export const handyUnit = (): number => unit;
+
+export const inHandyUnits = (length: number): number => length / unit;
+
+/** Answers how many units of the drawing one is. */
+export function measureHandyUnit(): number {
+  const drawing = scoreDrawing();
+  const fine = fineUnitOf(drawing);
+  const inDrawing = fine < COARSE ? fine : 1;
+  unit = inDrawing * unitsPerDrawingUnit(drawing);
+  return inDrawing;
+}
