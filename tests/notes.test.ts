@@ -28,7 +28,8 @@ async function write(page: Page, text: string, y: number, scope = "shared"): Pro
   await page.click("#annotation-toggle");
   await page.mouse.dblclick(800, y);
   await page.fill(".note-text", text);
-  await page.selectOption('.vlm-anno-editor select:has([value="shared"])', scope);
+  await page.click('.vlm-anno-editor label:has-text("Scope:") button');
+  await page.click(`.vlm-anno-editor [role="option"]:has-text("${scope}")`);
   await page.click(".vlm-anno-editor .vlm-dialog-btn--primary");
 }
 

@@ -1,3 +1,4 @@
+import "./audioObjects/editor/editing.ts";
 import "./audioObjects/moveObjects.ts";
 import "./audioObjects/objectHands.ts";
 import "./audioObjects/playObjects.ts";
@@ -7,6 +8,7 @@ import "./markers/markerPauses.ts";
 import "./notes/noteGates.ts";
 import { initGainZone } from "./audioObjects/gainZone.ts";
 import { initMarquee } from "./audioObjects/marquee.ts";
+import { initPlaceControls } from "./audioObjects/placeControls.ts";
 import { initCreating } from "./creating.ts";
 import { initDoubleTaps } from "./doubleTaps.ts";
 import { watchEditKeys } from "./editKeys.ts";
@@ -25,5 +27,6 @@ export function startContributions(): void {
   watchEditKeys();
   initDrawing();
   initMarkers();
+  initPlaceControls();
   initPointerShare();
 }

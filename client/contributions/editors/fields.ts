@@ -1,19 +1,21 @@
+import { createCustomSelect } from "../../ui/customSelect.ts";
 import { element } from "../../ui/element.ts";
 
 /** A control of an editor with its name beside it. */
 export interface Field<Value> {
   readonly row: HTMLElement;
-  readonly control: HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;
+  readonly control: HTMLInputElement | HTMLButtonElement;
   read(): Value;
 }
 
 interface Range {
-  readonly min: number;
+  readonly min?: number;
   readonly max?: number;
   readonly step: number;
 }
 
 export interface Slider extends Range {
+  readonly min: number;
   readonly id?: string;
   readonly max: number;
   /** Stands behind the value. */
@@ -56,17 +58,11 @@ export function choiceField<Value extends string>(
   value: Value,
 ): Field<Value> {
   const names = Object.keys(options) as Value[];
-  const control = element(
-    "select",
-    {},
-    ...names.map((name) => element("option", { value: name }, options[name])),
+  const select = createCustomSelect(
+    names.map((name) => ({ value: name, text: options[name] })),
+    value,
   );
-  control.value = value;
-  return {
-    row: rowOf(label, control),
-    control,
-    read: () => names.find((name) => name === control.value) ?? value,
-  };
+  return { row: rowOf(label, select.box), control: select.button, read: () => select.value };
 }
 
 export function checkField(label: string, value: boolean, id?: string): Field<boolean> {
@@ -84,10 +80,24 @@ export function showWhile(test: () => boolean, control: HTMLElement, ...parts: r
   follow();
 }
 
-function rowOf(label: string, ...controls: readonly HTMLElement[]): HTMLElement {
+export function rowOf(label: string, ...controls: readonly HTMLElement[]): HTMLElement {
   return element("label", { class: "vlm-dialog-row" }, element("span", {}, label), ...controls);
 }
 
+/** The contents of fields, one below the other, under a name of their own. */
+export function section(
+  kind: "info" | "grouped" | "warning",
+  heading: string,
+  ...parts: readonly (HTMLElement | Pick<Field<unknown>, "row">)[]
+): HTMLElement {
+  return element(
+    "div",
+    { class: `vlm-dialog-section--${kind}` },
+    element("strong", {}, heading),
+    ...parts.map((part) => ("row" in part ? part.row : part)),
+  );
+}
+
 function rangeOf({ min, max, step }: Range) {
-  return { min: String(min), max: max === undefined ? undefined : String(max), step: String(step) };
+  return { min: min?.toString(), max: max?.toString(), step: String(step) };
 }

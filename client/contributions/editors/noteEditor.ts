@@ -1,6 +1,7 @@
 import { element } from "../../ui/element.ts";
 import { openPanel, type Panel } from "../../ui/panel.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
+import { dialogButton } from "./dialogButton.ts";
 import { checkField, choiceField, numberField, showWhile } from "./fields.ts";
 import { makeTriggerForm } from "./triggerForm.ts";
 
@@ -46,14 +47,11 @@ export function openNoteEditor({ id, place, draft, save, remove, close }: NoteEd
   showWhile(sounds.read, sounds.control, form);
   sounds.control.addEventListener("change", trigger.refresh);
 
-  const button = (name: string, kind: string, run: () => void) => {
-    const made = element("button", { type: "button", class: `vlm-dialog-btn vlm-dialog-btn--${kind}` }, name);
-    made.addEventListener("click", () => {
+  const button = (name: string, kind: "ghost" | "danger" | "primary", run: () => void) =>
+    dialogButton(name, kind, () => {
       run();
       panel.close();
     });
-    return made;
-  };
   const deleteButton = button("Delete", "danger", () => remove?.());
   deleteButton.hidden = !remove;
   const panel = openPanel(

@@ -2,8 +2,18 @@ import { element } from "../../ui/element.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 import { triggerConfigToDSL } from "../triggers/triggerConfigToDSL.ts";
 import { makeCueTextBox } from "./cueTextBox.ts";
-import { checkField, choiceField, numberField, showWhile, sliderField, textField } from "./fields.ts";
+import {
+  checkField,
+  choiceField,
+  numberField,
+  section,
+  showWhile,
+  sliderField,
+  textField,
+} from "./fields.ts";
 import { sourceField } from "./sourceField.ts";
+
+const HINT = "Edit to add params like pin:30 -- changes override auto-generation";
 
 export interface TriggerForm {
   readonly parts: readonly HTMLElement[];
@@ -108,36 +118,44 @@ export function makeTriggerForm(initial: TriggerConfig | null, id: string): Trig
     }),
   });
   const generate = () => triggerConfigToDSL({ id, trigger: { ...fields(), label: "" } });
-  const cueText = makeCueTextBox(generate, initial?.dslOverride);
+  const cueText = makeCueTextBox(generate, {
+    override: initial?.dslOverride,
+    placeholder: "Enable trigger and set source to see DSL...",
+  });
   const written = [path, gain, pan, pitch, fadeIn, fadeOut, order, toggle, type];
   const writtenOfImpulse = [rate, jitter, poly, panRandom, pitchRandom, lifespanMode];
   for (const { control } of [...written, ...writtenOfImpulse]) {
     control.addEventListener("input", cueText.follow);
   }
 
-  const impulseSection = section("warning", "⚡ Impulse Settings", [
-    ...[rate, jitter, poly, panRandom, pitchRandom, lifespanMode, lifespan],
-  ]);
+  const impulseSection = section(
+    "warning",
+    "⚡ Impulse Settings",
+    rate,
+    jitter,
+    poly,
+    panRandom,
+    pitchRandom,
+    lifespanMode,
+    lifespan,
+  );
   showWhile(() => type.read() === "audioImpulse", type.control, impulseSection);
   showWhile(() => lifespanMode.read() === "fixed", lifespanMode.control, lifespan.row);
   return {
     parts: [
       ...[visualMode, label, type, path].map(({ row }) => row),
-      section("grouped", "Playback Options", [gain, pan, pitch, fadeIn, fadeOut, order, toggle]),
+      section("grouped", "Playback Options", gain, pan, pitch, fadeIn, fadeOut, order, toggle),
       impulseSection,
       playhead.row,
-      cueText.section,
+      element(
+        "div",
+        { class: "cue-text-section" },
+        element("div", { class: "vlm-dialog-row" }, element("strong", {}, "DSL Expression"), cueText.badge),
+        cueText.area,
+        element("div", { class: "vlm-dialog-hint" }, HINT),
+      ),
     ],
     read: () => ({ ...fields(), dslOverride: cueText.override() }),
     refresh: cueText.refresh,
   };
-}
-
-function section(kind: string, heading: string, fields: readonly { readonly row: HTMLElement }[]) {
-  return element(
-    "div",
-    { class: `vlm-dialog-section--${kind}` },
-    element("strong", {}, heading),
-    ...fields.map(({ row }) => row),
-  );
 }

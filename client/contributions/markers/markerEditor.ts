@@ -5,6 +5,7 @@ import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { openPanel } from "../../ui/panel.ts";
 import { annotations, type Marker } from "../annotations.ts";
+import { dialogButton } from "../editors/dialogButton.ts";
 import { checkField, numberField, showWhile, sliderField, textField } from "../editors/fields.ts";
 
 /** The popup stands beside the hand, in px. */
@@ -43,11 +44,6 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
     editor.close();
   }
 
-  const button = (text: string, kind: string, run: () => void) => {
-    const made = element("button", { type: "button", class: `vlm-dialog-btn vlm-dialog-btn--${kind}` }, text);
-    made.addEventListener("click", run);
-    return made;
-  };
   modes.velmoraTextInputActive = true;
   const editor = openPanel(
     {
@@ -66,12 +62,12 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
     element(
       "div",
       { class: "vlm-dialog-actions" },
-      button("Cancel", "ghost", () => editor.close()),
-      button("Delete", "danger", () => {
+      dialogButton("Cancel", "ghost", () => editor.close()),
+      dialogButton("Delete", "danger", () => {
         annotations.remove(id);
         editor.close();
       }),
-      button("Save", "primary", save),
+      dialogButton("Save", "primary", save),
     ),
   );
 

@@ -8,6 +8,7 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
+import { withOwnUid } from "./ownUid.ts";
 import type { TriggerConfig } from "./triggerConfig.ts";
 import { type TriggerItem, triggerConfigToDSL } from "./triggerConfigToDSL.ts";
 
@@ -22,7 +23,8 @@ const starts = new Map<string, number>();
 
 /** The cue by which a contribution sounds: written by hand, or as its settings say. Empty for one without a source. */
 export function cueTextOf(item: TriggerItem): string {
-  return item.trigger?.dslOverride?.trim() || triggerConfigToDSL(item);
+  const written = item.trigger?.dslOverride?.trim();
+  return written ? withOwnUid(written, item.id) : triggerConfigToDSL(item);
 }
 
 export interface Execution {

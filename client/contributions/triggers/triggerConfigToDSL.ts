@@ -1,4 +1,5 @@
 import { quoteCueValue } from "../../parser/quoteCueValue.ts";
+import { UIDS } from "./ownUid.ts";
 import type { Effects, Impulse, PatternValue, Playback, Synth, TriggerConfig } from "./triggerConfig.ts";
 
 /** What is needed of a contribution to write it as a cue. */
@@ -34,7 +35,7 @@ export function triggerConfigToDSL(item: TriggerItem): string {
     impulse: withoutGaps(impulse),
     synth: withoutGaps(synth),
   };
-  const { parameters, uid } = write({ ...trigger, ...records }, trigger.source?.path ?? "");
+  const parameters = write({ ...trigger, ...records }, trigger.source?.path ?? "");
   const isBare = ["hidden", "handle"].includes(waveform?.displayMode ?? "");
   const clients = playbackClients.map(quoteCueValue).join(", ");
   const all: Written[] = [
@@ -43,101 +44,89 @@ export function triggerConfigToDSL(item: TriggerItem): string {
     `audioObjectType:"${trigger.type}"`,
     trigger.label ? `audioObjectLabel:${quoted(trigger.label)}` : null,
     clients ? `playback:[${clients}]` : null,
-    `uid:${uid}${item.id}`,
+    `uid:${UIDS[trigger.type]}${item.id}`,
   ];
   return `${trigger.type}(${all.filter((each) => each !== null).join(", ")})`;
 }
 
-interface Call {
-  readonly parameters: readonly Written[];
-  readonly uid: string;
+function writeAudio({ playback = {} }: TriggerConfig, path: string): Written[] {
+  return [
+    `src:${quoted(path)}`,
+    unless(1, "amp", playback.gain),
+    pan(playback.pan, playback.panRandom),
+    speed(playback),
+    ...directions(playback),
+    ...fades(playback),
+    verbatimUnless(1, "loop", playback.loop),
+    playback.toggle ? "toggle:true" : null,
+    verbatimUnless(1, "poly", playback.poly),
+    ...effects(playback),
+    bus(playback),
+  ];
 }
 
-function writeAudio({ playback = {} }: TriggerConfig, path: string): Call {
-  return {
-    uid: "trigger-",
-    parameters: [
-      `src:${quoted(path)}`,
-      unless(1, "amp", playback.gain),
-      pan(playback.pan, playback.panRandom),
-      speed(playback),
-      ...directions(playback),
-      ...fades(playback),
-      verbatimUnless(1, "loop", playback.loop),
-      playback.toggle ? "toggle:true" : null,
-      verbatimUnless(1, "poly", playback.poly),
-      ...effects(playback),
-    ],
-  };
+function writePool({ playback = {} }: TriggerConfig, path: string): Written[] {
+  return [
+    `path:${quoted(folderOf(path))}`,
+    `mode:${playback.order || "shuffle"}`,
+    unless(1, "amp", playback.gain),
+    pan(playback.pan, playback.panRandom),
+    speed(playback),
+    ...directions(playback),
+    ...fades(playback),
+    verbatimUnless(1, "loop", playback.loop),
+    verbatimUnless(1, "poly", playback.poly),
+    ...effects(playback),
+    bus(playback),
+  ];
 }
 
-function writePool({ playback = {} }: TriggerConfig, path: string): Call {
-  return {
-    uid: "trigger-",
-    parameters: [
-      `path:${quoted(folderOf(path))}`,
-      `mode:${playback.order || "shuffle"}`,
-      unless(1, "amp", playback.gain),
-      pan(playback.pan, playback.panRandom),
-      speed(playback),
-      ...directions(playback),
-      ...fades(playback),
-      verbatimUnless(1, "loop", playback.loop),
-      verbatimUnless(1, "poly", playback.poly),
-      ...effects(playback),
-    ],
-  };
-}
-
-function writeImpulse({ playback = {}, impulse = {} }: TriggerConfig, path: string): Call {
+function writeImpulse({ playback = {}, impulse = {} }: TriggerConfig, path: string): Written[] {
   // What an impulse leaves out, the playback says.
   const hits: Impulse = { ...playback, ...impulse };
-  return {
-    uid: "trigger-impulse-",
-    parameters: [
-      `path:${quoted(folderOf(path))}`,
-      `rate:${impulse.rate ?? 30}`,
-      unless(0, "jitter", impulse.jitter),
-      unless(1, "amp", playback.gain),
-      pan(playback.pan, hits.panRandom),
-      speedAround(playback.pitch ?? 1, hits),
-      ...directions(hits),
-      ...fades(playback),
-      verbatimUnless(6, "poly", hits.poly),
-      impulse.lifespanMode === "gate" ? "lifetime:region" : null,
-      ...effects(playback),
-    ],
-  };
+  return [
+    `path:${quoted(folderOf(path))}`,
+    `rate:${impulse.rate ?? 30}`,
+    (playback.order || "shuffle") === "shuffle" ? null : `mode:${playback.order}`,
+    unless(0, "jitter", impulse.jitter),
+    unless(1, "amp", playback.gain),
+    pan(playback.pan, hits.panRandom),
+    speed({ ...hits, pitch: playback.pitch ?? 1 }),
+    ...directions(hits),
+    ...fades(playback),
+    verbatimUnless(6, "poly", hits.poly),
+    impulse.lifespanMode === "gate" ? "lifetime:region" : null,
+    ...effects(playback),
+    bus(playback),
+  ];
 }
 
-function writeSynth({ playback = {}, synth = {} }: TriggerConfig): Call {
+function writeSynth({ playback = {}, synth = {} }: TriggerConfig): Written[] {
   const { a = 0.02, d = 0, s = 1, r = 0.1 } = synth.env ?? {};
   const hasEnvelope = a !== 0.02 || d !== 0 || s !== 1 || r !== 0.1;
-  return {
-    uid: "trigger-synth-",
-    parameters: [
-      `wave:${synth.wave || "sine"}`,
-      `freq:${pattern(synth.freq || 440)}`,
-      unless(0.5, "amp", synth.amp),
-      duration(synth.dur),
-      unless(0, "pan", playback.pan),
-      hasEnvelope ? `env:{a:${number(a)}, d:${number(d)}, s:${number(s)}, r:${number(r)}}` : null,
-      ...effects(synth),
-      synth.envPerStep ? "envPerStep:true" : null,
-    ],
-  };
+  return [
+    `wave:${synth.wave || "sine"}`,
+    `freq:${patternText(synth.freq || 440)}`,
+    unless(0.5, "amp", synth.amp),
+    duration(synth.dur),
+    unless(0, "pan", playback.pan),
+    hasEnvelope ? `env:{a:${number(a)}, d:${number(d)}, s:${number(s)}, r:${number(r)}}` : null,
+    ...effects(synth),
+    synth.envPerStep ? "envPerStep:true" : null,
+  ];
 }
 
 function duration(dur: Synth["dur"] | readonly unknown[]): Written {
   if (Array.isArray(dur)) return `dur:Pseq(${dur.join(", ")})`;
-  if (typeof dur === "object" && dur) return `dur:${pattern(dur)}`;
+  if (typeof dur === "object" && dur) return `dur:${patternText(dur)}`;
   return Number(dur) > 0 ? `dur:${number(dur)}` : null;
 }
 
-function pattern(value: unknown): string {
-  if (Array.isArray(value)) return `[${value.map(pattern).join(", ")}]`;
+/** A pitch or a duration as cues write it: patterns and chords lie in one another to any depth. */
+export function patternText(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(patternText).join(", ")}]`;
   if (!isPattern(value)) return String(value);
-  return `${value.name || "Pseq"}(${(value.values ?? []).map(pattern).join(", ")})`;
+  return `${value.name || "Pseq"}(${(value.values ?? []).map(patternText).join(", ")})`;
 }
 
 function isPattern(value: unknown): value is PatternValue {
@@ -185,6 +174,10 @@ function directions({ reverse, bidirectional }: Impulse): Written[] {
 
 function fades({ fadeIn = 0, fadeOut = 0 }: Playback): Written[] {
   return [fadeIn > 0 ? `fadeIn:${number(fadeIn)}` : null, fadeOut > 0 ? `fadeOut:${number(fadeOut)}` : null];
+}
+
+function bus({ outputBus }: Playback): Written {
+  return outputBus ? `outputBus:${quoted(outputBus)}` : null;
 }
 
 function effects({ filter, delay, reverb }: Effects): Written[] {

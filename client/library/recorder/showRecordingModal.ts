@@ -60,8 +60,8 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
     };
 
     const author = identity.localClientName || storage.get("clientName") || "";
-    const names = makeNameFields(folders, author, storage.get(LAST_FOLDER) ?? "", scope);
-    const sound = makeSoundFields(formats, () => recorder.followInputs(), scope);
+    const names = makeNameFields(folders, author, storage.get(LAST_FOLDER) ?? "");
+    const sound = makeSoundFields(formats, () => recorder.followInputs());
     const preview = makePreview(meter, () => void begin(), scope);
     const recorder = makeRecorder(
       {

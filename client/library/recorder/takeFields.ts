@@ -1,4 +1,3 @@
-import type { Scope } from "../../core/scope.ts";
 import { createCustomSelect } from "../../ui/customSelect.ts";
 import { element } from "../../ui/element.ts";
 import type { BitDepth } from "./encodeWAV.ts";
@@ -10,7 +9,7 @@ const NEW_FOLDER = "__custom__";
 const BIT_DEPTHS: Readonly<Record<string, BitDepth>> = { "16": 16, "24": 24, "32": 32 };
 
 /** Whose take it is, and where it goes. */
-export function makeNameFields(folders: readonly string[], author: string, lastFolder: string, scope: Scope) {
+export function makeNameFields(folders: readonly string[], author: string, lastFolder: string) {
   const authorField = textInput("Name (optional)");
   authorField.value = author;
   const filename = textInput("recording name");
@@ -18,7 +17,6 @@ export function makeNameFields(folders: readonly string[], author: string, lastF
   const folder = createCustomSelect(
     [...choices, { value: NEW_FOLDER, text: "➕ New..." }],
     folders.includes(lastFolder) ? lastFolder : (folders[0] ?? NEW_FOLDER),
-    scope,
   );
   const newFolder = textInput("my-folder (letters, numbers, hyphens)");
   const newFolderRow = createFieldRow("Folder name", newFolder);
@@ -44,8 +42,8 @@ export function makeNameFields(folders: readonly string[], author: string, lastF
 }
 
 /** How a take is recorded. */
-export function makeSoundFields(formats: readonly RecordingFormat[], onInputs: () => void, scope: Scope) {
-  const length = createCustomSelect(RECORDING_DURATION_OPTIONS, "30", scope);
+export function makeSoundFields(formats: readonly RecordingFormat[], onInputs: () => void) {
+  const length = createCustomSelect(RECORDING_DURATION_OPTIONS, "30");
   const seconds = element("input", {
     type: "number",
     min: "5",
@@ -57,7 +55,7 @@ export function makeSoundFields(formats: readonly RecordingFormat[], onInputs: (
   showWhile(secondsRow, length.box, () => length.value === "custom");
 
   const choices = formats.map(({ mime, label }) => ({ value: mime, text: label }));
-  const format = createCustomSelect(choices, choices[0]?.value ?? "", scope);
+  const format = createCustomSelect(choices, choices[0]?.value ?? "");
   const chosenFormat = () => formats.find(({ mime }) => mime === format.value) ?? formats[0]!;
   const bits = createCustomSelect(
     [
@@ -66,7 +64,6 @@ export function makeSoundFields(formats: readonly RecordingFormat[], onInputs: (
       { value: "32", text: "32-float" },
     ],
     "24",
-    scope,
   );
   const bitsRow = createFieldRow("Bits", bits.box);
   const followFormat = () => bitsRow.toggleAttribute("inert", !chosenFormat().ownEncoder);

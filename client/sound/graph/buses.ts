@@ -51,6 +51,10 @@ export function allBuses(): Iterable<ChannelStrip> {
   return buses.values();
 }
 
+export function busNames(): string[] {
+  return [...buses.keys()];
+}
+
 /** "vol" is the master volume's own, unless a bus has taken the name. */
 export function panOf(name: string): AudioParam | undefined {
   return buses.get(name)?.pan.pan ?? (name === "vol" ? masterVolume.pan.pan : undefined);
@@ -72,5 +76,5 @@ publish({
   _velmoraFxChain: busNamed("fx"),
   _velmoraSynthChain: busNamed("synth"),
   _velmoraRegisterBus: registerBus,
-  _velmoraGetBusNames: () => [...buses.keys()],
+  _velmoraGetBusNames: busNames,
 });

@@ -149,14 +149,15 @@ export class ImpulseProcess {
     // What the hit would have taken is gone with it.
     if (poly > 0 && voicesOf(uid).length >= poly) return;
 
-    const { fade, filter, delay, reverb, waveform, audioObjectLabel } = params;
+    const { fade, filter, delay, reverb, outputBus, waveform, audioObjectLabel } = params;
     const isShown = element !== null && !hasNoWaveform(waveform);
     const { amp, pan, speed } = values;
     if (element && !isShown)
       showHit(element, `${file} | amp:${fmtNum(amp)} pan:${fmtNum(pan)} speed:${fmtNum(speed)}`);
     await handleAudioCue(
       {
-        ...{ src: poolFile(cue, file), uid, amp, pan, speed, filter, delay, reverb, audioObjectLabel },
+        ...{ src: poolFile(cue, file), uid, amp, pan, speed },
+        ...{ filter, delay, reverb, outputBus, audioObjectLabel },
         fadeIn: fade ?? params["fadein"] ?? params["fadeIn"] ?? 0,
         fadeOut: fade ?? params["fadeout"] ?? params["fadeOut"] ?? 0,
         // Each hit has a voice of its own.

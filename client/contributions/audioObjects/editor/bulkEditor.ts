@@ -1,0 +1,53 @@
+import { element } from "../../../ui/element.ts";
+import { openPanel } from "../../../ui/panel.ts";
+import { dialogButton } from "../../editors/dialogButton.ts";
+import { numberField } from "../../editors/fields.ts";
+import { playersField } from "../../editors/playersField.ts";
+import type { AudioObject } from "../audioObjects.ts";
+
+export interface BulkChanges {
+  /** Left out where nobody has chosen any: each object keeps its own. */
+  readonly playbackClients?: readonly string[];
+  /** Added to the level of each. */
+  readonly ampAdjust: number;
+}
+
+export interface BulkEditorOptions {
+  /** In the window, in px. */
+  readonly place: { readonly x: number; readonly y: number };
+  readonly items: readonly AudioObject[];
+  save(changes: BulkChanges): void;
+  close(): void;
+}
+
+/** Changes what several objects can have in common. */
+export function openBulkEditor({ place, items, save, close }: BulkEditorOptions): void {
+  const players = playersField("Target:", commonPlayers(items));
+  let areChosen = false;
+  players.control.addEventListener("change", () => {
+    areChosen = true;
+  });
+  const amp = numberField("Amp ±:", { step: 0.01 }, 0, 0);
+  amp.row.append(element("span", { class: "vlm-dialog-hint" }, "(relative)"));
+  const panel = openPanel(
+    {
+      ...{ id: "audio-object-editor", heading: `Edit ${items.length} items`, place, onClose: close },
+      ...{ class: "vlm-popup vlm-audio-editor", headClass: "vlm-anno-editor-header" },
+    },
+    element("div", { class: "editor-body" }, players.row, amp.row),
+    element(
+      "div",
+      { class: "vlm-dialog-actions" },
+      dialogButton("Cancel", "ghost", () => panel.close()),
+      dialogButton("Apply", "primary", () => {
+        save({ ampAdjust: amp.read(), ...(areChosen && { playbackClients: players.read() }) });
+        panel.close();
+      }),
+    ),
+  );
+}
+
+function commonPlayers([first, ...others]: readonly AudioObject[]): string[] {
+  const names = new Set(first?.playbackClients ?? []);
+  return [...names].filter((name) => others.every(({ playbackClients }) => playbackClients?.includes(name)));
+}

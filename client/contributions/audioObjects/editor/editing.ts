@@ -1,0 +1,88 @@
+import { modes } from "../../../state/modes.ts";
+import type { PointerPlace } from "../../../ui/drag.ts";
+import { registerCreator } from "../../creating.ts";
+import { setEditMode } from "../../editMode.ts";
+import { readScoreGrid } from "../../scorePoints.ts";
+import { type AudioObject, audioObjectId, audioObjects } from "../audioObjects.ts";
+import { onEditObjects } from "../editObjects.ts";
+import { changedTogether } from "./changeTogether.ts";
+import type { ObjectDraft, WrittenObject } from "./objectForm.ts";
+
+/** World units. */
+const EXTENT = 400;
+/** In the window, in px: beside what is edited. */
+const PLACE = { x: 200, y: 100 };
+
+/** Takes what performers say in an editor into the score. The editors are loaded when the first is asked for. */
+
+onEditObjects((objects, place) => {
+  const [only, ...others] = objects;
+  if (only && others.length === 0) void edit(only);
+  else void editTogether(objects, place);
+});
+
+registerCreator("audio", (place) => {
+  const at = readScoreGrid()?.worldAt(place);
+  if (!at) return;
+  const now = Date.now();
+  const fields = {
+    ...({ id: audioObjectId(), kind: "audioObject", createdAt: now, updatedAt: now } as const),
+    anchor: { mode: "scroll" } as const,
+    placement: { space: "score", ...at, extent: EXTENT } as const,
+  };
+  const draft: ObjectDraft = {
+    ...{ scope: "local", playbackClients: [], trigger: null },
+    waveform: { height: 120 },
+  };
+  void open(fields.id, place, draft, (written) => audioObjects.put({ ...fields, ...written }));
+});
+
+async function edit(object: AudioObject): Promise<void> {
+  const { id, scope, playbackClients = [], waveform = {}, trigger } = object;
+  const place = { clientX: PLACE.x, clientY: PLACE.y };
+  await open(id, place, { scope, playbackClients, waveform, trigger }, (written) => {
+    // Where somebody has moved it meanwhile, there it stays. Where somebody has deleted it, it comes back.
+    audioObjects.put({ ...(audioObjects.get(id) ?? object), ...written });
+  });
+}
+
+async function open(
+  id: string,
+  { clientX: x, clientY: y }: PointerPlace,
+  draft: ObjectDraft,
+  save: (written: WrittenObject) => void,
+): Promise<void> {
+  const { openObjectEditor } = await import("./openObjectEditor.ts");
+  openObjectEditor({
+    ...{ id, place: { x, y }, draft },
+    save: (written) => audioObjects.batch(() => save(written)),
+    remove: () => audioObjects.batch(() => audioObjects.remove(id)),
+    close() {
+      modes.velmoraTextInputActive = false;
+      setEditMode(false);
+    },
+  });
+  modes.velmoraTextInputActive = true;
+}
+
+async function editTogether(
+  items: readonly AudioObject[],
+  { clientX: x, clientY: y }: PointerPlace,
+): Promise<void> {
+  const { openBulkEditor } = await import("./bulkEditor.ts");
+  openBulkEditor({
+    ...{ place: { x, y }, items },
+    save(changes) {
+      audioObjects.batch(() => {
+        for (const { id } of items) {
+          const object = audioObjects.get(id);
+          if (object) audioObjects.change(id, changedTogether(object, changes));
+        }
+      });
+    },
+    close() {
+      modes.velmoraTextInputActive = false;
+    },
+  });
+  modes.velmoraTextInputActive = true;
+}

@@ -1,0 +1,43 @@
+import { element } from "../../../ui/element.ts";
+import { choiceField, numberField, section, showWhile, sliderField } from "../../editors/fields.ts";
+import type { DisplayMode, ObjectLook } from "../audioObjects.ts";
+import { type FormPart, free } from "./formPart.ts";
+
+const MODES: Readonly<Record<DisplayMode, string>> = {
+  waveform: "Waveform (box extent)",
+  "waveform-line": "Waveform (line extent)",
+  handle: "Handle (label + extent, no waveform)",
+  hidden: "Hidden (trigger only)",
+};
+const EXTENTS = { box: "Box (draggable rect)", line: "Line (like text annotations)" };
+
+/** How an object shows on the score. */
+export function makeLookFields(look: ObjectLook): FormPart<Required<ObjectLook>> {
+  const usual = look.show === false ? "hidden" : "waveform-line";
+  const mode = free(choiceField("Display:", MODES, look.displayMode || usual));
+  const height = numberField("Height:", { min: 40, max: 300, step: 10 }, look.height || 120, 120);
+  const width = numberField("Width:", { min: 40, max: 400, step: 10 }, look.waveformWidth || 100, 100);
+  const extent = choiceField("Extent:", EXTENTS, look.extentStyle ?? "line");
+  const font = sliderField(
+    "Font:",
+    { id: "aud-font", min: 8, max: 24, step: 1, unit: "px" },
+    look.fontSize || 12,
+  );
+  const sizes = element("div", { class: "vlm-field-pair", "data-free": true }, height.row, width.row);
+  const handle = section("grouped", "Handle Style", extent, font);
+  handle.dataset["free"] = "";
+  showWhile(() => mode.read().startsWith("waveform"), mode.control, sizes);
+  showWhile(() => mode.read() === "waveform-line", mode.control, width.row);
+  showWhile(() => mode.read() === "handle", mode.control, handle);
+  return {
+    parts: [mode.row, sizes, handle],
+    read: () => ({
+      displayMode: mode.read(),
+      show: mode.read() === "waveform",
+      height: Math.round(height.read()),
+      waveformWidth: Math.round(width.read()),
+      fontSize: font.read(),
+      extentStyle: extent.read(),
+    }),
+  };
+}

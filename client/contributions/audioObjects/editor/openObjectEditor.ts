@@ -1,0 +1,71 @@
+import { parseCueToAST } from "../../../parser/parseCue.ts";
+import { messageLine } from "../../../ui/dialogCard.ts";
+import { element } from "../../../ui/element.ts";
+import { openPanel, type Panel } from "../../../ui/panel.ts";
+import { dialogButton } from "../../editors/dialogButton.ts";
+import { triggerConfigToDSL } from "../../triggers/triggerConfigToDSL.ts";
+import { makeObjectForm, type ObjectDraft, type WrittenObject } from "./objectForm.ts";
+
+export interface ObjectEditorOptions {
+  /** Of the object; its sounds are named by it. */
+  readonly id: string;
+  /** In the window, in px. */
+  readonly place: { readonly x: number; readonly y: number };
+  readonly draft: ObjectDraft;
+  save(written: WrittenObject): void;
+  remove(): void;
+  /** However it was closed. */
+  close(): void;
+}
+
+/** The form in which a performer says what an audio object plays, how it shows, and for whom it sounds. */
+export function openObjectEditor({ id, place, draft, save, remove, close }: ObjectEditorOptions): Panel {
+  const form = makeObjectForm(id, draft);
+  const { line, say } = messageLine("audio-object-message");
+
+  function trySave(): void {
+    const written = form.read();
+    const missing = whatIsMissing(id, written);
+    if (missing) {
+      say(missing, "bad");
+      form.tabs.activate("Source");
+      form.source.control.focus();
+      return;
+    }
+    save(written);
+    panel.close();
+  }
+
+  const panel = openPanel(
+    {
+      ...{ id: "audio-object-editor", heading: "Audio Object", place, onClose: close },
+      ...{ class: "vlm-popup vlm-audio-editor", headClass: "vlm-anno-editor-header" },
+    },
+    form.tabs.bar,
+    element("div", { class: "editor-body" }, ...form.tabs.panels),
+    element(
+      "div",
+      { class: "vlm-dialog-actions" },
+      line,
+      dialogButton("Cancel", "ghost", () => panel.close()),
+      dialogButton("Delete", "danger", () => {
+        remove();
+        panel.close();
+      }),
+      dialogButton("Save", "primary", trySave),
+    ),
+  );
+  form.source.control.focus();
+  return panel;
+}
+
+/** Why nothing would sound; empty when all is well. */
+function whatIsMissing(id: string, { trigger }: WrittenObject): string {
+  const text = trigger.dslOverride ?? triggerConfigToDSL({ id, trigger });
+  if (!text) return "Choose a sound first.";
+  try {
+    return parseCueToAST(text) ? "" : "The DSL expression is empty.";
+  } catch {
+    return `This cannot be read: ${text}`;
+  }
+}
