@@ -1,7 +1,7 @@
 /** The presets of a project's path faders, which all performers keep in one file. */
 import type { FastifyInstance } from "fastify";
+import { changePresets, PRESET_MAPS } from "../../common/changePresets.ts";
 import { isObject } from "../jsonObject.ts";
-import { changePresets, PRESET_MAPS } from "../projects/changePresets.ts";
 import type { ProjectPaths } from "../projects/projectPaths.ts";
 import { makeTurns } from "../projects/takingTurns.ts";
 import { existingProject } from "./existingProject.ts";

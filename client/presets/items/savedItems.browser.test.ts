@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../../core/room.ts";
+import { localProjectFS } from "../../files/localProjectFS.ts";
 import { identity } from "../../state/identity.ts";
 import { presets } from "../../state/presetScope.ts";
 import { deleteByKind, getByKind, getOrCreateByKind, listByKind, saveByKind } from "./itemEdits.ts";
@@ -71,6 +72,23 @@ test("the composition's presets of faders reach the server, the last one that is
     body: { projectId: "Tide", presets: { calm }, sequences: {}, launchers: {} },
   });
   expect(told).toEqual([change(1), change(null)]);
+});
+
+test("a project in a folder keeps them there, and whoever opens it elsewhere finds them", async () => {
+  const files = new Map([["controlxy-presets.json", '{"presets":{"storm":1}}']]);
+  vi.spyOn(localProjectFS, "isActiveForProject").mockReturnValue(true);
+  vi.spyOn(localProjectFS, "hasFile").mockImplementation(async (path) => files.has(path));
+  vi.spyOn(localProjectFS, "readJSON").mockImplementation(async (path) => JSON.parse(files.get(path)!));
+  vi.spyOn(localProjectFS, "writeText").mockImplementation(async (path, text) => void files.set(path, text));
+  presets.presetScope = "composition";
+  await loadItems("Tide");
+  saveByKind("o2pPreset", "calm", 2);
+  await vi.advanceTimersByTimeAsync(2000);
+  localStorage.clear();
+  await loadItems("Tide");
+  expect(listByKind("o2pPreset")).toEqual(["storm", "calm"]);
+  expect(told).toEqual([]);
+  vi.restoreAllMocks();
 });
 
 test("a launcher that nobody has touched gives way to the composition's", async () => {

@@ -1,19 +1,11 @@
-import { askServer, reasonOf } from "../../core/askServer.ts";
 import { onConnect, onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
-import { localProjectFS } from "../../files/localProjectFS.ts";
 import { performerName } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { compositionKey, keep, performerKey, readKept } from "./keptItems.ts";
 import { changeOpenItems, itemIndex, openItems } from "./openItems.ts";
-import {
-  changesOf,
-  itemsOfRecord,
-  mergeItems,
-  type ServerChanges,
-  type ServerRecord,
-  type Unsent,
-} from "./serverItems.ts";
+import { changePresetFile, readPresetFile } from "./presetFile.ts";
+import { changesOf, itemsOfRecord, mergeItems, type Unsent } from "./serverItems.ts";
 import { uniqueId } from "./uniqueId.ts";
 
 /** A burst of changes is one write into the browser's storage, and one word to the server. */
@@ -21,8 +13,6 @@ const SAVE_DEBOUNCE_MS = 500;
 const SERVER_SAVE_DEBOUNCE_MS = 2000;
 /** A score does not wait any longer for a server that has its hands full. */
 const ANSWER_MS = 3000;
-
-const PATH = "/api/controlxy-presets";
 
 let deviceTimer: ReturnType<typeof setTimeout> | undefined;
 let serverTimer: ReturnType<typeof setTimeout> | undefined;
@@ -50,7 +40,6 @@ export async function loadItems(name = projectName()): Promise<void> {
     sequenceCount: countOf("sequence"),
     configCount: countOf("configuration"),
   });
-  if (localProjectFS.isActiveForProject(name)) return;
   const patience = new Promise((resolve) => setTimeout(resolve, ANSWER_MS));
   await Promise.race([hearServer(name, () => load === loads), patience]);
 }
@@ -58,7 +47,7 @@ export async function loadItems(name = projectName()): Promise<void> {
 /** What is on the way to the server comes before what it answers. */
 async function hearServer(name: string, isAwaited: () => boolean): Promise<void> {
   await telling;
-  const record = await askRecord(name);
+  const record = await readPresetFile(name);
   if (!record || !isAwaited()) return;
   const fromServer = itemsOfRecord(record, uniqueId);
   const { items, unsent } = openItems();
@@ -112,8 +101,8 @@ function keepOnDevice(): boolean {
 /** Tells what has changed here since it was last told. What it does not take waits for the next time. */
 function tellServer(): Promise<boolean> {
   const { project, items, unsent } = openItems();
-  if (unsent.size === 0 || localProjectFS.isActiveForProject(project)) return Promise.resolve(true);
-  telling = telling.then(() => tell(project, changesOf(unsent.keys(), items)));
+  if (unsent.size === 0) return Promise.resolve(true);
+  telling = telling.then(() => changePresetFile(project, changesOf(unsent.keys(), items)));
   return telling.then((isTold) => {
     if (isTold) markTold(project, unsent);
     return isTold;
@@ -130,30 +119,6 @@ function markTold(name: string, told: Unsent): void {
   }
   const kept = readKept(compositionKey(name));
   if (kept) keep(compositionKey(name), { ...kept, unsent: rest(kept.unsent) });
-}
-
-async function tell(projectId: string, changes: ServerChanges): Promise<boolean> {
-  try {
-    await askServer(`${PATH}/changes`, { projectId, ...changes });
-    return true;
-  } catch (error) {
-    console.warn("[controlShared] saveToServer failed:", reasonOf(error));
-    return false;
-  }
-}
-
-/** Null where nobody answers, and of a project that the server does not have. */
-async function askRecord(name: string): Promise<ServerRecord | null> {
-  try {
-    const query = `projectId=${encodeURIComponent(name)}&orEmpty`;
-    const answer = await fetch(`${PATH}?${query}`);
-    if (answer.status === 404) return null;
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return await answer.json();
-  } catch (error) {
-    console.warn("[controlShared] loadFromServer failed:", reasonOf(error));
-    return null;
-  }
 }
 
 /**

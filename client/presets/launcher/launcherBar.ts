@@ -177,6 +177,8 @@ export function makeLauncherBar(
   }
 
   scope.add(onItems(render));
+  // A script may have changed what it holds in place.
+  addEventListener(`${presets.events}:launcherRefresh`, render, { signal: scope.signal });
   scope.add(presets.onPlaying(showPlaying));
   render();
   return bar;

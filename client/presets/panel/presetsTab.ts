@@ -1,3 +1,4 @@
+import { announce } from "../../core/windowEvents.ts";
 import { presets as scopes } from "../../state/presetScope.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { button } from "../../ui/dialogCard.ts";
@@ -43,8 +44,10 @@ export function makePresetsTab(look: PanelLook) {
   const motion = () => ({ dur: secondsOf(dur.value) ?? 0, ease: ease.value });
 
   function assign(name: string, key: string): void {
-    for (const [uid, launcher] of assignPreset(launchers(), name, readSlotKey(key)))
+    for (const [uid, launcher] of assignPreset(launchers(), name, readSlotKey(key))) {
       saveByKind(kinds.launcher, uid, launcher);
+      announce(`${presets.events}:launcherRefresh`, { uid });
+    }
   }
 
   function makeEntry(name: string, all: ReturnType<typeof launchers>): HTMLElement {

@@ -1,4 +1,4 @@
-import { isObject, type JsonObject } from "../jsonObject.ts";
+type JsonObject = { readonly [name: string]: unknown };
 
 /** Presets of path faders, by their names, and launchers by the groups they belong to. */
 export const PRESET_MAPS = ["presets", "sequences", "launchers"] as const;
@@ -28,5 +28,5 @@ export function changePresets(stored: JsonObject, changes: JsonObject): JsonObje
 }
 
 function objectOf(value: unknown): JsonObject {
-  return isObject(value) ? value : {};
+  return typeof value === "object" && value !== null && !Array.isArray(value) ? { ...value } : {};
 }
