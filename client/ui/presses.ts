@@ -36,6 +36,9 @@ function followPress(area: Element, start: PointerEvent, { click, hold }: PressA
   let isUsedUp = false;
   const timer = setTimeout(() => {
     isUsedUp = hold?.() ?? false;
+    // What this has opened may lie under the finger, and would get the click of its end.
+    if (isUsedUp && start.pointerType === "touch")
+      area.addEventListener("touchend", (event) => event.preventDefault(), { once: true });
   }, LONG_PRESS_MS);
   signal.addEventListener("abort", () => clearTimeout(timer));
 
