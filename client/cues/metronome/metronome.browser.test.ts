@@ -6,6 +6,7 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { handleStopCue } from "../../engine/stopCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { panic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
@@ -72,8 +73,16 @@ test("a page that has slept ends what has ended elsewhere, and takes up what has
   relocate({ x: 500, cause: "room clock" });
   hear({});
   expect(isHere()).toBe(false);
-  hear({ a: { cue: key, origin: 0 } });
+  vi.useFakeTimers({ toFake: ["performance"] });
+  const beats = { a: { cue: key, origin: 0 } };
+  hear(beats);
   expect(isHere()).toBe(true);
+  // What a panic has silenced stays silent here.
+  panic();
+  relocate({ x: 500, cause: "room clock" });
+  hear(beats);
+  vi.useRealTimers();
+  expect(isHere()).toBe(false);
 });
 
 test("`hold` ends its own start, and no later one", async () => {

@@ -24,6 +24,8 @@ interface Hands {
 
 /** Nearer than this, two clocks cannot tell who is right. */
 const SAME_BEAT_MS = 3;
+/** One that has begun anew has other beats than these. */
+const SAME_START_MS = 100;
 /** What begins while a page asks may lie behind its playhead already, and is told a little later. */
 const TAKING_UP_MS = 3000;
 /** By then, the page that leads has spoken. */
@@ -42,8 +44,8 @@ export function shareMetronomes(
   let takesUpUntil = Number.NEGATIVE_INFINITY;
   /** They ran before this page asked. Unless the room has them, it has missed their end. */
   let doubtful: ReadonlySet<RunningMetronome> = new Set();
-  /** A panic has silenced some here, which others may still have. */
-  let isPartial = false;
+  /** By uid, what a panic has silenced here. Others may still have it, but here it stays silent until it is met again. */
+  let silenced: ReadonlyMap<string, Pick<RunningMetronome, "cue" | "origin">> = new Map();
   let turn: Timer | undefined;
 
   function ask(): void {
@@ -52,14 +54,16 @@ export function shareMetronomes(
     doubtful = new Set([...running.values()].filter(({ cue }) => cue !== null));
   }
 
+  /** This page has all that the room has. */
+  const isSure = () => silenced.size === 0 && performance.now() > takesUpUntil;
+
   function tellInTurn(afterMs = 0): void {
-    const isSure = !isPartial && performance.now() > takesUpUntil;
-    if (isSure && leadership.isLeader()) {
+    if (isSure() && leadership.isLeader()) {
       runAfter(afterMs, tell);
       return;
     }
     callOff(turn);
-    turn = runAfter(afterMs + (isSure ? 1 : 2) * NEXT_TURN_MS + Math.random() * SPREAD_MS, tell);
+    turn = runAfter(afterMs + (isSure() ? 1 : 2) * NEXT_TURN_MS + Math.random() * SPREAD_MS, tell);
   }
 
   function tell(): void {
@@ -68,27 +72,32 @@ export function shareMetronomes(
       cue === null ? [] : [[uid, { cue, origin, endsAt }] as const],
     );
     send("metro_sync", {
-      ...{ project: project.currentProject ?? "", isPartial },
+      ...{ project: project.currentProject ?? "", isPartial: !isSure() },
       metronomes: Object.fromEntries(metronomes),
     });
   }
 
+  function isSilenced(uid: string, key: string, origin: number): boolean {
+    const known = silenced.get(uid);
+    return known?.cue === key && Math.abs(known.origin - origin) < SAME_START_MS;
+  }
+
   onProject("playable", () => {
-    isPartial = false;
+    silenced = new Map();
     ask();
   });
   onRelocate(({ cause }) => {
     if (cause === "room clock") ask();
-    if (cause === "rewind") isPartial = false;
+    if (cause === "rewind") silenced = new Map();
   });
   onPanic(() => {
-    isPartial ||= running.size > 0;
+    silenced = new Map([...silenced, ...running]);
   });
   onMessage("metro_request", () => tellInTurn());
-  onMessage("metro_sync", ({ metronomes, isPartial: lacksSome = false }) => {
+  onMessage("metro_sync", ({ metronomes, isPartial = false }) => {
     callOff(turn);
     for (const [uid, metronome] of [...running])
-      if (!lacksSome && doubtful.has(metronome) && !metronomes[uid]) stop(uid);
+      if (!isPartial && doubtful.has(metronome) && !metronomes[uid]) stop(uid);
     for (const [uid, { cue: key, origin, endsAt = null }] of Object.entries(metronomes)) {
       const known = running.get(uid);
       const shared = { origin: hereAt(origin), endsAt: endsAt && hereAt(endsAt) };
@@ -96,7 +105,8 @@ export function shareMetronomes(
         if (Math.abs(known.origin - shared.origin) > SAME_BEAT_MS) known.join(shared.origin);
       } else if (performance.now() < takesUpUntil && (!known || doubtful.has(known))) {
         const entry = cueState.cues.find((cue) => cue.key === key);
-        if (entry?.ast.type === "cueMetronome") start(entry.ast, entry.element, shared);
+        if (entry?.ast.type === "cueMetronome" && !isSilenced(uid, key, shared.origin))
+          start(entry.ast, entry.element, shared);
       }
     }
     doubtful = new Set();
