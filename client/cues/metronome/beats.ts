@@ -12,6 +12,8 @@ export interface Beats {
 
 /** So far ahead, in ms, a beat is prepared: a page may be busy for almost as long, and nobody hears it. */
 export const LOOKAHEAD_MS = 300;
+/** A busy page fires a cue at most so long after the playhead has met it, in ms. What has not fired by then was not met. */
+export const LATEST_MS = 500;
 /** A beat that is nearer than this cannot be met any more by somebody who begins now. */
 const LEAST_NOTICE_MS = 20;
 

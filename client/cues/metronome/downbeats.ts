@@ -11,7 +11,7 @@ import { transport } from "../../state/transport.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { onRelocate, scoreSpan } from "../../transport/relocate.ts";
 import { ownTimeOf, roomNow } from "../../transport/roomNow.ts";
-import { LOOKAHEAD_MS } from "./beats.ts";
+import { LATEST_MS, LOOKAHEAD_MS } from "./beats.ts";
 import { type Clicks, makeClicks } from "./click.ts";
 import { findOrigin } from "./origin.ts";
 import type { RunningMetronome } from "./runningMetronome.ts";
@@ -36,8 +36,6 @@ interface Expected extends Downbeat {
 const EARLIER_MS = 100;
 /** A playhead that changes its speed on the way comes at another moment. Nobody hears less than this, in ms. */
 const SAME_MS = 3;
-/** A cue that has not fired by then was not met. */
-const LATEST_MS = 250;
 
 const expected = new Map<Element, Expected>();
 

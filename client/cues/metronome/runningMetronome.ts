@@ -4,15 +4,27 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { outputDelay } from "../../sound/audioClock.ts";
 import { identity } from "../../state/identity.ts";
 import { onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/roomNow.ts";
-import { type Beats, beatFrom, dueBeats, nextBeat, numberInBar, pulseAt, timeOf } from "./beats.ts";
+import {
+  type Beats,
+  beatFrom,
+  dueBeats,
+  LATEST_MS,
+  nextBeat,
+  numberInBar,
+  pulseAt,
+  timeOf,
+} from "./beats.ts";
 import { type Clicks, makeClicks } from "./click.ts";
 import type { Look } from "./looks.ts";
 import type { MetronomeSettings } from "./settings.ts";
 
 /** Timers are late by some ms, so they only prepare the beats: the audio clock places the clicks. */
 const TICK_MS = 25;
-/** The playhead is behind the cue when its first frame sees that: the beat there is a little late, but it is heard. */
-const MET_MS = 100;
+/**
+ * The playhead is behind the cue when its first frame sees that. By so much, in ms, a click there may come late; a beat
+ * that need not click any more is seen and told also after that.
+ */
+const LATE_CLICK_MS = 100;
 /** Between two messages to outside software. */
 const LEAST_GAP_MS = 50;
 
@@ -53,7 +65,8 @@ export class RunningMetronome {
     const { uid, settings, origin, endsAt } = start;
     const { bpm, perBar, holdMs } = settings;
     const now = roomNow();
-    const isMet = now >= origin && now - origin < MET_MS;
+    const mayBeLate = settings.clicks && !start.clicks ? LATE_CLICK_MS : LATEST_MS;
+    const isMet = now >= origin && now - origin < mayBeLate;
     this.start = start;
     this.clicks = settings.clicks ? (start.clicks ?? makeClicks(uid)) : null;
     this.beats = { origin, period: 60_000 / bpm, perBar };
