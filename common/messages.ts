@@ -380,7 +380,12 @@ const fields = {
     fadeOut: v.nullish(number),
     targetClients: v.optional(v.array(text)),
   },
-  project_data_refreshed: { project, source: v.picklist(["annotations", "audio_objects"]) },
+  /** Read it anew. `path` is the sound file, or the folder of them, that was written, moved or deleted. */
+  project_data_refreshed: {
+    project,
+    source: v.picklist(["annotations", "audio_objects", "audio_files"]),
+    path: v.optional(text),
+  },
   /** World units; null when the pointer is gone. */
   pointer_position: {
     x: v.nullable(number),

@@ -65,6 +65,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const scores = openScores(paths);
 
   const http = makeHttp();
+  const tellOfSound = (project: string, path: string) => {
+    const source = "audio_files";
+    room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
+  };
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
 
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
@@ -77,6 +81,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     async replaceFile(project, path, place) {
       await scores.replace(project, path, place);
       await contributions.fileReplaced(project, path);
+      if (path.startsWith("audio/")) tellOfSound(project, path.slice("audio/".length));
     },
   });
   serveProjectObjects(http, paths);
@@ -88,6 +93,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const media = serveSharedMedia(http, folders);
   serveAudioLibrary(http, {
     paths,
+    changed: tellOfSound,
     backUp: (project, path) => backupAudioFile(paths, project, path),
     otherFolders: media.audioFolders,
   });

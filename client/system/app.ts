@@ -49,6 +49,7 @@ import "../cues/trans/trans.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";
+import "../sound/buffers/followAudioFiles.ts";
 import "../sound/graph/busFaders.ts";
 import "../sound/graph/mixer.ts";
 import "../sound/soundCues.ts";

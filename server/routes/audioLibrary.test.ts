@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { encodeWAV } from "../../client/library/recorder/encodeWAV.ts";
 import { form, serverForTests } from "../serverForTests.ts";
 
 let server: Awaited<ReturnType<typeof serverForTests>>;
@@ -46,19 +47,14 @@ test("a pool is listed from the project, else from the external folder, else fro
 });
 
 test("the library tells how long its files sound", async () => {
-  const half = Buffer.alloc(44 + 22_050);
-  half.write("RIFF....WAVEfmt ", "latin1");
-  half.writeUInt32LE(16, 16);
-  half.writeUInt16LE(2, 22);
-  half.writeUInt32LE(44_100, 28);
-  half.write("data", 36);
-  half.writeUInt32LE(22_050, 40);
+  const channel = new Float32Array(22_050);
+  const half = encodeWAV([channel, channel], 44_100);
   const upload = form(["audio", new File([half], "half.wav")]);
   expect((await server.post("/api/upload-audio/Tide?subdir=new%2Ftakes", upload)).body.path).toBe(
     "new/takes/half.wav",
   );
   // What a power cut leaves of a recording: a head, and zeros.
-  writeFileSync(inAudio("new/takes/cut.wav"), half.subarray(0, 36));
+  writeFileSync(inAudio("new/takes/cut.wav"), Buffer.from(await half.slice(0, 36).arrayBuffer()));
   truncateSync(inAudio("new/takes/cut.wav"), 2 ** 30);
   const { body } = await server.get("/api/audio-tree/Tide/new/takes");
   expect(body).toEqual({

@@ -21,6 +21,8 @@ export interface AudioLibraryRoutes {
   readonly paths: ProjectPaths;
   /** Keeps a copy of an audio file that is about to be replaced. */
   backUp(project: string, path: string): Promise<unknown>;
+  /** Called with each file or folder that is there anew, is another one now, or has gone. */
+  changed(project: string, path: string): void;
   /** Folders that are looked at when a project has no such audio folder of its own. */
   otherFolders(): readonly string[];
 }
@@ -48,6 +50,8 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
     if (await isThere(join(target, name)))
       throw new Refusal(409, `"${posix.join(folder, name)}" already exists.`);
     await moveEntry(from, join(target, name));
+    library.changed(project, entry);
+    library.changed(project, posix.join(folder, name));
   }
 
   http.get("/api/audio-list/*", async ({ url }) => {
@@ -104,6 +108,7 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
       await mkdir(trash, { recursive: true });
       const name = await freeName(basename(path), (taken) => isThere(join(trash, taken)));
       await moveEntry(from, join(trash, name));
+      library.changed(project, path);
       return { ok: true };
     });
   });
@@ -151,6 +156,7 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
             await library.backUp(project, path);
           }
           await form.placeAt(await place(project, path));
+          library.changed(project, path);
           return { ok: true, path };
         });
       });

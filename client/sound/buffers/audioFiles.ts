@@ -1,6 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
+import { versionOf } from "../../files/projectFiles.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { completeTask, registerTask } from "../../ui/loadOverlay.ts";
@@ -11,6 +12,9 @@ import { sharedAudioCtx } from "../graph/audioContext.ts";
  * path that cues write, relative to the project's folder of sounds, with its ending.
  */
 export const audioBufferCache = new Map<string, AudioBuffer>();
+
+/** Where each kept file came from, and which save of it. */
+export const servedFiles = new Map<string, { readonly address: string; readonly version: string | null }>();
 
 const loading = new Map<string, Promise<AudioBuffer>>();
 const forgotten = makeListeners<[filename: string]>("[audio] What was drawn of a file stays:");
@@ -52,6 +56,7 @@ export function fetchAudioBuffer(filename: string, { isAwaited = true } = {}): P
 export function forgetAudioFile(filename: string): void {
   loading.delete(filename);
   audioBufferCache.delete(filename);
+  servedFiles.delete(filename);
   forgotten.tell(filename);
 }
 
@@ -70,8 +75,12 @@ async function read(filename: string): Promise<AudioBuffer> {
   const path = filename.split("/").map(encodeURIComponent).join("/");
   let status = 0;
   for (const folder of [projectPath("audio"), "/ext-audio/", "shared/audio/"]) {
-    const response = await fetch(folder + path, { cache: "no-cache" });
-    if (response.ok) return decode(await response.arrayBuffer());
+    const address = folder + path;
+    const response = await fetch(address, { cache: "no-cache" });
+    if (response.ok) {
+      servedFiles.set(filename, { address, version: versionOf(response) });
+      return decode(await response.arrayBuffer());
+    }
     status = response.status;
   }
   throw new Error(`[audio] Failed to fetch ${filename}: ${status}`);

@@ -70,8 +70,11 @@ async function listFiles({ path, project: name = project.currentProject }: PoolR
 }
 
 onProject("opening", forgetPools);
-// Written, deleted or new: its folder is listed again.
-onAudioFileForgotten((filename) => {
-  for (const [uid, { path }] of audioPools) if (filename.startsWith(`${path}/`)) audioPools.delete(uid);
+// Written, deleted or new: its folder is listed again, and so is a folder that has come or gone as a whole.
+onAudioFileForgotten((path) => {
+  const isWithin = (inner: string, outer: string) => `${inner}/`.startsWith(`${outer}/`);
+  for (const [uid, pool] of audioPools) {
+    if (isWithin(path, pool.path) || isWithin(pool.path, path)) audioPools.delete(uid);
+  }
 });
 publish({ audioPools, clearAllPoolCaches });
