@@ -5,6 +5,7 @@ import { openProjectsDialog } from "../projects/choose/projectModal.ts";
 import { openServerSettingsDialog } from "../projects/choose/serverSettings.ts";
 import { openHelp, showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
 import { openScoreVersionsDialog } from "../projects/upkeep/scoreVersions.ts";
+import { showPagePart } from "../ui/pageParts.ts";
 
 /** What each entry of the main menu does, by its `data-value`. Projects and pages bring their own clicks. */
 const ACTIONS: Readonly<Record<string, () => unknown>> = {
@@ -14,11 +15,13 @@ const ACTIONS: Readonly<Record<string, () => unknown>> = {
   "page-new": newPage,
   "score-versions": openScoreVersionsDialog,
   "app-settings": openServerSettingsDialog,
+  "audio-files": async () => (await import("../library/browser/audioBrowser.ts")).openAudioFileManager(),
   splash: () => (isSomethingOpen() ? toggleSplashScreen() : showSplashScreen()),
   help: openHelp,
 };
 
 export function initMainMenu(): void {
+  showPagePart("audio-files");
   document
     .querySelector("#hamburger-container .velmora-menu")
     ?.addEventListener("velmora:select", (event) => {

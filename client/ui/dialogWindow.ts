@@ -19,7 +19,7 @@ export function openDialogWindow(
   { id, heading, class: look = "", staysOpen }: DialogWindow,
   scope: Scope,
   ...content: readonly HTMLElement[]
-): HTMLElement {
+): { readonly card: HTMLElement; readonly title: HTMLElement } {
   const title = element("h2", { class: "vlm-dialog-title", id: `${id}-title` }, heading);
   const cross = element(
     "button",
@@ -32,5 +32,5 @@ export function openDialogWindow(
   scope.add(
     openDialogLayer({ id, titleId: title.id, ...(staysOpen && { staysOpen }), onClose: scope.dispose }, card),
   );
-  return card;
+  return { card, title };
 }

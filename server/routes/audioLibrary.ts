@@ -16,6 +16,8 @@ import { Refusal } from "./refusal.ts";
 import { pathNames } from "./staticFiles.ts";
 
 const TRASH = ".trash";
+/** Files that are read at a time. */
+const AT_ONCE = 8;
 
 export interface AudioLibraryRoutes {
   readonly paths: ProjectPaths;
@@ -164,15 +166,19 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
   );
 }
 
-/** One after the other: a folder may hold more files than may be open at once. */
+/** Some at a time: a folder may hold more files than may be open at once. */
 async function describe(folder: string, files: readonly string[]) {
   const described = new Map<string, AudioLength & { mtime: number }>();
-  for (const file of files) {
-    const path = join(folder, file);
-    const stats = await stat(path).catch(() => null);
-    if (!stats) continue;
-    const length = await readAudioLength(path, stats.size, stats.mtimeMs).catch(() => ({}));
-    described.set(file, { ...length, mtime: Math.round(stats.mtimeMs) });
-  }
+  const waiting = [...files];
+  const describeNext = async (): Promise<void> => {
+    for (let file = waiting.shift(); file !== undefined; file = waiting.shift()) {
+      const path = join(folder, file);
+      const stats = await stat(path).catch(() => null);
+      if (!stats) continue;
+      const length = await readAudioLength(path, stats.size, stats.mtimeMs);
+      described.set(file, { ...length, mtime: Math.round(stats.mtimeMs) });
+    }
+  };
+  await Promise.all(Array.from({ length: AT_ONCE }, describeNext));
   return Object.fromEntries(described);
 }

@@ -34,23 +34,50 @@ export function sourceField(path: string, onFilled: () => void): Field<string> {
   field.control.addEventListener("input", offer);
   const { line, say } = messageLine(`${offers.id}-message`);
 
-  async function record(): Promise<void> {
+  const fill = (path: string) => {
+    field.control.value = path;
+    onFilled();
+  };
+  /** What a button needs is loaded at its first press. */
+  const run = async (action: () => Promise<void>) => {
     try {
-      const { recordInto } = await import("../../library/recorder/recordInto.ts");
-      if (await recordInto(field.control, say)) onFilled();
+      await action();
     } catch (error) {
-      say(`Recording failed: ${reasonOf(error)}`, "bad");
+      say(reasonOf(error), "bad");
     }
-  }
+  };
+
+  const browse = async () => {
+    const { openAudioBrowser } = await import("../../library/browser/audioBrowser.ts");
+    await openAudioBrowser(fill, say);
+  };
+  const file = element("input", { type: "file", accept: "audio/*", hidden: true });
+  const upload = async () => {
+    const [chosen] = file.files ?? [];
+    // The same file can be chosen again.
+    file.value = "";
+    const { handleAudioUpload } = await import("../../library/browser/handleAudioUpload.ts");
+    if (chosen) await handleAudioUpload(chosen, fill, say);
+  };
+  file.addEventListener("change", () => void run(upload));
+  const record = async () => {
+    const { recordSound } = await import("../../library/recorder/recordSound.ts");
+    await recordSound(fill, say);
+  };
 
   // Where there is no microphone, a press says what to do instead.
-  const isPossible = isRecordingSupported();
-  const recordButton = button("🎤 Record", () => void record(), {
-    class: isPossible ? "button" : "button impossible",
-    ...(!isPossible && { title: getRecordingUnsupportedReason() }),
-  });
+  const cannotRecord = !isRecordingSupported() && getRecordingUnsupportedReason();
+  const buttons = [
+    button("📂", () => void run(browse), { title: "Browse audio files", "aria-label": "Browse audio files" }),
+    button("⬆️ Upload", () => file.click()),
+    button(
+      "🎤 Record",
+      () => void run(record),
+      cannotRecord ? { class: "button impossible", title: cannotRecord } : {},
+    ),
+  ];
   return {
     ...field,
-    row: element("div", {}, field.row, element("div", { class: "source-buttons" }, recordButton), line),
+    row: element("div", {}, field.row, element("div", { class: "source-buttons" }, ...buttons, file), line),
   };
 }

@@ -148,7 +148,7 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
     });
     names.filename.addEventListener("input", askForName);
 
-    const card = openDialogWindow(
+    const { card } = openDialogWindow(
       { id: "audio-recorder", heading: "Audio Recorder", class: "recorder", staysOpen: true },
       scope,
       element(

@@ -1,21 +1,7 @@
+import { formatChannels, formatLength, formatTime } from "../soundTexts.ts";
 import type { Take } from "./capture.ts";
 import type { BitDepth } from "./encodeWAV.ts";
 import type { Trim } from "./trim.ts";
-
-/** 0:03.5 */
-export function formatTime(seconds: number): string {
-  // Rounded first: 59.96 is a minute.
-  const tenths = Math.round(seconds * 10);
-  return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, "0")}`;
-}
-
-export function formatLength(seconds: number): string {
-  return Math.round(seconds * 10) < 600 ? `${seconds.toFixed(1)}s` : formatTime(seconds);
-}
-
-export function formatChannels(count: number): string {
-  return ["", "mono", "stereo"][count] || `${count}ch`;
-}
 
 /** 12.4s │ wav │ 24bit │ mono in 1 │ 48kHz */
 export function describeTake(

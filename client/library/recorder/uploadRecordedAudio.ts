@@ -12,7 +12,7 @@ import { takeFileName } from "./takeFileName.ts";
  */
 export async function uploadRecordedAudio(
   { blob, mimeType, targetDirectory, metadata }: RecordingResult,
-  source: { value: string },
+  fill: (path: string) => void,
   say: Say,
 ): Promise<string | null> {
   const take = new File([blob], takeFileName(metadata.filename, mimeType, new Date()), { type: mimeType });
@@ -29,7 +29,7 @@ export async function uploadRecordedAudio(
     const release = holdPage();
     try {
       const path = await store();
-      source.value = path;
+      fill(path);
       say(`✓ Recorded: ${path}`, "good");
       console.log(`[recording] Uploaded to: ${path}`, metadata);
       return path;
