@@ -24,6 +24,7 @@ const placed = (id: string, path: string, x: number) => ({
     createdAt: 1,
     updatedAt: 1,
   },
+  anchor: { mode: "scroll" },
   placement: { space: "score", x, y: 50 },
   trigger: { type: "audio", source: { path } },
 });
@@ -62,8 +63,10 @@ async function openManager(page: Page): Promise<void> {
 
 /** Seconds of the file that the page would play. */
 const heard = (page: Page) =>
-  page.evaluate(
-    () => (Reflect.get(globalThis, "audioBufferCache") as Map<string, AudioBuffer>).get("bell.wav")?.duration.toFixed(1),
+  page.evaluate(() =>
+    (Reflect.get(globalThis, "audioBufferCache") as Map<string, AudioBuffer>)
+      .get("bell.wav")
+      ?.duration.toFixed(1),
   );
 
 test("a folder is gone through by ear, thrown away with what plays it, and comes back beside a new one", async () => {
@@ -73,7 +76,7 @@ test("a folder is gone through by ear, thrown away with what plays it, and comes
 
   await openManager(ana);
   await ana.click("text=drums/");
-  await ana.waitForSelector("text=snare.wav");
+  await ana.waitForSelector(".audio-name >> text=snare.wav");
   const playing = () => ana.locator('.audio-row:has-text("■")').innerText();
   await ana.keyboard.press("ArrowDown");
   expect(await playing()).toContain("kick.wav");
@@ -90,7 +93,7 @@ test("a folder is gone through by ear, thrown away with what plays it, and comes
   await mkdir(inAudio("drums"));
   await ana.click("text=view trash");
   const restore = async (to: string) => {
-    await ana.click("text=Restore");
+    await ana.click('button:text-is("Restore")');
     await ana.click(`#audio-folders >> text=${to}`);
   };
   await restore("Root (audio/)");
@@ -103,13 +106,13 @@ test("a folder is gone through by ear, thrown away with what plays it, and comes
 test("a sound that is replaced is heard anew on every screen, also on one that was away", async () => {
   const cable = await stage.layCable();
   const [ana, ben, cut] = await Promise.all([enter(), enter(), enter(cable.port)]);
-  for (const page of [ben, cut]) await vi.waitFor(async () => expect(await heard(page)).toBe(1), 10_000);
+  for (const page of [ben, cut]) await vi.waitFor(async () => expect(await heard(page)).toBe("1.0"), 10_000);
   const noticed = cut.waitForEvent("console", (line) => line.text().includes("fallen silent"));
   cable.cut();
   await noticed;
 
   await ana.click("#annotation-toggle");
-  await ana.mouse.dblclick(800, 300);
+  await ana.mouse.dblclick(800, 600);
   await ana.check("#vlm-exec-chk");
   await ana.setInputFiles('.source-buttons [type="file"]', {
     ...{ name: "bell.wav", mimeType: "audio/wav", buffer: await sound(2) },

@@ -6,6 +6,7 @@ import "./audioObjects/selectionBox.ts";
 import "./forScripts.ts";
 import "./markers/markerPauses.ts";
 import "./notes/noteGates.ts";
+import "./triggers/soundsOfTriggers.ts";
 import { initGainZone } from "./audioObjects/gainZone.ts";
 import { initMarquee } from "./audioObjects/marquee.ts";
 import { initPlaceControls } from "./audioObjects/placeControls.ts";
