@@ -1,19 +1,24 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { annotations, type Stroke } from "../annotations.ts";
 import { inkOverlay, isOnScore, pathOf } from "./drawnStrokes.ts";
+import { makeGlow } from "./glow.ts";
 
 /** Around what is chosen, in units of the drawing. */
 const MARGIN = 10;
 const SELECTED = "vlm-drawing-selected";
+const { glow, show: glowBehind } = makeGlow(2, 0.35);
 
 /** What was drawn in one go is chosen together. By group id. */
 const chosen = new Set<string>();
 
 /** Frames all that is chosen. */
-export const selectionFrame = svgElement("rect", {
+const selectionFrame = svgElement("rect", {
   ...{ class: "vlm-drawing-selection", fill: "none", stroke: "#44aaff", "stroke-width": 1.5 },
   ...{ "stroke-dasharray": "6 3", opacity: 0.7 },
 });
+
+/** What moves with the chosen strokes. */
+export const selectionMarks: readonly SVGElement[] = [selectionFrame, glow];
 
 export const chosenGroups: ReadonlySet<string> = chosen;
 
@@ -56,9 +61,11 @@ function showChosen(): void {
   for (const path of inkOverlay.querySelectorAll(`.${SELECTED}`)) path.classList.remove(SELECTED);
   selectionFrame.remove();
   const strokes = chosen.size > 0 ? chosenStrokes() : [];
+  const paths = strokes.flatMap(({ id }) => pathOf(id) ?? []);
+  glowBehind(paths);
   if (strokes.length === 0) return;
-  for (const { id } of strokes) pathOf(id)?.classList.add(SELECTED);
-  selectionFrame.removeAttribute("transform");
+  for (const path of paths) path.classList.add(SELECTED);
+  for (const mark of selectionMarks) mark.removeAttribute("transform");
   setAttributes(selectionFrame, frameOf(strokes));
   inkOverlay.append(selectionFrame);
 }

@@ -3,12 +3,16 @@ import { type PointerGesture, watchHold } from "../../ui/drag.ts";
 import { annotations, type Stroke } from "../annotations.ts";
 import { chooseGroup, chosenGroups, toggleGroup } from "./chosenGroups.ts";
 import { inkOverlay, isOnScore, readInk } from "./drawnStrokes.ts";
+import { makeGlow } from "./glow.ts";
 import { moveChosen } from "./moveGroups.ts";
 import { nearestStroke } from "./nearestStroke.ts";
 import { openStroke } from "./openStroke.ts";
 import { inkTool } from "./tools.ts";
 
 const HOVER = "vlm-drawing-hover";
+const light = makeGlow(3, 0.5);
+/** The group under the pointer. */
+let hovered = "";
 
 /** How far beside a thin line a press may be, in px. */
 const REACH = 5;
@@ -17,15 +21,26 @@ const REACH_OF_FINGER = 14;
 /** Takes the presses on ink; with a tool in the hand, those beside it as well. */
 export function watchInk(): void {
   watchHold(inkOverlay, makeScope(), take);
-  inkOverlay.addEventListener("pointerover", ({ target }) => {
-    const group = target instanceof SVGPathElement ? target.dataset.groupId : "";
-    for (const path of inkOverlay.querySelectorAll<SVGPathElement>("path")) {
-      path.classList.toggle(
-        HOVER,
-        Boolean(group) && inkTool() !== "eraser" && path.dataset.groupId === group,
-      );
-    }
-  });
+  inkOverlay.addEventListener("pointerover", ({ target }) => lightUp(groupAt(target)));
+  inkOverlay.addEventListener("pointerout", ({ relatedTarget }) => lightUp(groupAt(relatedTarget)));
+  // What is lit may have been moved or removed.
+  annotations.onChange(() => hovered && lightUp(hovered));
+}
+
+function groupAt(target: EventTarget | null): string {
+  const isInk = target instanceof SVGPathElement && inkOverlay.contains(target);
+  return (isInk && inkTool() !== "eraser" && target.dataset.groupId) || "";
+}
+
+/** Shows what a press would move. */
+function lightUp(group: string): void {
+  if (!group && !hovered) return;
+  hovered = group;
+  for (const path of inkOverlay.querySelectorAll(`.${HOVER}`)) path.classList.remove(HOVER);
+  const ofGroup = `[data-group-id="${CSS.escape(group)}"]`;
+  const paths = group ? [...inkOverlay.querySelectorAll<SVGPathElement>(ofGroup)] : [];
+  for (const path of paths) path.classList.add(HOVER);
+  light.show(paths);
 }
 
 function take(press: PointerEvent): PointerGesture | null {

@@ -1,6 +1,6 @@
 import type { PointerGesture } from "../../ui/drag.ts";
 import { annotations } from "../annotations.ts";
-import { chosenStrokes, selectionFrame } from "./chosenGroups.ts";
+import { chosenStrokes, selectionMarks } from "./chosenGroups.ts";
 import { isOnScore, pathOf, readInk } from "./drawnStrokes.ts";
 
 /** A shorter way, in units of the drawing, is a tap. */
@@ -14,7 +14,7 @@ export function moveChosen(press: PointerEvent): PointerGesture | null {
   const letGo = annotations.hold(ids);
   let by = { x: 0, y: 0 };
   const show = () => {
-    for (const shown of [selectionFrame, ...ids.map(pathOf)]) {
+    for (const shown of [...selectionMarks, ...ids.map(pathOf)]) {
       shown?.setAttribute("transform", `translate(${by.x} ${by.y})`);
     }
   };
