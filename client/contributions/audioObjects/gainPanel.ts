@@ -52,8 +52,11 @@ export function toggleGainPanel({ object, body }: LiveObject): void {
       const gain = gainAt((bottom - pointer.clientY) / height);
       show(gain);
       const shown = liveObject(id);
-      if (shown) drawGain(shown.holder, gain);
-      if (shown) setGainOf(shown.uid, gain);
+      if (!shown) return gain;
+      drawGain(shown.holder, gain);
+      setGainOf(shown.uid, gain);
+      // Another finger may play it meanwhile.
+      shown.object = { ...shown.object, trigger: withGain(shown.object.trigger, gain) };
       return gain;
     };
     let gain = take(press);

@@ -15,9 +15,10 @@ import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { liveObject } from "./drawObjects.ts";
 import "./moveObjects.ts";
 import "./objectHands.ts";
+import "./playObjects.ts";
 import "./selectionBox.ts";
 
-openLineForTests();
+const told = openLineForTests();
 const begun: string[] = [];
 const voices = new Set<string>();
 defineCue("cueAudio", {
@@ -130,4 +131,47 @@ test.each<[string, AudioObject["waveform"], string, [number, number], Partial<Au
   const { trimmings } = liveObject("one")!;
   drag(trimmings.querySelector(edge === "end" ? ".vlm-audio-end-handle" : `[data-edge="${edge}"]`)!, dx, dy);
   expect(audioObjects.get("one")).toMatchObject(changed);
+});
+
+const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
+
+function tap(area: Element): void {
+  for (const type of ["pointerdown", "pointerup"])
+    area.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1 }));
+}
+
+test("a tap sounds here once, although the room tells everybody of it, and others hear of it once", async () => {
+  told.length = 0;
+  tap(liveObject("one")!.body);
+  await expect.poll(() => told).toHaveLength(1);
+  const [own] = told;
+  expect(own).toMatchObject({ type: "audio_object_trigger", id: "one" });
+  hear(own!);
+  expect(begun).toEqual(["one"]);
+  hear({ ...own, id: "two", page: "another" });
+  expect(begun).toEqual(["one", "two"]);
+  hear({ type: "audio_object_stop", project: project.currentProject, id: "two", page: "another" });
+  expect([...voices]).toEqual(["trigger-one"]);
+});
+
+test("who does not play a sound sees it until it is over, or is stopped for all by a double tap", async () => {
+  const change = async (dur?: number) => {
+    const synth = { ...(dur && { dur }) };
+    audioObjects.change("one", { playbackClients: ["ben"], trigger: { type: "synth", synth } });
+    await frame();
+    told.length = 0;
+  };
+  const { holder, body } = liveObject("one")!;
+  const isHeardElsewhere = () => holder.classList.contains("is-heard-elsewhere");
+  await change(0.4);
+  tap(body);
+  await expect.poll(isHeardElsewhere).toBe(true);
+  await expect.poll(isHeardElsewhere).toBe(false);
+  await change();
+  tap(body);
+  await expect.poll(isHeardElsewhere).toBe(true);
+  tap(body);
+  tap(body);
+  expect([begun, isHeardElsewhere()]).toEqual([[], false]);
+  expect(told.map(({ type }) => type)).toEqual(["audio_object_trigger", "audio_object_stop"]);
 });
