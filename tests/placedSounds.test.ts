@@ -93,6 +93,15 @@ test("a finger plays a sound once on each page, moves and stretches it, and writ
       await input.send("Input.dispatchTouchEvent", { type, touchPoints: [{ x: at, y }] });
     await input.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
   };
+  // A tap beside it opens its fader, and all hear what the finger does there.
+  const object = (await ana.locator(".vlm-audio-body").boundingBox())!;
+  await ana.touchscreen.tap(object.x - 20, y);
+  const track = (await ana.locator(".gain-track").boundingBox())!;
+  await ana.touchscreen.tap(track.x + track.width / 2, track.y + track.height / 2);
+  const levelOn = (page: Page) => page.locator(".gain-fill").getAttribute("height");
+  await vi.waitFor(async () => expect(Number(await levelOn(ben))).toBeCloseTo(60, 0), 10_000);
+  await ana.touchscreen.tap(100, 200);
+
   await ana.tap("#annotation-toggle");
   const widthOn = (page: Page) => page.locator(".vlm-audio-body").getAttribute("width");
   await drag(x, x + 60);

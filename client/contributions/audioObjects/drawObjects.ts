@@ -54,11 +54,9 @@ export const onObjectShown = arrivals.add;
 export const liveObjects = (): Iterable<LiveObject> => live.values();
 
 onProject("drawn", (scope) => {
+  clear();
+  scope.add(clear);
   scoreDrawing()?.append(objectGround);
-  scope.add(() => {
-    for (const id of [...live.keys()]) remove(id);
-    objectGround.remove();
-  });
   measureGround();
   draw(audioObjects.items().map(({ id }) => id));
 });
@@ -73,6 +71,11 @@ onEditMode((isOn) => objectGround.classList.toggle("is-editing", isOn));
 onMessage("client_list", () => {
   for (const each of live.values()) showPlayers(each, each.object);
 });
+
+function clear(): void {
+  for (const id of [...live.keys()]) remove(id);
+  objectGround.remove();
+}
 
 function measureGround(): void {
   const { x = 0, y = 0 } = scoreDrawing()?.viewBox.baseVal ?? {};
