@@ -9,6 +9,12 @@ export function exportData() {
   return { version: 1, exportedAt: Date.now(), project, items };
 }
 
+/** What a performer has to know of a file with so many items. */
+export function describeExport({ length }: readonly unknown[]): string {
+  const told = `${length} ${length === 1 ? "item" : "items"} of the composition exported.`;
+  return openItems().userItems.length > 0 ? `${told} What is yours alone stays on this device.` : told;
+}
+
 /** Offers a file to whoever is at the page. */
 export function offerDownload(fileName: string, content: object): void {
   saveFile(fileName, new Blob([JSON.stringify(content, null, 2)], { type: "application/json" }));

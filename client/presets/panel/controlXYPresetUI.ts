@@ -1,7 +1,7 @@
 import { askFirst } from "../../ui/askFirst.ts";
 import { messageLine } from "../../ui/dialogCard.ts";
 import { padPresets } from "../controlXYPresets.ts";
-import { exportData, offerDownload, readFile } from "../items/exchangeFiles.ts";
+import { describeExport, exportData, offerDownload, readFile } from "../items/exchangeFiles.ts";
 import { importItems } from "../items/itemEdits.ts";
 import type { PanelLook } from "./panelLook.ts";
 import { makePatternsTab } from "./patternsTab.ts";
@@ -36,7 +36,12 @@ function read(text: string): void {
 }
 
 const exchange = makeExchangeRow(look, {
-  save: () => offerDownload(`controlxy-presets-${Date.now()}.json`, exportData()),
+  save() {
+    const data = exportData();
+    offerDownload(`controlxy-presets-${Date.now()}.json`, data);
+    say(describeExport(data.items), "good");
+    console.log("[controlXY] Presets exported");
+  },
   read,
 });
 

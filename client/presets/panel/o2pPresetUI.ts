@@ -4,7 +4,7 @@ import { messageLine } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { setPresetScope } from "../controlShared.ts";
 import { type ControlItem, sameThing } from "../items/controlItem.ts";
-import { exportData, NO_ITEMS, offerDownload, readFile } from "../items/exchangeFiles.ts";
+import { describeExport, exportData, NO_ITEMS, offerDownload, readFile } from "../items/exchangeFiles.ts";
 import { addItem, deleteItem } from "../items/itemEdits.ts";
 import { openItems } from "../items/openItems.ts";
 import { readItems } from "../items/readItems.ts";
@@ -32,7 +32,10 @@ const isOfFaders = ({ kind }: ControlItem) => kind?.startsWith("o2p") === true;
 
 function save(): void {
   const { items, ...rest } = exportData();
-  offerDownload(`o2p-presets-${Date.now()}.json`, { ...rest, type: "o2p", items: items.filter(isOfFaders) });
+  const ofFaders = items.filter(isOfFaders);
+  offerDownload(`o2p-presets-${Date.now()}.json`, { ...rest, type: "o2p", items: ofFaders });
+  say(describeExport(ofFaders), "good");
+  console.log("[o2pPresetUI] Presets exported");
 }
 
 function read(text: string): void {
