@@ -67,7 +67,8 @@ test.each([
   const element = document.createElement("p");
   fireCue("synth(freq:440, playback:Ann)", { element });
   fireCue("synth(freq:440)", { element });
-  expect(fired).toEqual([plays ? "Synth" : "p elsewhere", "Synth"]);
+  fireCue("synth(freq:440, playback:[__muted__])", { element });
+  expect(fired).toEqual([plays ? "Synth" : "p elsewhere", "Synth", "p elsewhere"]);
 });
 
 test("cues nested in a tree fire with it, on its element", () => {

@@ -8,8 +8,12 @@ export function isHearAllClient(): boolean {
   return savedClientNames.length > 0 && !savedClientNames.includes(localClientName);
 }
 
+/** In place of a name: a performer has muted the sound for all, those who hear everything included. */
+export const NOBODY = "__muted__";
+
 /** Whether a sound is played here: `playback:` names the clients that play it, and without it all do. */
 export function shouldPlayOnThisClientDSL(cue: CueAst): boolean {
   const roles = [cueParameter(cue, "playback") ?? []].flat().map(String);
+  if (roles.includes(NOBODY)) return false;
   return roles.length === 0 || roles.includes(identity.localClientName ?? "") || isHearAllClient();
 }

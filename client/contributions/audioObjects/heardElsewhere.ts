@@ -1,6 +1,7 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { onRegionEnd } from "../../engine/checkCueTriggers.ts";
 import { onPlayedElsewhere } from "../../engine/dispatchCue.ts";
+import { NOBODY } from "../../engine/roles.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
@@ -40,8 +41,8 @@ const UNKNOWN = 3;
 /** `hit` is what was chosen from a folder. */
 export async function beginElsewhere(id: string, hit?: SyncedHit): Promise<void> {
   endElsewhere(id);
-  const { cue = null, holder } = liveObject(id) ?? {};
-  if (!cue || !holder) return;
+  const { cue = null, holder, object } = liveObject(id) ?? {};
+  if (!cue || !holder || object?.playbackClients?.includes(NOBODY)) return;
   ends.set(id, undefined);
   holder.classList.add("is-heard-elsewhere");
   const seconds = await lengthOf(cue, hit);

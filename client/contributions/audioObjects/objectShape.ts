@@ -1,3 +1,4 @@
+import { NOBODY } from "../../engine/roles.ts";
 import type { TriggerItem } from "../triggers/triggerConfigToDSL.ts";
 import type { AudioObject, DisplayMode } from "./audioObjects.ts";
 import { handyUnit } from "./handyUnit.ts";
@@ -87,7 +88,7 @@ export function hoverTextOf({ trigger, playbackClients = [], scope }: AudioObjec
   }
   if ((playback?.gain ?? 1) !== 1) lines.push(`gain: ${playback?.gain}`);
   if ((playback?.pan ?? 0) !== 0) lines.push(`pan: ${playback?.pan}`);
-  if (playbackClients.includes("__muted__")) lines.push("MUTE");
+  if (playbackClients.includes(NOBODY)) lines.push("MUTE");
   else if (playbackClients.length > 0) lines.push(`target: ${playbackClients.join(", ")}`);
   if (scope) lines.push(`scope: ${scope}`);
   return lines.join("\n");

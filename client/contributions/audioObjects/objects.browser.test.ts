@@ -94,11 +94,11 @@ test("nothing sounds for having been put under the playhead, and what goes falls
 function drag(area: Element, dx: number, dy = 0, shiftKey = false): void {
   const { left, top, width, height } = area.getBoundingClientRect();
   const [x, y] = [left + width / 2, top + height / 2];
-  const point = (type: string, on: EventTarget, clientX: number, clientY: number) =>
-    on.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, clientY, pointerId: 1, shiftKey }));
-  point("pointerdown", area, x, y);
-  if (dx || dy) point("pointermove", window, x + dx, y + dy);
-  point("pointerup", window, x + dx, y + dy);
+  const point = (type: string, clientX: number, clientY: number) =>
+    area.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, clientY, pointerId: 1, shiftKey }));
+  point("pointerdown", x, y);
+  if (dx || dy) point("pointermove", x + dx, y + dy);
+  point("pointerup", x + dx, y + dy);
 }
 
 test("chosen objects move together from grid to grid, and one step takes them back", async () => {
