@@ -15,12 +15,13 @@ import { toGrid } from "./toGrid.ts";
 /** In the edit mode, a press chooses an object, a drag moves or stretches it, and a double click opens its editor. */
 
 objectGround.addEventListener("pointerdown", (press) => {
-  const id = objectUnder(press);
-  if (!id || !isEditing() || press.button !== 0) return;
+  const part = isEditing() && press.button === 0 ? partUnder(press) : null;
+  const id = objectOf(part);
+  if (!part || !id) return;
   press.preventDefault();
   press.stopPropagation();
   const scope = (drawingScope() ?? makeScope()).child();
-  const edge = edgeUnder(press);
+  const edge = edgeOf(part);
   if (edge) {
     if (!selection.has(id)) select(id);
     followDrag(press, scope, () => stretchObject(id, edge));
@@ -32,7 +33,7 @@ objectGround.addEventListener("pointerdown", (press) => {
 });
 
 objectGround.addEventListener("dblclick", (event) => {
-  const id = objectUnder(event);
+  const id = objectOf(partUnder(event));
   if (!id || !isEditing()) return;
   event.stopPropagation();
   const chosen = chosenObjects();
@@ -41,15 +42,22 @@ objectGround.addEventListener("dblclick", (event) => {
   else if (object) editObjects([object], event);
 });
 
-export function objectUnder({ target }: Event): string | null {
-  if (!(target instanceof Element)) return null;
-  return target.closest<SVGElement>("[data-audio-object-id]")?.dataset["audioObjectId"] ?? null;
+/** What a press means: a finger's room beside an edge counts only where no other object lies. */
+function partUnder({ target, clientX, clientY }: MouseEvent): SVGElement | null {
+  if (!(target instanceof SVGElement) || !target.matches(".vlm-audio-edge--wide")) {
+    return target instanceof SVGElement ? target : null;
+  }
+  const below = document.elementsFromPoint(clientX, clientY).find((part) => part.matches(".vlm-audio-body"));
+  return below instanceof SVGElement ? below : target;
 }
 
-function edgeUnder({ target }: Event): Edge | "end" | null {
-  if (!(target instanceof SVGElement)) return null;
-  if (target.matches(".vlm-audio-end-handle")) return "end";
-  const { edge } = target.dataset;
+function objectOf(part: Element | null): string | null {
+  return part?.closest<SVGElement>("[data-audio-object-id]")?.dataset["audioObjectId"] ?? null;
+}
+
+function edgeOf(part: SVGElement): Edge | "end" | null {
+  if (part.matches(".vlm-audio-end-handle")) return "end";
+  const { edge } = part.dataset;
   return edge === "right" || edge === "bottom" || edge === "top" ? edge : null;
 }
 
