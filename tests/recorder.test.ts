@@ -33,12 +33,16 @@ function sine(level: number, hertz: number): Float32Array {
   );
 }
 
-/** Opens the recorder from a new note, and records until the answer is called. */
-async function record(page: Page, name: string, inputs: readonly number[]): Promise<void> {
+async function openRecorder(page: Page): Promise<void> {
   await page.click("#annotation-toggle");
   await page.mouse.dblclick(800, 300);
   await page.check("#vlm-exec-chk");
   await page.click("text=🎤 Record");
+}
+
+/** Records a second from a new note. */
+async function record(page: Page, name: string, inputs: readonly number[]): Promise<void> {
+  await openRecorder(page);
   await page.fill('[placeholder="recording name"]', name);
   await page.waitForSelector(".input-buttons > :nth-child(2)");
   for (const input of inputs) await page.click(`.input-buttons > :nth-child(${input})`);
@@ -49,8 +53,8 @@ async function record(page: Page, name: string, inputs: readonly number[]): Prom
   await page.waitForSelector(".take-preview:not([hidden])");
 }
 
-async function enter(port?: number): Promise<Page> {
-  const page = await stage.enter("?project=hall", port ? { port } : {});
+async function enter(options = {}): Promise<Page> {
+  const page = await stage.enter("?project=hall", options);
   await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
   return page;
 }
@@ -108,4 +112,11 @@ test("a take that cannot be stored is kept until it is", async () => {
   await vi.waitFor(async () => expect(await source(page)).toMatch(/encore/), 10_000);
   expect((await hear(await source(page))).levels).toEqual(["-6.0"]);
   expect(await page.isVisible("text=is not on the server yet")).toBe(false);
+});
+
+test("a device that came over plain http plays along, and is told how it can record", async () => {
+  const page = await enter({ isElsewhere: true });
+  expect(await page.evaluate(() => isSecureContext)).toBe(false);
+  await openRecorder(page);
+  expect(await page.innerText("#no-microphone")).toContain(stage.address);
 });

@@ -17,7 +17,7 @@ export interface Stage {
   /** A performer's page, on a device of its own. */
   enter(
     path: string,
-    options?: { width?: number; height?: number; port?: number; isPhone?: boolean },
+    options?: { width?: number; height?: number; port?: number; isPhone?: boolean; isElsewhere?: boolean },
   ): Promise<Page>;
   /** A way to the server that can be cut: what is on it then goes nowhere, and nobody is told. */
   layCable(): Promise<Cable>;
@@ -77,17 +77,23 @@ export async function writeTicking(projectsDir: string, notes: number, preferenc
 
 let browser: Browser | undefined;
 
+/** The server as other devices reach it. To a browser, only its own machine is safe without https. */
+const HALL = "hall.test";
+
 /** `microphone` is a WAV file that all devices hear, from the first stage of a test file on. */
 export async function openStage({ microphone }: { microphone?: string } = {}): Promise<Stage> {
   browser ??= await chromium.launch({
     executablePath: findChromium(),
-    ...(microphone && {
-      args: [
-        "--use-fake-device-for-media-stream",
-        "--use-fake-ui-for-media-stream",
-        `--use-file-for-fake-audio-capture=${microphone}`,
-      ],
-    }),
+    args: [
+      `--host-resolver-rules=MAP ${HALL} 127.0.0.1`,
+      ...(microphone
+        ? [
+            "--use-fake-device-for-media-stream",
+            "--use-fake-ui-for-media-stream",
+            `--use-file-for-fake-audio-capture=${microphone}`,
+          ]
+        : []),
+    ],
   });
   const projectsDir = await mkdtemp(join(tmpdir(), "velmora-stage-"));
   const heard: HeardOsc[] = [];
@@ -102,12 +108,15 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
     address: `http://localhost:${port}/`,
     projectsDir,
     heard,
-    async enter(path, { width = 1200, height = 700, port: door = port, isPhone = false } = {}) {
+    async enter(
+      path,
+      { width = 1200, height = 700, port: door = port, isPhone = false, isElsewhere = false } = {},
+    ) {
       const viewport = { width, height };
       const device = await browser!.newContext({ ...(isPhone && devices["Pixel 7"]), viewport });
       const page = await device.newPage();
       pages.push(page);
-      await page.goto(`http://localhost:${door}/${path}`);
+      await page.goto(`http://${isElsewhere ? HALL : "localhost"}:${door}/${path}`);
       return page;
     },
     async layCable() {

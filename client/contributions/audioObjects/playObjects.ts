@@ -1,3 +1,4 @@
+import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { isSounding, stopOldestSound, stopSounds, togglePause } from "../../engine/sounds.ts";
@@ -16,7 +17,7 @@ import { triggerItemOf } from "./objectShape.ts";
  * Outside the edit mode, an object is an instrument: a tap plays it, here and wherever else it is to be heard. The room
  * tells everybody, this page included, which knows its own words by its name.
  */
-const page = crypto.randomUUID();
+const page = randomSuffix() + randomSuffix();
 
 /** Seconds, for an object that names no fade. */
 const STOP_FADE = 0.3;

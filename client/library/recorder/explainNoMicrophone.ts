@@ -11,7 +11,7 @@ export function explainNoMicrophone(): void {
       ]
     : [
         "Browsers give no microphone to a page that came over plain http from another computer.",
-        `On the computer that runs the server, open http://localhost:${location.port || 80} and record there.`,
+        `On the computer that runs the server, open http://localhost:${location.port || 80}/ and record there.`,
         "Or record with this device's own recorder, and add the file with “Upload”.",
         `In Chrome and Edge, chrome://flags/#unsafely-treat-insecure-origin-as-secure lets this device trust ${location.origin}.`,
       ];
