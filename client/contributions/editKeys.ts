@@ -1,5 +1,5 @@
-import { isTypingInInput } from "../state/modes.ts";
 import type { PointerPlace } from "../ui/drag.ts";
+import { isPageKey } from "../ui/pageKeys.ts";
 import { annotations } from "./annotations.ts";
 import { audioObjectId, audioObjects } from "./audioObjects/audioObjects.ts";
 import { copyOfObject } from "./audioObjects/copyOfObject.ts";
@@ -25,7 +25,7 @@ export function watchEditKeys(): void {
 }
 
 function press(event: KeyboardEvent): void {
-  const act = event.defaultPrevented || isTypingInInput() ? null : actionOf(event);
+  const act = isPageKey(event) ? actionOf(event) : null;
   if (!act) return;
   event.preventDefault();
   act();

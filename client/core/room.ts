@@ -48,6 +48,7 @@ let silenceTimer: ReturnType<typeof setTimeout> | undefined;
 let patience = OPENING_MS;
 let listsAwaited = 0;
 let transportIsolated = false;
+let isReturn = false;
 
 /** Handles a type of message from the room; the answer ends that. */
 export function onMessage<T extends MessageType>(
@@ -100,9 +101,13 @@ export function setSocketEnabled(on: boolean): void {
     void connectWebSocket();
     return;
   }
+  isReturn = true;
   clearTimeout(retryTimer);
   drop();
 }
+
+/** True on a connection of somebody who had left the room: where they are now, the room has not been. */
+export const hasReturned = (): boolean => isReturn;
 
 /** While true, this page's transport goes its own way; everything else of the room still arrives. */
 export function isolateFromTransport(on: boolean): void {
@@ -140,6 +145,7 @@ function open(next: WebSocket, address: string): void {
   next.onerror = (event) => console.error("[WS] Error:", event);
   next.onclose = ({ code }) => {
     console.warn(`[WS] Closed: ${code}`);
+    isReturn = false;
     retryLater();
   };
 }
@@ -172,6 +178,7 @@ function listenForSilence(): void {
   silenceTimer = setTimeout(
     () => {
       console.warn("[WS] The server has fallen silent - reconnecting");
+      isReturn = false;
       drop();
       void connectWebSocket();
     },

@@ -5,10 +5,14 @@ import { openProjectsDialog } from "../projects/choose/projectModal.ts";
 import { openServerSettingsDialog } from "../projects/choose/serverSettings.ts";
 import { openHelp, showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
 import { openScoreVersionsDialog } from "../projects/upkeep/scoreVersions.ts";
+import { element } from "../ui/element.ts";
 import { showPagePart } from "../ui/pageParts.ts";
+import { togglePopup } from "../ui/popups.ts";
+import { ACTIONS, type Action, type ActionGroup, perform } from "./actions.ts";
+import { keyLabel } from "./keys/shortcutList.ts";
 
 /** What each entry of the main menu does, by its `data-value`. Projects and pages bring their own clicks. */
-const ACTIONS: Readonly<Record<string, () => unknown>> = {
+const ENTRIES: Readonly<Record<string, () => unknown>> = {
   "project-new": projectNew,
   "project-open": () => openProjectsDialog(),
   "project-import": projectImport,
@@ -17,17 +21,50 @@ const ACTIONS: Readonly<Record<string, () => unknown>> = {
   "app-settings": openServerSettingsDialog,
   "audio-files": async () => (await import("../library/browser/audioBrowser.ts")).openAudioFileManager(),
   splash: () => (isSomethingOpen() ? toggleSplashScreen() : showSplashScreen()),
+  shortcuts: () => togglePopup("keybindings-popup"),
   help: openHelp,
 };
 
 export function initMainMenu(): void {
   showPagePart("audio-files");
-  document
-    .querySelector("#hamburger-container .velmora-menu")
-    ?.addEventListener("velmora:select", (event) => {
-      const item = event instanceof CustomEvent ? event.detail?.item : null;
-      if (item instanceof HTMLElement) ACTIONS[item.dataset.value ?? ""]?.();
-    });
+  const menu = document.querySelector("#hamburger-container .velmora-menu");
+  menu?.addEventListener("velmora:select", (event) => {
+    const item = event instanceof CustomEvent ? event.detail?.item : null;
+    if (item instanceof HTMLElement) ENTRIES[item.dataset.value ?? ""]?.();
+  });
+}
+
+/** Offers the actions that have no button, so that a tablet reaches them as well. */
+export function fillActionMenus(): void {
+  fillMenu("tools-submenu", ["Tools"]);
+  fillMenu("view-submenu", ["Transport", "View"]);
+}
+
+function fillMenu(id: string, groups: readonly ActionGroup[]): void {
+  const offered = Object.values<Action>(ACTIONS).filter(
+    ({ menu, group, run }) => menu && run && groups.includes(group),
+  );
+  const items = offered.map((action) => ({ action, item: menuItem(action) }));
+  const menu = document.getElementById(id);
+  menu?.replaceChildren(...items.map(({ item }) => item));
+  menu?.parentElement?.removeAttribute("data-needs");
+  // They may have been switched by keys since.
+  document.querySelector("#hamburger-dropdown > button")?.addEventListener("click", () => {
+    for (const { action, item } of items)
+      if (action.isOn) item.setAttribute("aria-checked", String(action.isOn()));
+  });
+}
+
+function menuItem(action: Action): HTMLElement {
+  const { label, key, isOn } = action;
+  const item = element(
+    "div",
+    { class: "velmora-menu-item", role: isOn ? "menuitemcheckbox" : "menuitem", tabindex: "-1" },
+    label,
+    ...(key ? [element("kbd", { "aria-hidden": "true" }, keyLabel(key))] : []),
+  );
+  item.addEventListener("click", () => void perform(action));
+  return item;
 }
 
 /** Else there is nothing behind the start screen, also when a project could not be opened. */

@@ -1,3 +1,4 @@
+import { resetStopwatch } from "../cues/timers/stopwatch.ts";
 import { isScoreView } from "../state/view.ts";
 import { forward, rewind, rewindToStart, togglePlay } from "../transport/playback.ts";
 import { adjustSpeed, setSpeed } from "../transport/speedControls.ts";
@@ -6,7 +7,10 @@ import { showPagePart } from "../ui/pageParts.ts";
 
 const BUTTONS: Readonly<Record<string, () => void>> = {
   "toggle-button": togglePlay,
-  "rewind-to-zero-button": rewindToStart,
+  "rewind-to-zero-button"() {
+    rewindToStart();
+    resetStopwatch();
+  },
   "rewind-button": rewind,
   "forward-button": forward,
   "fast-rewind-button": jumpToPreviousRehearsalMark,

@@ -88,6 +88,14 @@ function showCount(text: string): void {
   document.getElementById("playhead")?.classList.toggle("repeating", text !== "");
 }
 
+/** This page plays on past the ends of all sections that it repeats now. */
+export function endRepeats(): void {
+  for (const repeat of repeats.repeatStateMap.values()) {
+    if (repeat.active) Object.assign(repeat, { currentCount: repeat.count, active: false });
+  }
+  hideRepeatCountDisplay();
+}
+
 const UNKNOWN: RepeatState = {
   ...{ cueId: "", endId: "self", count: 1, currentCount: 0, active: false },
   ...{ ready: true, busy: false, jumpCooldownUntil: 0, initialJumpDone: false, recovered: false },

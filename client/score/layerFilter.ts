@@ -5,6 +5,7 @@ import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
+import { showNotice } from "../ui/noticeBar.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
 
@@ -83,6 +84,7 @@ export function applyLayerFilter(): void {
 /** Zooms until this device's part fills the window across the scroll axis. */
 export function fitMyPart(): void {
   const layer = layers.get(choice.part ?? "")?.group;
+  if (!layer) showNotice("This device shows all parts. Choose yours in the preferences first.");
   const drawing = layer?.ownerSVGElement?.getBoundingClientRect();
   const part = layer?.getBoundingClientRect();
   if (!drawing || !part) return;

@@ -80,7 +80,7 @@ import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
-import { initConnectionsButton } from "../desk/connections/connectionsViewButton.ts";
+import { startDesk } from "../desk/startDesk.ts";
 import { initTopbarOverflow } from "../desk/topbarOverflow.ts";
 import { localProjectFS } from "../files/localProjectFS.ts";
 import { populateProjectMenu } from "../projects/choose/projectMenus.ts";
@@ -116,7 +116,7 @@ if (view === "score") {
   initArmingReset();
   initLeadership();
   startContributions();
-  initConnectionsButton();
+  startDesk();
   void populateProjectMenu();
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);
   startFrames();

@@ -1,5 +1,6 @@
 import type { Message } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
+import { hasReturned } from "../core/room.ts";
 import { geometry } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -21,7 +22,7 @@ export const onRemind = reminders.add;
 
 /** Answers whether the room has still to be reminded; until then its word leads nobody. */
 export function awaitsReminder({ state, isInitialSync }: Message<"sync">): boolean {
-  const isVeteran = project._projectLoaded && geometry.scoreWidth > 0;
+  const isVeteran = project._projectLoaded && geometry.scoreWidth > 0 && !hasReturned();
   if (isInitialSync || !state?.isNew) callOff();
   if (isInitialSync && state?.isNew && isVeteran) {
     if (transport.isPlaying) remind();

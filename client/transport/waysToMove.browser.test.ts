@@ -204,17 +204,3 @@ test("keys that are meant for something else leave the room alone", () => {
   expect(press("ArrowRight")).toBe(false);
   expect(Object.fromEntries(told())).toEqual({ set_speed_multiplier: 1, jump: 1 });
 });
-
-test("Space plays and pauses, held down only once, and presses a button that Tab has reached", () => {
-  const played = () => transport.isPlaying;
-  press(" ");
-  press(" ", { repeat: true });
-  expect(played()).toBe(false);
-  press(" ");
-  expect(played()).toBe(true);
-  const button = document.body.appendChild(document.createElement("button"));
-  button.focus();
-  press(" ", {}, button);
-  expect(played()).toBe(true);
-  button.remove();
-});

@@ -1,5 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
+import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { onEditMode, setEditMode } from "../editMode.ts";
 import { chooseGroup, deleteSelectedGroup, toggleSelectedScope } from "./chosenGroups.ts";
@@ -39,9 +40,11 @@ export function initDrawing(): void {
     isActive: () => tools.inkTool() !== null,
     dismiss: () => tools.takeInkTool(null),
   });
-  // Before the keys of the page, which would do something else.
-  const press = (event: KeyboardEvent) => handleDrawingKeydown(event) && event.stopPropagation();
-  addEventListener("keydown", press, { capture: true });
+  registerKeyContext({
+    ...{ id: "drawing", priority: 10 },
+    isActive: () => tools.inkTool() !== null,
+    handle: handleDrawingKeydown,
+  });
 }
 
 const { setDrawMode, setEraserMode, setSelectMode, isDrawMode, isEraserMode, isSelectMode } = tools;

@@ -1,16 +1,12 @@
-import { isTypingInInput } from "../../state/modes.ts";
 import { chosenGroups, deleteSelectedGroup, toggleSelectedScope } from "./chosenGroups.ts";
 import { undoLastStroke } from "./ownStrokes.ts";
-import { inkTool, takeInkTool, toggleDrawMode } from "./tools.ts";
+import { inkTool, takeInkTool } from "./tools.ts";
 
-/** Answers whether the key was for the ink. */
+/** Answers whether the key was for the tool in the hand. */
 export function handleDrawingKeydown(event: KeyboardEvent): boolean {
-  const isInDialog = event.target instanceof Element && event.target.closest('[role="dialog"]') !== null;
-  const act = isInDialog || isTypingInInput() ? null : actionOf(event);
-  if (!act) return false;
-  event.preventDefault();
-  act();
-  return true;
+  const act = actionOf(event);
+  act?.();
+  return act !== null;
 }
 
 function actionOf({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): (() => void) | null {
@@ -21,11 +17,11 @@ function actionOf({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): (() => void
   if (altKey) return null;
   switch (key) {
     case "d":
-      return tool && tool !== "draw" ? () => takeInkTool("draw") : toggleDrawMode;
+      return tool !== "draw" ? () => takeInkTool("draw") : null;
     case "e":
-      return tool && tool !== "eraser" ? () => takeInkTool("eraser") : null;
+      return tool !== "eraser" ? () => takeInkTool("eraser") : null;
     case "v":
-      return tool && tool !== "select" ? () => takeInkTool("select") : null;
+      return tool !== "select" ? () => takeInkTool("select") : null;
     case "s":
       return hasChosen() ? toggleSelectedScope : null;
     default:

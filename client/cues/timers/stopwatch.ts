@@ -28,6 +28,11 @@ export function controlStopwatch(action: StopwatchAction): void {
   send("stopwatch_control", { action, elapsed });
 }
 
+/** With a rewind to the start. As long as nobody has it in hand, it goes back by itself. */
+export function resetStopwatch(): void {
+  if (inHand) controlStopwatch("reset");
+}
+
 function obey(action: StopwatchAction, elapsed: number): void {
   inHand = runFrom(action === "reset" ? 0 : elapsed, action === "start", performance.now());
 }

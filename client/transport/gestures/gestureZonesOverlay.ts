@@ -87,8 +87,10 @@ export function setGestureZonesVisible(on: boolean): boolean {
 
 /** Asks the document: a score's button may have switched the map meanwhile. */
 export function toggleGestureZones(): boolean {
-  return setGestureZonesVisible(!isDisplayed(overlay()));
+  return setGestureZonesVisible(!isGestureZonesShown());
 }
+
+export const isGestureZonesShown = (): boolean => isDisplayed(overlay());
 
 function overlay(): HTMLElement {
   root ??= build();

@@ -1,0 +1,157 @@
+import { areAnimationsFrozen, freezeAnimations } from "../animation/animationClock.ts";
+import { creationTool, isEditing, setEditMode } from "../contributions/editMode.ts";
+import { inkTool, toggleDrawMode } from "../contributions/ink/tools.ts";
+import { dropMarker, toggleMarkersVisibility } from "../contributions/markers/markers.ts";
+import { hasOscOutput, toggleMuted } from "../control/oscOutput.ts";
+import { reasonOf } from "../core/askServer.ts";
+import { isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
+import { toggleNotationEditMode } from "../cues/notation/edit/notationEdit.ts";
+import { togglePresetPanel } from "../presets/panel/presetPanels.ts";
+import { toggleSplashScreen } from "../projects/choose/startScreen.ts";
+import { fitMyPart } from "../score/layerFilter.ts";
+import { resetZoom, zoomIn, zoomOut } from "../score/scoreZoom.ts";
+import { isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
+import { pageView } from "../state/pageView.ts";
+import { isGestureZonesShown, toggleGestureZones } from "../transport/gestures/gestureZonesOverlay.ts";
+import { returnToScrollingScore, turnPage } from "../transport/pages/returnToScore.ts";
+import { togglePlay } from "../transport/playback.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
+import { showNotice } from "../ui/noticeBar.ts";
+import { togglePopup } from "../ui/popups.ts";
+import { toggleFullscreen } from "./fullscreen.ts";
+
+/** What performers can have the page do by a key, a button, the main menu or a pedal. */
+export interface Action {
+  readonly label: string;
+  readonly group: ActionGroup;
+  /** As the event of the key press names it: "M" is M with Shift. */
+  readonly key?: string;
+  /** The id of its button, which shows as soon as there is something to run. */
+  readonly button?: string;
+  /** Stands in the main menu: without a keyboard there is no other way to it. */
+  readonly menu?: true;
+  /** Held down, the key does it again and again. */
+  readonly repeats?: true;
+  /** Where the transport is locked, the key does nothing; that of a tool for authors is left to others. */
+  readonly locked?: "rests" | "off";
+  isOn?(): boolean;
+  /** Left out until its part has come: nothing of the page shows it then. */
+  run?(how: { readonly shiftKey: boolean }): unknown;
+}
+
+export type ActionGroup = "Transport" | "Tools" | "Session" | "View";
+
+/** The list of shortcuts and the main menu show them in this order. */
+export const ACTIONS = {
+  play: {
+    ...{ key: " ", group: "Transport", label: "Play / pause", locked: "rests" },
+    run: togglePlay,
+  },
+  // Pedals that turn pages come as keyboards with these two keys.
+  next: {
+    ...{ key: "PageDown", group: "Transport", locked: "rests" },
+    label: "Next mark / turn page (pedal; Shift: just me)",
+    run: ({ shiftKey }) => (isPageView() ? turnPage({ local: shiftKey }) : jumpToNextRehearsalMark()),
+  },
+  fitPart: {
+    ...{ key: "P", group: "Transport", label: "Fit my part on screen", menu: true },
+    run: fitMyPart,
+  },
+  overview: {
+    ...{ key: "w", group: "Transport", label: "Show / hide the score overview" },
+    button: "score-overview-button",
+  },
+  gestureZones: {
+    ...{ key: "z", group: "Transport", label: "Show / hide the gesture zones", menu: true },
+    isOn: isGestureZonesShown,
+    run: toggleGestureZones,
+  },
+  previous: {
+    ...{ key: "PageUp", group: "Transport", locked: "rests" },
+    label: "Previous mark / back to score (pedal; Shift: just me)",
+    run: ({ shiftKey }) =>
+      isPageView() ? returnToScrollingScore({ local: shiftKey }) : jumpToPreviousRehearsalMark(),
+  },
+  draw: {
+    ...{ key: "d", group: "Tools", label: "Draw" },
+    isOn: () => inkTool() === "draw",
+    run: toggleDrawMode,
+  },
+  annotations: {
+    ...{ key: "a", group: "Tools", label: "Annotations" },
+    run: () => setEditMode(!isEditing(), "annotation"),
+  },
+  audioObjects: {
+    ...{ key: "o", group: "Tools", label: "Audio objects", menu: true },
+    isOn: () => isEditing() && creationTool() === "audio",
+    run: () => setEditMode(!isEditing(), "audio"),
+  },
+  notationEdit: {
+    ...{ key: "n", group: "Tools", label: "Notation edit", locked: "off" },
+    isOn: isNotationEditModeOn,
+    run: toggleNotationEditMode,
+  },
+  cueEditor: { key: "i", group: "Tools", label: "DSL editor", locked: "off", menu: true },
+  groupSelect: { key: "g", group: "Tools", label: "Group select", locked: "off", menu: true },
+  faderPresets: {
+    ...{ key: "p", group: "Tools", label: "Fader presets", locked: "off", menu: true },
+    run: () => togglePresetPanel("o2p"),
+  },
+  padPresets: {
+    ...{ group: "Tools", label: "Pad presets", menu: true },
+    run: () => togglePresetPanel("xy"),
+  },
+  muteOsc: {
+    ...{ group: "Tools", label: "Mute outgoing OSC", button: "osc-mute-btn", menu: true },
+    isOn: () => !hasOscOutput(),
+    run: toggleMuted,
+  },
+  microphone: {
+    ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle", menu: true },
+    isOn: isAudioAnalysisRunning,
+    run: () => toggleAudioAnalysis().catch((error) => showNotice(reasonOf(error))),
+  },
+  liveConsole: { key: "l", group: "Tools", label: "Live console", button: "live-console-toggle" },
+  dropMarker: {
+    ...{ key: "m", group: "Session", label: "Drop marker at playhead" },
+    run: () => dropMarker(),
+  },
+  markers: {
+    ...{ key: "M", group: "Session", label: "Toggle marker visibility" },
+    run: () => toggleMarkersVisibility(),
+  },
+  rehearsalMarks: { key: "r", group: "Session", label: "Rehearsal marks", button: "rehearsal-marks-button" },
+  fullscreen: { key: "f", group: "View", label: "Fullscreen", run: toggleFullscreen },
+  freeze: {
+    ...{ key: "F", group: "View", label: "Freeze animations", menu: true },
+    isOn: areAnimationsFrozen,
+    run: () => freezeAnimations(!areAnimationsFrozen()),
+  },
+  startScreen: { key: "t", group: "View", label: "Splash screen", run: toggleSplashScreen },
+  zoomIn: {
+    ...{ key: "]", group: "View", label: "Zoom in (local view only)", menu: true, repeats: true },
+    run: zoomIn,
+  },
+  zoomOut: {
+    ...{ key: "[", group: "View", label: "Zoom out (local view only)", menu: true, repeats: true },
+    run: zoomOut,
+  },
+  fitZoom: { key: "\\", group: "View", label: "Zoom: back to fit", menu: true, run: resetZoom },
+  shortcuts: {
+    ...{ key: "h", group: "View", label: "This shortcut list" },
+    run: () => togglePopup("keybindings-popup"),
+  },
+} satisfies Readonly<Record<string, Action>>;
+
+/** Does it, whoever asks. What fails is logged, and the rest of the page goes on. */
+export async function perform(action: Action, how = { shiftKey: false }): Promise<void> {
+  try {
+    await action.run?.(how);
+  } catch (error) {
+    console.warn(`[shortcuts] "${action.key ?? ""}" (${action.label}) threw`, error);
+  }
+}
+
+function isPageView(): boolean {
+  return pageView.pageState.mode === "page";
+}

@@ -1,0 +1,27 @@
+import { endRepeats } from "../engine/repeats.ts";
+import { ACTIONS, type Action, perform } from "./actions.ts";
+import { initConnectionsButton } from "./connections/connectionsViewButton.ts";
+import { initDrawnNotes } from "./drawnNotes.ts";
+import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
+import { fillActionMenus } from "./mainMenu.ts";
+import { initNetworkSync } from "./networkSync.ts";
+
+/** Brings to life what lies around a score; once, at the start of its page. */
+export function startDesk(): void {
+  initNetworkSync();
+  initDrawnNotes();
+  initConnectionsButton();
+  document.getElementById("repeat-count-box")?.addEventListener("click", endRepeats);
+  wireActionButtons();
+  fillActionMenus();
+  initKeyboardShortcuts();
+}
+
+function wireActionButtons(): void {
+  for (const action of Object.values<Action>(ACTIONS)) {
+    const button = action.run && action.button && document.getElementById(action.button);
+    if (!button) continue;
+    button.addEventListener("click", (event) => void perform(action, event));
+    button.removeAttribute("data-needs");
+  }
+}

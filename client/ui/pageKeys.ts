@@ -1,0 +1,49 @@
+import { isTypingInInput } from "../state/modes.ts";
+
+/** Whoever has a use for keys that are meant for no field or dialog, such as a tool in the performer's hand. */
+export interface KeyContext {
+  /** Stable: another context of the same id takes the place of this one. */
+  readonly id: string;
+  /** The highest is asked first; left out, 0. */
+  readonly priority?: number;
+  isActive(): boolean;
+  /** Answers whether it has used the key. Nobody else hears of it then. */
+  handle(event: KeyboardEvent): boolean;
+}
+
+const contexts = new Map<string, KeyContext>();
+
+export function registerKeyContext(context: KeyContext): void {
+  contexts.set(context.id, context);
+}
+
+/** False where the focus gives the key another meaning: in a field, a dialog or a menu, or on a button reached by Tab. */
+export function isPageKey(event: KeyboardEvent): boolean {
+  if (event.defaultPrevented || isTypingInInput()) return false;
+  const { target } = event;
+  if (!(target instanceof Element)) return true;
+  // After a click on a button, Space is the transport's again.
+  const pressesButton = event.key === " " && target.matches("button:focus-visible, summary");
+  return !pressesButton && !target.closest('[role="dialog"], [role="menu"]');
+}
+
+/** Before anybody else hears of the key. */
+addEventListener("keydown", offer, { capture: true });
+
+function offer(event: KeyboardEvent): void {
+  // That one backs out of things.
+  if (event.key === "Escape" || !isPageKey(event)) return;
+  const inOrder = [...contexts.values()].sort((one, other) => (other.priority ?? 0) - (one.priority ?? 0));
+  if (!inOrder.some((context) => uses(context, event))) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
+function uses(context: KeyContext, event: KeyboardEvent): boolean {
+  try {
+    return context.isActive() && context.handle(event);
+  } catch (error) {
+    console.warn(`[shortcuts] context "${context.id}" threw`, error);
+    return false;
+  }
+}
