@@ -22,10 +22,18 @@ export function isPageKey(event: KeyboardEvent): boolean {
   if (event.defaultPrevented || isTypingInInput()) return false;
   const { target } = event;
   if (!(target instanceof Element)) return true;
-  // After a click on a button, Space is the transport's again.
-  const pressesButton = event.key === " " && target.matches("button:focus-visible, summary");
+  const pressesButton = event.key === " " && target === reached && target.matches("button, summary");
   return !pressesButton && !target.closest('[role="dialog"], [role="menu"]');
 }
+
+/** What the focus has come to by a key. After a click on a button, Space is the transport's again. */
+let reached: EventTarget | null = null;
+let isByHand = false;
+
+// The browser's own `:focus-visible` is true of a clicked button as well, as soon as any key is pressed.
+addEventListener("pointerdown", () => (isByHand = true), { capture: true });
+addEventListener("keydown", () => (isByHand = false), { capture: true });
+addEventListener("focusin", ({ target }) => (reached = isByHand ? null : target));
 
 /** Before anybody else hears of the key. */
 addEventListener("keydown", offer, { capture: true });
