@@ -1,10 +1,8 @@
+import { NOBODY } from "../../engine/roles.ts";
 import { identity } from "../../state/identity.ts";
 import { dropDownOption, makeDropDown, tellChange } from "../../ui/dropDown.ts";
 import { element } from "../../ui/element.ts";
 import { type Field, rowOf } from "./fields.ts";
-
-/** In a list of players, it stands for nobody. */
-export const MUTED = "__muted__";
 
 const KIND = "vlm-client-multiselect";
 const UNKNOWN_COLOR = "#888";
@@ -35,7 +33,7 @@ export function playersField(label: string, initial: readonly string[]): Field<r
         element("div", { class: "vlm-dialog-hint" }, element("em", {}, "No clients available."), where),
       ];
     }
-    const isMuted = chosen.includes(MUTED);
+    const isMuted = chosen.includes(NOBODY);
     const option = (text: string, color: string, isChosen: boolean, next: readonly string[], tag = "") =>
       dropDownOption(
         KIND,
@@ -43,12 +41,12 @@ export function playersField(label: string, initial: readonly string[]): Field<r
         ...[swatch(color), element("span", {}, text), element("small", {}, tag)],
       );
     const player = (name: string, tag = "") => {
-      const others = chosen.filter((each) => each !== name && each !== MUTED);
+      const others = chosen.filter((each) => each !== name && each !== NOBODY);
       const isChosen = chosen.includes(name);
       return option(name || "unnamed", colorOf(name), isChosen, isChosen ? others : [...others, name], tag);
     };
     return [
-      option("Mute (nowhere)", UNKNOWN_COLOR, isMuted, [MUTED]),
+      option("Mute (nowhere)", UNKNOWN_COLOR, isMuted, [NOBODY]),
       option("All clients", "", chosen.length === 0, []),
       ...[...here].map((name) => player(name)),
       ...saved.map((name) => player(name, "saved")),
@@ -60,7 +58,7 @@ export function playersField(label: string, initial: readonly string[]): Field<r
 }
 
 function shown(names: readonly string[]): (Node | string)[] {
-  if (names.includes(MUTED)) return [chip("MUTE", UNKNOWN_COLOR)];
+  if (names.includes(NOBODY)) return [chip("MUTE", UNKNOWN_COLOR)];
   if (names.length === 0) return [element("span", { class: "vlm-dialog-hint" }, "All clients")];
   return names.map((name) => chip(name || "unnamed", colorOf(name)));
 }

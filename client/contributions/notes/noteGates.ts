@@ -6,7 +6,7 @@ import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { annotations } from "../annotations.ts";
-import { type GateState, lookAtGate } from "../triggers/gateRules.ts";
+import { type GateLook, type GateState, lookAtGate } from "../triggers/gateRules.ts";
 import { executeTrigger, stopTrigger } from "../triggers/playTrigger.ts";
 import { isScoreNote, type ScoreNote } from "./notePin.ts";
 import { getPinById, lengthOf } from "./notes.ts";
@@ -20,25 +20,36 @@ let gated: readonly ScoreNote[] = [];
 const states = new Map<string, GateState>();
 
 function checkAnnotationPlayheadTriggers(): void {
-  const { playheadX: playhead, suppressCueTriggers, _isTeleporting } = transport;
+  const { playheadX: playhead, suppressCueTriggers, _isTeleporting, speedMultiplier } = transport;
   const look = {
     playhead,
     isReversed: geometry.scrollReversed,
     mayStart: !suppressCueTriggers && !_isTeleporting,
   };
-  const unitsPerSecond = (referenceWidth() / transport.duration) * 1000;
-  for (const note of gated) {
-    const { id, placement, trigger } = note;
-    const fadeOut = trigger?.playback?.fadeOut ?? 0;
-    const start = geometry.scrollMode === "vertical" ? placement.y : placement.x;
-    const span = { start, length: lengthOf(note), fade: fadeOut * unitsPerSecond };
-    const known = states.get(id);
-    const { state, act } = lookAtGate(known, span, look);
-    states.set(id, state);
-    if (act === "start")
-      executeTrigger(note, { light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined });
-    else if (act === "fade") stopTrigger(note);
-    else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
+  const unitsPerSecond = (referenceWidth() / transport.duration) * 1000 * Math.abs(speedMultiplier);
+  for (const note of gated) attempt(note, () => checkNote(note, look, unitsPerSecond));
+}
+
+function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): void {
+  const { id, placement, trigger } = note;
+  const fadeOut = trigger?.playback?.fadeOut ?? 0;
+  const start = geometry.scrollMode === "vertical" ? placement.y : placement.x;
+  const span = { start, length: lengthOf(note), fade: fadeOut * unitsPerSecond };
+  const known = states.get(id);
+  const { state, act } = lookAtGate(known, span, look);
+  states.set(id, state);
+  if (act === "start")
+    executeTrigger(note, { light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined });
+  else if (act === "fade") stopTrigger(note);
+  else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
+}
+
+/** A note that cannot be played keeps no other from its turn. */
+function attempt({ id }: ScoreNote, act: () => void): void {
+  try {
+    act();
+  } catch (error) {
+    console.warn(`[annotation:playhead] check of "${id}" failed (non-fatal):`, error);
   }
 }
 
@@ -46,7 +57,7 @@ function checkAnnotationPlayheadTriggers(): void {
 function resetAnnotationPlayheadTriggers(): void {
   for (const note of gated) {
     const state = states.get(note.id);
-    if (state === "playing" || state === "fading") stopTrigger(note, USUAL_FADE);
+    if (state === "playing" || state === "fading") attempt(note, () => stopTrigger(note, USUAL_FADE));
   }
   states.clear();
 }
@@ -59,7 +70,7 @@ annotations.onChange((ids) => {
   const left = new Set(now.map(({ id }) => id));
   for (const note of gated) {
     if (!ids.has(note.id) || left.has(note.id)) continue;
-    if (states.get(note.id) === "playing") stopTrigger(note, USUAL_FADE);
+    if (states.get(note.id) === "playing") attempt(note, () => stopTrigger(note, USUAL_FADE));
     states.delete(note.id);
   }
   gated = now;

@@ -7,9 +7,11 @@ import { openScore } from "../../engine/scoreForTests.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { annotations, type TextNote } from "../annotations.ts";
+import { transport } from "../../state/transport.ts";
+import { annotations, type TextNote, type TriggerNote } from "../annotations.ts";
 import { setEditMode } from "../editMode.ts";
 import { openNoteEditor } from "../editors/noteEditor.ts";
+import "./noteGates.ts";
 import { getPinById } from "./notes.ts";
 
 const told = openLineForTests();
@@ -73,6 +75,24 @@ test("outside the edit mode a tap plays a note that sounds, and nothing moves", 
   drag("one", 50);
   for (const id of ["one", "bell"]) getPinById(id)!.click();
   expect(xOf("one")).toBe(100);
+  expect(played.mock.calls).toEqual([["trigger-bell"]]);
+});
+
+test("the playhead plays a note, whatever is wrong with the one before", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const played = vi.fn();
+  defineCue("cueAudio", { fire: (cue) => played(cueParameter(cue, "uid")) });
+  const sounding = (id: string, path: unknown) => ({
+    ...{ ...note(id, 400), kind: "trigger" },
+    trigger: { type: "audio", source: { path }, playheadTrigger: true },
+  });
+  for (const item of [sounding("damaged", {}), sounding("bell", "bell.wav")])
+    annotations.put(item as TriggerNote);
+  await runFrame(0);
+  for (const x of [390, 401]) {
+    transport.playheadX = x;
+    await runFrame(0);
+  }
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
 

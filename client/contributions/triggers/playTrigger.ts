@@ -1,8 +1,7 @@
-import { runAfter } from "../../core/runAfter.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
-import { isSounding, onSoundsStopped, stopSounds } from "../../engine/sounds.ts";
+import { isSounding, stopSounds } from "../../engine/sounds.ts";
 import type { CueAst, CueValue } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
@@ -17,9 +16,6 @@ const FLASH = { background: "rgba(0, 220, 255, 0.4)", transform: "scale(1.05)" }
 /** Seconds. */
 const IMPULSE_FADE = 0.3;
 const SYNTH_RELEASE = 0.1;
-
-/** Counts the starts under each uid, so that the end of an earlier one does not end the next. */
-const starts = new Map<string, number>();
 
 /** The cue by which a contribution sounds: written by hand, or as its settings say. Empty for one without a source. */
 export function cueTextOf(item: TriggerItem): string {
@@ -62,12 +58,6 @@ export function executeTrigger(
   }
   const answer = play(cue, element, theirs);
   for (const other of others) fireCue(other, { element, force: true, byClick: true });
-  const { lifespanMode, lifespan } = trigger.impulse ?? {};
-  if (trigger.type === "audioImpulse" && lifespanMode === "fixed" && typeof lifespan === "number") {
-    const start = (starts.get(uid) ?? 0) + 1;
-    starts.set(uid, start);
-    runAfter(lifespan * 1000, () => starts.get(uid) === start && stopSounds(uid));
-  }
   return answer;
 }
 
@@ -120,8 +110,3 @@ function read(text: string): CueAst | null {
     return null;
   }
 }
-
-onSoundsStopped((uid) => {
-  if (uid === null) starts.clear();
-  else starts.delete(uid);
-});

@@ -49,6 +49,16 @@ test.each<[string, TriggerConfig, string, Partial<TriggerItem>?]>([
     'audioImpulse(path:"sfx/rain", rate:12, jitter:0.4, pan:rand(-0.5, 0.5), poly:1, lifetime:region, audioObjectType:"audioImpulse", uid:trigger-impulse-aud_1)',
   ],
   [
+    "an impulse for five seconds, with speeds and a bus of its own",
+    {
+      type: "audioImpulse",
+      source: { path: "rain" },
+      playback: { outputBus: "fx", pitchMode: "range" },
+      impulse: { lifespanMode: "fixed", lifespan: 5 },
+    },
+    'audioImpulse(path:rain, rate:30, speed:rand(0.8, 1.2), lifetime:5, outputBus:fx, audioObjectType:"audioImpulse", uid:trigger-impulse-aud_1)',
+  ],
+  [
     "a melody",
     {
       type: "synth",

@@ -95,7 +95,7 @@ function writeImpulse({ playback = {}, impulse = {} }: TriggerConfig, path: stri
     ...directions(hits),
     ...fades(playback),
     verbatimUnless(6, "poly", hits.poly),
-    impulse.lifespanMode === "gate" ? "lifetime:region" : null,
+    lifetime(impulse),
     ...effects(playback),
     bus(playback),
   ];
@@ -174,6 +174,11 @@ function directions({ reverse, bidirectional }: Impulse): Written[] {
 
 function fades({ fadeIn = 0, fadeOut = 0 }: Playback): Written[] {
   return [fadeIn > 0 ? `fadeIn:${number(fadeIn)}` : null, fadeOut > 0 ? `fadeOut:${number(fadeOut)}` : null];
+}
+
+function lifetime({ lifespanMode, lifespan }: Impulse): Written {
+  if (lifespanMode === "gate") return "lifetime:region";
+  return lifespanMode === "fixed" && typeof lifespan === "number" ? `lifetime:${number(lifespan)}` : null;
 }
 
 function bus({ outputBus }: Playback): Written {

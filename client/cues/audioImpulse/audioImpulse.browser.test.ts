@@ -147,3 +147,19 @@ test.each([
   };
   expect([50, 200, 299, 305].map(runningAt)).toEqual([1, 1, 1, left]);
 });
+
+test("a process with a lifetime in seconds ends by itself, and no later one of its name", async () => {
+  await openScore("");
+  const begin = () => handleAudioImpulseCue(read("audioImpulse(path:drops, uid:rain, lifetime:5)"));
+  await begin();
+  stopSounds("rain");
+  holdTime();
+  await begin();
+  await vi.advanceTimersByTimeAsync(3000);
+  stopSounds("rain");
+  await begin();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(audioImpulses.has("rain")).toBe(true);
+  await vi.advanceTimersByTimeAsync(2500);
+  expect(audioImpulses.has("rain")).toBe(false);
+});

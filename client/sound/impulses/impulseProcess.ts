@@ -36,7 +36,7 @@ export interface ImpulseSetup {
 /** Plays files of a folder one after the other, at random moments around a steady rate, until it is stopped. */
 export class ImpulseProcess {
   readonly uid: string;
-  /** "region" ends it with the playhead's visit. */
+  /** "region" ends it with the playhead's visit, a number after so many seconds. */
   readonly lifetime: string;
   /** Hits per minute. */
   rate = USUAL_RATE;

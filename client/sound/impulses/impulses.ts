@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { runAfter } from "../../core/runAfter.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { isVoiceOf, onSoundsStopped, registerSounds } from "../../engine/sounds.ts";
 import type { CueAudioImpulse } from "../../parser/ast.ts";
@@ -43,6 +44,9 @@ async function start(cue: CueAudioImpulse, element: Element | null): Promise<voi
       const process = new ImpulseProcess({ uid, cue, element, pool });
       audioImpulses.set(uid, process);
       process.start();
+      const seconds = numberIn(process.lifetime);
+      if (seconds !== undefined)
+        runAfter(seconds * 1000, () => audioImpulses.get(uid) === process && stopAudioImpulse(uid));
       return;
     }
   }

@@ -2,6 +2,7 @@ import { modes } from "../../../state/modes.ts";
 import type { PointerPlace } from "../../../ui/drag.ts";
 import { registerCreator } from "../../creating.ts";
 import { setEditMode } from "../../editMode.ts";
+import { newScope } from "../../newScope.ts";
 import { readScoreGrid } from "../../scorePoints.ts";
 import { type AudioObject, audioObjectId, audioObjects } from "../audioObjects.ts";
 import { onEditObjects } from "../editObjects.ts";
@@ -31,7 +32,7 @@ registerCreator("audio", (place) => {
     placement: { space: "score", ...at, extent: EXTENT } as const,
   };
   const draft: ObjectDraft = {
-    ...{ scope: "local", playbackClients: [], trigger: null },
+    ...{ scope: newScope(), playbackClients: [], trigger: null },
     waveform: { height: 120 },
   };
   void open(fields.id, place, draft, (written) => audioObjects.put({ ...fields, ...written }));
