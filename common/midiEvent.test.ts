@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { parseMidiSpec, readMidi } from "./midiEvent.ts";
+import { parseMidiSpec, readMidi, specToString } from "./midiEvent.ts";
 
 test.each([
   [[0x90, 60, 90], { kind: "note", ch: 1, num: 60, value: 90, on: true }],
@@ -22,5 +22,7 @@ test.each([
   ["pedal", null],
   [undefined, null],
 ])("the key that %s asks for", (text, spec) => {
-  expect(parseMidiSpec(text)).toEqual(spec);
+  const read = parseMidiSpec(text);
+  expect(read).toEqual(spec);
+  if (read) expect(parseMidiSpec(specToString(read))).toEqual(spec);
 });

@@ -41,3 +41,8 @@ export function parseMidiSpec(written: unknown): MidiSpec | null {
   if (!kind || num > 127 || (ch !== null && (ch < 1 || ch > 16))) return null;
   return { kind, num, ch };
 }
+
+/** As `parseMidiSpec` reads it. */
+export function specToString({ kind, num, ch }: MidiSpec): string {
+  return `${kind}${num}${ch === null ? "" : `@${ch}`}`;
+}

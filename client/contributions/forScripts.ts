@@ -14,6 +14,7 @@ const getTriggers = () => annotations.items().filter((item) => item.kind === "tr
 
 /** What project scripts and the console do with contributions. */
 publish({
+  toggleAnnotations: setAnnotationsEnabled,
   velmoraAnnotations: {
     setEnabled: setAnnotationsEnabled,
     setMode: (isOn: boolean) => setEditMode(isOn, "annotation"),

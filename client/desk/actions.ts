@@ -82,7 +82,7 @@ export const ACTIONS = {
     run: () => setEditMode(!isEditing(), "annotation"),
   },
   audioObjects: {
-    ...{ key: "o", group: "Tools", label: "Audio objects", menu: true },
+    ...{ key: "o", group: "Tools", label: "Audio objects" },
     isOn: () => isEditing() && creationTool() === "audio",
     run: () => setEditMode(!isEditing(), "audio"),
   },

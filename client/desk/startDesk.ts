@@ -4,6 +4,7 @@ import { initConnectionsButton } from "./connections/connectionsViewButton.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
 import { fillActionMenus } from "./mainMenu.ts";
+import { initMidiInput } from "./midi/midiPopup.ts";
 import { initNetworkSync } from "./networkSync.ts";
 
 /** Brings to life what lies around a score; once, at the start of its page. */
@@ -15,6 +16,7 @@ export function startDesk(): void {
   wireActionButtons();
   fillActionMenus();
   initKeyboardShortcuts();
+  initMidiInput();
 }
 
 function wireActionButtons(): void {

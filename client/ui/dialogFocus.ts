@@ -5,6 +5,8 @@ const FOCUSABLE = 'button, input, select, textarea, a[href], [tabindex="0"]';
 /** How to close the dialogs that are open, the innermost last. */
 const open: (() => void)[] = [];
 
+export const isDialogOpen = (): boolean => open.length > 0;
+
 /**
  * Moves the focus to an opened dialog and keeps it there; Escape closes. No field is entered, since that would
  * bring up a tablet's keyboard. The answer gives the focus back to where it was.

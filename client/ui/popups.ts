@@ -1,4 +1,6 @@
 import { makeListeners } from "../core/listeners.ts";
+import { menuState } from "../state/menuState.ts";
+import { isDialogOpen } from "./dialogFocus.ts";
 import { registerEscapeLayer } from "./escape.ts";
 
 /** The small sheets of class "popup" that the page holds ready. All have the same place, so one at a time is open. */
@@ -28,6 +30,7 @@ function closePopups(): void {
 
 registerEscapeLayer({
   ...{ id: "popup", tier: "popup" },
-  isActive: () => openPopups().length > 0,
+  // Menus and dialogs lie above.
+  isActive: () => openPopups().length > 0 && !menuState.__velmoraMenuActive && !isDialogOpen(),
   dismiss: closePopups,
 });

@@ -1,0 +1,38 @@
+import { cueTextOf } from "../../engine/cueText.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { readCues } from "../../engine/scanCues.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../../transport/transportNav.ts";
+import { runGlobalKey } from "../keys/globalKeys.ts";
+
+export interface MidiAction {
+  readonly label: string;
+  /** Asked for as the action is learned. */
+  readonly asks?: string;
+  run(arg: string): void;
+}
+
+/** What a pedal or key can be taught, by the names that browsers remember. */
+export const MIDI_ACTIONS: Readonly<Record<string, MidiAction>> = {
+  playPause: { label: "Play / pause", run: () => runGlobalKey(" ") },
+  pageDown: { label: "Next mark / turn page", run: () => runGlobalKey("PageDown") },
+  pageUp: { label: "Previous mark / back", run: () => runGlobalKey("PageUp") },
+  // These two also move a device whose transport is locked.
+  nextMark: { label: "Next rehearsal mark", run: jumpToNextRehearsalMark },
+  prevMark: { label: "Previous rehearsal mark", run: jumpToPreviousRehearsalMark },
+  cue: {
+    label: "Fire cue by id…",
+    asks: "Cue element id to fire (as in the SVG):",
+    run: (id) => id && fireCuesOf(id),
+  },
+};
+
+/** As a click on the element would. An id that no element has is read as a cue itself. */
+function fireCuesOf(id: string): void {
+  const name = CSS.escape(id);
+  const element = document.querySelector(`#singlePage-content #${name}, #scoreContainer #${name}`);
+  const text = element && cueTextOf(element);
+  if (!element || !text) fireCue(id, { force: true });
+  else
+    for (const { cue } of readCues(element, text, "midi"))
+      fireCue(cue, { element, force: true, byClick: true });
+}

@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { announce } from "../../core/windowEvents.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { jumpToNextRehearsalMark } from "../../transport/transportNav.ts";
+import { showPopup } from "../../ui/popups.ts";
+import { readMidiMap } from "./midiMap.ts";
+import { initMidiInput } from "./midiPopup.ts";
+
+vi.mock("../../engine/fireCue.ts", { spy: true });
+vi.mock("../../transport/transportNav.ts", { spy: true });
+
+const drawing = `<rect id="bell" data-velmora="osc(addr:bell)" width="10" height="10" />`;
+initMidiInput();
+
+beforeEach(async () => {
+  localStorage.clear();
+  vi.mocked(fireCue).mockReset();
+  vi.mocked(jumpToNextRehearsalMark).mockReset();
+  await openScore(drawing);
+  document.body.insertAdjacentHTML("beforeend", `<div id="midi-popup" class="popup hidden"></div>`);
+  showPopup("midi-popup", true);
+});
+
+/** Presses a pedal and lets it go. */
+function press(num: number, ch: number): void {
+  for (const value of [127, 0])
+    announce("velmora:midi-in", { kind: "cc", num, ch, value, on: value > 0, source: "Pedal" });
+}
+
+const row = (label: string) =>
+  [...document.querySelectorAll("#midi-popup tr")].find((candidate) =>
+    candidate.textContent.startsWith(label),
+  )!;
+const click = (label: string, name: string) =>
+  [...row(label).querySelectorAll("button")].find((button) => button.textContent === name)!.click();
+
+test("a pedal does what it was taught last, and nothing while it learns", () => {
+  click("Previous rehearsal mark", "Learn");
+  press(64, 2);
+  click("Next rehearsal mark", "Learn");
+  expect(row("Next rehearsal mark").textContent).toContain("press the pedal…");
+  press(64, 2);
+  expect(jumpToNextRehearsalMark).not.toHaveBeenCalled();
+  expect(row("Previous rehearsal mark").textContent).toContain("—");
+  press(64, 2);
+  press(64, 3);
+  expect(jumpToNextRehearsalMark).toHaveBeenCalledTimes(1);
+  click("Next rehearsal mark", "×");
+  press(64, 2);
+  expect(jumpToNextRehearsalMark).toHaveBeenCalledTimes(1);
+});
+
+test("closing the popup calls off what was to be learned", () => {
+  click("Play / pause", "Learn");
+  showPopup("midi-popup", false);
+  press(1, 1);
+  expect(readMidiMap()).toEqual({});
+});
+
+test("a pedal fires the cue of an element, and one of its own channel goes before one of any", () => {
+  const taught = { cc64: { action: "cue", arg: "bell" }, "cc64@2": { action: "cue", arg: "osc(addr:two)" } };
+  localStorage.setItem("velmoraMidiMap", JSON.stringify({ ...taught, cc1: { action: "gone" }, cc2: null }));
+  press(1, 1);
+  press(2, 1);
+  press(64, 1);
+  press(64, 2);
+  const bell = document.getElementById("bell");
+  expect(vi.mocked(fireCue).mock.calls).toEqual([
+    [expect.objectContaining({ type: "cueOsc" }), { element: bell, force: true, byClick: true }],
+    ["osc(addr:two)", { force: true }],
+  ]);
+});

@@ -1,0 +1,120 @@
+import { specToString } from "../../../common/midiEvent.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { button } from "../../ui/dialogCard.ts";
+import { element } from "../../ui/element.ts";
+import { openNameDialog } from "../../ui/nameDialog.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
+import { isPopupOpen, onPopup, showPopup, togglePopup } from "../../ui/popups.ts";
+import { MIDI_ACTIONS } from "./midiActions.ts";
+import { hasMidi, midiDevices, onMidiDevices, openWebMidi } from "./midiDevices.ts";
+import { learn, learning, type MidiInMessage, onLearning } from "./midiInput.ts";
+import { bind, readMidiMap } from "./midiMap.ts";
+
+const ID = "midi-popup";
+
+/** What a device of this machine said last. */
+let last = "last: —";
+const lastLine = element("p", { class: "midi-last" });
+
+/** Lets performers teach their pedals. A pedal that has been taught works from the start of the page. */
+export function initMidiInput(): void {
+  document.getElementById("midi-input-toggle")?.addEventListener("click", () => togglePopup(ID));
+  showPagePart("midi-input");
+  onPopup((id, isOpen) => {
+    if (id !== ID) return;
+    if (isOpen) void open();
+    else if (learning()) learn(null);
+  });
+  onLearning(render);
+  onMidiDevices(render);
+  addEventListener("velmora:midi-in", (event) => {
+    const message = (event as CustomEvent<MidiInMessage>).detail;
+    if (message.type === "midi_in") return;
+    last = `last: ${specToString(message)} ${message.on ? "on" : "off"} (${message.source})`;
+  });
+  // A fader says more than a screen can show.
+  watchFrame("styles", () => {
+    if (lastLine.textContent !== last) lastLine.textContent = last;
+  });
+  if (hasMidi() && Object.keys(readMidiMap()).length > 0) void openWebMidi();
+  console.log("[midi-in] ready");
+}
+
+async function open(): Promise<void> {
+  render();
+  await openWebMidi();
+  render();
+}
+
+function render(): void {
+  if (!isPopupOpen(ID)) return;
+  const rows = Object.entries(MIDI_ACTIONS).map(([id, { label }]) =>
+    element(
+      "tr",
+      {},
+      element("td", {}, label),
+      element("td", {}, ...bindingsOf(id)),
+      element("td", {}, learnButton(id)),
+    ),
+  );
+  document.getElementById(ID)?.replaceChildren(
+    element("h2", {}, "MIDI input"),
+    statusLine(),
+    element("table", {}, ...rows),
+    lastLine,
+    element(
+      "p",
+      { class: "midi-hint" },
+      "Learn: click, then press the pedal or key once. Fires on note-on, CC ≥ 64, or any program change. Cues can also listen directly: ",
+      element("code", {}, "trig:midi, midi:cc64"),
+      ". Mappings are saved in this browser.",
+    ),
+    button("Close", () => showPopup(ID, false), { id: "midi-popup-close" }),
+  );
+}
+
+function statusLine(): HTMLElement {
+  const devices = midiDevices();
+  if (devices.length > 0) return element("p", { class: "live" }, `Listening: ${devices.join(", ")}`);
+  return element(
+    "p",
+    {},
+    hasMidi()
+      ? "No MIDI device found in this browser — a pedal on the server machine still works."
+      : "WebMIDI unavailable here — use --midi-in-port on the server.",
+  );
+}
+
+function bindingsOf(action: string): HTMLElement[] {
+  const bound = Object.entries(readMidiMap()).filter(([, binding]) => binding.action === action);
+  if (bound.length === 0) return [element("span", { class: "midi-none" }, "—")];
+  return bound.map(([spec, { arg }]) => {
+    const remove = () => {
+      bind(spec, null);
+      render();
+    };
+    const cross = button("×", remove, { class: "close-button", title: "Remove", "aria-label": "Remove" });
+    return element("div", { class: "midi-binding" }, spec, arg ? ` → ${arg}` : "", cross);
+  });
+}
+
+function learnButton(action: string): HTMLElement {
+  const isArmed = learning() === action;
+  return button(isArmed ? "press the pedal…" : "Learn", () => startLearn(action), {
+    class: isArmed ? "button button--small armed" : "button button--small",
+  });
+}
+
+function startLearn(action: string): void {
+  const { asks, label } = MIDI_ACTIONS[action] ?? {};
+  if (!asks || !label) {
+    learn({ action });
+    return;
+  }
+  openNameDialog("midi-cue", {
+    ...{ heading: label, label: asks, action: "Learn" },
+    async create(arg) {
+      if (arg) learn({ action, arg });
+    },
+  });
+}
