@@ -2,7 +2,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { element } from "./element.ts";
 import { makePanel, openPanel } from "./panel.ts";
 
-const pressEscape = () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", cancelable: true }));
+const pressEscape = () =>
+  document.activeElement!.dispatchEvent(
+    new KeyboardEvent("keydown", { key: "Escape", cancelable: true, bubbles: true }),
+  );
 
 beforeEach(() => document.body.replaceChildren());
 
@@ -12,6 +15,10 @@ test("a panel keeps what is in it while it is closed, by its cross or by Escape"
   expect(isOpen()).toBe(false);
   open();
   field.value = "kept";
+  field.focus();
+  // The first one leaves the field.
+  pressEscape();
+  expect(isOpen()).toBe(true);
   pressEscape();
   expect(isOpen()).toBe(false);
   open();

@@ -74,6 +74,10 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
     onToggled: toggled.add,
   };
   cross.addEventListener("click", made.close);
+  // It comes here from fields alone: the first one leaves the field, the next one closes.
+  panel.addEventListener("keydown", ({ key, target, defaultPrevented }) => {
+    if (key === "Escape" && !defaultPrevented && target instanceof HTMLElement) target.blur();
+  });
   makeDraggable(panel, head);
   panel.hidden = true;
   document.body.append(panel);

@@ -111,6 +111,7 @@ function startLearn(action: string): void {
     learn({ action });
     return;
   }
+  learn(null);
   openNameDialog("midi-cue", {
     ...{ heading: label, label: asks, action: "Learn" },
     async create(arg) {

@@ -1,5 +1,6 @@
 import { publish } from "../../../core/pageGlobals.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
+import { registerEscapeLayer } from "../../../ui/escape.ts";
 import { showPagePart } from "../../../ui/pageParts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, saveEdits } from "../savedEdits.ts";
@@ -24,6 +25,11 @@ export function toggleNotationEditMode(): void {
 function beginEditing(): Scope {
   const mode = makeScope();
   let selected: { readonly note: GrabbedNote; readonly panel: Scope } | undefined;
+  registerEscapeLayer({
+    ...{ id: "notation-note", tier: "selection" },
+    isActive: () => selected?.panel.signal.aborted === false,
+    dismiss: () => selected?.panel.dispose(),
+  });
   const mark = () => selected && headOf(selected.note)?.classList.add("notation-note-selected");
   moveNotes(mode, {
     onMoved() {
@@ -63,5 +69,10 @@ function openPanel(note: GrabbedNote, scope: Scope, onDrawn: () => void): void {
 }
 
 button?.addEventListener("click", toggleNotationEditMode);
+registerEscapeLayer({
+  ...{ id: "notation-edit-mode", tier: "mode" },
+  isActive: isNotationEditModeOn,
+  dismiss: toggleNotationEditMode,
+});
 showPagePart("notation-edit");
 publish({ toggleNotationEditMode, isNotationEditModeOn });
