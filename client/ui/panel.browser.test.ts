@@ -44,3 +44,12 @@ test("an editor opens within the window, stays there as it grows, and Escape clo
   expect(closed.mock.calls).toEqual([["two"], ["one"]]);
   expect(document.querySelector(".panel")).toBeNull();
 });
+
+test("Escape passes over what keeps its work", () => {
+  const { isOpen, close } = openPanel({ id: "work", heading: "Work", ignoresEscape: true });
+  const other = openPanel({ id: "other", heading: "Other" });
+  pressEscape();
+  pressEscape();
+  expect([isOpen(), other.isOpen()]).toEqual([true, false]);
+  close();
+});

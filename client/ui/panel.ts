@@ -9,6 +9,8 @@ export interface PanelLook {
   /** "dark-panel" for what lies over the score for long, "vlm-popup" for an editor; left out, "panel". */
   readonly class?: string;
   readonly headClass?: string;
+  /** Escape leaves it open, and what has been written in it. */
+  readonly ignoresEscape?: true;
   /** Stand at the right of the head, before the button that closes. */
   readonly tools?: readonly HTMLElement[];
 }
@@ -32,8 +34,10 @@ export interface Place {
 /** How far a panel stays from the window's edges when it opens, in px. */
 const MARGIN = 20;
 
-/** In the order in which they were opened. Escape closes the last one. */
+/** In the order in which they were opened. Escape closes the last one that lets it. */
 const opened: Panel[] = [];
+const ignoringEscape = new WeakSet<Panel>();
+const closable = () => opened.findLast((panel) => !ignoringEscape.has(panel));
 
 /**
  * A sheet that floats over the score and is moved by its head. It is made closed, and keeps all that is in it while it
@@ -73,6 +77,7 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
     },
     onToggled: toggled.add,
   };
+  if (look.ignoresEscape) ignoringEscape.add(made);
   cross.addEventListener("click", made.close);
   // It comes here from fields alone: the first one leaves the field, the next one closes.
   panel.addEventListener("keydown", ({ key, target, defaultPrevented }) => {
@@ -122,6 +127,6 @@ export function placePanel(panel: HTMLElement, { x, y }: Place, margin = MARGIN)
 
 registerEscapeLayer({
   ...{ id: "panels", tier: "panel" },
-  isActive: () => opened.length > 0,
-  dismiss: () => opened.at(-1)?.close(),
+  isActive: () => closable() !== undefined,
+  dismiss: () => closable()?.close(),
 });

@@ -2,6 +2,7 @@ import { element } from "../../ui/element.ts";
 import { openPanel, type Panel } from "../../ui/panel.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 import { dialogButton } from "./dialogButton.ts";
+import { EDITOR_PANEL } from "./editorPanel.ts";
 import { checkField, choiceField, numberField, showWhile } from "./fields.ts";
 import { makeTriggerForm } from "./triggerForm.ts";
 
@@ -56,8 +57,8 @@ export function openNoteEditor({ id, place, draft, save, remove, close }: NoteEd
   deleteButton.hidden = !remove;
   const panel = openPanel(
     {
-      ...{ id: "note-editor", heading: "Annotation", place, onClose: close },
-      ...{ class: "vlm-popup vlm-anno-editor", headClass: "vlm-anno-editor-header" },
+      ...{ ...EDITOR_PANEL, heading: "Annotation", place, onClose: close },
+      ...{ class: "vlm-popup vlm-anno-editor" },
     },
     element(
       "div",

@@ -53,7 +53,6 @@ interface Editing {
 }
 
 function edit(id: string, { clientX: x, clientY: y }: PointerPlace, { draft, save, remove }: Editing): void {
-  modes.velmoraTextInputActive = true;
   openNoteEditor({
     ...{ id, place: { x, y }, draft, ...(remove && { remove }) },
     save(written) {
@@ -65,6 +64,7 @@ function edit(id: string, { clientX: x, clientY: y }: PointerPlace, { draft, sav
       setEditMode(false);
     },
   });
+  modes.velmoraTextInputActive = true;
 }
 
 function write(fields: NoteFields, { text, scope, fontSize, trigger }: NoteDraft): Note {

@@ -7,9 +7,10 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
-import { withOwnUid } from "./ownUid.ts";
+import { asOwnCue } from "./ownCue.ts";
+import { showRunning } from "./showRunning.ts";
 import type { TriggerConfig } from "./triggerConfig.ts";
-import { type TriggerItem, triggerConfigToDSL } from "./triggerConfigToDSL.ts";
+import { isBare, type TriggerItem, triggerConfigToDSL } from "./triggerConfigToDSL.ts";
 
 const FLASH_MS = 100;
 const FLASH = { background: "rgba(0, 220, 255, 0.4)", transform: "scale(1.05)" };
@@ -20,7 +21,7 @@ const SYNTH_RELEASE = 0.1;
 /** The cue by which a contribution sounds: written by hand, or as its settings say. Empty for one without a source. */
 export function cueTextOf(item: TriggerItem): string {
   const written = item.trigger?.dslOverride?.trim();
-  return written ? withOwnUid(written, item.id) : triggerConfigToDSL(item);
+  return written ? asOwnCue(written, item.id, isBare(item)) : triggerConfigToDSL(item);
 }
 
 export interface Execution {
@@ -58,6 +59,7 @@ export function executeTrigger(
   }
   const answer = play(cue, element, theirs);
   for (const other of others) fireCue(other, { element, force: true, byClick: true });
+  if (light) void answer.then(() => showRunning(light, uid));
   return answer;
 }
 

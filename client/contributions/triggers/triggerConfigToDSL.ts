@@ -1,5 +1,5 @@
 import { quoteCueValue } from "../../parser/quoteCueValue.ts";
-import { UIDS } from "./ownUid.ts";
+import { UIDS } from "./ownCue.ts";
 import type { Effects, Impulse, PatternValue, Playback, Synth, TriggerConfig } from "./triggerConfig.ts";
 
 /** What is needed of a contribution to write it as a cue. */
@@ -22,7 +22,7 @@ const WRITERS = { audio: writeAudio, audioPool: writePool, audioImpulse: writeIm
  * a source.
  */
 export function triggerConfigToDSL(item: TriggerItem): string {
-  const { trigger, playbackClients = [], waveform } = item;
+  const { trigger, playbackClients = [] } = item;
   if (!trigger || (trigger.type !== "synth" && !trigger.source?.path)) return "";
   const write = WRITERS[trigger.type];
   if (!write) {
@@ -36,17 +36,21 @@ export function triggerConfigToDSL(item: TriggerItem): string {
     synth: withoutGaps(synth),
   };
   const parameters = write({ ...trigger, ...records }, trigger.source?.path ?? "");
-  const isBare = ["hidden", "handle"].includes(waveform?.displayMode ?? "");
   const clients = playbackClients.map(quoteCueValue).join(", ");
   const all: Written[] = [
     ...parameters,
-    isBare ? "waveform:none" : null,
+    isBare(item) ? "waveform:none" : null,
     `audioObjectType:"${trigger.type}"`,
     trigger.label ? `audioObjectLabel:${quoted(trigger.label)}` : null,
     clients ? `playback:[${clients}]` : null,
     `uid:${UIDS[trigger.type]}${item.id}`,
   ];
   return `${trigger.type}(${all.filter((each) => each !== null).join(", ")})`;
+}
+
+/** Whether it shows no waveform. */
+export function isBare({ waveform }: TriggerItem): boolean {
+  return ["hidden", "handle"].includes(waveform?.displayMode ?? "");
 }
 
 function writeAudio({ playback = {} }: TriggerConfig, path: string): Written[] {

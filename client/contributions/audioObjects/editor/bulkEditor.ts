@@ -1,6 +1,7 @@
 import { element } from "../../../ui/element.ts";
 import { openPanel } from "../../../ui/panel.ts";
 import { dialogButton } from "../../editors/dialogButton.ts";
+import { EDITOR_PANEL } from "../../editors/editorPanel.ts";
 import { numberField } from "../../editors/fields.ts";
 import { playersField } from "../../editors/playersField.ts";
 import type { AudioObject } from "../audioObjects.ts";
@@ -31,8 +32,8 @@ export function openBulkEditor({ place, items, save, close }: BulkEditorOptions)
   amp.row.append(element("span", { class: "vlm-dialog-hint" }, "(relative)"));
   const panel = openPanel(
     {
-      ...{ id: "audio-object-editor", heading: `Edit ${items.length} items`, place, onClose: close },
-      ...{ class: "vlm-popup vlm-audio-editor", headClass: "vlm-anno-editor-header" },
+      ...{ ...EDITOR_PANEL, heading: `Edit ${items.length} items`, place, onClose: close },
+      ...{ class: "vlm-popup vlm-audio-editor" },
     },
     element("div", { class: "editor-body" }, players.row, amp.row),
     element(

@@ -3,7 +3,7 @@ import { makeCueTextBox } from "../../editors/cueTextBox.ts";
 import { choiceField, textField } from "../../editors/fields.ts";
 import { playersField } from "../../editors/playersField.ts";
 import { sourceField } from "../../editors/sourceField.ts";
-import { withOwnUid } from "../../triggers/ownUid.ts";
+import { asOwnCue } from "../../triggers/ownCue.ts";
 import type { TriggerConfig, TriggerType } from "../../triggers/triggerConfig.ts";
 import { triggerConfigToDSL } from "../../triggers/triggerConfigToDSL.ts";
 import type { AudioObject } from "../audioObjects.ts";
@@ -121,7 +121,7 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
     source,
     read(): WrittenObject {
       const written = text.override();
-      const dslOverride = written && withOwnUid(written, id);
+      const dslOverride = written && asOwnCue(written, id);
       return {
         scope: audience.read(),
         playbackClients: players.read(),

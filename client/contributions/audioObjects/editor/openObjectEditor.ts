@@ -3,6 +3,7 @@ import { messageLine } from "../../../ui/dialogCard.ts";
 import { element } from "../../../ui/element.ts";
 import { openPanel, type Panel } from "../../../ui/panel.ts";
 import { dialogButton } from "../../editors/dialogButton.ts";
+import { EDITOR_PANEL } from "../../editors/editorPanel.ts";
 import { triggerConfigToDSL } from "../../triggers/triggerConfigToDSL.ts";
 import { makeObjectForm, type ObjectDraft, type WrittenObject } from "./objectForm.ts";
 
@@ -38,8 +39,8 @@ export function openObjectEditor({ id, place, draft, save, remove, close }: Obje
 
   const panel = openPanel(
     {
-      ...{ id: "audio-object-editor", heading: "Audio Object", place, onClose: close },
-      ...{ class: "vlm-popup vlm-audio-editor", headClass: "vlm-anno-editor-header" },
+      ...{ ...EDITOR_PANEL, heading: "Audio Object", place, onClose: close },
+      ...{ class: "vlm-popup vlm-audio-editor" },
     },
     form.tabs.bar,
     element("div", { class: "editor-body" }, ...form.tabs.panels),
