@@ -19,6 +19,7 @@ import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transpo
 import { showNotice } from "../ui/noticeBar.ts";
 import { togglePopup } from "../ui/popups.ts";
 import { toggleFullscreen } from "./fullscreen.ts";
+import { toggleRehearsalPopup } from "./rehearsal/rehearsalUI.ts";
 
 /** What performers can have the page do by a key, a button, the main menu or a pedal. */
 export interface Action {
@@ -120,7 +121,10 @@ export const ACTIONS = {
     ...{ key: "M", group: "Session", label: "Toggle marker visibility" },
     run: () => toggleMarkersVisibility(),
   },
-  rehearsalMarks: { key: "r", group: "Session", label: "Rehearsal marks", button: "rehearsal-marks-button" },
+  rehearsalMarks: {
+    ...{ key: "r", group: "Session", label: "Rehearsal marks", button: "rehearsal-marks-button" },
+    run: toggleRehearsalPopup,
+  },
   fullscreen: { key: "f", group: "View", label: "Fullscreen", run: toggleFullscreen },
   freeze: {
     ...{ key: "F", group: "View", label: "Freeze animations", menu: true },

@@ -3,6 +3,7 @@ import { notePlaceless } from "../score/unreadableCues.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../state/rehearsalMarks.ts";
 import { element } from "../ui/element.ts";
+import { showPopup } from "../ui/popups.ts";
 import { jumpTo } from "./playback.ts";
 
 /** A mark is any drawn element with an id such as `rehearsal_B` or `rehearsal(B)`. */
@@ -29,7 +30,7 @@ function buttonFor([name, { x }]: readonly [string, RehearsalMark]): HTMLElement
   const button = element("button", { type: "button", class: "rehearsal-popup-btn" }, name);
   button.addEventListener("click", () => {
     jumpTo(x, "mark");
-    document.getElementById("rehearsal-popup")?.classList.add("hidden");
+    showPopup("rehearsal-popup", false);
   });
   return button;
 }

@@ -1,0 +1,55 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { marks } from "../../state/rehearsalMarks.ts";
+import { getUnifiedNavPoints, jumpToRehearsalMark, type NavPoint } from "../../transport/transportNav.ts";
+import { element } from "../../ui/element.ts";
+import { isPopupOpen, showPopup } from "../../ui/popups.ts";
+
+/** The places of the score to jump to: its rehearsal marks, and the markers that performers have dropped. */
+const POPUP = "rehearsal-popup";
+
+export function toggleRehearsalPopup(): void {
+  if (isPopupOpen(POPUP)) closeRehearsalPopup();
+  else openRehearsalPopup();
+}
+
+/** Stays closed where there is nowhere to jump to. */
+function openRehearsalPopup(): void {
+  const popup = document.getElementById(POPUP);
+  const markers = getUnifiedNavPoints().filter(({ source }) => source === "marker");
+  if (!popup || (marks.sortedMarks.length === 0 && markers.length === 0)) return;
+  popup.querySelector(".marker-nav-section")?.remove();
+  if (markers.length > 0) popup.append(markersSection(markers));
+  showPopup(POPUP, true);
+}
+
+function closeRehearsalPopup(): void {
+  showPopup(POPUP, false);
+}
+
+function markersSection(markers: readonly NavPoint[]): HTMLElement {
+  return element(
+    "div",
+    { class: "marker-nav-section" },
+    element("h3", { class: "marker-nav-heading" }, "Markers"),
+    element("div", { class: "marker-nav-buttons" }, ...markers.map(markerButton)),
+  );
+}
+
+function markerButton({ name }: NavPoint): HTMLElement {
+  const button = element(
+    "button",
+    {
+      ...{ type: "button", class: "rehearsal-popup-btn marker-nav-btn" },
+      title: `Jump to marker "${name}"`,
+    },
+    name,
+  );
+  button.addEventListener("click", () => {
+    jumpToRehearsalMark(name);
+    closeRehearsalPopup();
+  });
+  return button;
+}
+
+document.getElementById("rehearsal-close-button")?.addEventListener("click", closeRehearsalPopup);
+publish({ openRehearsalPopup, closeRehearsalPopup, toggleRehearsalPopup });
