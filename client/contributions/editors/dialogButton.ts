@@ -5,7 +5,8 @@ export function dialogButton(
   kind: "ghost" | "danger" | "primary",
   run: () => void,
 ): HTMLButtonElement {
-  const made = element("button", { type: "button", class: `vlm-dialog-btn vlm-dialog-btn--${kind}` }, text);
+  const classes = `vlm-dialog-btn vlm-dialog-btn--${kind} ${text.toLowerCase()}-btn`;
+  const made = element("button", { type: "button", class: classes }, text);
   made.addEventListener("click", run);
   return made;
 }

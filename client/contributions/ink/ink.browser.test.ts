@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
@@ -6,6 +6,7 @@ import { openScore } from "../../engine/scoreForTests.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { annotations, type Stroke } from "../annotations.ts";
+import { setEditMode } from "../editMode.ts";
 import { inkOverlay, pathOf } from "./drawnStrokes.ts";
 import { initDrawing } from "./ink.ts";
 import { toggleShareDrawing } from "./pen.ts";
@@ -164,6 +165,50 @@ async function write(): Promise<void> {
   await runFrame(0);
   told.length = 0;
 }
+
+test("writes over the letter that the pen is at, and moves earlier ink, while notes can be edited", async () => {
+  await write();
+  setEditMode(true);
+  takeInkTool("draw");
+  const bar: Place[] = [
+    [250, 20],
+    [250, 80],
+  ];
+  drag(bar);
+  await runFrame(0);
+  drag([
+    [250, 50],
+    [280, 50],
+  ]);
+  drag([
+    [110, 50],
+    [110, 60],
+  ]);
+  setEditMode(false);
+  expect(strokes().map((stroke) => pointsOf(stroke)![0]!.slice(0, 2))).toEqual([
+    [100, 60],
+    [120, 80],
+    [400, 50],
+    [250, 20],
+    [250, 50],
+  ]);
+});
+
+test("keeps a line of many minutes in parts that the server takes", () => {
+  const places = Array.from({ length: 25_000 }, (_, at): Place => [100 + (at % 2) * 2, 20]);
+  pointer("pointerdown", places[0]!);
+  const samples = places.map(([x, y]) => {
+    const { left, top } = inkOverlay.getBoundingClientRect();
+    return new PointerEvent("pointermove", { pointerId: 1, clientX: left + x / 2, clientY: top + y / 2 });
+  });
+  const move = new PointerEvent("pointermove", { pointerId: 1, bubbles: true });
+  vi.spyOn(move, "getCoalescedEvents").mockReturnValue(samples);
+  inkOverlay.dispatchEvent(move);
+  pointer("pointerup", places.at(-1)!);
+  const parts = strokes().map(({ stroke }) => stroke.points);
+  expect(parts.map((points) => points.length)).toEqual([10_001, 10_001, 5000]);
+  expect(parts[1]![0]).toEqual(parts[0]!.at(-1));
+});
 
 test("moves what was drawn in one go together, by a unit or more", async () => {
   await write();

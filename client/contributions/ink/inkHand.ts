@@ -7,7 +7,7 @@ import { makeGlow } from "./glow.ts";
 import { moveChosen } from "./moveGroups.ts";
 import { nearestStroke } from "./nearestStroke.ts";
 import { openStroke } from "./openStroke.ts";
-import { inkTool } from "./tools.ts";
+import { currentGroup, inkTool } from "./tools.ts";
 
 const HOVER = "vlm-drawing-hover";
 const light = makeGlow(3, 0.5);
@@ -29,7 +29,8 @@ export function watchInk(): void {
 
 function groupAt(target: EventTarget | null): string {
   const isInk = target instanceof SVGPathElement && inkOverlay.contains(target);
-  return (isInk && inkTool() !== "eraser" && target.dataset.groupId) || "";
+  const group = (isInk && inkTool() !== "eraser" && target.dataset.groupId) || "";
+  return isBeingWritten(group) ? "" : group;
 }
 
 /** Shows what a press would move. */
@@ -43,14 +44,19 @@ function lightUp(group: string): void {
   light.show(paths);
 }
 
+/** The bar of an "H" begins on a line that the pen has just drawn. */
+function isBeingWritten(group: string): boolean {
+  return inkTool() === "draw" && group === currentGroup();
+}
+
 function take(press: PointerEvent): PointerGesture | null {
   const tool = inkTool();
-  // While notes and sounds are edited, the pen moves the ink that it comes down on.
+  // While notes and sounds are edited, the pen moves earlier ink that it comes down on.
   const stroke = strokeAt(
     press,
     tool === "draw" ? 0 : press.pointerType === "touch" ? REACH_OF_FINGER : REACH,
   );
-  if (tool === "draw" && !stroke) return openStroke(press);
+  if (tool === "draw" && (!stroke || isBeingWritten(stroke.stroke.groupId))) return openStroke(press);
   if (tool === "eraser") {
     if (stroke) annotations.batch(() => annotations.remove(stroke.id));
     return null;

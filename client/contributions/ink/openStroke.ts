@@ -12,6 +12,8 @@ import { currentGroup } from "./tools.ts";
 const SIMPLIFY_TOLERANCE = 0.8;
 /** Where the screen shows a unit large, as in a score of millimetres, the line stays under the pen all the same. */
 const MOST_PX = 2;
+/** A minute of ink. A longer line is kept in parts: the server takes no item of any size. */
+const MOST_POINTS = 10_000;
 /** Of pointers that feel none. */
 const DEFAULT_PRESSURE = 0.5;
 
@@ -73,7 +75,12 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
         ...{ id, kind: "stroke", text: "", scope, createdAt: now, updatedAt: now },
         ...{ anchor: { mode: "scroll" }, placement: { space: "score" }, stroke },
       };
-      annotations.batch(() => annotations.put(item));
+      annotations.batch(() => {
+        for (let from = 0; from < points.length - 1; from += MOST_POINTS) {
+          const part = points.slice(from, from + MOST_POINTS + 1);
+          annotations.put({ ...item, id: from ? ulidLike() : id, stroke: { ...stroke, points: part } });
+        }
+      });
     },
   };
 }

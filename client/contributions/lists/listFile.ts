@@ -1,6 +1,7 @@
 import { Refusal } from "../../core/askServer.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
-import { isListItem, type ListItem, type ListName } from "./listItem.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+import { isListItem, type ListItem, type ListName, LOG_TAGS } from "./listItem.ts";
 
 /** Where each list lies: on the server, and in the project's folder. */
 const PLACES: Readonly<Record<ListName, { readonly route: string; readonly file: string }>> = {
@@ -41,7 +42,8 @@ export function makeFolderSaves(name: ListName) {
           await localProjectFS.writeText(PLACES[name].file, savedList({ items: next.items }));
         }
       } catch (error) {
-        console.error(`[${name}] Failed to save to the folder:`, error);
+        console.error(`${LOG_TAGS[name]} Failed to save to the folder:`, error);
+        showNotice("What is written on the score could not be saved into the project's folder.");
       }
     }
     isWriting = false;
@@ -63,7 +65,8 @@ export async function mergeIntoList(
     body: savedList(changes),
   });
   if (response.ok) return;
-  const problem = `The server answers ${response.status}`;
+  const reply = await response.json().catch(() => null);
+  const problem = String(reply?.error ?? `The server answers ${response.status}`);
   // A project that is not there may come back, with its folder.
   const isFinal = response.status < 500 && response.status !== 404;
   throw isFinal ? new Refusal(problem) : new Error(problem);

@@ -18,6 +18,12 @@ export interface ListItem {
 /** Begins the types of the messages about a list's items. */
 export type ListName = "annotation" | "audio_object";
 
+/** Begins what is logged of a list. */
+export const LOG_TAGS: Readonly<Record<ListName, string>> = {
+  annotation: "[annotations]",
+  audio_object: "[audioObjects]",
+};
+
 /** An item by its id, in the order in which they came. */
 export type Items<Item> = ReadonlyMap<string, Item>;
 

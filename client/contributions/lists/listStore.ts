@@ -11,6 +11,7 @@ import {
   isOfOthers,
   type ListItem,
   type ListName,
+  LOG_TAGS,
   type OwnChange,
   stampAfter,
 } from "./listItem.ts";
@@ -52,7 +53,7 @@ export interface ListStore<Item extends ListItem> {
 export function makeListStore<Item extends ListItem>(name: ListName): ListStore<Item> {
   const unsaved = keepUnsavedChanges<Item>(name);
   const saveToFolder = makeFolderSaves(name);
-  const redraws = makeListeners<[ids: ReadonlySet<string>]>(`[${name}] Not drawn:`);
+  const redraws = makeListeners<[ids: ReadonlySet<string>]>(`${LOG_TAGS[name]} Not drawn:`);
 
   let project = "";
   let items = new Map<string, Item>();
@@ -119,7 +120,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     readList(name, project).then(
       (answer) => request === requests && takeIn(answer),
       (error) => {
-        console.warn(`[${name}] Failed to load:`, error);
+        console.warn(`${LOG_TAGS[name]} Failed to load from server:`, error);
         if (request === requests) retry = setTimeout(ask, RETRY_MS);
       },
     );

@@ -1,6 +1,7 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { publishFields } from "../../core/pageGlobals.ts";
 import { storage } from "../../core/storage.ts";
+import { identity } from "../../state/identity.ts";
 import type { Author } from "./listItem.ts";
 
 const KEY = "velmora_author_id";
@@ -15,7 +16,7 @@ let remembered: string | undefined;
 /** Who writes on this page. */
 export function ownAuthor(): Author {
   const id = told.sessionClientId || told.clientId || rememberedAuthor();
-  return { id, label: told.velmoraAuthorLabel || DEFAULT_AUTHOR_LABEL };
+  return { id, label: told.velmoraAuthorLabel || identity.localClientName || DEFAULT_AUTHOR_LABEL };
 }
 
 /** The id of a new contribution: when it was made, and eight random characters. */

@@ -1,10 +1,33 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { keepUnsavedChanges } from "./unsavedChanges.ts";
 
-test("a page that is loaded again still knows what the last one could not say", () => {
-  const item = { id: "note", scope: "shared", updatedAt: 5 } as const;
+const item = { id: "note", scope: "shared", updatedAt: 5 } as const;
+const change = { id: "note", item, at: 5, isNew: true, wasShared: false };
+
+afterEach(() => vi.unstubAllGlobals());
+
+test("the next page of this browser still knows what the last one could not say", () => {
   const before = keepUnsavedChanges("audio_object");
-  before.add("hall", { id: "note", item, at: 5, isNew: true, wasShared: false });
+  before.add("hall", change);
   dispatchEvent(new Event("pagehide"));
   expect(keepUnsavedChanges("audio_object").changes("hall").get("note")).toMatchObject({ item, at: 5 });
+});
+
+test("tells the performer what the server refuses, and saves the rest", async () => {
+  const saved: string[] = [];
+  vi.stubGlobal("fetch", async (_: string, { body }: { body: string }) => {
+    const { items } = JSON.parse(body) as { items: { id: string }[] };
+    if (items.some(({ id }) => id === "note")) {
+      return Response.json({ error: "It is too large." }, { status: 400 });
+    }
+    saved.push(...items.map(({ id }) => id));
+    return Response.json({ ok: true });
+  });
+  const unsaved = keepUnsavedChanges("annotation");
+  unsaved.add("hall", change);
+  unsaved.add("hall", { ...change, id: "other", item: { ...item, id: "other" } });
+  unsaved.deliver();
+  await vi.waitFor(() => expect(unsaved.changes("hall").size).toBe(0));
+  expect(saved).toEqual(["other"]);
+  expect(document.getElementById("notices")!.textContent).toContain("It is too large.");
 });

@@ -1,13 +1,17 @@
 import { Refusal } from "../../core/askServer.ts";
 import { isConnected, send } from "../../core/room.ts";
-import { tabStorage } from "../../core/storage.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+import { leaveBehind } from "./leaveBehind.ts";
 import { mergeIntoList } from "./listFile.ts";
-import type { ListItem, ListName, OwnChange } from "./listItem.ts";
+import { type ListItem, type ListName, LOG_TAGS, type OwnChange } from "./listItem.ts";
 
 /** Until the server is asked again to take what it could not. */
 const RETRY_MS = 5000;
 /** The server writes what it hears a moment later, and may be killed in between. */
 const UNWRITTEN_MS = 2000;
+
+/** Characters. Of a longer message nobody would hear what became of it. */
+const LONGEST_MESSAGE = 2 ** 20;
 
 /** Where a change stands on its way to the server. */
 type Progress = "waits" | "said" | "heard";
@@ -15,6 +19,8 @@ type Progress = "waits" | "said" | "heard";
 interface Entry<Item> {
   readonly change: OwnChange<Item>;
   progress: Progress;
+  /** Goes out as a message, which the server stores. The rest is posted. */
+  readonly isSaid: boolean;
 }
 
 /**
@@ -30,19 +36,20 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
   let isPosting = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
-  // A page that is loaded again, as after a restart of the server, still has to say what the last one could not.
-  const kept = `velmora_unsaved_${name}`;
-  for (const [project, changes] of readKept<Item>(tabStorage.get(kept))) {
-    projects.set(project, new Map(changes.map((change) => [change.id, { change, progress: "waits" }])));
-  }
-  tabStorage.set(kept, null);
-  addEventListener("pagehide", () => {
-    const left = Array.from(projects, ([project, entries]) => [
+  const leftBehind = leaveBehind<Item>(`velmora_unsaved_${name}`, () =>
+    Array.from(projects, ([project, entries]) => [
       project,
-      Array.from(entries.values(), ({ change }) => change),
-    ]);
-    tabStorage.set(kept, left.length > 0 ? JSON.stringify(left) : null);
-  });
+      // What the server has heard may be deleted by the time of the next page.
+      [...entries.values()].filter(({ progress }) => progress !== "heard").map(({ change }) => change),
+    ]),
+  );
+  for (const [project, changes] of leftBehind) {
+    const entries = projects.get(project) ?? new Map<string, Entry<Item>>();
+    projects.set(project, entries);
+    for (const change of changes) {
+      if (change.at > (entries.get(change.id)?.change.at ?? 0)) entries.set(change.id, entryOf(change));
+    }
+  }
 
   const entriesOf = (project: string): ReadonlyMap<string, Entry<Item>> => projects.get(project) ?? new Map();
 
@@ -61,7 +68,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
     if (isConnected() && isInStep) {
       for (const entry of entriesOf(current).values()) {
         if (entry.progress !== "waits") continue;
-        say(current, entry.change);
+        if (entry.isSaid || entry.change.item?.scope !== "shared") say(current, entry.change);
         entry.progress = "said";
       }
     }
@@ -79,7 +86,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
         await postAll(project, changes);
         for (const change of changes) settle(project, change);
       } catch (error) {
-        console.warn(`[${name}] Failed to save to server:`, error);
+        console.warn(`${LOG_TAGS[name]} Failed to save to server:`, error);
         failed.add(project);
       }
     }
@@ -92,7 +99,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       if (failed.has(project)) continue;
       const isSpoken = project === current && isConnected();
       const changes = [...entries.values()]
-        .filter(({ change, progress }) => (isSpoken ? !isSaid(change) : progress !== "heard"))
+        .filter(({ isSaid, progress }) => (isSpoken ? !isSaid : progress !== "heard"))
         .map(({ change }) => change);
       if (changes.length > 0) return { project, changes };
     }
@@ -109,7 +116,12 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       if (changes.length > 1) for (const change of changes) await postAll(project, [change]);
-      else console.error(`[${name}] The server does not take "${changes[0]?.id}":`, error);
+      else {
+        console.error(`${LOG_TAGS[name]} The server does not take "${changes[0]?.id}":`, error);
+        showNotice(
+          `What was last written here could not be saved, and shows on this screen only: ${error.message}`,
+        );
+      }
     }
   }
 
@@ -122,10 +134,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       const earlier = entries.get(change.id);
       const isUnknown = earlier?.progress === "waits" && earlier.change.isNew;
       const wasShared = change.wasShared || (earlier?.change.wasShared ?? false);
-      entries.set(change.id, {
-        change: { ...change, wasShared, isNew: change.isNew || isUnknown },
-        progress: "waits",
-      });
+      entries.set(change.id, entryOf({ ...change, wasShared, isNew: change.isNew || isUnknown }));
     },
 
     /** All that the server may not have, by id. */
@@ -168,18 +177,8 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
   };
 }
 
-/** Told as a message, which the server stores. The rest is posted. */
-function isSaid<Item extends ListItem>({ item, wasShared }: OwnChange<Item>): boolean {
-  return item ? item.scope === "shared" : wasShared;
-}
-
-type Kept<Item> = readonly (readonly [project: string, changes: readonly OwnChange<Item>[]])[];
-
-/** Only this page's own words are under the name. */
-function readKept<Item>(text: string | null): Kept<Item> {
-  try {
-    return text ? JSON.parse(text) : [];
-  } catch {
-    return [];
-  }
+function entryOf<Item extends ListItem>(change: OwnChange<Item>): Entry<Item> {
+  const { item, wasShared } = change;
+  const isSaid = item ? item.scope === "shared" && JSON.stringify(item).length < LONGEST_MESSAGE : wasShared;
+  return { change, progress: "waits", isSaid };
 }

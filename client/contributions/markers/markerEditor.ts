@@ -26,7 +26,8 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
   duration.control.id = "marker-pause-dur";
   const count = checkField("Show countdown", pause?.count !== false, "marker-countdown-chk");
   const color = createColorPicker({ currentColor: marker.color ?? DEFAULT_MARKER_COLOR, onChange: tint });
-  shared.row.title = "When enabled, this marker will appear on all connected clients' scores";
+  const reach = "When enabled, this marker will appear on all connected clients' scores";
+  shared.row.firstElementChild?.append(" ", element("span", { title: reach }, "ℹ"));
   showWhile(pauses.read, pauses.control, duration.row, count.row);
 
   function save(): void {

@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { timeText } from "./markerTime.ts";
 
 const pauses = [
-  { x: 10, dur: 4 },
+  { x: 10, dur: 4, uid: "breath" },
+  { x: 12, dur: 4, uid: "breath" },
   { x: 20, dur: 6 },
   { x: 900, dur: 60 },
 ];

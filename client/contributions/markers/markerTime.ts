@@ -4,6 +4,8 @@ export interface TimedPause {
   readonly x: number;
   /** Seconds. */
   readonly dur: number;
+  /** Those of one name are one pause. */
+  readonly uid?: string;
 }
 
 /** When the playhead, playing at speed 1, comes to a place, with what it has paused before; empty without a duration. */
@@ -13,7 +15,10 @@ export function timeText(
   isBefore: (x: number) => boolean,
 ): string {
   if (scoreMs === undefined) return "";
-  const paused = pauses.reduce((sum, { x, dur }) => sum + (isBefore(x) ? dur : 0), 0);
+  const met = pauses.filter(({ x }) => isBefore(x));
+  const paused = met
+    .filter(({ uid }, at) => !uid || met.findIndex((other) => other.uid === uid) === at)
+    .reduce((sum, { dur }) => sum + dur, 0);
   const seconds = scoreMs / 1000;
   const base = clock(seconds);
   return paused > 0 ? `${base} (+${Math.round(paused)}s pauses = ${clock(seconds + paused)})` : base;

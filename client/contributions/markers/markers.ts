@@ -1,6 +1,7 @@
 import { scoreTimeAt } from "../../../common/scoreTime.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import type { Scope } from "../../core/scope.ts";
+import { cueUid } from "../../engine/cueUid.ts";
 import { playheadIsPast } from "../../score/worldCoords.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
@@ -169,8 +170,8 @@ function tooltipOf(item: Annotation): string {
 }
 
 function pausesOfScore(): TimedPause[] {
-  return cueState.cues.flatMap(({ ast, homeWorldX: x }) =>
-    ast.type === "cuePause" && x !== null ? [{ x, dur: ast.dur ?? 0 }] : [],
+  return cueState.cues.flatMap(({ ast, element: its, homeWorldX: x }) =>
+    ast.type === "cuePause" && x !== null ? [{ x, dur: ast.dur ?? 0, uid: cueUid(ast, its) }] : [],
   );
 }
 

@@ -1,4 +1,5 @@
 import { onMessage, send } from "../../core/room.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { identity, ownColor } from "../../state/identity.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -23,6 +24,8 @@ const disks = new Map<string, SVGCircleElement>();
 /** Lasts while this performer shows the others what they point at. */
 let sharing: Scope | null = null;
 let lastSent = 0;
+/** Runs out once the pointer rests where the others have not seen it. */
+let rest: Timer | undefined;
 
 export const isPointerShareEnabled = (): boolean => sharing !== null;
 
@@ -42,6 +45,7 @@ export function togglePointerShare(): void {
     // Where a finger scrolls something, pointers are silent.
     addEventListener("touchmove", ({ touches }) => touches[0] && point(touches[0]), listening);
     sharing.add(() => {
+      callOff(rest);
       ownDisk.remove();
       tell(null);
     });
@@ -54,14 +58,14 @@ function point(pointer: PointerPlace): void {
   if (!place) return;
   moveDisk(ownDisk, place, ownColor(DEFAULT_COLOR));
   if (!ownDisk.isConnected) sheet.append(ownDisk);
-  const now = performance.now();
-  if (now - lastSent < THROTTLE_MS) return;
-  lastSent = now;
-  tell(place);
+  callOff(rest);
+  if (performance.now() - lastSent >= THROTTLE_MS) tell(place);
+  else rest = runAfter(THROTTLE_MS, () => tell(place));
 }
 
 /** Null when this performer no longer points at anything. */
 function tell(place: Point | null): void {
+  lastSent = performance.now();
   const { x, y } = place ?? { x: null, y: null };
   const clientName = identity.localClientName ?? "";
   send("pointer_position", { x, y, clientName, clientColor: ownColor(DEFAULT_COLOR) });
