@@ -29,3 +29,14 @@ test("who has left the room stays outside after a reload, plays alone, and comes
   await performer.keyboard.press(" ");
   await room.waitForFunction("isPlaying");
 });
+
+test("a stray key on the start screen does not stop the others", async () => {
+  const performer = await stage.enter("?project=alone");
+  await performer.waitForFunction("socket?.readyState === 1 && document.querySelector('#score')");
+  await performer.evaluate("startPlayback()");
+  const visitor = await stage.enter("");
+  await visitor.waitForFunction("socket?.readyState === 1 && isPlaying");
+  await visitor.keyboard.press(" ");
+  await visitor.keyboard.press("ArrowLeft");
+  expect(await visitor.evaluate("isPlaying")).toBe(true);
+});

@@ -7,10 +7,11 @@ import { reasonOf } from "../core/askServer.ts";
 import { isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
 import { toggleNotationEditMode } from "../cues/notation/edit/notationEdit.ts";
 import { togglePresetPanel } from "../presets/panel/presetPanels.ts";
-import { toggleSplashScreen } from "../projects/choose/startScreen.ts";
+import { showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
 import { fitMyPart } from "../score/layerFilter.ts";
 import { resetZoom, zoomIn, zoomOut } from "../score/scoreZoom.ts";
 import { isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
+import { isMusicOpen } from "../state/openMusic.ts";
 import { pageView } from "../state/pageView.ts";
 import { isGestureZonesShown, toggleGestureZones } from "../transport/gestures/gestureZonesOverlay.ts";
 import { returnToScrollingScore, turnPage } from "../transport/pages/returnToScore.ts";
@@ -131,7 +132,11 @@ export const ACTIONS = {
     isOn: areAnimationsFrozen,
     run: () => freezeAnimations(!areAnimationsFrozen()),
   },
-  startScreen: { key: "t", group: "View", label: "Splash screen", run: toggleSplashScreen },
+  startScreen: {
+    ...{ key: "t", group: "View", label: "Splash screen" },
+    // Else there is nothing behind it, also when a project could not be opened.
+    run: () => (isMusicOpen() ? toggleSplashScreen() : showSplashScreen()),
+  },
   zoomIn: {
     ...{ key: "]", group: "View", label: "Zoom in (local view only)", menu: true, repeats: true },
     run: zoomIn,

@@ -3,7 +3,7 @@ import { projectImport } from "../projects/choose/importProject.ts";
 import { newPage } from "../projects/choose/newPage.ts";
 import { openProjectsDialog } from "../projects/choose/projectModal.ts";
 import { openServerSettingsDialog } from "../projects/choose/serverSettings.ts";
-import { openHelp, showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
+import { openHelp } from "../projects/choose/startScreen.ts";
 import { openScoreVersionsDialog } from "../projects/upkeep/scoreVersions.ts";
 import { element } from "../ui/element.ts";
 import { showPagePart } from "../ui/pageParts.ts";
@@ -20,7 +20,7 @@ const ENTRIES: Readonly<Record<string, () => unknown>> = {
   "score-versions": openScoreVersionsDialog,
   "app-settings": openServerSettingsDialog,
   "audio-files": async () => (await import("../library/browser/audioBrowser.ts")).openAudioFileManager(),
-  splash: () => (isSomethingOpen() ? toggleSplashScreen() : showSplashScreen()),
+  splash: ACTIONS.startScreen.run,
   shortcuts: () => togglePopup("keybindings-popup"),
   help: openHelp,
 };
@@ -65,9 +65,4 @@ function menuItem(action: Action): HTMLElement {
   );
   item.addEventListener("click", () => void perform(action));
   return item;
-}
-
-/** Else there is nothing behind the start screen, also when a project could not be opened. */
-function isSomethingOpen(): boolean {
-  return document.querySelector("#score, #pageSVG") !== null;
 }

@@ -1,4 +1,5 @@
 import { modes } from "../state/modes.ts";
+import { isMusicOpen } from "../state/openMusic.ts";
 import { isPageKey } from "../ui/pageKeys.ts";
 import { forward, rewind } from "./playback.ts";
 import { holdPlayhead, letGo } from "./seek.ts";
@@ -20,7 +21,7 @@ export function watchTransportKeys(): void {
 
 function press(event: KeyboardEvent): void {
   // The browser has keys of its own with these, such as its zoom.
-  if (event.ctrlKey || event.metaKey || event.altKey || !isPageKey(event)) return;
+  if (event.ctrlKey || event.metaKey || event.altKey || !isPageKey(event) || !isMusicOpen()) return;
   const speed = SPEEDS[event.key];
   if (speed !== undefined) adjustSpeed(speed);
   const move = MOVES[event.key];

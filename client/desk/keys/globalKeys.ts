@@ -1,4 +1,5 @@
 import { modes } from "../../state/modes.ts";
+import { isMusicOpen } from "../../state/openMusic.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { ACTIONS, type Action, perform } from "../actions.ts";
 import { fillShortcutList } from "./shortcutList.ts";
@@ -18,6 +19,7 @@ export function runGlobalKey(key: string, { shiftKey = false, repeat = false } =
   const action = Object.values<Action>(ACTIONS).find((candidate) => candidate.key === key);
   const isLocked = modes.transportControlsDisabled;
   if (!action?.run || (isLocked && action.locked === "off")) return false;
+  if (action.group !== "View" && !isMusicOpen()) return false;
   // A key that is held down would start and stop the room thirty times a second.
   if ((isLocked && action.locked === "rests") || (repeat && !action.repeats)) return true;
   void perform(action, { shiftKey });
