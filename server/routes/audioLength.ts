@@ -1,4 +1,4 @@
-import { parseFromTokenizer } from "music-metadata";
+import { type IFormat, parseFromTokenizer } from "music-metadata";
 import { fromFile, ReadAheadTokenizer } from "strtok3";
 
 export interface AudioLength {
@@ -23,11 +23,20 @@ export async function readAudioLength(path: string, size: number, modified: numb
 
 async function measure(path: string): Promise<AudioLength> {
   const file = await fromFile(path, { abortSignal: AbortSignal.timeout(PATIENCE_MS) });
+  let found: IFormat | undefined;
   try {
-    const { format } = await parseFromTokenizer(new ReadAheadTokenizer(file), {
+    const read = parseFromTokenizer(new ReadAheadTokenizer(file), {
       ...{ duration: true, skipCovers: true, skipPostHeaders: true },
+      observer({ metadata }) {
+        found = metadata.format;
+      },
     });
-    const { duration = 0, numberOfChannels: channels = 0 } = format;
+    // What browsers record says nowhere how long it is, and cannot be read to its end.
+    const format = await read.then(
+      (whole) => whole.format,
+      () => found,
+    );
+    const { duration = 0, numberOfChannels: channels = 0 } = format ?? {};
     return { ...(duration > 0 && { duration }), ...(channels > 0 && { channels }) };
   } finally {
     await file.close();

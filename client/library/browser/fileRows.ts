@@ -18,13 +18,15 @@ interface FileRow {
 
 const TITLES: Readonly<Record<string, string>> = { Move: "Move to different folder", "×": "Move to trash" };
 
+const IN_USE = { title: "In use in score", "data-in-use": "" };
+
 export function fileRow({ name, path, facts, isInUse, actions, cannotPlay }: FileRow): HTMLElement {
   const address = projectPath("audio") + path.split("/").map(encodeURIComponent).join("/");
   const listen = () => togglePreview(play, address, cannotPlay);
   const play = button("▶", listen, { class: "icon-button", title: "Preview", "aria-label": "Preview" });
   const label = button(name, listen, {
-    class: isInUse ? "audio-name in-use" : "audio-name",
-    title: isInUse ? "In use in score" : name,
+    ...{ class: "audio-name", title: name },
+    ...(isInUse && IN_USE),
   });
   return rowOf(
     play,
@@ -38,8 +40,9 @@ export function folderRow(name: string, open: () => void, actions: FileRow["acti
   return rowOf(button(`${name}/`, open, { class: "audio-folder" }), ...buttonsFor(actions));
 }
 
-export function trashedRow(name: string, actions: FileRow["actions"]): HTMLElement {
-  return rowOf(element("span", { class: "audio-folder" }, name), ...buttonsFor(actions));
+export function trashedRow(name: string, isInUse: boolean, actions: FileRow["actions"]): HTMLElement {
+  const label = element("span", { class: "audio-folder", ...(isInUse && IN_USE) }, name);
+  return rowOf(label, ...buttonsFor(actions));
 }
 
 function rowOf(...parts: readonly HTMLElement[]): HTMLElement {

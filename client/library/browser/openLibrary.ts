@@ -168,6 +168,7 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
   }
 
   function showTrash(trashed: readonly string[]): void {
+    const inUse = choose ? [] : soundsInUse();
     const restore = async (entry: string) => {
       const target = await showDirectoryPicker("Restore to:");
       if (target !== null) await act(restoreAudioFile(entry, target), "Failed to restore", openTrash);
@@ -175,7 +176,9 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
     show({
       title: "trash",
       tools: [tool("< back", () => void openFolder(""))],
-      rows: trashed.map((entry) => trashedRow(entry, { Restore: () => void restore(entry) })),
+      rows: trashed.map((entry) =>
+        trashedRow(entry, isFileInUse(entry, inUse), { Restore: () => void restore(entry) }),
+      ),
       emptiness: ["Trash is empty."],
     });
   }

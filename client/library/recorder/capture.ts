@@ -5,8 +5,8 @@ import { getWorkletBlobUrl, type ProcessorMessage } from "./recorderProcessor.ts
 
 /** A finished recording. */
 export interface Take {
-  /** As it was recorded. */
-  readonly blob: Blob;
+  /** The file as it was recorded. That of a long take is written only when it is needed. */
+  readonly write: () => Blob;
   readonly format: RecordingFormat;
   /** The same as samples; null when there are none, or the browser cannot read its own file. */
   readonly sound: AudioBuffer | null;
@@ -56,9 +56,9 @@ async function captureSamples(
       await stop();
       end();
       const sound = join(blocks, inputs.length, input.context.sampleRate);
-      const samples = sound ? channelsOf(sound) : inputs.map(() => new Float32Array());
-      const blob = encodeWAV(samples, input.context.sampleRate, bitDepth);
-      return { blob, format, sound, inputs, bitDepth };
+      const samples = () => (sound ? channelsOf(sound) : inputs.map(() => new Float32Array()));
+      const write = () => encodeWAV(samples(), input.context.sampleRate, bitDepth);
+      return { write, format, sound, inputs, bitDepth };
     },
   };
 }
@@ -121,6 +121,7 @@ function join(blocks: Block[], channels: number, sampleRate: number): AudioBuffe
   return sound;
 }
 
+/** Asked for anew each time: browsers take the samples away from whoever held them before they were played. */
 export function channelsOf(sound: AudioBuffer): Float32Array<ArrayBuffer>[] {
   return Array.from({ length: sound.numberOfChannels }, (_, channel) => sound.getChannelData(channel));
 }
@@ -150,7 +151,7 @@ async function captureFile(
         console.warn("[Recorder] Could not decode for waveform preview:", error);
         return null;
       });
-      return { blob, format, sound, inputs, bitDepth: null };
+      return { write: () => blob, format, sound, inputs, bitDepth: null };
     },
   };
 }

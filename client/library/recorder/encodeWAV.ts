@@ -3,19 +3,32 @@ export type BitDepth = 16 | 24 | 32;
 
 const HEADER_BYTES = 44;
 
-/** Writes one sample at its place. */
-const WRITERS: Readonly<Record<BitDepth, (file: DataView, at: number, sample: number) => void>> = {
-  16(file, at, sample) {
-    const limited = limit(sample);
-    file.setInt16(at, limited * (limited < 0 ? 32_768 : 32_767), true);
+/**
+ * Writes a channel's samples, each `step` places after the one before. Whole typed arrays, as fast as a long take needs:
+ * like the file, every device with a browser puts the lowest byte first.
+ */
+type Writer = (file: ArrayBuffer, samples: Float32Array, channel: number, step: number) => void;
+
+const WRITERS: Readonly<Record<BitDepth, Writer>> = {
+  16(file, samples, channel, step) {
+    const data = new Int16Array(file, HEADER_BYTES);
+    for (let frame = 0, at = channel; frame < samples.length; frame++, at += step) {
+      const sample = limit(samples[frame]!);
+      data[at] = sample * (sample < 0 ? 32_768 : 32_767);
+    }
   },
-  24(file, at, sample) {
-    const value = Math.round(limit(sample) * 8_388_607);
-    file.setInt16(at, value, true);
-    file.setInt8(at + 2, value >> 16);
+  24(file, samples, channel, step) {
+    const data = new Uint8Array(file, HEADER_BYTES);
+    for (let frame = 0, at = channel * 3; frame < samples.length; frame++, at += step * 3) {
+      const value = Math.round(limit(samples[frame]!) * 8_388_607);
+      data[at] = value;
+      data[at + 1] = value >> 8;
+      data[at + 2] = value >> 16;
+    }
   },
-  32(file, at, sample) {
-    file.setFloat32(at, sample, true);
+  32(file, samples, channel, step) {
+    const data = new Float32Array(file, HEADER_BYTES);
+    for (let frame = 0, at = channel; frame < samples.length; frame++, at += step) data[at] = samples[frame]!;
   },
 };
 
@@ -44,10 +57,8 @@ export function encodeWAV(
   writeText(file, 36, "data");
   file.setUint32(40, dataBytes, true);
 
-  const write = WRITERS[bitsPerSample];
   for (const [channel, samples] of channelData.entries()) {
-    let at = HEADER_BYTES + channel * sampleBytes;
-    for (let frame = 0; frame < frames; frame++, at += frameBytes) write(file, at, samples[frame]!);
+    WRITERS[bitsPerSample](file.buffer, samples, channel, channels);
   }
   return new Blob([file.buffer], { type: "audio/wav" });
 }

@@ -26,11 +26,11 @@ export function keepTake(take: File, reason: string): Promise<boolean> {
 }
 
 /** Escape is pressed quickly, also after a good take. */
-export function offerUnusedTake(name: string, take: Blob): void {
+export function offerUnusedTake(name: string, write: () => Blob): void {
   const close = () => notice?.bar.remove();
   const notice = openNoticeBar(`loose-take-${++count}`, [
     button("Save file", () => {
-      saveFile(name, take);
+      saveFile(name, write());
       close();
     }),
     button("Discard", close),

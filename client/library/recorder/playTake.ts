@@ -25,7 +25,7 @@ export function playTake(take: Take, { trim, start, gain }: PlaybackOptions, onO
   level.connect(context.destination);
   const source = sound
     ? playSamples(context, sound, { trim, start })
-    : playFile(context, URL.createObjectURL(take.blob), onOver);
+    : playFile(context, URL.createObjectURL(take.write()), onOver);
   source.node.connect(level);
   source.node.addEventListener("ended", onOver);
   return {

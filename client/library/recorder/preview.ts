@@ -18,6 +18,12 @@ const USUAL_PEAK = -1;
 const MOST_COLUMNS = 2000;
 const USUAL_COLUMNS = 400;
 
+/** A file that is written when it is needed. */
+export interface TakeFile {
+  readonly mimeType: string;
+  readonly write: () => Blob;
+}
+
 export interface TakePreview {
   readonly section: HTMLElement;
   show(take: Take): void;
@@ -25,7 +31,7 @@ export interface TakePreview {
   clear(): void;
   isShown(): boolean;
   /** The take as it was recorded, or what has been made of it, as a WAV file. */
-  result(): { readonly blob: Blob; readonly mimeType: string } | null;
+  result(): TakeFile | null;
 }
 
 /** Lets a take be heard, cut at both ends and brought to a level. Its samples stay as they are until it is used. */
@@ -191,13 +197,19 @@ export function makePreview(meter: LevelMeter, recordAgain: () => void, scope: S
     isShown: () => take !== null,
     result() {
       if (!take) return null;
-      const { blob, format, sound } = take;
-      if (!sound || (gain === null && !isTrimmed(trim))) return { blob, mimeType: format.mime };
+      const { write, format, sound } = take;
+      if (!sound || (gain === null && !isTrimmed(trim))) return { mimeType: format.mime, write };
       const [from, to] = framesOf(trim, sound.length);
-      const kept = channelsOf(sound).map((samples) => samples.subarray(from, to));
       const level = gain ?? 1;
-      const samples = level === 1 ? kept : kept.map((channel) => channel.map((sample) => sample * level));
-      return { blob: encodeWAV(samples, sound.sampleRate, bitDepth), mimeType: "audio/wav" };
+      const depth = bitDepth;
+      return {
+        mimeType: "audio/wav",
+        write() {
+          const kept = channelsOf(sound).map((samples) => samples.subarray(from, to));
+          const samples = level === 1 ? kept : kept.map((channel) => channel.map((sample) => sample * level));
+          return encodeWAV(samples, sound.sampleRate, depth);
+        },
+      };
     },
   };
 }

@@ -9,7 +9,7 @@ import { explainNoMicrophone } from "./explainNoMicrophone.ts";
 import { getSupportedFormats, isRecordingSupported } from "./formats.ts";
 import { makeLevelMeter } from "./levelMeter.ts";
 import { holdPage, offerUnusedTake } from "./looseTakes.ts";
-import { makePreview } from "./preview.ts";
+import { makePreview, type TakeFile } from "./preview.ts";
 import { makeRecorder } from "./recorder.ts";
 import { createFieldRow, makeNameFields, makeSoundFields } from "./takeFields.ts";
 import { takeFileName } from "./takeFileName.ts";
@@ -76,7 +76,7 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
         },
         say,
         finish(take, begunAt) {
-          if (scope.signal.aborted) return regret(take.blob, take.format.mime);
+          if (scope.signal.aborted) return regret({ mimeType: take.format.mime, write: take.write });
           startedAt = begunAt;
           preview.show(take);
           say("Recording complete. Preview or use your recording.");
@@ -121,7 +121,7 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       }
       storage.set(LAST_FOLDER, targetDirectory);
       resolve({
-        ...made,
+        ...{ blob: made.write(), mimeType: made.mimeType },
         consent: true,
         duration: Date.now() - startedAt,
         metadata: { author: names.author(), filename: names.filename.value.trim() },
@@ -131,13 +131,13 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       scope.dispose();
     }
 
-    function regret(take: Blob, mimeType: string): void {
-      offerUnusedTake(takeFileName(names.filename.value, mimeType, new Date()), take);
+    function regret({ mimeType, write }: TakeFile): void {
+      offerUnusedTake(takeFileName(names.filename.value, mimeType, new Date()), write);
     }
 
     scope.add(() => {
       const unused = preview.result();
-      if (unused) regret(unused.blob, unused.mimeType);
+      if (unused) regret(unused);
       resolve(null);
     });
     scope.add(holdPage(() => recorder.isBusy() || preview.isShown()));
