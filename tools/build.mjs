@@ -89,6 +89,7 @@ export async function build() {
       entryPoints: {
         "server/main": "server/main.ts",
         "server/editThread": "server/projects/editThread.ts",
+        "server/audioLengthThread": "server/routes/audioLengthThread.ts",
         "shell/main": "shell/main.ts",
       },
       outdir: "dist",

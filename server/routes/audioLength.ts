@@ -1,5 +1,6 @@
-import { type IFormat, parseFromTokenizer } from "music-metadata";
-import { fromFile, ReadAheadTokenizer } from "strtok3";
+import { join } from "node:path";
+import { Worker } from "node:worker_threads";
+import { appFolder } from "../appFolder.ts";
 
 export interface AudioLength {
   /** Seconds. */
@@ -7,38 +8,52 @@ export interface AudioLength {
   readonly channels?: number;
 }
 
-/** A damaged file can have millions of empty parts, and nobody waits for their end. */
-const PATIENCE_MS = 1000;
+/** What the thread answers. */
+export interface MeasuredFile {
+  readonly path: string;
+  readonly length: AudioLength;
+}
+
+type Asked = (length: AudioLength) => void;
 
 const known = new Map<string, AudioLength>();
+/** Those who wait for a file, by its path. */
+const waiting = new Map<string, readonly Asked[]>();
+let thread: Worker | null = null;
 
-/** How long a file sounds, by its headers. Empty for a file that does not say, or is damaged. */
+/** How long a file sounds, by what it says itself. Empty for one that does not say, or is damaged. */
 export async function readAudioLength(path: string, size: number, modified: number): Promise<AudioLength> {
   const key = `${modified} ${size} ${path}`;
-  const length = known.get(key) ?? (await measure(path).catch(() => ({})));
+  const length = known.get(key) ?? (await measureInThread(path));
   if (known.size > 10_000) known.clear();
   known.set(key, length);
   return length;
 }
 
-async function measure(path: string): Promise<AudioLength> {
-  const file = await fromFile(path, { abortSignal: AbortSignal.timeout(PATIENCE_MS) });
-  let found: IFormat | undefined;
-  try {
-    const read = parseFromTokenizer(new ReadAheadTokenizer(file), {
-      ...{ duration: true, skipCovers: true, skipPostHeaders: true },
-      observer({ metadata }) {
-        found = metadata.format;
-      },
-    });
-    // What browsers record says nowhere how long it is, and cannot be read to its end.
-    const format = await read.then(
-      (whole) => whole.format,
-      () => found,
-    );
-    const { duration = 0, numberOfChannels: channels = 0 } = format ?? {};
-    return { ...(duration > 0 && { duration }), ...(channels > 0 && { channels }) };
-  } finally {
-    await file.close();
-  }
+function measureInThread(path: string): Promise<AudioLength> {
+  return new Promise((resolve) => {
+    const others = waiting.get(path);
+    waiting.set(path, [...(others ?? []), resolve]);
+    if (others) return;
+    thread ??= startThread();
+    thread.postMessage(path);
+  });
+}
+
+function startThread(): Worker {
+  const started = new Worker(join(appFolder, "dist/server/audioLengthThread.js"));
+  started.unref();
+  started.on("message", ({ path, length }: MeasuredFile) => answer(path, length));
+  started.on("error", (error) => {
+    console.warn("[audio] The lengths of sounds cannot be read:", error);
+    thread = null;
+    for (const path of waiting.keys()) answer(path, {});
+  });
+  return started;
+}
+
+function answer(path: string, length: AudioLength): void {
+  const asked = waiting.get(path) ?? [];
+  waiting.delete(path);
+  for (const tell of asked) tell(length);
 }
