@@ -1,5 +1,6 @@
 import { modes } from "../../../state/modes.ts";
 import type { PointerPlace } from "../../../ui/drag.ts";
+import { showNotice } from "../../../ui/noticeBar.ts";
 import { registerCreator } from "../../creating.ts";
 import { setEditMode } from "../../editMode.ts";
 import { newScope } from "../../newScope.ts";
@@ -18,8 +19,7 @@ const PLACE = { x: 200, y: 100 };
 
 onEditObjects((objects, place) => {
   const [only, ...others] = objects;
-  if (only && others.length === 0) void edit(only);
-  else void editTogether(objects, place);
+  show(only && others.length === 0 ? edit(only) : editTogether(objects, place));
 });
 
 registerCreator("audio", (place) => {
@@ -35,8 +35,16 @@ registerCreator("audio", (place) => {
     ...{ scope: newScope(), playbackClients: [], trigger: null },
     waveform: { height: 120 },
   };
-  void open(fields.id, place, draft, (written) => audioObjects.put({ ...fields, ...written }));
+  show(open(fields.id, place, draft, (written) => audioObjects.put({ ...fields, ...written })));
 });
+
+/** A page that is cut off from its server cannot load what it has not needed before. */
+function show(opening: Promise<void>): void {
+  opening.catch((error) => {
+    console.error("[audioObjects] An editor did not open:", error);
+    showNotice("The editor could not be loaded. Try again once the server is in reach.");
+  });
+}
 
 async function edit(object: AudioObject): Promise<void> {
   const { id, scope, playbackClients = [], waveform = {}, trigger } = object;
