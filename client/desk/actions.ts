@@ -130,7 +130,12 @@ export const ACTIONS = {
   freeze: {
     ...{ key: "F", group: "View", label: "Freeze animations", menu: true },
     isOn: areAnimationsFrozen,
-    run: () => freezeAnimations(!areAnimationsFrozen()),
+    run() {
+      freezeAnimations(!areAnimationsFrozen());
+      // Nothing else on a still score would say why.
+      if (areAnimationsFrozen())
+        showNotice("Animations stand still on this screen. Shift+F lets them go on.");
+    },
   },
   startScreen: {
     ...{ key: "t", group: "View", label: "Splash screen" },

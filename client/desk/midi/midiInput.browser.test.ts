@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
@@ -27,6 +28,23 @@ function press(num: number, ch: number): void {
   for (const value of [127, 0])
     announce("velmora:midi-in", { kind: "cc", num, ch, value, on: value > 0, source: "Pedal" });
 }
+
+test("a device of this machine is heard once the popup has been opened, and shown", async () => {
+  const pedal: Partial<MIDIInput> = { id: "1", name: "Pedal <1>" };
+  const access = Object.assign(new EventTarget(), { inputs: new Map([["1", pedal]]) });
+  // The page needs no more of it than this.
+  vi.spyOn(navigator, "requestMIDIAccess").mockResolvedValue(access as unknown as MIDIAccess);
+  showPopup("midi-popup", false);
+  showPopup("midi-popup", true);
+  const popup = document.getElementById("midi-popup")!;
+  await vi.waitFor(() => expect(popup.querySelector(".live")?.textContent).toBe("Listening: Pedal <1>"));
+  click("Play / pause", "Learn");
+  const data = new Uint8Array([0xc1, 5]);
+  pedal.onmidimessage?.call(pedal as MIDIInput, new MIDIMessageEvent("midimessage", { data }));
+  expect(row("Play / pause").textContent).toContain("pc5@2");
+  await runFrame(0);
+  expect(popup.textContent).toContain("last: pc5@2 on (Pedal <1>)");
+});
 
 const row = (label: string) =>
   [...document.querySelectorAll("#midi-popup tr")].find((candidate) =>
