@@ -70,7 +70,12 @@ export function rememberForLatecomers(company: Company) {
 
     forgetAnimations: () => animations.clear(),
 
+    /** Who has been told just before, as the first to come again, must not take it up with the next drawing. */
     forget(): void {
+      if (animations.size > 0) {
+        company.tellAll("anim_state_snapshot", { animStateMap: {}, now: Date.now() });
+      }
+      if (positions.size > 0) company.tellAll("pos_sync_snapshot", { posSyncMap: {} });
       animations.clear();
       positions.clear();
     },

@@ -458,6 +458,20 @@ describe("a latecomer", () => {
     expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
   });
 
+  test("takes up nothing from a room that everybody has left", () => {
+    const ada = enterWith(tide);
+    ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });
+    ada.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.9 });
+    ada.leave();
+    vi.advanceTimersByTime(60_000);
+    const ben = room.enter();
+    ben.say("reset_project_state", { project: tide.project });
+    const eva = room.enter();
+    expect(ben.hears("anim_state_snapshot").at(-1)?.animStateMap).toEqual({});
+    expect(ben.hears("pos_sync_snapshot").at(-1)?.posSyncMap).toEqual({});
+    expect([...eva.hears("anim_state_snapshot"), ...eva.hears("pos_sync_snapshot")]).toEqual([]);
+  });
+
   test("gets a project's list with the changes that came while it was read", async () => {
     const [ada, ben] = [room.enter(), room.enter()];
     ben.hearsTypes();
