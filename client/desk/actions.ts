@@ -19,6 +19,7 @@ import { togglePlay } from "../transport/playback.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { togglePopup } from "../ui/popups.ts";
+import { openClientEditModal } from "./clients/identityDialog.ts";
 import { toggleFullscreen } from "./fullscreen.ts";
 import { toggleRehearsalPopup } from "./rehearsal/rehearsalUI.ts";
 
@@ -112,6 +113,10 @@ export const ACTIONS = {
     ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle", menu: true },
     isOn: isAudioAnalysisRunning,
     run: () => toggleAudioAnalysis().catch((error) => showNotice(reasonOf(error))),
+  },
+  identity: {
+    ...{ group: "Tools", label: "My name and colour", menu: true },
+    run: openClientEditModal,
   },
   liveConsole: { key: "l", group: "Tools", label: "Live console", button: "live-console-toggle" },
   dropMarker: {

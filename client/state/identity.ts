@@ -8,20 +8,29 @@ export type RoomClient = Message<"client_list">["clients"][number];
 
 export interface IdentityState {
   localClientName: string | undefined;
-  /** "#rrggbb", unset until settled. */
+  /** As a rule "#rrggbb"; the page's address can name any that the style sheet knows. */
   localClientColor: string | undefined;
-  /** Everybody in the room, this client included. */
+  /** Everybody in the room, this client included, in order of arrival. */
   clients: readonly RoomClient[];
   /** The project's role names. */
   savedClientNames: readonly string[];
 }
 
+/** The desk settles name and colour before the page joins the room. */
 export const identity: IdentityState = {
   localClientName: undefined,
   localClientColor: undefined,
   clients: [],
   savedClientNames: [],
 };
+
+/** Whom this performer has chosen to play sounds for, by name; nobody means everybody. */
+export const selectedClients = new Set<string>();
+
+/** Goes with what is meant for them alone. */
+export function targetClients(): { readonly targetClients?: string[] } {
+  return selectedClients.size > 0 ? { targetClients: [...selectedClients] } : {};
+}
 
 /** Of a client that has not told its colour. */
 export const UNNAMED_COLOR = "#ffaa00";
@@ -31,31 +40,16 @@ export function ownColor(unnamed = UNNAMED_COLOR): string {
   return identity.localClientColor || storage.get("clientColor") || unnamed;
 }
 
-/** What the room calls somebody who has not given a name. */
-const GUEST_NAME = "velmora.guestName";
-
-function knownName(): string | undefined {
-  return identity.localClientName || storage.get("clientName") || storage.get(GUEST_NAME) || undefined;
-}
-
 /** By this name a device keeps what belongs to its performer. */
-export const performerName = () => knownName() ?? "default";
+export const performerName = () => identity.localClientName || storage.get("clientName") || "default";
 
-/**
- * The room greets a page with a name and a colour; those that this device has already are told in return. A guest
- * stays the same one, also through a reload.
- */
-function answerGreeting({ name, color }: Message<"welcome">): void {
-  const ownName = knownName();
-  if (!ownName && name) storage.set(GUEST_NAME, name);
-  const ownColor = identity.localClientColor || storage.get("clientColor");
-  if (!ownColor && color) storage.set("clientColor", color);
-  identity.localClientName = ownName || name;
-  identity.localClientColor = ownColor || color;
-  if (ownName) send("update_client_name", { name: ownName, color: identity.localClientColor });
+/** Tells the room who this is; a room that has been left hears it at the next greeting. */
+export function sendClientNameUpdate(): void {
+  const { localClientName: name, localClientColor: color } = identity;
+  if (name) send("update_client_name", { name, color });
 }
 
-onMessage("welcome", answerGreeting);
+onMessage("welcome", sendClientNameUpdate);
 onMessage("client_list", ({ clients }) => {
   identity.clients = clients;
 });

@@ -80,6 +80,7 @@ import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
+import { initClientUI } from "../desk/clients/clientList.ts";
 import { startDesk } from "../desk/startDesk.ts";
 import { initTopbarOverflow } from "../desk/topbarOverflow.ts";
 import { localProjectFS } from "../files/localProjectFS.ts";
@@ -100,6 +101,7 @@ const MIGRATION_DELAY_MS = 1500;
 const view = initView();
 addTabletStyles();
 initPage();
+initClientUI();
 initTopbarOverflow();
 if (view === "transport") initTransportView();
 if (view === "score") {

@@ -5,6 +5,7 @@ import { isSounding, stopOldestSound, stopSounds, togglePause } from "../../engi
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
 import { answerTaps, type Instrument } from "../../sound/taps.ts";
+import { targetClients } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { isEditing } from "../editMode.ts";
@@ -63,6 +64,7 @@ async function start({ object, body, cue, uid }: LiveObject): Promise<void> {
   send("audio_object_trigger", {
     ...{ project: project.currentProject ?? "", id, page },
     ...(isSame && hit),
+    ...targetClients(),
   });
 }
 
@@ -80,8 +82,10 @@ function fadeOf({ trigger: { type, playback, synth } }: LiveObject["object"]): n
 
 function tellStop(object: LiveObject["object"]): void {
   if (object.scope !== "shared") return;
-  const { id } = object;
-  send("audio_object_stop", { project: project.currentProject ?? "", id, page, fadeOut: fadeOf(object) });
+  send("audio_object_stop", {
+    ...{ project: project.currentProject ?? "", id: object.id, page, fadeOut: fadeOf(object) },
+    ...targetClients(),
+  });
 }
 
 onMessage("audio_object_trigger", ({ project: where, id, page: from, selectedFile, amp, pan, speed }) => {
