@@ -383,7 +383,7 @@ const fields = {
   /** Read it anew. `path` is the sound file, or the folder of them, that was written, moved or deleted. */
   project_data_refreshed: {
     project,
-    source: v.picklist(["annotations", "audio_objects", "audio_files"]),
+    source: v.picklist(["annotations", "audio_objects", "audio_files", "preferences"]),
     path: v.optional(text),
   },
   /** World units; null when the pointer is gone. */

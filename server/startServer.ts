@@ -65,10 +65,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const scores = openScores(paths);
 
   const http = makeHttp();
-  const tellOfSound = (project: string, path: string) => {
-    const source = "audio_files";
+  const tellOf = (source: "audio_files" | "preferences", project: string, path?: string) =>
     room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
-  };
+  const tellOfSound = (project: string, path: string) => tellOf("audio_files", project, path);
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
 
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
@@ -84,7 +83,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       if (path.startsWith("audio/")) tellOfSound(project, path.slice("audio/".length));
     },
   });
-  serveProjectObjects(http, paths);
+  serveProjectObjects(http, paths, (project) => tellOf("preferences", project));
   serveControlPresets(http, paths);
   serveContributions(http, paths, contributions);
   registerSvgEditRoutes(http, scores, editInThread);

@@ -5,6 +5,7 @@ import { onConnect, send } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
 import { identity, type RoomClient } from "../state/identity.ts";
 import { onPreferences } from "../state/project.ts";
+import { chooseForScreen } from "../state/screenChoices.ts";
 import { transport } from "../state/transport.ts";
 
 /**
@@ -75,6 +76,7 @@ export function hasOscOutput(): boolean {
 
 export function toggleMuted(): void {
   setMuted(!muted);
+  chooseForScreen("oscOutput", !muted);
 }
 
 /** The room keeps one page as its source of OSC, so it hears of every change. */

@@ -5,6 +5,11 @@ export function buildClientNamesSection(names: readonly string[]): HTMLElement {
   return element(
     "div",
     {},
+    element(
+      "p",
+      { class: "vlm-dialog-hint" },
+      "Players that cues and sounds can be meant for, also while they are not connected.",
+    ),
     element("div", { class: "client-names" }, ...names.map(nameRow)),
     element("button", { type: "button", class: "button", "data-client-names": "add" }, "Add a name"),
   );
@@ -33,7 +38,11 @@ function nameRow(name: string): HTMLElement {
   return element(
     "div",
     { class: "dialog-row" },
-    element("input", { class: "field", type: "text", value: name, "aria-label": label, autocomplete: "off" }),
+    element("input", {
+      ...{ class: "field", type: "text", value: name, "aria-label": label, autocomplete: "off" },
+      // The room takes none that is longer.
+      maxlength: "200",
+    }),
     element(
       "button",
       {

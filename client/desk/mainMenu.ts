@@ -10,6 +10,7 @@ import { showPagePart } from "../ui/pageParts.ts";
 import { togglePopup } from "../ui/popups.ts";
 import { ACTIONS, type Action, type ActionGroup, perform } from "./actions.ts";
 import { keyLabel } from "./keys/shortcutList.ts";
+import { openPreferencesDialog } from "./preferences/preferencesDialog.ts";
 
 /** What each entry of the main menu does, by its `data-value`. Projects and pages bring their own clicks. */
 const ENTRIES: Readonly<Record<string, () => unknown>> = {
@@ -20,6 +21,7 @@ const ENTRIES: Readonly<Record<string, () => unknown>> = {
   "score-versions": openScoreVersionsDialog,
   "app-settings": openServerSettingsDialog,
   "audio-files": async () => (await import("../library/browser/audioBrowser.ts")).openAudioFileManager(),
+  preferences: openPreferencesDialog,
   splash: ACTIONS.startScreen.run,
   shortcuts: () => togglePopup("keybindings-popup"),
   help: openHelp,
@@ -27,6 +29,7 @@ const ENTRIES: Readonly<Record<string, () => unknown>> = {
 
 export function initMainMenu(): void {
   showPagePart("audio-files");
+  showPagePart("preferences");
   const menu = document.querySelector("#hamburger-container .velmora-menu");
   menu?.addEventListener("velmora:select", (event) => {
     const item = event instanceof CustomEvent ? event.detail?.item : null;

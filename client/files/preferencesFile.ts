@@ -1,8 +1,14 @@
+import { askServer } from "../core/askServer.ts";
+import { onConnect, onMessage } from "../core/room.ts";
 import { identity } from "../state/identity.ts";
-import { type ProjectPreferences, project } from "../state/project.ts";
+import { applyPreferences, type ProjectPreferences, project, projectPath } from "../state/project.ts";
+import { withScreenChoices } from "../state/screenChoices.ts";
+import { localProjectFS } from "./localProjectFS.ts";
+import { fetchFresh } from "./pageFiles.ts";
 import { mayHold } from "./projectContents.ts";
-import { readProjectFile } from "./projectFiles.ts";
+import { textOf } from "./textOf.ts";
 
+/** The one place that reads and writes the open project's `preferences.json`. */
 const FILE = "preferences.json";
 
 /** What a project without a readable `preferences.json` plays with. */
@@ -20,24 +26,110 @@ const DEFAULTS: ProjectPreferences = {
 
 /** Reads the open project's preferences; never fails. */
 export async function loadPreferences(): Promise<ProjectPreferences> {
-  const preferences = (await readPreferences()) ?? DEFAULTS;
-  const names = preferences.playbackClientNames;
-  identity.savedClientNames = Array.isArray(names) ? names.filter((name) => typeof name === "string") : [];
-  project.velmoraPrefs = preferences;
+  const preferences = (mayHold(FILE) ? await readPreferences().catch(warn) : null) ?? DEFAULTS;
+  adopt(preferences);
   return preferences;
 }
 
-async function readPreferences(): Promise<ProjectPreferences | null> {
-  if (!mayHold(FILE)) return null;
+/** As the file stands now; null without one. One that cannot be read is an error, and no empty one. */
+export async function readPreferences(): Promise<ProjectPreferences | null> {
+  const text = await readText();
+  // A file that somebody has emptied says as much as none.
+  if (!text.trim()) return null;
+  const read = parse(text);
+  if (isObject(read)) return read;
+  throw new Error(`${FILE} is damaged: it holds no settings that can be read.`);
+}
+
+let lastChange: Promise<unknown> = Promise.resolve();
+
+/**
+ * Changes settings of the open project. All others stay as they are in the file by now, whoever has written them;
+ * `missing` are for those that it lacks. What is changed holds for the whole room at once.
+ */
+export function changePreferences(
+  changes: ProjectPreferences,
+  missing: ProjectPreferences = {},
+): Promise<void> {
+  const name = project.currentProject ?? "";
+  const change = lastChange.then(async () => {
+    if (project.currentProject !== name) throw new Error("Another project has been opened meanwhile.");
+    const stored = (await readPreferences()) ?? DEFAULTS;
+    // First, so that the file keeps the order in which people know it.
+    const preferences = { ...stored, ...missing, ...stored, ...changes };
+    await write(name, preferences);
+    if (project.currentProject === name) takeUp(preferences);
+  });
+  lastChange = change.catch(() => {});
+  return change;
+}
+
+async function readText(): Promise<string> {
+  if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
+    return (await localProjectFS.hasFile(FILE)) ? localProjectFS.readText(FILE) : "";
+  }
+  const answer = await fetchFresh(projectPath("") + FILE).catch(() => {
+    throw new Error("The server does not answer.");
+  });
+  if (answer.status === 404) return "";
+  if (!answer.ok) throw new Error(`${FILE} could not be read.`);
+  return textOf(answer);
+}
+
+async function write(name: string, preferences: ProjectPreferences): Promise<void> {
+  if (localProjectFS.isActiveForProject(name)) {
+    await localProjectFS.writeText(FILE, `${JSON.stringify(preferences, null, 2)}\n`);
+  } else await askServer(`/save-preferences/${encodeURIComponent(name)}`, preferences);
+}
+
+function adopt(preferences: ProjectPreferences): void {
+  const names = preferences["playbackClientNames"];
+  identity.savedClientNames = Array.isArray(names) ? names.filter((name) => typeof name === "string") : [];
+  project.velmoraPrefs = preferences;
+}
+
+/** Puts into force what has changed while the project is open. */
+function takeUp(preferences: ProjectPreferences): void {
+  const before = project.velmoraPrefs;
+  adopt(preferences);
+  const hasNews = Object.keys({ ...before, ...preferences }).some(
+    // The live console looks after its own.
+    (key) => !key.startsWith("liveConsole") && !isSame(before[key], preferences[key]),
+  );
+  // A lock is for those who open the project: it would take the score from whoever plays from it.
+  const { requireAudioUnlock, ...rest } = withScreenChoices(preferences);
+  if (hasNews) applyPreferences(rest);
+}
+
+/** Somebody may have changed them. */
+async function readAgain(): Promise<void> {
+  const name = project.currentProject;
+  const preferences = await readPreferences().catch(warn);
+  if (preferences && project.currentProject === name) takeUp(preferences);
+}
+
+function warn(error: unknown): null {
+  console.warn(`[Prefs] No readable ${FILE}:`, error);
+  return null;
+}
+
+function parse(text: string): unknown {
   try {
-    const { text } = await readProjectFile(FILE);
-    // A file that somebody has emptied says as much as none.
-    if (!text.trim()) return null;
-    const read: unknown = JSON.parse(text);
-    if (typeof read === "object" && read !== null && !Array.isArray(read)) return read as ProjectPreferences;
-    throw new Error("no settings in it");
-  } catch (error) {
-    console.warn("[Prefs] No readable preferences.json, using defaults:", error);
-    return null;
+    return JSON.parse(text);
+  } catch {
+    return undefined;
   }
 }
+
+const isObject = (value: unknown): value is ProjectPreferences =>
+  typeof value === "object" && value !== null && !Array.isArray(value);
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+onMessage("project_data_refreshed", ({ project: where, source }) => {
+  if (source === "preferences" && where === project.currentProject) void readAgain();
+});
+// What was said while the line was down has not come.
+onConnect(() => {
+  if (project._projectLoaded && project.currentProject && mayHold(FILE)) void readAgain();
+});

@@ -34,6 +34,8 @@ interface Layer {
 
 let layers = new Map<string, Layer>();
 let choice = NO_CHOICE;
+/** What stood when the preferences were opened. */
+let chosenBefore = NO_CHOICE;
 
 /** This performer's file among the project's score files, when one of them is drawn for their part. */
 export function resolveScoreFileFromIdentity(files: readonly string[]): string | undefined {
@@ -100,6 +102,7 @@ export function fitMyPart(): void {
 
 /** What a performer may choose among the preferences. */
 export function buildLayerFilterSection(): HTMLElement {
+  chosenBefore = choice;
   if (layers.size === 0) {
     return element("p", {}, "This score has no parts. Parts are the layers of its drawing, one for each.");
   }
@@ -130,7 +133,15 @@ export function wireLayerFilterUI(form: HTMLFormElement): void {
 
 export function saveLayerFilterFromForm(form: HTMLFormElement, projectName: string): void {
   const chosen = chosenIn(form);
-  if (chosen) storage.set(storageKey(projectName), JSON.stringify(chosen));
+  // Left alone, a part goes on following the performer's name.
+  const isNew = chosen?.part !== chosenBefore.part || chosen.others !== chosenBefore.others;
+  if (chosen && isNew) storage.set(storageKey(projectName), JSON.stringify(chosen));
+}
+
+/** The preferences were closed without saving. */
+export function takeBackLayerFilter(): void {
+  choice = chosenBefore;
+  applyLayerFilter();
 }
 
 function chosenIn(form: HTMLFormElement): PartChoice | null {

@@ -105,6 +105,12 @@ function keepForDevice(): void {
   storage.set(storageKey(), String(geometry.playheadOffsetRatio));
 }
 
+/** The performer who changes the project's place wants to see it, also with a place of their own until now. */
+export function adoptProjectOffset(ratio: number): void {
+  storage.set(storageKey(), null);
+  setPlayheadOffset(ratio);
+}
+
 function takePreference({ playheadOffset }: ProjectPreferences): void {
   const own = Number.parseFloat(storage.get(storageKey()) ?? "");
   const suggested = typeof playheadOffset === "number" ? playheadOffset / 100 : 0.5;

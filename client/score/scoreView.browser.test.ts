@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { geometry } from "../state/geometry.ts";
 import { applyPreferences, project } from "../state/project.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { setScorePlacer } from "./placeScore.ts";
 import { initPlayheadOffset, showPlayheadHandle } from "./playheadOffset.ts";
 import { getPan, getZoom, nudgePan, setZoom, zoomIn } from "./scoreZoom.ts";
@@ -9,9 +10,8 @@ const placer = { place: vi.fn(), forgetSize: vi.fn() };
 
 beforeEach(() => {
   localStorage.clear();
-  project.currentProject = "a";
   setScorePlacer(placer);
-  applyPreferences({});
+  reopen("a");
   vi.clearAllMocks();
 });
 afterEach(() => {
@@ -20,6 +20,7 @@ afterEach(() => {
 
 function reopen(name: string, preferences = {}): void {
   project.currentProject = name;
+  void reachMoment("opening");
   applyPreferences(preferences);
 }
 

@@ -2,7 +2,8 @@ import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { announce } from "../core/windowEvents.ts";
 import { geometry } from "../state/geometry.ts";
-import { onPreferences, project } from "../state/project.ts";
+import { project } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { sizeDrawing } from "./mountScore.ts";
 import { placeScore } from "./placeScore.ts";
@@ -89,7 +90,7 @@ function showReadout(): void {
   readoutTimer = setTimeout(() => readout.classList.remove("visible"), READOUT_MS);
 }
 
-onPreferences(initScoreZoom);
+onProject("opening", initScoreZoom);
 publish({
   scoreZoomAPI: { getZoom, setZoom, getPan, nudgePan, zoomIn, zoomOut, resetZoom, ZOOM_MIN, ZOOM_MAX },
 });

@@ -10,7 +10,11 @@ import { Refusal } from "./refusal.ts";
 
 type OfProject = { Params: { project: string } };
 
-export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths): void {
+export function serveProjectObjects(
+  http: FastifyInstance,
+  paths: ProjectPaths,
+  preferencesSaved: (project: string) => void,
+): void {
   const fileOf = async (project: unknown, name: string) => {
     const known = await existingProject(paths, project);
     return paths.resolveProjectFile(known, name);
@@ -18,6 +22,7 @@ export function serveProjectObjects(http: FastifyInstance, paths: ProjectPaths):
 
   http.post<OfProject>("/save-preferences/:project", { bodyLimit: MEGABYTE }, async ({ params, body }) => {
     await replaceObjectFile(await fileOf(params.project, "preferences.json"), wholeObject(body));
+    preferencesSaved(params.project);
     return { ok: true };
   });
 

@@ -52,10 +52,13 @@ function takeDuration({ duration_minutes }: ProjectPreferences): void {
   if (project._projectLoaded) tellScoreMeta();
 }
 
-/** The project's own rate. A room that is in use answers with the rate it has. */
-export function takeSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
+function takeBaseSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
   const speed = Number(defaultPlaybackSpeed);
   transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
+}
+
+/** Begins with the project's own rate. A room that is in use answers with the rate it has. */
+export function takeSpeed(): void {
   adoptSpeed(transport.baseSpeedMultiplier);
   tellSpeed();
 }
@@ -85,3 +88,4 @@ onMessage("sync", ({ isInitialSync }) => {
   if (isInitialSync) tellScoreMeta();
 });
 onPreferences(takeDuration);
+onPreferences(takeBaseSpeed);

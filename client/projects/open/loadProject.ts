@@ -93,7 +93,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   updateLoader("Loading preferences...", 15);
   const preferences = await loadPreferences();
   applyPreferences(withScreenChoices(preferences));
-  takeSpeed(preferences);
+  takeSpeed();
   history.replaceState({ project: name }, "", addressOf(name));
 
   updateLoader("Loading reusable blocks...", 25);

@@ -1,5 +1,6 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { onPreferences } from "../../state/project.ts";
+import { chooseForScreen } from "../../state/screenChoices.ts";
 import { element } from "../../ui/element.ts";
 import { EDGE_FRACTION, SIDE_FRACTION } from "./gestureZones.ts";
 
@@ -87,7 +88,9 @@ export function setGestureZonesVisible(on: boolean): boolean {
 
 /** Asks the document: a score's button may have switched the map meanwhile. */
 export function toggleGestureZones(): boolean {
-  return setGestureZonesVisible(!isGestureZonesShown());
+  const on = setGestureZonesVisible(!isGestureZonesShown());
+  chooseForScreen("showGestureZones", on);
+  return on;
 }
 
 export const isGestureZonesShown = (): boolean => isDisplayed(overlay());

@@ -1,0 +1,66 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, openStage, type Stage, writeTicking } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  await writeTicking(stage.projectsDir, 4, { duration_minutes: 2, playheadBorder: "none" });
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const fileOf = () => join(stage.projectsDir, "ticking/preferences.json");
+const stored = async () => JSON.parse(await readFile(fileOf(), "utf8"));
+const value = (page: Page, name: string) => page.evaluate((key) => Reflect.get(window, key), name);
+
+async function enter(): Promise<Page> {
+  const page = await stage.enter("?project=ticking");
+  await page.waitForFunction(
+    "_projectLoaded && socket?.readyState === 1 && document.querySelector('#score')",
+  );
+  return page;
+}
+
+async function openDialog(page: Page): Promise<void> {
+  await page.click("#hamburger-dropdown > button");
+  await page.click('[data-value="preferences"]');
+  await page.click('.vlm-dialog-tab:text-is("Settings")');
+}
+
+test("what one performer saves holds for all at once, beside what others have changed meanwhile", async () => {
+  const [composer, player, viola] = await Promise.all([enter(), enter(), enter()]);
+  await player.evaluate("globalThis.isSamePage = true");
+  await openDialog(composer);
+  await composer.fill("#pref-duration_minutes", "3");
+  await writeFile(fileOf(), JSON.stringify({ ...(await stored()), projectAuthor: "Ada", custom: [1] }));
+  await Promise.all([composer.waitForNavigation(), composer.click("#preferences-save")]);
+
+  expect(await stored()).toMatchObject({
+    ...{ duration_minutes: 3, projectAuthor: "Ada", custom: [1], playheadBorder: "none" },
+  });
+  for (const page of [player, viola, composer]) {
+    await expect.poll(() => value(page, "duration").catch(() => null)).toBe(180_000);
+  }
+  // Also once the room has said how long the score is.
+  const later = await enter();
+  await expect.poll(() => value(later, "duration")).toBe(180_000);
+  expect(await value(player, "duration")).toBe(180_000);
+  expect(await value(player, "isSamePage")).toBe(true);
+});
+
+test("settings that cannot be read are not written over, and the performer is told", async () => {
+  const page = await enter();
+  await openDialog(page);
+  await page.check("#pref-darkMode");
+  await writeFile(fileOf(), '{ "duration_minutes": 4,');
+  await page.click("#preferences-save");
+  await page.waitForSelector("#preferences-save-status:text('Save failed: preferences.json is damaged')");
+  expect(await readFile(fileOf(), "utf8")).toBe('{ "duration_minutes": 4,');
+
+  await writeFile(fileOf(), '{ "duration_minutes": 4 }');
+  await Promise.all([page.waitForNavigation(), page.click("#preferences-save")]);
+  expect(await stored()).toMatchObject({ duration_minutes: 4, darkMode: true });
+});
