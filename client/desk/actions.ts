@@ -11,6 +11,7 @@ import { showSplashScreen, toggleSplashScreen } from "../projects/choose/startSc
 import { fitMyPart } from "../score/layerFilter.ts";
 import { resetZoom, zoomIn, zoomOut } from "../score/scoreZoom.ts";
 import { isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
+import { cueEditor } from "../state/cueEditor.ts";
 import { isMusicOpen } from "../state/openMusic.ts";
 import { pageView } from "../state/pageView.ts";
 import { isGestureZonesShown, toggleGestureZones } from "../transport/gestures/gestureZonesOverlay.ts";
@@ -94,7 +95,11 @@ export const ACTIONS = {
     isOn: isNotationEditModeOn,
     run: toggleNotationEditMode,
   },
-  cueEditor: { key: "i", group: "Tools", label: "DSL editor", locked: "off", menu: true },
+  cueEditor: {
+    ...{ key: "i", group: "Tools", label: "DSL editor", locked: "off", menu: true },
+    isOn: () => cueEditor.dslInspectorActive,
+    run: async () => (await import("./inspector/dslInspector.ts")).toggleDslInspector(),
+  },
   groupSelect: { key: "g", group: "Tools", label: "Group select", locked: "off", menu: true },
   faderPresets: {
     ...{ key: "p", group: "Tools", label: "Fader presets", locked: "off", menu: true },

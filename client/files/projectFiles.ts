@@ -21,7 +21,7 @@ export async function preferServedCopy(name: string): Promise<void> {
   localProjectFS.close();
 }
 
-/** A text file of the open project, from the folder on this machine when the project is open there. */
+/** A text file of the open project, by its path in there, from the folder on this machine when the project is open there. */
 export async function readProjectFile(file: string): Promise<ProjectFile> {
   if (isOpenHere()) {
     try {
@@ -30,7 +30,7 @@ export async function readProjectFile(file: string): Promise<ProjectFile> {
       console.warn(`[localFS] Could not read local ${file}, falling back to server:`, error);
     }
   }
-  const path = projectPath("") + encodeURIComponent(file);
+  const path = projectPath("") + file.split("/").map(encodeURIComponent).join("/");
   const response = await fetch(path);
   if (!response.ok) throw new Error(`Failed to load ${path}`);
   return { text: await textOf(response), version: versionOf(response) };

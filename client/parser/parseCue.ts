@@ -37,18 +37,30 @@ export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
 }
 
 function readAloud(text: string): CueAst {
+  try {
+    const { tree, ignored } = readStrictly(text);
+    if (ignored !== undefined) console.warn("[CueDSL] Ignored", showPlace(text, ignored));
+    return tree;
+  } catch (error) {
+    if (error instanceof CueParseError) console.error("[CueDSL] ❌ Parse errors:", error.explanation);
+    throw error;
+  }
+}
+
+/** Reads one cue without a word in the log, for whoever is still writing it. What does not fit throws. */
+export function readStrictly(text: string): {
+  readonly tree: CueAst;
+  /** Where something stands that the cue has no use for. */
+  readonly ignored: number | undefined;
+} {
   const { tokens, dropped } = tokenize(text);
   const [stray] = dropped;
   try {
     const { tree, firstUnused } = readTokens(text, tokens);
-    const ignored = stray?.start ?? firstUnused;
-    if (ignored !== undefined) console.warn("[CueDSL] Ignored", showPlace(text, ignored));
-    return tree;
+    return { tree, ignored: stray?.start ?? firstUnused };
   } catch (error) {
-    if (!(error instanceof CueParseError)) throw error;
-    const problem = stray && stray.start < error.at ? strayProblem(text, stray) : error;
-    console.error("[CueDSL] ❌ Parse errors:", problem.explanation);
-    throw problem;
+    if (error instanceof CueParseError && stray && stray.start < error.at) throw strayProblem(text, stray);
+    throw error;
   }
 }
 

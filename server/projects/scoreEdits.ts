@@ -68,13 +68,19 @@ export const EDITS: Readonly<Record<string, Edit>> = {
   "set-svg-attr": {
     tag: "[DSLAttr]",
     failed: "[DSLAttr] error:",
-    read: ({ elementId, value }) => {
+    read: ({ elementId, value, was }) => {
       if (!isText(elementId)) throw new RefusedEdit("elementId is required");
       if (typeof value !== "string") throw new RefusedEdit("value must be a string");
-      return (drawing, file) => ({
-        svg: setSvgDataAttr(drawing, elementId, value) ?? missing(elementId, file),
-        done: `#${elementId} → ${value ? `set data-velmora="${value.slice(0, 60)}"` : "removed data-velmora"}`,
-      });
+      return (drawing, file) => {
+        const svg = setSvgDataAttr(drawing, elementId, value) ?? missing(elementId, file);
+        // Who has begun with another text would undo what somebody else has written since.
+        const found = drawing.byId.get(elementId)?.[0]?.attributes["data-velmora"] ?? "";
+        if (typeof was === "string" && was !== found) {
+          throw new RefusedEdit("Somebody has changed this cue in the meantime.", 409);
+        }
+        const done = value ? `set data-velmora="${value.slice(0, 60)}"` : "removed data-velmora";
+        return { svg, done: `#${elementId} → ${done}` };
+      };
     },
   },
 

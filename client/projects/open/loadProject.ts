@@ -8,6 +8,7 @@ import { loadPreferences } from "../../files/preferencesFile.ts";
 import { mayHold, NoSuchProject, readProjectContents } from "../../files/projectContents.ts";
 import { loadProjectExtensions } from "../../files/projectExtensions.ts";
 import { preferServedCopy, readProjectFile } from "../../files/projectFiles.ts";
+import { noteSource } from "../../score/drawingSource.ts";
 import { preloadReuseBlocksFromPages } from "../../score/macros/reuseBlocks.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageRegistry.ts";
@@ -134,6 +135,7 @@ async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
+  noteSource(svg, { file, text });
   await shapeScore(svg, wish);
   tellScoreMeta();
   await initializeSVG(svg);

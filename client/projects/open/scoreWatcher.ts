@@ -2,11 +2,13 @@ import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { parseScore } from "../../score/mountScore.ts";
+import { scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
+import { takeUpCueTexts } from "./takeUpCueTexts.ts";
 
 /**
  * Sees when the open score or page has been saved by a drawing program, so that every screen shows the change
@@ -80,7 +82,15 @@ async function checkFiles(
     const file = files.get(url) ?? { shown: null };
     files.set(url, file);
     // The server may be away for a moment.
-    if (!(await hasNewDrawing(url, file, signal).catch(() => false))) continue;
+    const drawing = await newDrawing(url, file, signal).catch(() => null);
+    if (drawing === null) continue;
+    const shown = url === page ? document.querySelector("#pageSVG") : scoreDrawing();
+    // Cues that a composer rewrites come to every screen while it plays.
+    if (shown && (await takeUpCueTexts(shown, drawing))) continue;
+    if (Date.now() < quietUntil) {
+      console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
+      continue;
+    }
     if (url !== page || !(await reloadCurrentPage())) {
       console.log("[serverWatch] Score changed on server — reloading...");
       showSaved();
@@ -89,30 +99,26 @@ async function checkFiles(
   }
 }
 
-/** True once for each save, as soon as the whole drawing is there: many programs write a large file bit by bit. */
-async function hasNewDrawing(url: string, file: Watched, signal: AbortSignal): Promise<boolean> {
+/** The text of each save, as soon as the whole drawing is there: many programs write a large file bit by bit. */
+async function newDrawing(url: string, file: Watched, signal: AbortSignal): Promise<string | null> {
   const answer = await fetch(url, { method: "HEAD", signal });
   // Without this, the browser's network log fills with requests that it calls broken off.
   await answer.text();
   const version = versionOf(answer);
   file.shown ??= version;
-  if (!version || version === file.shown) return false;
-  if (Date.now() < quietUntil) {
-    console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
-    file.shown = version;
-    return false;
-  }
+  if (!version || version === file.shown) return null;
   if (version === file.damaged?.version) {
     file.damaged.seen++;
     if (file.damaged.seen === 2) tellDamaged(url);
-    return false;
+    return null;
   }
-  if (!isDrawing(await textOf(await fetch(url, { signal })))) {
+  const text = await textOf(await fetch(url, { signal }));
+  if (!isDrawing(text)) {
     file.damaged = { version, seen: 1 };
-    return false;
+    return null;
   }
   file.shown = version;
-  return true;
+  return text;
 }
 
 function isDrawing(text: string): boolean {

@@ -3,6 +3,7 @@ import { getPagesBase } from "../../files/pageFiles.ts";
 import { releaseCues, takeUpCues } from "../../score/cueKeeper.ts";
 import { keepReferencesApart } from "../../score/drawing/ownIds.ts";
 import { prepareDrawing } from "../../score/drawing/prepareDrawing.ts";
+import { noteSource } from "../../score/drawingSource.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { parseScore } from "../../score/mountScore.ts";
 import { cueState } from "../../state/cueState.ts";
@@ -20,6 +21,7 @@ export function mountPage(text: string, page: string, content: HTMLElement): SVG
   keepReferencesApart(drawing);
   content.append(drawing);
   content.dataset.velmoraPageFile = `pages/${page}.svg`;
+  noteSource(drawing, { file: content.dataset.velmoraPageFile, text });
   content.style.display = "";
   geometry.isPageOverlay = true;
   document.getElementById("singlePage-container")?.classList.remove("hidden");

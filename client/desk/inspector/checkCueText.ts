@@ -1,0 +1,45 @@
+import { isMisspelt } from "../../engine/cueText.ts";
+import { cuesIn } from "../../parser/cueId.ts";
+import { parseUseDirective, readStrictly } from "../../parser/parseCue.ts";
+import { CueParseError, showPlace } from "../../parser/tokenReader.ts";
+import { applyPlaceholders, readTemplate } from "../../score/macros/propagateTemplate.ts";
+
+export interface CueComplaint {
+  readonly text: string;
+  /** Index of the character that it is about. */
+  readonly at: number;
+  /** The cue would never fire; else it only has something in it that does nothing. */
+  readonly isFatal: boolean;
+}
+
+/** What the reader of cues would say to an element's text. */
+export function checkCueText(text: string): CueComplaint[] {
+  let from = 0;
+  return cuesIn(text).flatMap((cue) => {
+    const start = text.indexOf(cue, from);
+    from = start + cue.length;
+    return checkCue(cue).map((complaint) => ({ ...complaint, at: start + complaint.at }));
+  });
+}
+
+function checkCue(cue: string): CueComplaint[] {
+  const fatal = (text: string, at = 0) => [{ text, at, isFatal: true }];
+  if (/^propagate\s*\(/.test(cue)) {
+    const template = readTemplate(cue);
+    if (typeof template === "string") return fatal(template);
+    // Places in a filled template are none in what was written.
+    const filled = template.cues.map((part) => applyPlaceholders(part, template.args)).join(" ");
+    return checkCueText(filled).map((complaint) => ({ ...complaint, at: 0 }));
+  }
+  if (/^reuse\s*\(/.test(cue)) return [];
+  if (/^use\s*\(/.test(cue)) return parseUseDirective(cue) ? [] : fatal("malformed use()");
+  if (isMisspelt(cue)) return fatal(`no cue begins like "${cue.slice(0, 40)}"`);
+  try {
+    const { ignored } = readStrictly(cue);
+    if (ignored === undefined) return [];
+    return [{ text: `Without effect, ${showPlace(cue, ignored)}`, at: ignored, isFatal: false }];
+  } catch (error) {
+    if (error instanceof CueParseError) return fatal(error.explanation, error.at);
+    throw error;
+  }
+}

@@ -1,0 +1,210 @@
+import { reasonOf } from "../../core/askServer.ts";
+import { rewriteCue } from "../../projects/open/rewriteCue.ts";
+import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
+import { writtenCue } from "../../score/macros/writtenCue.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { button, messageLine } from "../../ui/dialogCard.ts";
+import { element } from "../../ui/element.ts";
+import { makePanel } from "../../ui/panel.ts";
+import { checkCueText } from "./checkCueText.ts";
+import { draftOf, keepDraft } from "./drafts.ts";
+import { frameElement } from "./frameElement.ts";
+import { catchUp, saveCue } from "./saveCue.ts";
+import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
+
+/** Shows the cue text of a chosen element, tries it and saves it. */
+interface Chosen {
+  readonly element: Element;
+  readonly drawing: Element;
+  /** As the file held it when the text was last taken from there; null when the file cannot be changed here. */
+  written: WrittenElement | null;
+}
+
+interface SavedChange {
+  readonly chosen: Chosen;
+  readonly before: string;
+}
+
+let chosen: Chosen | null = null;
+let isSaving = false;
+/** The last one at the end. */
+let saved: SavedChange[] = [];
+
+const choices = element("div", {
+  class: "cue-choices",
+  role: "group",
+  "aria-label": "Elements at this place",
+});
+const area = element("textarea", {
+  ...{ class: "cue-text", rows: "7", "aria-label": "Cue text", placeholder: "osc(addr:bell)" },
+  ...{ spellcheck: "false", autocapitalize: "off", autocomplete: "off" },
+});
+const complaints = element("ul", { class: "cue-complaints", "aria-live": "polite" });
+const { line, say } = messageLine("dsl-inspector-message");
+const undoButton = button("Undo last save", () => void undo());
+const applyButton = button("Try", () => void apply(), { title: "On this screen only" });
+const saveButton = button("Save", () => void save(), { class: "button button--primary" });
+const sidebar = makePanel(
+  { id: "dsl-inspector", heading: "Cue editor" },
+  ...[choices, area, complaints, line],
+  element("div", { class: "cue-actions" }, undoButton, applyButton, saveButton),
+);
+
+/** The first is shown, and the others are offered. */
+export function editCues(elements: readonly Element[], drawing: Element, index = 0): void {
+  const shown = elements[index];
+  if (!shown) return;
+  choices.replaceChildren(
+    ...elements.map((each, at) =>
+      button(nameOf(each), () => editCues(elements, drawing, at), {
+        "aria-pressed": String(at === index),
+        class: at === index ? "button button--small active" : "button button--small",
+      }),
+    ),
+  );
+  choose({ element: shown, drawing, written: writtenElementOf(shown, drawing) });
+  sidebar.open();
+}
+
+export const closeSidebar = sidebar.close;
+
+function choose(next: Chosen): void {
+  chosen = next;
+  const { written } = next;
+  area.value = (written && draftOf(fileOf(next), written.id)) ?? written?.cue ?? writtenCue(next.element);
+  if (!written) say("Without an id of its own in the file, this element cannot be saved. Give it one there.");
+  else if (written.isAmbiguous)
+    say(`Several elements have the id “${written.id}”. Give each its own to save.`);
+  else say(hasDraft() ? "Not saved yet." : "");
+  frameElement(next.element);
+  refresh();
+}
+
+function refresh(): void {
+  const found = checkCueText(area.value);
+  complaints.replaceChildren(
+    ...found.map(({ text, at, isFatal }) => {
+      const show = button(text, () => pointAt(at), { class: "list-button" });
+      return element("li", { class: isFatal ? "is-fatal" : "" }, show);
+    }),
+  );
+  const isReadable = chosen !== null && !found.some(({ isFatal }) => isFatal);
+  const { written = null } = chosen ?? {};
+  applyButton.disabled = isSaving || !isReadable;
+  saveButton.disabled = isSaving || !isReadable || !written || written.isAmbiguous || !hasDraft();
+  undoButton.disabled = isSaving;
+  undoButton.hidden = saved.length === 0;
+}
+
+function pointAt(at: number): void {
+  area.focus();
+  area.setSelectionRange(at, at + 1);
+}
+
+async function apply(): Promise<void> {
+  if (!chosen) return;
+  const { element: tried } = chosen;
+  await rewriteCue(tried, typedText());
+  frameElement(tried);
+  say("On this screen only, until you save it.");
+}
+
+async function save(): Promise<void> {
+  const saving = chosen;
+  const { written } = saving ?? {};
+  if (!saving || !written || saveButton.disabled) return;
+  const text = typedText();
+  if (!(await write(saving, written, text))) return;
+  saved = [...saved, { chosen: saving, before: written.cue }];
+  if (chosen === saving) say("Saved.", "good");
+  refresh();
+}
+
+/** Puts back what the last save has changed, unless somebody has changed it since. */
+async function undo(): Promise<void> {
+  const last = saved.at(-1);
+  const written = last && writtenElementOf(last.chosen.element, last.chosen.drawing);
+  if (!last || !written) return;
+  saved = saved.slice(0, -1);
+  keepDraft(fileOf(last.chosen), written.id, null);
+  choose({ ...last.chosen, written });
+  area.value = last.before;
+  if (chosen && (await write(chosen, written, last.before))) say("The last save is undone.", "good");
+  refresh();
+}
+
+/** Answers whether the file has the text now. What could not be saved stays in the field. */
+async function write(saving: Chosen, written: WrittenElement, text: string): Promise<boolean> {
+  const { element: edited, drawing } = saving;
+  isSaving = true;
+  say("Saving…");
+  refresh();
+  try {
+    await saveCue(drawing, written, text);
+  } catch (error) {
+    isSaving = false;
+    await catchUp(drawing).catch(() => {});
+    const now = writtenElementOf(edited, drawing);
+    if (now && now.cue !== written.cue) {
+      saving.written = now;
+      say(`Somebody has changed this cue to “${now.cue}”. Save again to put yours in its place.`, "bad");
+    } else say(`Not saved: ${reasonOf(error)} Your text is kept here.`, "bad");
+    refresh();
+    return false;
+  }
+  keepDraft(fileOf(saving), written.id, null);
+  await catchUp(drawing).catch((error) =>
+    console.warn("[inspector] The saved file could not be read:", error),
+  );
+  if (writtenCue(edited) !== text) await rewriteCue(edited, text);
+  saving.written = writtenElementOf(edited, drawing) ?? { ...written, cue: text };
+  isSaving = false;
+  if (chosen === saving) frameElement(edited);
+  return true;
+}
+
+/** A file holds an attribute on one line. */
+function typedText(): string {
+  return area.value.replaceAll(/\s*[\r\n]\s*/g, " ").trim();
+}
+
+function hasDraft(): boolean {
+  return chosen !== null && typedText() !== (chosen.written?.cue ?? writtenCue(chosen.element));
+}
+
+function fileOf({ drawing }: Chosen): string {
+  return sourceOf(drawing)?.file ?? "";
+}
+
+function nameOf(each: Element): string {
+  const kind = /^\s*[\w:]+/.exec(writtenCue(each))?.[0];
+  const name = each.getAttribute("inkscape:label") ?? (each.id.includes("(") ? "" : each.id);
+  return [kind, name || each.localName].filter(Boolean).join(" · ");
+}
+
+area.addEventListener("input", () => {
+  if (chosen?.written) keepDraft(fileOf(chosen), chosen.written.id, hasDraft() ? area.value : null);
+  say(hasDraft() ? "Not saved yet." : "");
+  refresh();
+});
+area.addEventListener("keydown", (event) => {
+  if (event.key === "Escape") area.blur();
+  if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) void save();
+});
+sidebar.onToggled(() => {
+  if (sidebar.isOpen()) return;
+  chosen = null;
+  frameElement(null);
+});
+onCuesTakenUp(() => {
+  if (!chosen || isSaving) return;
+  const now = writtenElementOf(chosen.element, chosen.drawing);
+  if (now?.cue === chosen.written?.cue) return;
+  if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");
+  else choose({ ...chosen, written: now });
+});
+onProject("opening", () => {
+  saved = [];
+  sidebar.close();
+});

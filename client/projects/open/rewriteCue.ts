@@ -1,0 +1,37 @@
+import { CUE_PREFIX_RE } from "../../../common/cueKeywords.ts";
+import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
+import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
+import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.ts";
+import { readPropagateSource } from "../../score/macros/propagateSource.ts";
+import { writtenCue } from "../../score/macros/writtenCue.ts";
+import { scoreDrawing } from "../../state/geometry.ts";
+import { setupScore } from "./setupScore.ts";
+
+/**
+ * Gives an element on the screen another cue text, as if its drawing had been read with it; an empty one takes its
+ * cues away. Nothing else of the score is disturbed.
+ */
+export async function rewriteCue(element: Element, text: string): Promise<void> {
+  const texts = `${writtenCue(element)} ${text}`;
+  if (/propagate\s*\(/.test(texts)) await rewriteGroup(element, text);
+  else if (text) updateCueElement(element, text);
+  else {
+    unregisterSingleCue(element);
+    element.removeAttribute("data-velmora");
+  }
+  const drawing = scoreDrawing();
+  if (texts.includes("speed(") && drawing?.contains(element)) setupScore(drawing);
+}
+
+/** The template goes where its author wrote it, and from there to the members once more. */
+async function rewriteGroup(element: Element, text: string): Promise<void> {
+  const group = patternGroupOf(element) ?? element;
+  unregisterSingleCue(group);
+  group.removeAttribute("data-velmora");
+  if (element.hasAttribute("data-velmora-propagate-legacy")) element.id = text;
+  else if (text) element.setAttribute("data-velmora", text);
+  const hasTemplate = readPropagateSource(element) !== null;
+  await reexpandPropagateGroup(element);
+  if (!hasTemplate) group.removeAttribute("data-velmora-propagate-id");
+  if (CUE_PREFIX_RE.test(group.getAttribute("data-velmora") ?? "")) registerSingleCue(group);
+}

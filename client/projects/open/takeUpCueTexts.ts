@@ -1,0 +1,54 @@
+import { makeListeners } from "../../core/listeners.ts";
+import { noteSource, sourceOf } from "../../score/drawingSource.ts";
+import { findWritten, isCueId, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
+import { parseScore } from "../../score/mountScore.ts";
+import { rewriteCue } from "./rewriteCue.ts";
+
+/** The attributes that carry cue text. An id holds parentheses only when it is one. */
+const CUE_TEXTS =
+  /\s+(?:data-velmora\s*=\s*(?:"[^"]*"|'[^']*')|id\s*=\s*(?:"[^"(]*\([^"]*"|'[^'(]*\([^']*'))/g;
+
+const takings = makeListeners("[cue] What follows saved cues failed:");
+
+/** Called when cues that somebody has saved have come to the screen. */
+export const onCuesTakenUp = takings.add;
+
+/**
+ * Takes up a saved drawing that differs from the one on the screen in cue texts alone, while the score plays on.
+ * Answers false, with nothing done, when there is more to it: then the drawing has to be opened anew.
+ */
+export async function takeUpCueTexts(drawing: Element, text: string): Promise<boolean> {
+  const source = sourceOf(drawing);
+  if (!source) return false;
+  if (text === source.text) return true;
+  if (text.replaceAll(CUE_TEXTS, "") !== source.text.replaceAll(CUE_TEXTS, "")) return false;
+  const changes = changedCues(source.text, text).map(({ ids, cue }) => {
+    const [element] = ids.flatMap((id) => findWritten(drawing, id) ?? []);
+    return { element, cue, ids };
+  });
+  if (changes.some(({ element }) => !element || isMember(element))) return false;
+  noteSource(drawing, { ...source, text });
+  for (const { element, cue, ids } of changes) {
+    if (!element) continue;
+    if (!cue && isCueId(element.id)) element.id = ids[0] ?? "";
+    if (writtenCue(element) !== cue) await rewriteCue(element, cue);
+  }
+  takings.tell();
+  return true;
+}
+
+interface CueChange {
+  /** What the element is called now, and what it was called before. */
+  readonly ids: readonly string[];
+  readonly cue: string;
+}
+
+/** The drawings hold the same elements in the same order. */
+function changedCues(before: string, now: string): CueChange[] {
+  const [old = [], saved = []] = [before, now].map((text) => [...parseScore(text).querySelectorAll("*")]);
+  return saved.flatMap((element, index) => {
+    const earlier = old[index];
+    const [cue, cueBefore] = [writtenCue(element), earlier ? writtenCue(earlier) : ""];
+    return cue === cueBefore ? [] : [{ ids: [element.id, earlier?.id ?? ""], cue }];
+  });
+}

@@ -1,0 +1,33 @@
+import { CUE_PREFIX_RE } from "../../../common/cueKeywords.ts";
+import { patternGroupOf } from "./preProcessPattern.ts";
+
+/**
+ * An element's cue text as its author has written it: in `data-velmora`, or in the id of older scores. A group on the
+ * screen has handed its template on to its members, and still counts as carrying it.
+ */
+export function writtenCue(element: Element): string {
+  const group = patternGroupOf(element) ?? element;
+  const own = group.getAttribute("data-velmora");
+  const template = group.getAttribute("data-velmora-propagate-id");
+  if (template) return own ? `${template} ${own}` : template;
+  return own ?? (isCueId(element.id) ? element.id : "");
+}
+
+export function isCueId(id: string): boolean {
+  return CUE_PREFIX_RE.test(id) || /^propagate\s*\(/.test(id);
+}
+
+/** Whether the element has cues only as the member of a group, which hands them out anew at each load. */
+export function isMember(element: Element): boolean {
+  return element.hasAttribute("data-velmora-propagate-child");
+}
+
+/** The element on the screen that stands for the one of an id in the file; null when there is none, or several. */
+export function findWritten(drawing: Element, id: string): Element | null {
+  if (!id) return null;
+  const wanted = CSS.escape(id);
+  const [found, another] = drawing.querySelectorAll(
+    `#${wanted}, [data-velmora-propagate-legacy][data-velmora-diskid="${wanted}"]`,
+  );
+  return found && !another ? found : null;
+}
