@@ -17,6 +17,8 @@ interface Place {
 
 /** A dead line tells nobody that it is dead. */
 const SILENCE_MS = 20_000;
+/** An old memory card takes a second for 10 MB, and the server answers when all is on the disk. */
+const WRITTEN_BYTES_PER_MS = 10_000;
 
 /** Sends a sound file into the folder of a project. Fails when the server cannot be reached or understood. */
 export function sendAudioFile(project: string, file: File, place: Place): Promise<AudioUpload> {
@@ -26,13 +28,15 @@ export function sendAudioFile(project: string, file: File, place: Place): Promis
   const query = place.folder === undefined ? "" : `?subdir=${encodeURIComponent(place.folder)}`;
   const free = place.takesFreeName ? `${query ? "&" : "?"}autoIncrement=true` : "";
 
+  const patience = SILENCE_MS + file.size / WRITTEN_BYTES_PER_MS;
+
   return new Promise((resolve, reject) => {
     // Unlike `fetch`, it says that something is still going out.
     const request = new XMLHttpRequest();
     let silence: ReturnType<typeof setTimeout> | undefined;
     const listen = () => {
       clearTimeout(silence);
-      silence = setTimeout(() => request.abort(), SILENCE_MS);
+      silence = setTimeout(() => request.abort(), patience);
     };
     const fail = () => reject(new Error("The server does not answer."));
     request.upload.addEventListener("progress", listen);

@@ -1,6 +1,6 @@
-import { existsSync, readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { encodeWAV } from "../../client/library/recorder/encodeWAV.ts";
 import { form, serverForTests } from "../serverForTests.ts";
 
@@ -56,15 +56,17 @@ test("the library tells how long its files sound", async () => {
   // What a power cut leaves of a recording: a head, and zeros.
   writeFileSync(inAudio("new/takes/cut.wav"), Buffer.from(await half.slice(0, 36).arrayBuffer()));
   truncateSync(inAudio("new/takes/cut.wav"), 2 ** 30);
-  const { body } = await server.get("/api/audio-tree/Tide/new/takes");
-  expect(body).toEqual({
-    directories: [],
-    files: ["cut.wav", "half.wav"],
-    fileMeta: {
-      "cut.wav": { channels: 2, mtime: expect.any(Number) },
-      "half.wav": { duration: 0.5, channels: 2, mtime: expect.any(Number) },
-    },
-  });
+  const listed = async () => (await server.get("/api/audio-tree/Tide/new/takes")).body;
+  expect(await listed()).toMatchObject({ directories: [], files: ["cut.wav", "half.wav"] });
+  // Nobody waits for what takes long to read: it is told later.
+  await vi.waitFor(
+    async () =>
+      expect((await listed()).fileMeta).toEqual({
+        "cut.wav": { channels: 2, mtime: expect.any(Number) },
+        "half.wav": { duration: 0.5, channels: 2, mtime: expect.any(Number) },
+      }),
+    15_000,
+  );
   expect((await server.get("/api/audio-tree/Tide")).body.directories).toEqual(["new", "pool 1"]);
   expect((await server.get("/api/audio-tree/Nowhere")).status).toBe(404);
 });
@@ -77,6 +79,12 @@ test("an upload never replaces a file unasked", async () => {
   expect(readFileSync(inAudio("kick.wav"), "utf8")).toBe("old kick");
   expect((await send("", "kick.wav", ["overwrite", "true"])).body.path).toBe("kick.wav");
   expect(readFileSync(inAudio("kick.wav"), "utf8")).toBe("new kick");
+  // No copy can be kept where a file lies in the place of the folder for copies.
+  rmSync(inAudio(".backup"), { recursive: true });
+  writeFileSync(inAudio(".backup"), "");
+  writeFileSync(inAudio("kick.wav"), "the only take");
+  expect((await send("", "kick.wav", ["overwrite", "true"])).status).toBe(500);
+  expect(readFileSync(inAudio("kick.wav"), "utf8")).toBe("the only take");
   expect((await send("", "score.svg")).status).toBe(400);
   expect((await send("?subdir=..%2F..", "kick.wav")).status).toBe(400);
 });

@@ -1,6 +1,7 @@
 /** The audio folder of a project as performers keep it: listings, folders, uploads, moves and the trash. */
 import { mkdir, stat } from "node:fs/promises";
 import { basename, join, posix } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import type { FastifyInstance } from "fastify";
 import { isObject } from "../jsonObject.ts";
 import { isThere } from "../projects/isThere.ts";
@@ -18,11 +19,13 @@ import { pathNames } from "./staticFiles.ts";
 const TRASH = ".trash";
 /** Files that are read at a time. */
 const AT_ONCE = 8;
+/** How long a listing waits for lengths. Damaged files and sleeping disks have theirs told the next time. */
+const PATIENCE_MS = 2000;
 
 export interface AudioLibraryRoutes {
   readonly paths: ProjectPaths;
-  /** Keeps a copy of an audio file that is about to be replaced. */
-  backUp(project: string, path: string): Promise<unknown>;
+  /** Keeps a copy of an audio file that is about to be replaced. False when it could not. */
+  backUp(project: string, path: string): Promise<boolean>;
   /** Called with each file or folder that is there anew, is another one now, or has gone. */
   changed(project: string, path: string): void;
   /** Folders that are looked at when a project has no such audio folder of its own. */
@@ -155,7 +158,9 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
             if (form.fields.get("overwrite") !== "true") {
               return reply.code(409).send({ exists: true, path, error: `"${path}" already exists.` });
             }
-            await library.backUp(project, path);
+            if (!(await library.backUp(project, path))) {
+              throw new Refusal(500, `"${path}" was not replaced: no copy of it could be kept.`);
+            }
           }
           await form.placeAt(await place(project, path));
           library.changed(project, path);
@@ -166,7 +171,7 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
   );
 }
 
-/** Some at a time: a folder may hold more files than may be open at once. */
+/** Some at a time: a folder may hold more files than may be open at once. What comes late is left out. */
 async function describe(folder: string, files: readonly string[]) {
   const described = new Map<string, AudioLength & { mtime: number }>();
   const waiting = [...files];
@@ -175,10 +180,12 @@ async function describe(folder: string, files: readonly string[]) {
       const path = join(folder, file);
       const stats = await stat(path).catch(() => null);
       if (!stats) continue;
-      const length = await readAudioLength(path, stats.size, stats.mtimeMs);
-      described.set(file, { ...length, mtime: Math.round(stats.mtimeMs) });
+      const mtime = Math.round(stats.mtimeMs);
+      described.set(file, { mtime });
+      described.set(file, { mtime, ...(await readAudioLength(path, stats.size, stats.mtimeMs)) });
     }
   };
-  await Promise.all(Array.from({ length: AT_ONCE }, describeNext));
+  const all = Promise.all(Array.from({ length: AT_ONCE }, describeNext));
+  await Promise.race([all, setTimeout(PATIENCE_MS, undefined, { ref: false })]);
   return Object.fromEntries(described);
 }

@@ -94,7 +94,7 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
       (error) => `${failure}: ${reasonOf(error)}`,
     );
     await reopen();
-    say(problem, "bad");
+    if (problem) say(problem, "bad");
   }
 
   function showFolder(path: string, { directories = [], files = [], fileMeta = {} }: AudioFolder): void {

@@ -5,6 +5,8 @@ export interface AudioInput {
   readonly context: AudioContext;
   readonly stream: MediaStream;
   readonly channelCount: number;
+  /** False once somebody has pulled the plug, or taken the permission back. */
+  isLive(): boolean;
   /** 1 leaves the level as it is. */
   setGain(gain: number): void;
   /** A way for these channels alone, in their order and each at its full level. */
@@ -40,6 +42,7 @@ async function buildGraph(stream: MediaStream, sampleRate?: number): Promise<Aud
     context,
     stream,
     channelCount: count ?? 1,
+    isLive: () => stream.getTracks().every(({ readyState }) => readyState === "live"),
     setGain(gain) {
       level.gain.value = gain;
     },

@@ -108,7 +108,8 @@ export function makeRecorder(dialog: RecorderDialog, scope: Scope): Recorder {
     if (phase !== "waiting") return;
     enter("opening", "0:00");
     try {
-      const ready = input?.context.sampleRate === TAKE_RATE ? input : await open(TAKE_RATE);
+      const isReady = input?.context.sampleRate === TAKE_RATE && input.isLive();
+      const ready = input && isReady ? input : await open(TAKE_RATE);
       // Else the first notes would wait for it.
       void ready.context.audioWorklet?.addModule(getWorkletBlobUrl()).catch(() => {});
       if (await countDown()) await record(ready);
@@ -145,6 +146,7 @@ export function makeRecorder(dialog: RecorderDialog, scope: Scope): Recorder {
   }
 
   async function record(from: AudioInput): Promise<void> {
+    if (!from.isLive()) throw new Error("The microphone has gone.");
     const startedAt = Date.now();
     const format = dialog.format();
     const time = () => formatRecordingTime(Date.now() - startedAt);

@@ -98,8 +98,9 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       say(names.filename.value.trim() ? "Click to start recording" : "Enter a filename to enable recording");
     }
 
-    /** What was recorded before goes. */
+    /** What was recorded before goes. The button is soon pressed, also after a good take. */
     function begin(): Promise<void> {
+      offerUnused();
       preview.clear();
       return recorder.start();
     }
@@ -135,9 +136,13 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       offerUnusedTake(takeFileName(names.filename.value, mimeType, new Date()), write);
     }
 
-    scope.add(() => {
+    function offerUnused(): void {
       const unused = preview.result();
       if (unused) regret(unused);
+    }
+
+    scope.add(() => {
+      offerUnused();
       resolve(null);
     });
     scope.add(holdPage(() => recorder.isBusy() || preview.isShown()));
