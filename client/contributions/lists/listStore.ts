@@ -162,6 +162,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   function hearOfRemoval({ project: where, id }: { project: string; id: string }): void {
     if (unsaved.hear(where, id, null) || where !== project || unsaved.isOnItsWay(project, id)) return;
     if (items.get(id)?.scope !== "shared") return;
+    unsaved.drop(project, id);
     set(id, null);
     keepInFolder();
   }

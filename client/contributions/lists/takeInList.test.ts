@@ -33,6 +33,7 @@ test.each<[string, { held?: ListItem; own?: OwnChange<ListItem>; there?: ListIte
       { held: item(6), own: change(item(6), 6), there: item(8), shows: item(8) },
     ],
     ["own new note that never arrived", { held: item(6), own: change(item(6), 6), shows: item(6) }],
+    ["own new note that an earlier page could not say", { own: change(item(6), 6), shows: item(6) }],
     ["own deletion made while away", { own: change(null, 9), there: item(5), shows: null }],
     [
       "a deletion of what somebody has changed since",

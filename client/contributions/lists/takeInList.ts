@@ -30,7 +30,8 @@ export function takeInList<Item extends ListItem>({
   const items = new Map<string, Item>();
   const overtaken: string[] = [];
 
-  for (const id of new Set([...held.keys(), ...theirs.keys()])) {
+  // What an earlier page could not say is on neither side.
+  for (const id of new Set([...held.keys(), ...theirs.keys(), ...unsaved.keys()])) {
     const own = unsaved.get(id);
     const other = theirs.get(id);
     const isHidden = other !== undefined && isOfOthers(other, me);
