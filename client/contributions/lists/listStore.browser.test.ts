@@ -120,6 +120,22 @@ test("keeps what was changed under a lost connection, in this project and the la
   expect(texts()).toEqual(["b"]);
 });
 
+test("an editor saves into the project in which it was opened, and can be taken back there", async () => {
+  const posts: unknown[] = [];
+  vi.stubGlobal("fetch", async (address: string, { body }: RequestInit) => {
+    posts.push([address, JSON.parse(String(body)).items.map(({ text }: Note) => text)]);
+    return Response.json({ ok: true });
+  });
+  const put = store.writer();
+  put("a", shared("a", "a"));
+  store.undo();
+  expect(texts()).toEqual(["old"]);
+  await visitProject(`foyer ${visit}`);
+  put("b", shared("b", "b"));
+  expect(texts()).toEqual([]);
+  await vi.waitFor(() => expect(posts).toContainEqual([`/api/annotations/hall%20${visit}`, ["b"]]));
+});
+
 test("leaves what is under the hand undrawn until it is let go", async () => {
   const letGo = store.hold(["old"]);
   hear({ type: "annotation_update", project: project.currentProject, item: shared("old", "new", 6) });

@@ -13,6 +13,7 @@ const BESIDE = 10;
 
 export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPlace): void {
   const { id, pause } = marker;
+  const put = annotations.writer();
   const name = textField("Name", marker.text, "Marker label…");
   const line = checkField("Show vertical line", marker.vertical ?? false, "marker-vertical-chk");
   const shared = checkField("Share with all clients", marker.scope === "shared", "marker-shared-chk");
@@ -32,7 +33,7 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
 
   function save(): void {
     const now = annotations.get(id);
-    annotations.put({
+    put(id, {
       // Where somebody has moved it meanwhile, there it stays. Where somebody has deleted it, it comes back.
       ...(now?.kind === "marker" ? now : marker),
       text: name.read() || "Marker",
@@ -65,7 +66,7 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
       { class: "vlm-dialog-actions" },
       dialogButton("Cancel", "ghost", () => editor.close()),
       dialogButton("Delete", "danger", () => {
-        annotations.remove(id);
+        put(id, null);
         editor.close();
       }),
       dialogButton("Save", "primary", save),

@@ -43,7 +43,7 @@ export function dropMarker({ shared = true }: { readonly shared?: boolean } = {}
     placement: { space: "score", x: playheadX, y: 0 },
     ...{ vertical: true, color: DEFAULT_MARKER_COLOR, fontSize: FONT_SIZE, labelY: LABEL_Y },
   };
-  annotations.put(marker);
+  annotations.batch(() => annotations.put(marker));
   console.log("[marker] Dropped at", playheadX, marker.scope);
   return marker;
 }
@@ -155,7 +155,10 @@ function drag(made: HTMLElement, id: string, press: PointerPlace) {
       if (!now || !marker || !isMarker(marker)) return;
       const { x, labelY } = now;
       if (isCancelled) place(made, marker.placement.x, marker.labelY);
-      else annotations.change(id, { placement: { ...marker.placement, x }, labelY });
+      else {
+        const placement = { ...marker.placement, x };
+        annotations.batch(() => annotations.change(id, { placement, labelY }));
+      }
     },
   };
 }

@@ -97,8 +97,9 @@ function stretch(id: string, pin: HTMLElement) {
       letGo();
       const note = annotations.get(id);
       if (!note || !isScoreNote(note) || extent === null) return;
+      const placement = { ...note.placement, extent };
       if (isCancelled) positionAnnotation(pin, note.placement);
-      else annotations.change(id, { placement: { ...note.placement, extent } });
+      else annotations.batch(() => annotations.change(id, { placement }));
     },
   };
 }

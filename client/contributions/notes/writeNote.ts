@@ -15,14 +15,15 @@ let lastFontSize = 12;
 /** Opens the editor for a note that is there. */
 export function openEditForExisting(note: ScoreNote, place: PointerPlace): void {
   const { id, text, scope, style, trigger = null } = note;
+  const put = annotations.writer();
   edit(id, place, {
     draft: { text, scope, fontSize: style?.fontSize ?? lastFontSize, trigger },
     save(draft) {
       // Where somebody has moved it meanwhile, there it stays. Where somebody has deleted it, it comes back.
       const now = annotations.get(id);
-      annotations.put(write(now && isScoreNote(now) ? now : note, draft));
+      put(id, write(now && isScoreNote(now) ? now : note, draft));
     },
-    remove: () => annotations.remove(id),
+    remove: () => put(id, null),
   });
 }
 
@@ -30,6 +31,7 @@ function writeNewNote(place: PointerPlace, target: Element): void {
   const at = readScoreGrid()?.worldAt(place);
   if (!at) return;
   const id = ulidLike();
+  const put = annotations.writer();
   edit(id, place, {
     draft: { text: "", scope: newScope(), fontSize: lastFontSize, trigger: null },
     save(draft) {
@@ -41,7 +43,7 @@ function writeNewNote(place: PointerPlace, target: Element): void {
         anchor: { mode: "scroll", pageId: null, elementId },
         placement: { space: "score", ...at },
       };
-      annotations.put(write(fields, draft));
+      put(id, write(fields, draft));
     },
   });
 }

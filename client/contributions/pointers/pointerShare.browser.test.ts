@@ -24,6 +24,17 @@ beforeEach(async () => {
   told.length = 0;
 });
 
+test("leaves the disk where the pointer comes to rest", async () => {
+  togglePointerShare();
+  for (const clientX of [100, 110, 120]) {
+    document.body.dispatchEvent(new PointerEvent("pointermove", { clientX, clientY: 30, bubbles: true }));
+  }
+  const [own] = disks();
+  await vi.waitFor(() => expect(told).toHaveLength(2));
+  expect(own).toContain(`${(told[1] as { x: number }).x} `);
+  togglePointerShare();
+});
+
 test("tells the room where the performer points, twenty times a second at most, and when they stop", () => {
   const clock = vi.spyOn(performance, "now");
   togglePointerShare();
