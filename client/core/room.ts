@@ -114,6 +114,8 @@ export function isolateFromTransport(on: boolean): void {
   transportIsolated = on;
 }
 
+export const isTransportIsolated = (): boolean => transportIsolated;
+
 /** Takes one frame of the connection to the handlers of its type. */
 export function handleSocketMessage(text: string): void {
   const reading = readMessage(text);
@@ -216,5 +218,5 @@ publishFields(roomSettings, "networkSyncMode", "viewSyncMode");
 publishState<{ socket: WebSocket | null; wsEnabled: boolean; transportIsolated: boolean }>({
   socket: { get: () => socket },
   wsEnabled: { get: () => enabled, set: setSocketEnabled },
-  transportIsolated: { get: () => transportIsolated, set: isolateFromTransport },
+  transportIsolated: { get: isTransportIsolated, set: isolateFromTransport },
 });

@@ -22,6 +22,7 @@ import { showNotice } from "../ui/noticeBar.ts";
 import { togglePopup } from "../ui/popups.ts";
 import { openClientEditModal } from "./clients/identityDialog.ts";
 import { toggleFullscreen } from "./fullscreen.ts";
+import { pressLockButton } from "./lock/lockButton.ts";
 import { toggleRehearsalPopup } from "./rehearsal/rehearsalUI.ts";
 
 /** What performers can have the page do by a key, a button, the main menu or a pedal. */
@@ -135,6 +136,10 @@ export const ACTIONS = {
   rehearsalMarks: {
     ...{ key: "r", group: "Session", label: "Rehearsal marks", button: "rehearsal-marks-button" },
     run: toggleRehearsalPopup,
+  },
+  lock: {
+    ...{ group: "Session", label: "Lock screen or transport", button: "screen-lock-button" },
+    run: pressLockButton,
   },
   fullscreen: { key: "f", group: "View", label: "Fullscreen", run: toggleFullscreen },
   freeze: {

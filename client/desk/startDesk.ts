@@ -3,6 +3,7 @@ import { ACTIONS, type Action, perform } from "./actions.ts";
 import { initConnectionsButton } from "./connections/connectionsViewButton.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
+import { initScreenLock } from "./lock/lockButton.ts";
 import { fillActionMenus } from "./mainMenu.ts";
 import { initMidiInput } from "./midi/midiPopup.ts";
 import { initNetworkSync } from "./networkSync.ts";
@@ -13,6 +14,7 @@ export function startDesk(): void {
   initDrawnNotes();
   initConnectionsButton();
   document.getElementById("repeat-count-box")?.addEventListener("click", endRepeats);
+  initScreenLock();
   wireActionButtons();
   fillActionMenus();
   initKeyboardShortcuts();

@@ -20,14 +20,14 @@ export const isMiddleZone = (y: number, height = innerHeight): boolean =>
 export const isLeftZone = (x: number, width = innerWidth): boolean => x < width * SIDE_FRACTION;
 export const isRightZone = (x: number, width = innerWidth): boolean => x >= width * (1 - SIDE_FRACTION);
 
-/** Pairs taps: a third quick one begins a new pair. */
-export function makeTapPair() {
+/** Pairs taps that are at most so many ms apart: a third quick one begins a new pair. */
+export function makeTapPair(longest = DOUBLE_TAP_MAX) {
   let first = Number.NEGATIVE_INFINITY;
   return {
     /** Answers whether this tap, in ms, is the second of two. */
     isSecond(at: number): boolean {
       const gap = at - first;
-      const isPair = gap >= DOUBLE_TAP_MIN && gap <= DOUBLE_TAP_MAX;
+      const isPair = gap >= DOUBLE_TAP_MIN && gap <= longest;
       first = isPair ? Number.NEGATIVE_INFINITY : at;
       return isPair;
     },

@@ -1,0 +1,90 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { isolateFromTransport, isTransportIsolated } from "../../core/room.ts";
+import { storage } from "../../core/storage.ts";
+import { modes } from "../../state/modes.ts";
+import { isPopupOpen, showPopup } from "../../ui/popups.ts";
+import { initLockedScreen, isScreenLocked, lockScreen, onScreenLock } from "./screenLock.ts";
+
+const BUTTON = "screen-lock-button";
+const POPUP = "lock-options-popup";
+/** Px between the popup and its button, and around it in the window. */
+const GAP = 8;
+
+/** A reload ends the lock of the transport, and keeps its isolation. */
+const ISOLATED = "velmora.transportIsolated";
+
+const byId = (id: string) => document.getElementById(id);
+
+/** Once, before the page joins the room. */
+export function initScreenLock(): void {
+  if (storage.get(ISOLATED) === "1") setIsolated(true);
+  const choices = { "lock-transport-btn": lockTransport, "isolate-transport-btn": isolateTransport };
+  for (const [id, choose] of Object.entries({ ...choices, "lock-screen-btn": lockScreen })) {
+    byId(id)?.addEventListener("click", () => {
+      showPopup(POPUP, false);
+      choose();
+    });
+  }
+  document.addEventListener("click", ({ target }) => {
+    const isBeside = target instanceof Element && !target.closest(`#${POPUP}, #${BUTTON}`);
+    if (isBeside) showPopup(POPUP, false);
+  });
+  initLockedScreen();
+  onScreenLock(paintButton);
+}
+
+/** Ends what is locked, else asks what to lock. */
+export function pressLockButton(): void {
+  if (isTransportLocked()) unlockTransport();
+  else if (isTransportIsolated()) deisolateTransport();
+  else if (!isScreenLocked()) togglePopup();
+}
+
+function togglePopup(): void {
+  showPopup(POPUP, !isPopupOpen(POPUP));
+  const [popup, button] = [byId(POPUP), byId(BUTTON)?.getBoundingClientRect()];
+  if (!popup || !button) return;
+  const left = (button.left + button.right - popup.offsetWidth) / 2;
+  popup.style.left = `${Math.max(GAP, Math.min(left, innerWidth - popup.offsetWidth - GAP))}px`;
+  popup.style.bottom = `${innerHeight - button.top + GAP}px`;
+}
+
+const isTransportLocked = (): boolean => modes.transportControlsDisabled;
+
+/** This device's gestures and keys leave the playhead alone; the buttons of the bar still move it. */
+function setLocked(isLocked: boolean): void {
+  modes.transportControlsDisabled = isLocked;
+  console.log(`[ScreenLock] Transport ${isLocked ? "locked" : "unlocked"}`);
+  paintButton();
+}
+
+/** The room's transport no longer moves this device; this device still moves the room's. */
+function setIsolated(isIsolated: boolean): void {
+  isolateFromTransport(isIsolated);
+  storage.set(ISOLATED, isIsolated ? "1" : null);
+  console.log(`[ScreenLock] Transport ${isIsolated ? "isolated" : "follows the room"}`);
+  paintButton();
+}
+
+const lockTransport = () => setLocked(true);
+const unlockTransport = () => setLocked(false);
+const isolateTransport = () => setIsolated(true);
+const deisolateTransport = () => setIsolated(false);
+
+function paintButton(): void {
+  const button = byId(BUTTON);
+  if (!button) return;
+  const [isLocked, isIsolated] = [isTransportLocked(), isTransportIsolated()];
+  button.classList.toggle("active", isScreenLocked());
+  button.classList.toggle("transport-locked", isLocked);
+  button.classList.toggle("transport-isolated", isIsolated);
+  button.title = "Lock screen or transport";
+  if (isIsolated) button.title = "Transport isolated — click to follow the room again";
+  if (isLocked) button.title = "Transport locked — click to unlock";
+  button.ariaLabel = button.title;
+}
+
+publish({
+  ...{ lockTransport, unlockTransport, isTransportLocked },
+  ...{ isolateTransport, deisolateTransport, isTransportIsolated },
+});

@@ -1,0 +1,101 @@
+import { makeListeners } from "../../core/listeners.ts";
+import { publish } from "../../core/pageGlobals.ts";
+import { isAwake } from "../../sound/graph/audioContext.ts";
+import { performerName } from "../../state/identity.ts";
+import { onPreferences, project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { startKeepAlive, stopKeepAlive } from "./keepAlive.ts";
+import { watchOwnerTaps } from "./ownerTaps.ts";
+import { forceUnlockAudioContext } from "./unlockAudio.ts";
+
+/**
+ * For a device in a pocket or under a sleeve: a sheet over the whole window takes every touch, until its owner taps
+ * twice. Pedals and keys go on working.
+ */
+let isLocked = false;
+
+const toggled = makeListeners("[ScreenLock] What goes with the lock failed:");
+
+export const onScreenLock = toggled.add;
+export const isScreenLocked = (): boolean => isLocked;
+
+const byId = (id: string) => document.getElementById(id);
+
+export function initLockedScreen(): void {
+  const overlay = byId("screen-lock-overlay");
+  const unlock = byId("unlock-screen-btn");
+  if (overlay && unlock) watchOwnerTaps(overlay, unlock, unlockScreen);
+  byId("unlock-audio-btn")?.addEventListener("click", () => void unlockAudioOnly());
+}
+
+export function lockScreen(): void {
+  const overlay = byId("screen-lock-overlay");
+  if (!overlay) return;
+  describeProject();
+  showAudio(false);
+  overlay.classList.remove("hidden");
+  setLocked(true);
+  startKeepAlive();
+}
+
+function describeProject(): void {
+  const { projectTitle, projectAuthor, projectDescription } = project.velmoraPrefs;
+  const lines = {
+    "lock-project-title": projectTitle,
+    "lock-project-author": projectAuthor,
+    "lock-project-description": projectDescription,
+    "lock-client-name": `Role: ${performerName()}`,
+  };
+  for (const [id, text] of Object.entries(lines)) {
+    const line = byId(id);
+    if (line) line.textContent = String(text ?? "");
+  }
+}
+
+/** Opens at once: a browser may ask for something before it lets sound be heard, and the score is needed now. */
+async function unlockScreen(): Promise<void> {
+  const overlay = byId("screen-lock-overlay");
+  if (!overlay) return;
+  stopKeepAlive();
+  overlay.classList.add("hidden");
+  setLocked(false);
+  if (!isAwake()) await forceUnlockAudioContext();
+}
+
+/** The screen stays locked. */
+async function unlockAudioOnly(): Promise<void> {
+  if (!(await forceUnlockAudioContext())) return;
+  showAudio(true);
+  if (isLocked) startKeepAlive();
+}
+
+function showAudio(isUnlocked: boolean): void {
+  const button = byId("unlock-audio-btn");
+  button?.classList.toggle("audio-unlocked", isUnlocked);
+  const label = button?.querySelector("span");
+  if (label) label.textContent = isUnlocked ? "Audio Unlocked" : "Unlock Audio";
+}
+
+function setLocked(isOn: boolean): void {
+  isLocked = isOn;
+  console.log(`[ScreenLock] Screen ${isOn ? "locked" : "unlocked"}`);
+  toggled.tell();
+}
+
+/** A project can ask for a touch before it begins, so that every device is heard from the first sound on. */
+function applyRequireAudioUnlock(isRequired: boolean): void {
+  if (isRequired) lockScreen();
+}
+
+let wasRequired = false;
+
+onProject("opening", () => {
+  wasRequired = false;
+});
+// Another setting that is changed during a performance locks nobody out.
+onPreferences(({ requireAudioUnlock }) => {
+  const isRequired = requireAudioUnlock === true;
+  if (!wasRequired) applyRequireAudioUnlock(isRequired);
+  wasRequired = isRequired;
+});
+publish({ lockScreen, unlockScreen, unlockAudioOnly, isScreenLocked, applyRequireAudioUnlock });
