@@ -46,6 +46,7 @@ import "../cues/scale/scale.ts";
 import "../cues/synth/synth.ts";
 import "../cues/text/text.ts";
 import "../cues/trans/trans.ts";
+import "../desk/console/relayedLines.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";

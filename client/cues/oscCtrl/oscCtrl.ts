@@ -4,6 +4,7 @@ import { clearRunningAnimation, registerRunningAnimation } from "../../animation
 import { sendOSC } from "../../control/oscOutput.ts";
 import { publish, restore } from "../../control/publish.ts";
 import { type FrameTime, watchFrame } from "../../core/frame.ts";
+import type { Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueArg, CueValue } from "../../parser/ast.ts";
 import { isRendered } from "../../score/isRendered.ts";
@@ -31,6 +32,8 @@ interface Lane {
   readonly isContinuous: boolean;
   readonly path: SVGPathElement;
   readonly overlay: OscOverlay;
+  /** Ends with the element's cues, or when the same cue takes its place. */
+  readonly scope: Scope;
   /** Null until it is measured, which holds until something moves it. */
   place: WorldSpan | null;
   /** The playhead was put here, so what it finds is no event. */
@@ -56,8 +59,11 @@ export function handleOscCtrlCue(element: Element, args: readonly CueArg[]): voi
     return;
   }
   const [min, max] = [numberOr(params["min"], 0), numberOr(params["max"], 1)];
+  const uid = animationUid(element, "oscCtrl", params);
+  // Typed by hand, the cue comes again and again.
+  for (const before of lanes) if (before.path === element && before.uid === uid) before.scope.dispose();
   const lane: Lane = {
-    ...{ uid: animationUid(element, "oscCtrl", params), addr, min, max, path: element },
+    ...{ uid, addr, min, max, path: element, scope: scopeOf(element).child() },
     isContinuous: String(params["mode"] ?? "event").toLowerCase() !== "event",
     overlay: createOscOverlay({ anchorEl: element, label: addr }),
     ...{ place: null, isLandedOn: true, sent: null, sentAt: Number.NEGATIVE_INFINITY },
@@ -70,7 +76,7 @@ export function handleOscCtrlCue(element: Element, args: readonly CueArg[]): voi
     clearRunningAnimation(lane.uid);
   };
   registerRunningAnimation(lane.uid, { uid: lane.uid, stop });
-  scopeOf(element).add(stop);
+  lane.scope.add(stop);
   console.log("[oscCtrl] START", lane.uid);
 }
 
@@ -109,6 +115,7 @@ defineCue("oscCtrl", {
     if (isOnScore(element)) handleOscCtrlCue(element, cue.args);
     return "taken";
   },
+  fire: ({ args }, { element }) => element && handleOscCtrlCue(element, args),
 });
 watchFrame("signals", tick);
 onMoved(({ element }) => {

@@ -1,0 +1,22 @@
+import { element } from "../../ui/element.ts";
+
+export type LogKind = "info" | "ok" | "err";
+
+const MOST_LINES = 50;
+
+/** What the live console answers, the newest line last. */
+export const output = element("div", { class: "livecode-output", role: "log" });
+
+export function logOutput(text: string, kind: LogKind = "info"): void {
+  addLine(element("div", { class: "livecode-line", "data-kind": kind }, text));
+}
+
+export function addLine(line: HTMLElement): void {
+  output.append(line);
+  while (output.childElementCount > MOST_LINES) output.firstElementChild?.remove();
+  output.scrollTop = output.scrollHeight;
+}
+
+export function clearOutput(): void {
+  output.replaceChildren();
+}

@@ -1,0 +1,40 @@
+import { animationsOn } from "../../animation/registry.ts";
+import { behaviourOf } from "../../engine/defineCue.ts";
+import { fireCue } from "../../engine/fireCue.ts";
+import type { CueAst } from "../../parser/ast.ts";
+import { cuesIn } from "../../parser/cueId.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+
+/** Fires what somebody has typed, also when the same has just been fired. */
+export function fireTyped(expression: string, element: Element | null): void {
+  for (const cue of cuesIn(expression)) {
+    const tree = element && parseCueToAST(cue);
+    fireCue((tree && inPlaceOf(tree, element)) ?? cue, { force: true, element });
+  }
+}
+
+/**
+ * A movement that names no animation takes the place of the one of its kind that is at work on the element: two would pull at the element,
+ * and what follows the first would not hear of the second. Null where there is none to replace.
+ */
+function inPlaceOf(cue: CueAst, element: Element): CueAst | null {
+  switch (cue.type) {
+    case "cueRotate":
+    case "cueScale":
+    case "cueTrans":
+    case "cueColor":
+    case "cueO2P": {
+      const kind = cue.type.slice("cue".length).toLowerCase();
+      const own = animationsOn(element).find(
+        ({ cfg }) => cfg.kind.toLowerCase() === kind && cfg._anim && !cfg._stopped,
+      );
+      if (!own || cue.args.some(({ type }) => type === "uid")) return null;
+      if (!own.cfg._armed) return { ...cue, args: [...cue.args, { type: "uid", value: own.uid }] };
+      // It goes on waiting for a hand.
+      behaviourOf(cue.type)?.stop?.(own.uid);
+      return null;
+    }
+    default:
+      return null;
+  }
+}

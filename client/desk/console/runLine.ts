@@ -1,0 +1,79 @@
+import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { reasonOf } from "../../core/askServer.ts";
+import { send } from "../../core/room.ts";
+import { behaviourOf } from "../../engine/defineCue.ts";
+import { cuesIn } from "../../parser/cueId.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+import { CueParseError } from "../../parser/tokenReader.ts";
+import { isDedicatedView } from "../../state/view.ts";
+import { handleAudioPath } from "./audioPath.ts";
+import { logOutput } from "./consoleLog.ts";
+import { isScoreCue } from "./cueList.ts";
+import { shownEditor } from "./editors.ts";
+import { type ConsoleLine, needsElement, readLine, splitExpressions } from "./expressions.ts";
+import { findTarget, findUidWith } from "./findTarget.ts";
+import { fireTyped } from "./fireTyped.ts";
+import { remoteTarget, resolveCurrentTarget } from "./target.ts";
+
+const NO_TARGET = "no target -- use  targetId > expr  or pick an element";
+
+/** Runs one expression, and says in the log what has become of it. */
+export function executeLine(typed: string): void {
+  const line = readLine(typed);
+  if (!line) return;
+  const audioPath = /^audiopath\((.*)\)$/i.exec(line.expression)?.[1];
+  if (audioPath !== undefined) {
+    void handleAudioPath(audioPath);
+    return;
+  }
+  try {
+    const problem = problemOf(line.expression) ?? (isDedicatedView() ? runInRoom(line) : runHere(line));
+    logOutput(problem ?? line.text, problem ? "err" : "ok");
+  } catch (error) {
+    logOutput(reasonOf(error), "err");
+  }
+}
+
+export function executeAll(): void {
+  for (const expression of splitExpressions(shownEditor().value)) executeLine(expression);
+}
+
+/** Nothing of a line runs that holds a mistake: it is run again once that is mended. */
+function problemOf(expression: string): string | null {
+  const cues = cuesIn(expression);
+  for (const cue of cues.length > 0 ? cues : [expression]) {
+    try {
+      const tree = parseCueToAST(cue);
+      if (!tree || !behaviourOf(tree.type)?.fire) return `${cue} only works in a score`;
+    } catch (error) {
+      return error instanceof CueParseError ? error.explanation : reasonOf(error);
+    }
+  }
+  return null;
+}
+
+/** Answers what is wrong, or null. */
+function runHere({ target, expression }: ConsoleLine): string | null {
+  let element: Element | null = null;
+  if (needsElement(expression)) {
+    element = target
+      ? (findTarget(target) ?? velmoraAnimRegistry[findUidWith(target) ?? ""]?.el ?? null)
+      : resolveCurrentTarget();
+    if (!element) return target ? `target not found: ${target}` : NO_TARGET;
+  }
+  fireTyped(expression, element);
+  return null;
+}
+
+/** A window without a score has it run on the pages that have one. */
+function runInRoom({ target, expression }: ConsoleLine): string | null {
+  let targetId: string | null = null;
+  if (needsElement(expression)) {
+    // In older scores, an element's cue is its name.
+    targetId = target || remoteTarget() || (isScoreCue(expression) ? expression : null);
+    if (!targetId) return NO_TARGET;
+  }
+  return send("livecode_exec", { cueExpr: expression, targetId })
+    ? null
+    : "not sent: there is no connection to the room";
+}
