@@ -11,7 +11,7 @@ export default defineConfig({
       {
         test: {
           name: "node",
-          include: ["{common,client,server,shell}/**/*.test.ts"],
+          include: ["{common,client,server,shell,public}/**/*.test.ts"],
           exclude: [...ignored, "**/*.browser.test.ts"],
           testTimeout: 30_000,
         },

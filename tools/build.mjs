@@ -12,6 +12,7 @@ import {
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
+import { buildDocs } from "./buildDocs.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const publicDir = join(root, "dist/public");
@@ -51,7 +52,8 @@ export async function build() {
   const sources = nameSources();
   rmSync(join(root, "dist"), { recursive: true, force: true });
   mkdirSync(publicDir, { recursive: true });
-  cpSync(join(root, "public"), publicDir, { recursive: true });
+  const docs = join(root, "public/docs");
+  cpSync(join(root, "public"), publicDir, { recursive: true, filter: (source) => source !== docs });
   for (const page of readdirSync(join(root, "client/pages"))) copyPage(page);
   copyIcons();
 
@@ -102,6 +104,7 @@ export async function build() {
       sourcemap: true,
       logLevel: "warning",
     }),
+    buildDocs("eleventy.config.js", "../../dist/public/docs/site"),
   ]);
   announceScripts(client.metafile);
   writeFileSync(stamp, sources);

@@ -1,5 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { element } from "../../ui/element.ts";
+import { showPagePart } from "../../ui/pageParts.ts";
 import { openProjectByName } from "../open/openProject.ts";
 import { projectNew } from "./createProject.ts";
 import { projectImport } from "./importProject.ts";
@@ -41,6 +42,7 @@ export function openHelp(): void {
 }
 
 export function initStartScreen(): void {
+  showPagePart("help");
   const actions: Readonly<Record<string, () => void>> = {
     "new-project-btn": projectNew,
     "browse-projects-btn": () => void openProjectsDialog("projects"),

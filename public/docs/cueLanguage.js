@@ -1,0 +1,22 @@
+/** The very parser that scores are read with, so that these pages tell what it does. */
+import { fileURLToPath } from "node:url";
+import { build } from "esbuild";
+
+const { outputFiles } = await build({
+  stdin: {
+    contents: `
+      export { cuesIn } from "./cueId.ts";
+      export { CUE_KINDS } from "./cueKinds.ts";
+      export { splitParameters } from "./cueParameters.ts";
+      export { parseCueToAST } from "./parseCue.ts";`,
+    resolveDir: fileURLToPath(new URL("../../client/parser", import.meta.url)),
+  },
+  bundle: true,
+  format: "esm",
+  write: false,
+});
+const code = Buffer.from(outputFiles[0].contents).toString("base64");
+
+export const { CUE_KINDS, parseCueToAST, cuesIn, splitParameters } = await import(
+  `data:text/javascript;base64,${code}`
+);

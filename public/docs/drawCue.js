@@ -1,0 +1,37 @@
+/** An example as it stands in a shape. A mistake in one of its cues fails the build. */
+import { cuesIn, parseCueToAST, splitParameters } from "./cueLanguage.js";
+
+export function drawCue(text, { cue, parameters, shares, shared }) {
+  for (const written of cuesIn(text.trim())) {
+    const fault = faultOf(written, cue, { ...parameters, ...shared?.[shares] });
+    if (fault) throw new Error(`The example ${written} is wrong. ${fault}`);
+  }
+  return `<pre class="cue" title="A click selects it, ready to copy"><code>${escapeMarkup(text.trim())}</code></pre>\n`;
+}
+
+function faultOf(written, cue, parameters) {
+  const { type, said } = read(written);
+  if (said || type !== cue) return said;
+  const all = splitParameters(written.slice(written.indexOf("(") + 1, written.lastIndexOf(")")));
+  const names = all.flatMap((parameter) => /^(\w+):/.exec(parameter)?.[1] ?? []);
+  const unknown = names.filter((name) => !(name in parameters));
+  return unknown.length > 0 ? `Its page does not explain ${unknown.join(", ")}.` : "";
+}
+
+/** The parser says on the console what it cannot read, and what it passes over. */
+function read(written) {
+  const said = [];
+  const { warn, error } = console;
+  console.warn = console.error = (...words) => said.push(words.join(" "));
+  try {
+    return { type: parseCueToAST(written)?.type, said: said.join("\n") };
+  } catch (problem) {
+    return { said: [...said, problem.message].join("\n") };
+  } finally {
+    Object.assign(console, { warn, error });
+  }
+}
+
+function escapeMarkup(text) {
+  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+}

@@ -1,0 +1,85 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, openStage, type Stage } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const enter = (path = "", width = 1200) => stage.enter(`velmora/docs/${path}`, { width });
+const isShown = (page: Page, selector: string) => page.locator(selector).isVisible();
+
+test("the start screen's Help opens the pages, and the arrow keys turn them", async () => {
+  const start = await stage.enter("");
+  const [help] = await Promise.all([start.context().waitForEvent("page"), start.click("#open-tutorial-btn")]);
+  await help.waitForSelector(".sidebar a.active[aria-current=page]");
+  expect(await isShown(help, "#docs-prev")).toBe(false);
+  await help.keyboard.press("ArrowLeft");
+  await help.keyboard.press("ArrowDown");
+  await help.waitForURL("**/docs/first-steps/");
+  await help.keyboard.press("ArrowRight");
+  await help.waitForURL("**/docs/cheat-sheet/");
+  expect(help.context().pages()).toHaveLength(2);
+});
+
+test("the last page has no next one, and an address that the sidebar does not know has no neighbours", async () => {
+  const page = await enter();
+  const last = await page.locator(".sidebar a").last().getAttribute("href");
+  await page.goto(new URL(last!, page.url()).href);
+  expect([await isShown(page, "#docs-prev"), await isShown(page, "#docs-next")]).toEqual([true, false]);
+  await page.goto(`${page.url()}?from=mail`);
+  expect([await isShown(page, "#docs-prev"), await isShown(page, "#docs-next")]).toEqual([false, false]);
+});
+
+test("both cheat sheets open in one window of their own", async () => {
+  const page = await enter();
+  const [sheet] = await Promise.all([page.waitForEvent("popup"), page.click(".popup-link >> nth=0")]);
+  await sheet.waitForURL("**/cheat-sheet/");
+  await page.click(".popup-link >> nth=1");
+  await sheet.waitForURL("**/session-sheet/");
+  expect(page.context().pages()).toHaveLength(2);
+  expect(page.url()).toMatch(/docs\/$/);
+});
+
+test("on a narrow screen the menu opens over the page, and a link, a touch beside it or Escape closes it", async () => {
+  const page = await enter("", 900);
+  const toggle = page.locator(".docs-menu-toggle");
+  const isOpen = async () => {
+    const [isMarked, expanded] = await page.evaluate(() => [
+      document.body.classList.contains("sidebar-open"),
+      document.querySelector(".docs-menu-toggle")?.getAttribute("aria-expanded"),
+    ]);
+    expect(expanded).toBe(String(isMarked));
+    return isMarked;
+  };
+  await page.evaluate(() => addEventListener("click", (event) => event.preventDefault()));
+  for (const close of [
+    () => toggle.click(),
+    () => page.keyboard.press("Escape"),
+    () => page.mouse.click(700, 400),
+    () => page.click(".sidebar a.active"),
+  ]) {
+    await toggle.click();
+    expect(await isOpen()).toBe(true);
+    await close();
+    expect(await isOpen()).toBe(false);
+  }
+  await toggle.click();
+  await page.setViewportSize({ width: 901, height: 700 });
+  await page.click(".sidebar a.active");
+  expect(await isOpen()).toBe(true);
+});
+
+test("the session cheat sheet names the keys that the score has", async () => {
+  const start = await stage.enter("");
+  await start.waitForSelector("#keybindings-popup kbd", { state: "attached" });
+  const keys = await start.evaluate(() => document.getElementById("keybindings-popup")!.textContent);
+  const sheet = await enter("session-sheet/");
+  const rows = await sheet.locator("tbody tr").allInnerTexts();
+  const labels = rows.map((row) => row.split("\t").at(-1)!.trim());
+  expect(labels.length).toBeGreaterThan(10);
+  expect(labels.filter((label) => !keys.includes(label))).toEqual([]);
+});
