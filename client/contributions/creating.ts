@@ -3,6 +3,7 @@ import { pageView } from "../state/pageView.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import { type CreationTool, creationTool, isEditing } from "./editMode.ts";
+import { areContributionsShown } from "./showContributions.ts";
 
 /** What is there already has its own use for a double click. */
 const TAKEN = ".vlm-anno-pin, .vlm-marker, [data-audio-object-id]";
@@ -19,7 +20,8 @@ export function registerCreator(tool: CreationTool, create: Create): void {
 
 /** Whether a press there, in the edit mode, is on the score itself and not on what performers have added to it. */
 export function isEmptyPlace(target: EventTarget | null): target is Element {
-  if (!isEditing() || modes.drawModeActive || pageView.pageState.mode !== "scroll") return false;
+  if (!isEditing() || !areContributionsShown() || modes.drawModeActive) return false;
+  if (pageView.pageState.mode !== "scroll") return false;
   return target instanceof Element && !target.closest(TAKEN);
 }
 

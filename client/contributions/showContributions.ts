@@ -1,7 +1,18 @@
+import { makeListeners } from "../core/listeners.ts";
 import { isEditing, setEditMode } from "./editMode.ts";
 
-/** Shows or hides all that performers have added to the score. What sounds of it sounds on. */
+const switches = makeListeners("[annotations] What is hidden was not told:");
+
+let areShown = true;
+
+/** While they are hidden, the playhead plays none of them. */
+export const areContributionsShown = (): boolean => areShown;
+export const onContributionsShown = switches.add;
+
+/** Shows or hides all that performers have added to the score. What sounds of it comes to its end. */
 export function setAnnotationsEnabled(isOn: boolean): void {
-  document.getElementById("scoreContainer")?.classList.toggle("hides-contributions", !isOn);
-  if (!isOn && isEditing()) setEditMode(false);
+  areShown = Boolean(isOn);
+  document.getElementById("scoreContainer")?.classList.toggle("hides-contributions", !areShown);
+  if (!areShown && isEditing()) setEditMode(false);
+  switches.tell();
 }

@@ -15,6 +15,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { onEditMode } from "../editMode.ts";
+import { areContributionsShown, onContributionsShown } from "../showContributions.ts";
 import { cueTextOf } from "../triggers/playTrigger.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { type DrawnObject, dressObject, makeObject, showPlayers } from "./drawnObject.ts";
@@ -68,6 +69,7 @@ audioObjects.onChange((ids) => {
   if (objectGround.isConnected) draw(ids);
 });
 onEditMode((isOn) => objectGround.classList.toggle("is-editing", isOn));
+onContributionsShown(() => draw(live.keys()));
 onMessage("client_list", () => {
   for (const each of live.values()) showPlayers(each, each.object);
 });
@@ -150,17 +152,22 @@ function takeUpCues(changed: readonly LiveObject[]): void {
     const cue = read(text);
     Object.assign(each, { cue, uid: cue ? cueUid(cue, body) : "", known: knownAs(object, text) });
   }
-  const met = changed.filter(({ object }) => object.trigger.playheadTrigger);
+  const met = changed.filter(({ object }) => isMet(object));
   if (met.length > 0) registerCues(met.map(({ body }) => body));
   for (const { body, object } of changed) {
-    if (object.trigger.playheadTrigger) continue;
+    if (isMet(object)) continue;
     unregisterSingleCue(body);
     if (displayModeOf(object).startsWith("waveform")) primeCueVisuals(body);
   }
 }
 
+/** Whether the playhead plays it. */
+function isMet({ trigger }: AudioObject): boolean {
+  return Boolean(trigger.playheadTrigger) && areContributionsShown();
+}
+
 function knownAs(object: AudioObject, text: string): string {
-  return `${object.trigger.playheadTrigger ? "met" : "tapped"} ${displayModeOf(object)} ${text}`;
+  return `${isMet(object) ? "met" : "tapped"} ${displayModeOf(object)} ${text}`;
 }
 
 function read(text: string): CueAst | null {

@@ -11,6 +11,7 @@ import { reachMoment } from "../../state/projectLife.ts";
 import "../../sound/soundCues.ts";
 import { setEditMode } from "../editMode.ts";
 import { selection } from "../selection.ts";
+import { setAnnotationsEnabled } from "../showContributions.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { liveObject } from "./drawObjects.ts";
 import "./moveObjects.ts";
@@ -89,6 +90,20 @@ test("nothing sounds for having been put under the playhead, and what goes falls
   audioObjects.remove("three");
   await frame();
   expect([voices.size, liveObject("three")]).toEqual([0, undefined]);
+});
+
+test("the playhead plays nothing that is hidden, and what sounds already comes to its end", async () => {
+  play(190, 210);
+  setAnnotationsEnabled(false);
+  play(220);
+  expect([...voices]).toEqual(["trigger-one"]);
+  play(310);
+  expect(voices.size).toBe(0);
+  await frame();
+  play(590, 610);
+  setAnnotationsEnabled(true);
+  play(620, 990, 1010);
+  expect(begun).toEqual(["one", "three"]);
 });
 
 function drag(area: Element, dx: number, dy = 0, shiftKey = false): void {

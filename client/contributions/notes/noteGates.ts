@@ -6,6 +6,7 @@ import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { onRelocate } from "../../transport/relocate.ts";
 import { annotations } from "../annotations.ts";
+import { areContributionsShown } from "../showContributions.ts";
 import { type GateLook, type GateState, lookAtGate } from "../triggers/gateRules.ts";
 import { executeTrigger, stopTrigger } from "../triggers/playTrigger.ts";
 import { isScoreNote, type ScoreNote } from "./notePin.ts";
@@ -76,7 +77,7 @@ annotations.onChange((ids) => {
   gated = now;
 });
 watchFrame("annotationTriggers", () => {
-  if (isScoreView()) checkAnnotationPlayheadTriggers();
+  if (isScoreView() && areContributionsShown()) checkAnnotationPlayheadTriggers();
 });
 onRelocate(resetAnnotationPlayheadTriggers);
 onProject("opening", resetAnnotationPlayheadTriggers);

@@ -11,6 +11,7 @@ import { transport } from "../../state/transport.ts";
 import { annotations, type TextNote, type TriggerNote } from "../annotations.ts";
 import { setEditMode } from "../editMode.ts";
 import { openNoteEditor } from "../editors/noteEditor.ts";
+import { setAnnotationsEnabled } from "../showContributions.ts";
 import "./noteGates.ts";
 import { getPinById } from "./notes.ts";
 
@@ -78,7 +79,7 @@ test("outside the edit mode a tap plays a note that sounds, and nothing moves", 
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
 
-test("the playhead plays a note, whatever is wrong with the one before", async () => {
+test("the playhead plays a note that shows, whatever is wrong with the one before", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const played = vi.fn();
   defineCue("cueAudio", { fire: (cue) => played(cueParameter(cue, "uid")) });
@@ -92,7 +93,11 @@ test("the playhead plays a note, whatever is wrong with the one before", async (
   for (const x of [390, 401]) {
     transport.playheadX = x;
     await runFrame(0);
+    setAnnotationsEnabled(false);
   }
+  expect(played).not.toHaveBeenCalled();
+  setAnnotationsEnabled(true);
+  await runFrame(0);
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
 
