@@ -16,6 +16,11 @@ export const handyUnit = (): number => unit;
 
 export const inHandyUnits = (length: number): number => length / unit;
 
+export function ofHandyUnits(length: number): number {
+  // Without the crumbs of a division.
+  return Number((length * unit).toPrecision(12));
+}
+
 /** Answers how many units of the drawing one is. */
 export function measureHandyUnit(): number {
   const drawing = scoreDrawing();

@@ -1,7 +1,7 @@
 import { NOBODY } from "../../engine/roles.ts";
 import type { TriggerItem } from "../triggers/triggerConfigToDSL.ts";
 import type { AudioObject, DisplayMode } from "./audioObjects.ts";
-import { handyUnit } from "./handyUnit.ts";
+import { handyUnit, ofHandyUnits } from "./handyUnit.ts";
 
 /** What follows from an audio object before anything is drawn: its cue, its size, and what is said of it. */
 
@@ -11,9 +11,8 @@ export interface Size {
   readonly height: number;
 }
 
-/** World units */
-const EXTENT = 400;
 /** Handy units */
+const EXTENT = 400;
 const HEIGHT = 120;
 const WAVEFORM_WIDTH = 100;
 const HANDLE_HEIGHT = 24;
@@ -23,9 +22,11 @@ export function displayModeOf({ waveform }: AudioObject): DisplayMode {
   return waveform?.displayMode || (waveform?.show === false ? "hidden" : "waveform");
 }
 
+export const usualExtent = (): number => ofHandyUnits(EXTENT);
+
 /** For how long the playhead is in it, from its left edge. */
 export function extentOf({ placement }: AudioObject): number {
-  return placement?.extent || EXTENT;
+  return placement?.extent || usualExtent();
 }
 
 export function sizeOf(object: AudioObject): Size {

@@ -7,11 +7,10 @@ import { newScope } from "../../newScope.ts";
 import { readScoreGrid } from "../../scorePoints.ts";
 import { type AudioObject, audioObjectId, audioObjects } from "../audioObjects.ts";
 import { onEditObjects } from "../editObjects.ts";
+import { usualExtent } from "../objectShape.ts";
 import { changedTogether } from "./changeTogether.ts";
 import type { ObjectDraft, WrittenObject } from "./objectForm.ts";
 
-/** World units. */
-const EXTENT = 400;
 /** In the window, in px: beside what is edited. */
 const PLACE = { x: 200, y: 100 };
 
@@ -29,11 +28,10 @@ registerCreator("audio", (place) => {
   const fields = {
     ...({ id: audioObjectId(), kind: "audioObject", createdAt: now, updatedAt: now } as const),
     anchor: { mode: "scroll" } as const,
-    placement: { space: "score", ...at, extent: EXTENT } as const,
+    placement: { space: "score", ...at, extent: usualExtent() } as const,
   };
   const draft: ObjectDraft = {
-    ...{ scope: newScope(), playbackClients: [], trigger: null },
-    waveform: { height: 120 },
+    ...{ scope: newScope(), playbackClients: [], waveform: {}, trigger: null },
   };
   show(open(fields.id, place, draft, (written) => audioObjects.put({ ...fields, ...written })));
 });

@@ -1,6 +1,7 @@
 import { element } from "../../../ui/element.ts";
 import { choiceField, numberField, section, showWhile, sliderField } from "../../editors/fields.ts";
 import type { DisplayMode, ObjectLook } from "../audioObjects.ts";
+import { inHandyUnits, ofHandyUnits } from "../handyUnit.ts";
 import { type FormPart, free } from "./formPart.ts";
 
 const MODES: Readonly<Record<DisplayMode, string>> = {
@@ -15,8 +16,11 @@ const EXTENTS = { box: "Box (draggable rect)", line: "Line (like text annotation
 export function makeLookFields(look: ObjectLook): FormPart<Required<ObjectLook>> {
   const usual = look.show === false ? "hidden" : "waveform-line";
   const mode = free(choiceField("Display:", MODES, look.displayMode || usual));
-  const height = numberField("Height:", { min: 40, max: 300, step: 10 }, look.height || 120, 120);
-  const width = numberField("Width:", { min: 40, max: 400, step: 10 }, look.waveformWidth || 100, 100);
+  // In the same numbers on scores of pixels and of millimetres.
+  const sizeField = (name: string, max: number, stored: number | undefined, usual: number) =>
+    numberField(name, { min: 40, max, step: 10 }, stored ? Math.round(inHandyUnits(stored)) : usual, usual);
+  const height = sizeField("Height:", 300, look.height, 120);
+  const width = sizeField("Width:", 400, look.waveformWidth, 100);
   const extent = choiceField("Extent:", EXTENTS, look.extentStyle ?? "line");
   const font = sliderField(
     "Font:",
@@ -34,8 +38,8 @@ export function makeLookFields(look: ObjectLook): FormPart<Required<ObjectLook>>
     read: () => ({
       displayMode: mode.read(),
       show: mode.read() === "waveform",
-      height: Math.round(height.read()),
-      waveformWidth: Math.round(width.read()),
+      height: ofHandyUnits(Math.round(height.read())),
+      waveformWidth: ofHandyUnits(Math.round(width.read())),
       fontSize: font.read(),
       extentStyle: extent.read(),
     }),
