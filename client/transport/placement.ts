@@ -27,6 +27,8 @@ export interface PlacedScore {
 }
 
 let placed: PlacedScore | null = null;
+/** World units by which this screen looks ahead of the playhead, or back; 0 while no hand asks for it. */
+let aside = 0;
 let placedX = Number.NaN;
 let observed: SVGSVGElement | null = null;
 let rendered: RenderedSize | null = null;
@@ -53,6 +55,15 @@ export function forgetScoreSize(): void {
   container = null;
 }
 
+export const lookingAside = (): number => aside;
+
+/** Shows the score beside the playhead, on this screen alone. */
+export function lookAside(by: number): void {
+  const { playheadX } = transport;
+  aside = Math.min(Math.max(playheadX + by, 0), geometry.scoreWidth) - playheadX;
+  scrollToPlayheadVisual();
+}
+
 export function scrollToPlayheadVisual(): void {
   const stage = document.getElementById("scrollStage");
   const svg = stage?.querySelector("svg");
@@ -71,14 +82,15 @@ export function scrollToPlayheadVisual(): void {
     return;
   }
   geometry.localScale = length / geometry.scoreWidth;
-  const along = alongAxisOffset({
-    playheadX: transport.playheadX,
+  const score = {
     scale: geometry.localScale,
     rendered: length,
     viewport,
     offset: geometry.playheadOffsetRatio,
     reversed: geometry.scrollReversed,
-  });
+  };
+  const { playheadX } = transport;
+  const along = alongAxisOffset({ ...score, playheadX: playheadX + aside });
   const cross = crossAxisOffset(breadth, across, geometry.scoreZoomPan);
   geometry.scoreZoomPan = cross.pan;
   const [x, y] = vertical ? [cross.across, along] : [along, cross.across];
@@ -86,14 +98,15 @@ export function scrollToPlayheadVisual(): void {
   const { width: windowWidth, height: windowHeight } = container;
   placed = { left: x, top: y, along, width: rendered.width, windowWidth, windowHeight };
   placedX = transport.playheadX;
-  placePlayheadLine(vertical);
+  placePlayheadLine(vertical, aside === 0 ? 0 : along - alongAxisOffset({ ...score, playheadX }));
   placements.tell();
 }
 
 let lineAt = "";
 
-function placePlayheadLine(vertical: boolean): void {
-  const at = `${vertical} ${geometry.playheadOffsetRatio}`;
+/** `shift` is the way, in px, that the line goes with a score that shows another place than its own. */
+function placePlayheadLine(vertical: boolean, shift: number): void {
+  const at = `${vertical} ${geometry.playheadOffsetRatio} ${shift}`;
   const line = document.getElementById("playhead");
   if (!line || (at === lineAt && line.style.transform)) return;
   lineAt = at;
@@ -101,6 +114,10 @@ function placePlayheadLine(vertical: boolean): void {
   line.style.left = vertical ? "" : place;
   line.style.top = vertical ? place : "";
   line.style.transform = vertical ? "translateY(-50%)" : "translateX(-50%)";
+  const translate = shift === 0 ? "" : vertical ? `0 ${shift}px` : `${shift}px`;
+  line.style.translate = translate;
+  const zone = document.getElementById("playzone");
+  if (zone) zone.style.translate = translate;
 }
 
 function observeScoreSize(svg: SVGSVGElement): void {

@@ -1,6 +1,7 @@
 import { makeScope } from "../../core/scope.ts";
 import { drawingScope } from "../../state/project.ts";
-import { type DragGesture, followDrag, type PointerPlace } from "../../ui/drag.ts";
+import type { DragGesture, PointerPlace } from "../../ui/drag.ts";
+import { dragOverScore } from "../dragOverScore.ts";
 import { isEditing } from "../editMode.ts";
 import { readScoreGrid } from "../scorePoints.ts";
 import { beginGroupMove, select, selection, toggleSelected } from "../selection.ts";
@@ -24,12 +25,12 @@ objectGround.addEventListener("pointerdown", (press) => {
   const edge = edgeOf(part);
   if (edge) {
     if (!selection.has(id)) select(id);
-    followDrag(press, scope, () => stretchObject(id, edge));
+    dragOverScore(press, scope, () => stretchObject(id, edge));
     return;
   }
   if (press.shiftKey) toggleSelected(id);
   else if (!selection.has(id)) select(id);
-  if (selection.has(id)) followDrag(press, scope, (place) => moveFrom(id, place));
+  if (selection.has(id)) dragOverScore(press, scope, (place) => moveFrom(id, place));
 });
 
 objectGround.addEventListener("dblclick", (event) => {

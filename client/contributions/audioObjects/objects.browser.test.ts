@@ -8,12 +8,17 @@ import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { registerSounds, stopAllSounds } from "../../engine/sounds.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
+import { transport } from "../../state/transport.ts";
+import { placedAlong } from "../../transport/placement.ts";
 import "../../sound/soundCues.ts";
 import { setEditMode } from "../editMode.ts";
 import { selection } from "../selection.ts";
 import { setAnnotationsEnabled } from "../showContributions.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { liveObject } from "./drawObjects.ts";
+import { makeLookFields } from "./editor/lookFields.ts";
+import { inHandyUnits } from "./handyUnit.ts";
+import { usualExtent } from "./objectShape.ts";
 import "./moveObjects.ts";
 import "./objectHands.ts";
 import "./playObjects.ts";
@@ -127,6 +132,30 @@ test("chosen objects move together from grid to grid, and one step takes them ba
   expect(["one", "two", "three"].map(xOf)).toEqual([242, 642, 1000]);
   audioObjects.undo();
   expect(["one", "two", "three"].map(xOf)).toEqual([200, 600, 1000]);
+});
+
+test("near an end of the window a hand sees further, on its own screen alone", async () => {
+  setEditMode(true);
+  const { body } = liveObject("one")!;
+  const point = (type: string, clientX: number) =>
+    body.dispatchEvent(new PointerEvent(type, { bubbles: true, clientX, clientY: 10, pointerId: 1 }));
+  const along = placedAlong();
+  point("pointerdown", innerWidth - 100);
+  point("pointermove", innerWidth);
+  const start = performance.now();
+  for (const ms of [0, 50, 100]) await runFrame(start + ms);
+  const seen = along - placedAlong();
+  expect(seen).toBeGreaterThan(50);
+  point("pointerup", innerWidth);
+  expect([placedAlong(), transport.playheadX]).toEqual([along, 0]);
+  // Four world units are a pixel.
+  expect(Math.abs(xOf("one") - 200 - (100 + seen) * 4)).toBeLessThan(5);
+});
+
+test("a new sound is as large on a score of millimetres as on one of pixels", () => {
+  const { height, waveformWidth } = makeLookFields({}).read();
+  expect([height, waveformWidth, usualExtent()].map(inHandyUnits)).toEqual([120, 100, 400]);
+  expect(height).toBe(48);
 });
 
 test.each<[string, AudioObject["waveform"], string, [number, number], Partial<AudioObject>]>([

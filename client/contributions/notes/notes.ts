@@ -1,9 +1,10 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { geometry } from "../../state/geometry.ts";
-import { followDrag, type PointerPlace } from "../../ui/drag.ts";
+import type { PointerPlace } from "../../ui/drag.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { annotations, type NotePlacement } from "../annotations.ts";
+import { dragOverScore } from "../dragOverScore.ts";
 import { drawItems } from "../drawItems.ts";
 import { isEditing } from "../editMode.ts";
 import { readScoreGrid } from "../scorePoints.ts";
@@ -48,8 +49,8 @@ function showNote(note: ScoreNote, scope: Scope): HTMLElement {
     if (!isEditing() || press.button !== 0) return;
     press.stopPropagation();
     const isHandle = press.target instanceof Element && press.target.matches(".vlm-extent-handle");
-    if (isHandle) followDrag(press, scope.child(), () => stretch(id, pin));
-    else followDrag(press, scope.child(), (place) => drag(id, place));
+    if (isHandle) dragOverScore(press, scope.child(), () => stretch(id, pin));
+    else dragOverScore(press, scope.child(), (place) => drag(id, place));
   });
   pin.addEventListener("click", (event) => {
     event.stopPropagation();
