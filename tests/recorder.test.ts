@@ -49,8 +49,15 @@ async function record(page: Page, name: string, inputs: readonly number[]): Prom
   await page.click(".record-button");
   await page.waitForSelector('.recorder[data-phase="recording"]');
   await vi.waitFor(async () => expect(await page.innerText(".recorder-time")).toBe("0:01"), 5000);
-  await page.click(".record-button");
-  await page.waitForSelector(".take-preview:not([hidden])");
+  // Who presses as the take ends by itself does not want another one.
+  await page.locator(".record-button").evaluate(async (button: HTMLElement) => {
+    button.click();
+    while (!document.querySelector(".take-preview:not([hidden])")) {
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    button.click();
+  });
+  expect(await page.isVisible(".take-preview")).toBe(true);
 }
 
 async function enter(options = {}): Promise<Page> {

@@ -27,6 +27,8 @@ export interface RecordingResult {
   readonly targetDirectory: string;
 }
 
+/** A press so soon after a take was meant to end it. */
+const LATE_PRESS_MS = 1000;
 /** The folder of this device's last take. */
 const LAST_FOLDER = "velmora.lastRecordingDir";
 
@@ -41,6 +43,9 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
   return new Promise((resolve) => {
     const scope = makeScope();
     let startedAt = 0;
+    let endedAt = Number.NEGATIVE_INFINITY;
+    /** The take that another one was to follow. */
+    let before: TakeFile | null = null;
 
     const status = element("div", { class: "recorder-status", role: "status" });
     const time = element("div", { class: "recorder-time", role: "timer" }, "0:00");
@@ -78,6 +83,7 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
         finish(take, begunAt) {
           if (scope.signal.aborted) return regret({ mimeType: take.format.mime, write: take.write });
           startedAt = begunAt;
+          endedAt = performance.now();
           preview.show(take);
           say("Recording complete. Preview or use your recording.");
           enable();
@@ -98,14 +104,14 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       say(names.filename.value.trim() ? "Click to start recording" : "Enter a filename to enable recording");
     }
 
-    /** What was recorded before goes. The button is soon pressed, also after a good take. */
     function begin(): Promise<void> {
-      offerUnused();
+      before = preview.result() ?? before;
       preview.clear();
       return recorder.start();
     }
 
     function press(): void {
+      if (performance.now() - endedAt < LATE_PRESS_MS) return;
       if (recorder.isBusy()) recorder.stop();
       else if (names.filename.value.trim()) void begin();
       else names.filename.focus();
@@ -128,6 +134,7 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
         metadata: { author: names.author(), filename: names.filename.value.trim() },
         targetDirectory,
       });
+      before = null;
       preview.clear();
       scope.dispose();
     }
@@ -136,13 +143,9 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       offerUnusedTake(takeFileName(names.filename.value, mimeType, new Date()), write);
     }
 
-    function offerUnused(): void {
-      const unused = preview.result();
-      if (unused) regret(unused);
-    }
-
     scope.add(() => {
-      offerUnused();
+      const unused = preview.result() ?? before;
+      if (unused) regret(unused);
       resolve(null);
     });
     scope.add(holdPage(() => recorder.isBusy() || preview.isShown()));
