@@ -1,12 +1,13 @@
-// Builds the help site from its pages in public/docs.
+// Builds the help site, and by `npm run website` the organisation's site: its first page around a mirror of the help.
 import { spawn } from "node:child_process";
-import { fileURLToPath } from "node:url";
+import { fileURLToPath, pathToFileURL } from "node:url";
 
 const docs = fileURLToPath(new URL("../public/docs", import.meta.url));
 const generator = fileURLToPath(new URL("../node_modules/@11ty/eleventy/cmd.cjs", import.meta.url));
 
+/** Without an `output` folder, the pages go where their settings say. */
 export function buildDocs(settings, output) {
-  const args = [generator, "--quiet", `--config=${settings}`, `--output=${output}`];
+  const args = [generator, "--quiet", `--config=${settings}`, ...(output ? [`--output=${output}`] : [])];
   return new Promise((resolve, reject) => {
     const run = spawn(process.execPath, args, { cwd: docs, stdio: ["ignore", "ignore", "inherit"] });
     run.on("error", reject);
@@ -14,4 +15,9 @@ export function buildDocs(settings, output) {
       code === 0 ? resolve() : reject(new Error(`The pages of ${settings} were not built`)),
     );
   });
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  await buildDocs("eleventy.mirror.config.js");
+  await buildDocs("eleventy.landing.config.js");
 }

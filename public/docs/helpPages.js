@@ -1,6 +1,6 @@
 /** What the help site and its mirror share: the files beside the pages, the order of the pages, and the cues in them. */
 import { checkPages } from "./checkPages.js";
-import { CUE_KINDS } from "./cueLanguage.js";
+import { CUE_KINDS, getEasing } from "./cueLanguage.js";
 import { drawCue } from "./drawCue.js";
 
 export function helpPages(site) {
@@ -29,6 +29,8 @@ export function helpPages(site) {
     Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues),
   );
 
+  site.addFilter("curve", drawCurve);
+
   let markdown;
   site.addFilter("inline", (text) => markdown.renderInline(text));
   site.amendLibrary("md", (library) => {
@@ -39,4 +41,11 @@ export function helpPages(site) {
         ? drawCue(tokens[index].content, page)
         : fence(tokens, index, options, page, renderer);
   });
+}
+
+/** The way of a movement over its time, as the data of an SVG path in a square of 100 units. */
+function drawCurve(ease) {
+  const way = getEasing(ease);
+  const points = Array.from({ length: 61 }, (_, at) => [at / 0.6, 100 - 100 * way(at / 60)]);
+  return `M${points.map((point) => point.map((place) => place.toFixed(1)).join(" ")).join("L")}`;
 }

@@ -1,0 +1,18 @@
+/** The organisation site's first page, around the help pages of the mirror. */
+import { checkPages } from "./checkPages.js";
+
+export default function (site) {
+  site.addPlugin(checkPages);
+  site.addPassthroughCopy({
+    "landing/landing.css": "landing.css",
+    "landing/logo-icon.png": "logo-icon.png",
+    "../../dist": "builds",
+  });
+}
+
+export const config = {
+  dir: { input: "landing", includes: "../src/_includes", output: "../../tarnik_docs" },
+  pathPrefix: "/",
+  markdownTemplateEngine: "njk",
+  htmlTemplateEngine: "njk",
+};

@@ -1,0 +1,5 @@
+import { readFileSync } from "node:fs";
+
+export default function () {
+  return { version: readFileSync(new URL("../../../../VERSION", import.meta.url), "utf8").trim() };
+}
