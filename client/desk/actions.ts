@@ -121,7 +121,7 @@ export const ACTIONS = {
     run: () => toggleAudioAnalysis().catch((error) => showNotice(reasonOf(error))),
   },
   identity: {
-    ...{ group: "Tools", label: "My name and colour", menu: true },
+    ...{ group: "Tools", label: "My name and color", menu: true },
     run: openClientEditModal,
   },
   liveConsole: { key: "l", group: "Tools", label: "Live console", button: "live-console-toggle" },

@@ -11,8 +11,9 @@ export function setAudioMaster(isOn: boolean): void {
 }
 
 export function initAudioMaster(): void {
+  if (!isScoreView()) return;
   const button = document.getElementById("audio-master-button");
   button?.addEventListener("click", () => setAudioMaster(!isAudioMaster));
   showPagePart("audio-master");
-  if (isScoreView()) publishState({ isAudioMaster: { get: () => isAudioMaster } });
+  publishState({ isAudioMaster: { get: () => isAudioMaster } });
 }

@@ -24,7 +24,7 @@ function remembered(key: string, invent: () => string): string {
   return known;
 }
 
-export function setLocalClientColor(color: string): void {
+function setLocalClientColor(color: string): void {
   // Only what the performer has chosen is kept.
   if (color !== identity.localClientColor) isColorGiven = false;
   if (!isColorGiven) storage.set("clientColor", color);
