@@ -23,6 +23,7 @@ import { togglePopup } from "../ui/popups.ts";
 import { openClientEditModal } from "./clients/identityDialog.ts";
 import { toggleFullscreen } from "./fullscreen.ts";
 import { pressLockButton } from "./lock/lockButton.ts";
+import { isScoreOverviewShown, toggleScoreOverview } from "./overview/scoreOverview.ts";
 import { toggleRehearsalPopup } from "./rehearsal/rehearsalUI.ts";
 
 /** What performers can have the page do by a key, a button, the main menu or a pedal. */
@@ -65,6 +66,8 @@ export const ACTIONS = {
   overview: {
     ...{ key: "w", group: "Transport", label: "Show / hide the score overview" },
     button: "score-overview-button",
+    isOn: isScoreOverviewShown,
+    run: toggleScoreOverview,
   },
   gestureZones: {
     ...{ key: "z", group: "Transport", label: "Show / hide the gesture zones", menu: true },

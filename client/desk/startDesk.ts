@@ -7,12 +7,14 @@ import { initScreenLock } from "./lock/lockButton.ts";
 import { fillActionMenus } from "./mainMenu.ts";
 import { initMidiInput } from "./midi/midiPopup.ts";
 import { initNetworkSync } from "./networkSync.ts";
+import { initScoreOverview } from "./overview/scoreOverview.ts";
 
 /** Brings to life what lies around a score; once, at the start of its page. */
 export function startDesk(): void {
   initNetworkSync();
   initDrawnNotes();
   initConnectionsButton();
+  initScoreOverview();
   document.getElementById("repeat-count-box")?.addEventListener("click", endRepeats);
   initScreenLock();
   wireActionButtons();

@@ -4,16 +4,19 @@ import { changePreferences } from "../../files/preferencesFile.ts";
 import { adoptProjectOffset } from "../../score/playheadOffset.ts";
 import { setSpeed } from "../../transport/speedControls.ts";
 import { setNetworkSync } from "../networkSync.ts";
+import { setScoreOverviewVisible } from "../overview/scoreOverview.ts";
 import type { EditedPreferences } from "./preferencesForm.ts";
 
 /** Writes what a performer has changed, and puts into force here and in the room what can be at once. */
 export async function savePreferences({ changes, missing, local }: EditedPreferences): Promise<void> {
   await changePreferences(changes, missing);
   console.log("[Preferences] Saved successfully");
-  const { defaultPlaybackSpeed, playheadOffset } = changes;
+  const { defaultPlaybackSpeed, playheadOffset, showScoreOverview } = changes;
   // The room plays on at the speed it has, unless that was what was changed.
   if (Number(defaultPlaybackSpeed) > 0) setSpeed(1);
   if (typeof playheadOffset === "number") adoptProjectOffset(playheadOffset / 100);
+  // Also against what was chosen on this device before.
+  if (typeof showScoreOverview === "boolean") setScoreOverviewVisible(showScoreOverview);
   keepForDevice(local);
 }
 
