@@ -33,6 +33,7 @@ async function openDialog(page: Page): Promise<void> {
 test("what one performer saves holds for all at once, beside what others have changed meanwhile", async () => {
   const [composer, player, viola] = await Promise.all([enter(), enter(), enter()]);
   await player.evaluate("globalThis.isSamePage = true");
+  await viola.click("#invert-button");
   await openDialog(composer);
   await composer.fill("#pref-duration_minutes", "3");
   await writeFile(fileOf(), JSON.stringify({ ...(await stored()), projectAuthor: "Ada", custom: [1] }));
@@ -44,6 +45,7 @@ test("what one performer saves holds for all at once, beside what others have ch
   for (const page of [player, viola, composer]) {
     await expect.poll(() => value(page, "duration").catch(() => null)).toBe(180_000);
   }
+  expect(await viola.locator("html.inverted").count()).toBe(1);
   // Also once the room has said how long the score is.
   const later = await enter();
   await expect.poll(() => value(later, "duration")).toBe(180_000);

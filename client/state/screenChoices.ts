@@ -7,21 +7,34 @@ import { type ProjectPreferences, project } from "./project.ts";
  */
 type Choices = Readonly<Record<string, { readonly value: boolean | string; readonly against: unknown }>>;
 
+/** How a project that says nothing of them is shown. To write it down changes nothing for anybody. */
+const UNSAID: ProjectPreferences = {
+  darkMode: false,
+  oscOutput: true,
+  pinControls: true,
+  pinTopbar: true,
+  playheadVisibility: "both",
+  showGestureZones: false,
+};
+
 export function chooseForScreen(preference: string, value: boolean | string): void {
-  const against = project.velmoraPrefs[preference] ?? null;
+  const against = saidBy(project.velmoraPrefs, preference);
   tabStorage.set(storageKey(), JSON.stringify({ ...readChoices(), [preference]: { value, against } }));
 }
 
 /** The project's preferences as they hold on this screen. */
 export function withScreenChoices(preferences: ProjectPreferences): ProjectPreferences {
   const standing = Object.entries(readChoices()).filter(
-    ([preference, { against }]) => against === (preferences[preference] ?? null),
+    ([preference, { against }]) => against === saidBy(preferences, preference),
   );
   return {
     ...preferences,
     ...Object.fromEntries(standing.map(([preference, { value }]) => [preference, value])),
   };
 }
+
+const saidBy = (preferences: ProjectPreferences, preference: string): unknown =>
+  preferences[preference] ?? UNSAID[preference] ?? null;
 
 const readChoices = (): Choices => JSON.parse(tabStorage.get(storageKey()) ?? "{}");
 

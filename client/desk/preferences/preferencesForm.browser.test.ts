@@ -19,19 +19,20 @@ function open(stored: Readonly<Record<string, unknown>>) {
 
 test("a project without settings gets what the form shows, and this device's own stay out of the file", () => {
   project.currentProject = "<b>Tide</b>";
-  const { changes, missing, local } = open({}).read();
+  const { changes, shown, local } = open({}).read();
   expect(changes).toEqual({});
-  expect(missing).toMatchObject({
+  expect(shown).toMatchObject({
     ...{ projectTitle: "<b>Tide</b>", duration_minutes: 10, pinControls: true, darkMode: false },
     ...{ playzoneColor: "#00ff0033", playheadOffset: 50, liveConsoleChat: true, playbackClientNames: [] },
   });
-  expect(missing).not.toHaveProperty("networkSyncMode");
+  expect(shown).not.toHaveProperty("networkSyncMode");
   expect(local).toEqual({ networkSyncMode: "full", viewSyncMode: "local" });
 });
 
 test.each([
   ["left alone", { darkMode: false, playzoneColor: "rgb(0 0 255 / 20%)", playheadBorder: "none" }, {}, {}],
   ["emptied", { duration_minutes: 20 }, { duration_minutes: "" }, { duration_minutes: 10 }],
+  ["said for the first time", {}, { defaultPlaybackSpeed: "1.5" }, { defaultPlaybackSpeed: 1.5 }],
   ["stored as a text", { playheadWidth: "3" }, {}, { playheadWidth: 3 }],
   ["a colour", { playheadColor: "red" }, { playheadColor: "#0000ff" }, { playheadColor: "#0000ff" }],
   [

@@ -24,10 +24,10 @@ import {
 
 /** What a save is to do. */
 export interface EditedPreferences {
-  /** Those that the form shows otherwise than the file had them. */
+  /** Those that the form now shows otherwise than the file had them. */
   readonly changes: ProjectPreferences;
-  /** Those that the file did not have. */
-  readonly missing: ProjectPreferences;
+  /** All of them, for what the file lacks. */
+  readonly shown: ProjectPreferences;
   /** This device's own. */
   readonly local: Readonly<Record<string, FieldValue>>;
 }
@@ -63,23 +63,28 @@ export function buildPreferencesForm(
   wireLayerFilterUI(form);
   wireClientNamesUI(form);
 
-  return () => {
-    const values: [key: string, value: unknown][] = [];
-    const local: Record<string, FieldValue> = {};
-    for (const [field, { read }] of fields) {
-      if (isLocal(field)) local[field.key] = read();
-      else values.push([field.key, read()]);
-    }
+  const inFile = (): ProjectPreferences => {
     const clientNames = saveClientNamesFromForm(form);
-    if (clientNames) values.push(["playbackClientNames", clientNames]);
-    const known = values.filter(([key]) => Object.hasOwn(stored, key));
     return {
-      changes: Object.fromEntries(known.filter(([key, value]) => !isSame(value, stored[key]))),
-      missing: Object.fromEntries(values.filter(([key]) => !Object.hasOwn(stored, key))),
-      local,
+      ...valuesOf([...fields].filter(([field]) => !isLocal(field))),
+      ...(clientNames && { playbackClientNames: clientNames }),
+    };
+  };
+  const before = { ...inFile(), ...stored };
+
+  return () => {
+    const shown = inFile();
+    const changed = Object.entries(shown).filter(([key, value]) => !isSame(value, before[key]));
+    return {
+      changes: Object.fromEntries(changed),
+      shown,
+      local: valuesOf([...fields].filter(([field]) => isLocal(field))),
     };
   };
 }
+
+const valuesOf = (fields: readonly (readonly [PreferenceField, ShownField])[]) =>
+  Object.fromEntries(fields.map(([{ key }, { read }]): [string, FieldValue] => [key, read()]));
 
 function shownValue(field: PreferenceField, stored: ProjectPreferences): unknown {
   if (isLocal(field)) return new Map<string, string>(Object.entries(roomSettings)).get(field.key);

@@ -8,8 +8,8 @@ import { setScoreOverviewVisible } from "../overview/scoreOverview.ts";
 import type { EditedPreferences } from "./preferencesForm.ts";
 
 /** Writes what a performer has changed, and puts into force here and in the room what can be at once. */
-export async function savePreferences({ changes, missing, local }: EditedPreferences): Promise<void> {
-  await changePreferences(changes, missing);
+export async function savePreferences({ changes, shown, local }: EditedPreferences): Promise<void> {
+  await changePreferences(changes, shown);
   console.log("[Preferences] Saved successfully");
   const { defaultPlaybackSpeed, playheadOffset, showScoreOverview } = changes;
   // The room plays on at the speed it has, unless that was what was changed.
