@@ -1,4 +1,5 @@
 import { watchFrame } from "../core/frame.ts";
+import { makeListeners } from "../core/listeners.ts";
 
 /**
  * The one clock of all that moves. It ticks with the page's frames, also while the page is hidden, and tells each
@@ -19,6 +20,10 @@ const MOST_SHIFTED = 0.25;
 const ticks = new Map<Tick, Pace>();
 let frameTime = performance.now();
 let isFrozen = false;
+const freezing = makeListeners<[isFrozen: boolean]>("[animation] What shows that all stands still failed:");
+
+/** Called when all that moves is held, or let go. */
+export const onFrozen = freezing.add;
 
 /** The moment that all which moves now shows. */
 export const animationTime = (): number => frameTime;
@@ -41,6 +46,7 @@ export function stopTicking(tick: Tick): void {
 /** Holds everything where it is, for whoever wants to take hold of a moving element. */
 export function freezeAnimations(on: boolean): void {
   isFrozen = on;
+  freezing.tell(on);
 }
 
 export function areAnimationsFrozen(): boolean {

@@ -3,8 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
 import { editInThread } from "./editInThread.ts";
-import { RefusedEdit } from "./refusedEdit.ts";
 
 let folder: string;
 beforeAll(() => {

@@ -1,10 +1,7 @@
 /** What score pages and scripts may ask to be changed in a drawing. */
 import { readFileSync } from "node:fs";
-import { isObject, type JsonObject } from "../jsonObject.ts";
-import { normalizeDslIdsInSvg } from "./cueIds.ts";
-import { type Drawing, readDrawing } from "./drawing.ts";
-import { RefusedEdit } from "./refusedEdit.ts";
-import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
+import { type Drawing, readDrawing } from "../../common/drawing/drawing.ts";
+import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
 import {
   groupSvgElements,
   insertSvgElements,
@@ -13,7 +10,10 @@ import {
   setSvgElementAttrs,
   spliceExtentLine,
   wrapSvgElement,
-} from "./spliceScore.ts";
+} from "../../common/drawing/spliceScore.ts";
+import { isObject, type JsonObject } from "../jsonObject.ts";
+import { normalizeDslIdsInSvg } from "./cueIds.ts";
+import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
 
 interface Edited {
   /** The drawing's new text; null when there is nothing to write. */

@@ -1,8 +1,8 @@
 /** The routes that edit a drawing: the cue editor and the upkeep notices of the score page call them. */
 import type { FastifyInstance } from "fastify";
+import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
 import { isObject, type JsonObject } from "../jsonObject.ts";
 import { assertSafeProjectName, RefusedPath } from "../projects/projectPaths.ts";
-import { RefusedEdit } from "../projects/refusedEdit.ts";
 import { checkCharacters } from "../projects/safeMarkup.ts";
 import { EDITS, type EditedDrawing, type EditTask } from "../projects/scoreEdits.ts";
 import type { Scores } from "../projects/scores.ts";

@@ -8,9 +8,11 @@ import { button, messageLine } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { makePanel } from "../../ui/panel.ts";
 import { checkCueText } from "./checkCueText.ts";
+import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
 import { frameElement } from "./frameElement.ts";
-import { catchUp, saveCue } from "./saveCue.ts";
+import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
+import { withExtent } from "./withExtent.ts";
 import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
 
 /** Shows the cue text of a chosen element, tries it and saves it. */
@@ -42,12 +44,23 @@ const area = element("textarea", {
 });
 const complaints = element("ul", { class: "cue-complaints", "aria-live": "polite" });
 const { line, say } = messageLine("dsl-inspector-message");
+const tools = makeCueTools(
+  {
+    text: () => area.value,
+    write(text) {
+      area.value = text;
+      noteTyped();
+    },
+    hostId: () => chosen?.written?.id ?? "",
+  },
+  say,
+);
 const undoButton = button("Undo last save", () => void undo());
 const applyButton = button("Try", () => void apply(), { title: "On this screen only" });
 const saveButton = button("Save", () => void save(), { class: "button button--primary" });
 const sidebar = makePanel(
   { id: "dsl-inspector", heading: "Cue editor" },
-  ...[choices, area, complaints, line],
+  ...[choices, area, complaints, tools.row, line],
   element("div", { class: "cue-actions" }, undoButton, applyButton, saveButton),
 );
 
@@ -89,6 +102,7 @@ function refresh(): void {
       return element("li", { class: isFatal ? "is-fatal" : "" }, show);
     }),
   );
+  tools.follow(area.value);
   const isReadable = chosen !== null && !found.some(({ isFatal }) => isFatal);
   const { written = null } = chosen ?? {};
   applyButton.disabled = isSaving || !isReadable;
@@ -158,10 +172,29 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
     console.warn("[inspector] The saved file could not be read:", error),
   );
   if (writtenCue(edited) !== text) await rewriteCue(edited, text);
+  await saveExtentLine(drawing, written, edited).catch((error) =>
+    console.warn("[inspector] The line of its extent could not be saved:", error),
+  );
   saving.written = writtenElementOf(edited, drawing) ?? { ...written, cue: text };
   isSaving = false;
   if (chosen === saving) frameElement(edited);
   return true;
+}
+
+/** A sound's extent has been dragged: its cue follows, and is saved unless something else of it waits to be. */
+async function writeExtent(element: Element, extent: number | null): Promise<void> {
+  const drawing = element.closest("#score, #pageSVG");
+  if (!drawing) return;
+  if (chosen?.element !== element) editCues([element], drawing);
+  const text = withExtent(area.value, extent);
+  if (text === null) {
+    say("This sound has its cue from a group. Write its extent there.", "bad");
+    return;
+  }
+  const hadDraft = hasDraft();
+  area.value = text;
+  noteTyped();
+  if (!hadDraft) await save();
 }
 
 /** A file holds an attribute on one line. */
@@ -183,14 +216,21 @@ function nameOf(each: Element): string {
   return [kind, name || each.localName].filter(Boolean).join(" · ");
 }
 
-area.addEventListener("input", () => {
+function noteTyped(): void {
   if (chosen?.written) keepDraft(fileOf(chosen), chosen.written.id, hasDraft() ? area.value : null);
   say(hasDraft() ? "Not saved yet." : "");
   refresh();
-});
+}
+
+area.addEventListener("input", noteTyped);
 area.addEventListener("keydown", (event) => {
   if (event.key === "Escape") area.blur();
   if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) void save();
+});
+addEventListener("velmora:dsl-extent-changed", (event) => {
+  const { element: dragged, extent } = (event as CustomEvent<{ element: Element; extent: number | null }>)
+    .detail;
+  void writeExtent(dragged, extent);
 });
 sidebar.onToggled(() => {
   if (sidebar.isOpen()) return;

@@ -1,3 +1,4 @@
+import { areAnimationsFrozen, freezeAnimations, onFrozen } from "../../animation/animationClock.ts";
 import { setEditMode } from "../../contributions/editMode.ts";
 import { takeInkTool } from "../../contributions/ink/tools.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
@@ -26,10 +27,22 @@ let mode: Scope | null = null;
 /** What the last press could mean, and which of it was shown. */
 let last: { readonly elements: readonly Element[]; readonly index: number } | null = null;
 
+/** What moves is hard to press. */
+const freeze = button("Freeze animations", () => freezeAnimations(!areAnimationsFrozen()), {
+  class: "button button--small",
+});
+const showFrozen = () => {
+  freeze.classList.toggle("active", areAnimationsFrozen());
+  freeze.setAttribute("aria-pressed", String(areAnimationsFrozen()));
+};
+onFrozen(showFrozen);
+showFrozen();
+
 const bar = element(
   "div",
   { id: "dsl-inspector-bar", role: "status" },
   element("span", {}, "Press an element to edit its cue"),
+  freeze,
   button("Done", toggleDslInspector, { class: "button button--small" }),
 );
 

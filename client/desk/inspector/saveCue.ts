@@ -1,27 +1,34 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
-import { askServer } from "../../core/askServer.ts";
 import { readProjectFile } from "../../files/projectFiles.ts";
 import { writtenUid } from "../../parser/cueId.ts";
-import { suppressScoreReload } from "../../projects/open/scoreWatcher.ts";
 import { takeUpCueTexts } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
-import { project } from "../../state/project.ts";
+import { getDslExtentMarkup } from "../../sound/extents/extents.ts";
+import { editFile } from "./editFile.ts";
 import type { WrittenElement } from "./writtenElements.ts";
 
 /**
- * Writes an element's cue text into the drawing's file, and leaves all the rest of the file as it is. Throws, with the
- * file untouched, when it holds another text by now than the one that was read.
+ * Writes an element's cue text into the drawing's file. Throws, with the file untouched, when it holds another text by
+ * now than the one that was read.
  */
-export async function saveCue(drawing: Element, element: WrittenElement, text: string): Promise<void> {
+export async function saveCue(drawing: Element, written: WrittenElement, text: string): Promise<void> {
+  const { id, cue, isCueInId } = written;
   const file = sourceOf(drawing)?.file ?? "";
-  suppressScoreReload();
-  const [edit, body] = element.isCueInId
-    ? ["patch-svg-id", { oldId: element.id, newId: text || plainId(element.cue) }]
-    : ["set-svg-attr", { elementId: element.id, value: text, was: element.cue }];
-  await askServer(`/api/project/${encodeURIComponent(project.currentProject ?? "")}/${edit}`, {
-    ...body,
-    file,
-  });
+  if (isCueInId) await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
+  else await editFile(file, { edit: "set-svg-attr", elementId: id, value: text, was: cue });
+}
+
+/** Lets whoever opens the file see the line that shows how far a sound reaches, as it is on the screen now. */
+export async function saveExtentLine(
+  drawing: Element,
+  { id }: WrittenElement,
+  element: Element,
+): Promise<void> {
+  const source = sourceOf(drawing);
+  const groupId = `dsl-extent-${id}`;
+  const markup = (element.id === id && getDslExtentMarkup(element)) || "";
+  if (source && (markup || source.text.includes(`id="${groupId}"`)))
+    await editFile(source.file, { edit: "upsert-extent-line", hostId: id, groupId, markup });
 }
 
 /** Brings what stands in the file by now to the screen, be it from here or from another composer. */

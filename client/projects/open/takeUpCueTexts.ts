@@ -13,6 +13,9 @@ const takings = makeListeners("[cue] What follows saved cues failed:");
 /** Called when cues that somebody has saved have come to the screen. */
 export const onCuesTakenUp = takings.add;
 
+/** The lines that show how far sounds reach. Each screen draws them anew by the cues. */
+const EXTENT_LINES = /<g\b[^>]*\sdata-extent-for="[^>]*>.*?<\/g>(?:\r?\n)?/gs;
+
 /**
  * Takes up a saved drawing that differs from the one on the screen in cue texts alone, while the score plays on.
  * Answers false, with nothing done, when there is more to it: then the drawing has to be opened anew.
@@ -21,7 +24,7 @@ export async function takeUpCueTexts(drawing: Element, text: string): Promise<bo
   const source = sourceOf(drawing);
   if (!source) return false;
   if (text === source.text) return true;
-  if (text.replaceAll(CUE_TEXTS, "") !== source.text.replaceAll(CUE_TEXTS, "")) return false;
+  if (withoutCues(text) !== withoutCues(source.text)) return false;
   const changes = changedCues(source.text, text).map(({ ids, cue }) => {
     const [element] = ids.flatMap((id) => findWritten(drawing, id) ?? []);
     return { element, cue, ids };
@@ -37,6 +40,10 @@ export async function takeUpCueTexts(drawing: Element, text: string): Promise<bo
   return true;
 }
 
+function withoutCues(text: string): string {
+  return text.replaceAll(EXTENT_LINES, "").replaceAll(CUE_TEXTS, "");
+}
+
 interface CueChange {
   /** What the element is called now, and what it was called before. */
   readonly ids: readonly string[];
@@ -45,7 +52,9 @@ interface CueChange {
 
 /** The drawings hold the same elements in the same order. */
 function changedCues(before: string, now: string): CueChange[] {
-  const [old = [], saved = []] = [before, now].map((text) => [...parseScore(text).querySelectorAll("*")]);
+  const [old = [], saved = []] = [before, now].map((text) => [
+    ...parseScore(text.replaceAll(EXTENT_LINES, "")).querySelectorAll("*"),
+  ]);
   return saved.flatMap((element, index) => {
     const earlier = old[index];
     const [cue, cueBefore] = [writtenCue(element), earlier ? writtenCue(earlier) : ""];

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { normalizeDslIdsInSvg } from "./cueIds.ts";
+import { normalizeDslIdsInSvg } from "../../server/projects/cueIds.ts";
 import { readDrawing } from "./drawing.ts";
 import {
   groupSvgElements,
