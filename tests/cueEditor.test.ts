@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -141,4 +141,25 @@ test("neither a cut line nor another composer costs a text", async () => {
   await one.click("#dsl-inspector .button--primary");
   await say(one, "Saved");
   expect(await savedScore()).toContain("osc(addr:mine)");
+});
+
+test("a sound's extent that is dragged stands in its cue, and its line in the file", async () => {
+  const sound = `<rect id="sound" data-velmora="audio(src:a.wav, extent:100)" x="20" y="50" width="50" height="40"/>`;
+  await writeProject(stage.projectsDir, "piece", { "score.svg": drawing(2000, 200, sound) });
+  const [composer, player] = [await enter(), await enter()];
+  await player.evaluate(() => Reflect.set(globalThis, "stayed", true));
+  await composer.keyboard.press("i");
+  await composer.waitForSelector("#dsl-inspector-bar");
+  const end = await composer.locator(".dsl-extent-hit").boundingBox();
+  if (!end) throw new Error("The extent has no end on the screen");
+  const [x, y] = [end.x + end.width / 2, end.y + end.height / 2];
+  await composer.mouse.move(x, y);
+  await composer.mouse.down();
+  // At 3.5 px for a unit of the drawing.
+  await composer.mouse.move(x + 70, y, { steps: 4 });
+  await composer.mouse.up();
+  await say(composer, "Saved");
+  await expect.poll(savedScore).toMatch(/<g [^>]*data-extent-for="sound".*<rect id="sound" .*extent:120\)"/s);
+  await player.waitForSelector('#sound[data-velmora*="extent:120"]');
+  expect(await player.evaluate(() => Reflect.get(globalThis, "stayed"))).toBe(true);
 });

@@ -5,6 +5,7 @@ import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
+import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { makePanel } from "../../ui/panel.ts";
 import { checkCueText } from "./checkCueText.ts";
@@ -39,7 +40,7 @@ const choices = element("div", {
   "aria-label": "Elements at this place",
 });
 const area = element("textarea", {
-  ...{ class: "cue-text", rows: "7", "aria-label": "Cue text", placeholder: "osc(addr:bell)" },
+  ...{ class: "cue-text", rows: "5", "aria-label": "Cue text", placeholder: "osc(addr:bell)" },
   ...{ spellcheck: "false", autocapitalize: "off", autocomplete: "off" },
 });
 const complaints = element("ul", { class: "cue-complaints", "aria-live": "polite" });
@@ -81,6 +82,11 @@ export function editCues(elements: readonly Element[], drawing: Element, index =
 }
 
 export const closeSidebar = sidebar.close;
+
+/** About to open, it goes where it does not cover what was pressed. */
+export function turnSidebarFrom({ clientX }: PointerPlace): void {
+  if (!sidebar.isOpen()) sidebar.panel.classList.toggle("is-right", clientX < innerWidth / 2);
+}
 
 function choose(next: Chosen): void {
   chosen = next;

@@ -12,7 +12,7 @@ import { hasTravelled } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { keepsPresses } from "../../ui/ownPresses.ts";
-import { closeSidebar, editCues } from "./cueSidebar.ts";
+import { closeSidebar, editCues, turnSidebarFrom } from "./cueSidebar.ts";
 import { elementsAt } from "./elementsAt.ts";
 
 /**
@@ -28,8 +28,8 @@ let mode: Scope | null = null;
 let last: { readonly elements: readonly Element[]; readonly index: number } | null = null;
 
 /** What moves is hard to press. */
-const freeze = button("Freeze animations", () => freezeAnimations(!areAnimationsFrozen()), {
-  class: "button button--small",
+const freeze = button("Freeze", () => freezeAnimations(!areAnimationsFrozen()), {
+  ...{ class: "button button--small", title: "Freeze animations (Shift+F)" },
 });
 const showFrozen = () => {
   freeze.classList.toggle("active", areAnimationsFrozen());
@@ -112,6 +112,7 @@ function choose(place: PointerEvent): void {
     last?.elements.length === elements.length && elements.every((each, at) => each === last?.elements[at]);
   const index = isSame && last ? (last.index + 1) % elements.length : 0;
   last = { elements, index };
+  turnSidebarFrom(place);
   editCues(elements, drawing, index);
 }
 

@@ -27,7 +27,6 @@ export type FileEdit =
  * other character as it is. Throws, with the file untouched, when it cannot.
  */
 export async function editFile(file: string, change: FileEdit): Promise<void> {
-  suppressScoreReload();
   const name = project.currentProject ?? "";
   if (localProjectFS.isActiveForProject(name)) return editHere(file, change);
   const { edit, ...body } = change;
@@ -35,6 +34,8 @@ export async function editFile(file: string, change: FileEdit): Promise<void> {
 }
 
 async function editHere(file: string, change: FileEdit): Promise<void> {
+  // What the server keeps is known by its text, so that another's save in the same moment is not passed over.
+  suppressScoreReload();
   const text = await localProjectFS.readText(file);
   // It would be written back in another encoding than it names.
   if (/^\s*<\?xml[^>]*\sencoding\s*=\s*["'](?!utf-8)/i.test(text))

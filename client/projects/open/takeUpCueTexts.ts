@@ -1,6 +1,6 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { noteSource, sourceOf } from "../../score/drawingSource.ts";
-import { findWritten, isCueId, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
+import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import { parseScore } from "../../score/mountScore.ts";
 import { rewriteCue } from "./rewriteCue.ts";
 
@@ -25,17 +25,14 @@ export async function takeUpCueTexts(drawing: Element, text: string): Promise<bo
   if (!source) return false;
   if (text === source.text) return true;
   if (withoutCues(text) !== withoutCues(source.text)) return false;
-  const changes = changedCues(source.text, text).map(({ ids, cue }) => {
-    const [element] = ids.flatMap((id) => findWritten(drawing, id) ?? []);
-    return { element, cue, ids };
-  });
-  if (changes.some(({ element }) => !element || isMember(element))) return false;
+  const changes = changedCues(source.text, text).map(({ ids, cue }) => ({
+    shown: ids ? ids.flatMap((id) => findWritten(drawing, id)) : [],
+    cue,
+  }));
+  if (changes.some(({ shown }) => shown.length === 0 || shown.some(isMember))) return false;
   noteSource(drawing, { ...source, text });
-  for (const { element, cue, ids } of changes) {
-    if (!element) continue;
-    if (!cue && isCueId(element.id)) element.id = ids[0] ?? "";
-    if (writtenCue(element) !== cue) await rewriteCue(element, cue);
-  }
+  for (const { shown, cue } of changes)
+    for (const element of shown) if (writtenCue(element) !== cue) await rewriteCue(element, cue);
   takings.tell();
   return true;
 }
@@ -45,8 +42,8 @@ function withoutCues(text: string): string {
 }
 
 interface CueChange {
-  /** What the element is called now, and what it was called before. */
-  readonly ids: readonly string[];
+  /** What the element is called now, and what it was called before; null when others are called so, too. */
+  readonly ids: readonly string[] | null;
   readonly cue: string;
 }
 
@@ -57,7 +54,9 @@ function changedCues(before: string, now: string): CueChange[] {
   ]);
   return saved.flatMap((element, index) => {
     const earlier = old[index];
-    const [cue, cueBefore] = [writtenCue(element), earlier ? writtenCue(earlier) : ""];
-    return cue === cueBefore ? [] : [{ ids: [element.id, earlier?.id ?? ""], cue }];
+    const cue = writtenCue(element);
+    if (!earlier || cue === writtenCue(earlier)) return [];
+    const isAlone = saved.filter(({ id }) => id === element.id).length === 1;
+    return [{ ids: isAlone ? [...new Set([element.id, earlier.id])] : null, cue }];
   });
 }

@@ -22,12 +22,13 @@ export function isMember(element: Element): boolean {
   return element.hasAttribute("data-velmora-propagate-child");
 }
 
-/** The element on the screen that stands for the one of an id in the file; null when there is none, or several. */
-export function findWritten(drawing: Element, id: string): Element | null {
-  if (!id) return null;
+/** What stands on the screen for the element of an id in the file: several where a block is shown more than once. */
+export function findWritten(drawing: Element, id: string): Element[] {
+  if (!id) return [];
   const wanted = CSS.escape(id);
-  const [found, another] = drawing.querySelectorAll(
-    `#${wanted}, [data-velmora-propagate-legacy][data-velmora-diskid="${wanted}"]`,
-  );
-  return found && !another ? found : null;
+  return [
+    ...drawing.querySelectorAll(
+      `#${wanted}, [data-velmora-propagate-legacy][data-velmora-diskid="${wanted}"]`,
+    ),
+  ];
 }
