@@ -14,7 +14,8 @@ export interface MeasuredFile {
   readonly length: AudioLength;
 }
 
-type Asked = (length: AudioLength) => void;
+/** Null: the thread has ended before. */
+type Asked = (length: AudioLength | null) => void;
 
 const known = new Map<string, AudioLength>();
 /** Those who wait for a file, by its path. */
@@ -25,12 +26,13 @@ let thread: Worker | null = null;
 export async function readAudioLength(path: string, size: number, modified: number): Promise<AudioLength> {
   const key = `${modified} ${size} ${path}`;
   const length = known.get(key) ?? (await measureInThread(path));
+  if (!length) return {};
   if (known.size > 10_000) known.clear();
   known.set(key, length);
   return length;
 }
 
-function measureInThread(path: string): Promise<AudioLength> {
+function measureInThread(path: string): Promise<AudioLength | null> {
   return new Promise((resolve) => {
     const others = waiting.get(path);
     waiting.set(path, [...(others ?? []), resolve]);
@@ -47,12 +49,12 @@ function startThread(): Worker {
   started.on("error", (error) => {
     console.warn("[audio] The lengths of sounds cannot be read:", error);
     thread = null;
-    for (const path of waiting.keys()) answer(path, {});
+    for (const path of waiting.keys()) answer(path, null);
   });
   return started;
 }
 
-function answer(path: string, length: AudioLength): void {
+function answer(path: string, length: AudioLength | null): void {
   const asked = waiting.get(path) ?? [];
   waiting.delete(path);
   for (const tell of asked) tell(length);

@@ -41,6 +41,19 @@ test("a microphone that opens after the dialog has closed is closed at once", as
   await vi.waitFor(() => expect(stream.getTracks()[0]?.readyState).toBe("ended"));
 });
 
+test("nobody plays into a microphone that was unplugged during the countdown", async () => {
+  const stream = makeMicrophone(0.5);
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(stream);
+  void showRecordingModal();
+  await says("Set levels, then click to record");
+  document.querySelector<HTMLInputElement>('[placeholder="recording name"]')!.value = "breath";
+  document.querySelector<HTMLElement>(".record-button")!.click();
+  await says("Get ready...");
+  for (const track of stream.getTracks()) track.stop();
+  await says("Error: The microphone has gone.");
+  press("Cancel");
+});
+
 test("who is refused the microphone hears why, and can try again", async () => {
   const ask = vi
     .spyOn(navigator.mediaDevices, "getUserMedia")
