@@ -38,7 +38,7 @@ export interface MonitorEntry {
 
 const streams = new Map<string, Stream>();
 /** What was last meant for each address, muted or not. */
-const monitor = new Map<string, MonitorEntry>();
+export const oscMonitor = new Map<string, MonitorEntry>();
 let muted = false;
 
 /**
@@ -98,7 +98,7 @@ function sendMessage(message: OscMessage, isEvent: boolean): void {
   const packet = oscPacketOf(message);
   if (!packet) return;
   const { address, args } = packet;
-  monitor.set(address, { type: message.type, args, lastUpdated: Date.now() });
+  oscMonitor.set(address, { type: message.type, args, lastUpdated: Date.now() });
   if (!isEvent) {
     thin(address, message);
     return;
@@ -148,5 +148,5 @@ function tellRoom(): void {
 
 onConnect(tellRoom);
 onPreferences(({ oscOutput }) => setMuted(oscOutput === false));
-publish({ velmoraOSC: { setMuted }, velmoraOSCMonitor: monitor });
+publish({ velmoraOSC: { setMuted }, velmoraOSCMonitor: oscMonitor });
 publishState({ oscMuted: { get: () => muted } });

@@ -127,7 +127,10 @@ export const ACTIONS = {
     ...{ group: "Tools", label: "My name and color", menu: true },
     run: openClientEditModal,
   },
-  liveConsole: { key: "l", group: "Tools", label: "Live console", button: "live-console-toggle" },
+  liveConsole: {
+    ...{ key: "l", group: "Tools", label: "Live console", button: "live-console-toggle" },
+    run: async () => (await import("./console/liveConsole.ts")).toggleLiveConsole(),
+  },
   dropMarker: {
     ...{ key: "m", group: "Session", label: "Drop marker at playhead" },
     run: () => dropMarker(),

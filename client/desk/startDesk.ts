@@ -24,10 +24,13 @@ export function startDesk(): void {
 }
 
 function wireActionButtons(): void {
-  for (const action of Object.values<Action>(ACTIONS)) {
-    const button = action.run && action.button && document.getElementById(action.button);
-    if (!button) continue;
-    button.addEventListener("click", (event) => void perform(action, event));
-    button.removeAttribute("data-needs");
-  }
+  for (const action of Object.values<Action>(ACTIONS)) wireActionButton(action);
+}
+
+/** Lets a button of the page do what its action does, and shows it. */
+export function wireActionButton(action: Action): void {
+  const button = action.run && action.button && document.getElementById(action.button);
+  if (!button) return;
+  button.addEventListener("click", (event) => void perform(action, event));
+  button.removeAttribute("data-needs");
 }

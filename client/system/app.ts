@@ -81,8 +81,9 @@ import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
+import { ACTIONS, perform } from "../desk/actions.ts";
 import { initClientUI } from "../desk/clients/clientList.ts";
-import { startDesk } from "../desk/startDesk.ts";
+import { startDesk, wireActionButton } from "../desk/startDesk.ts";
 import { initTopbarOverflow } from "../desk/topbarOverflow.ts";
 import { localProjectFS } from "../files/localProjectFS.ts";
 import { populateProjectMenu } from "../projects/choose/projectMenus.ts";
@@ -104,7 +105,11 @@ addTabletStyles();
 initPage();
 initClientUI();
 initTopbarOverflow();
-if (view === "transport") initTransportView();
+if (view === "transport") {
+  initTransportView();
+  wireActionButton(ACTIONS.liveConsole);
+}
+if (view === "live" || view === "signals") void perform(ACTIONS.liveConsole);
 if (view === "score") {
   initTransport();
   initPagePicker();

@@ -11,7 +11,7 @@ import { setTarget, targetInput, writtenCueOf } from "./target.ts";
 /** With these the score would answer a click before it has become one. */
 const PRESSES = ["pointerdown", "pointerup", "mousedown", "mouseup", "touchstart", "touchend"] as const;
 
-export const pickButton = button("pick", togglePicking);
+export const pickButton = button("pick", togglePicking, { class: "button button--small" });
 
 /** Lasts while a click on the score chooses a target. */
 let picking: Scope | null = null;

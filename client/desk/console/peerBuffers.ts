@@ -1,0 +1,106 @@
+import type { Message } from "../../../common/messages.ts";
+import { identity } from "../../state/identity.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { element } from "../../ui/element.ts";
+import { editor, onOwnText, peerEditor, showOwnText, showPeerText } from "./editors.ts";
+import { requestRemoteBuffers, settleBuffer, UNKNOWN_COLOR } from "./ownBuffer.ts";
+
+/** What another performer has in the live console. */
+interface PeerBuffer {
+  readonly content: string;
+  readonly color: string;
+}
+
+type BufferMessage =
+  Message<"livecode_buffer_update"> | Message<"livecode_buffer_list"> | Message<"livecode_buffer_clear">;
+
+/** By the performers' names, in the order in which they came. */
+const remoteBuffers = new Map<string, PeerBuffer>();
+
+/** Whose text is shown; null for one's own. */
+let shownPeer: string | null = null;
+
+/** One tab for the own text, and one for each other performer. */
+export const tabBar = element("div", { class: "livecode-tabs", role: "tablist" });
+
+function hear(message: BufferMessage): void {
+  switch (message.type) {
+    case "livecode_buffer_update":
+      keep(message.clientName, message);
+      if (message.clientName === shownPeer) grow(message.content);
+      break;
+    case "livecode_buffer_list":
+      for (const [name, buffer] of Object.entries(message.buffers)) keep(name, buffer);
+      break;
+    case "livecode_buffer_clear":
+      remoteBuffers.delete(message.clientName);
+      if (message.clientName === shownPeer) showOwnText();
+      break;
+  }
+  renderTabs();
+}
+
+/** Another window of this performer writes under the same name. */
+function keep(
+  name: string,
+  { content, clientColor }: { content: string; clientColor?: string | null | undefined },
+): void {
+  if (name && name !== identity.localClientName)
+    remoteBuffers.set(name, { content, color: clientColor || UNKNOWN_COLOR });
+}
+
+/** While somebody writes on, what is marked here to be copied stays marked. */
+function grow(content: string): void {
+  const { selectionStart, selectionEnd, scrollTop } = peerEditor;
+  peerEditor.value = content;
+  peerEditor.setSelectionRange(selectionStart, selectionEnd);
+  peerEditor.scrollTop = scrollTop;
+}
+
+function showPeer(name: string): void {
+  if (shownPeer === null) settleBuffer();
+  shownPeer = name;
+  showPeerText(remoteBuffers.get(name)?.content ?? "");
+  renderTabs();
+}
+
+function renderTabs(): void {
+  const own = tab("My Buffer", shownPeer === null, () => {
+    showOwnText();
+    editor.focus();
+  });
+  const others = [...remoteBuffers].map(([name, { color }]) => {
+    const made = tab(name, name === shownPeer, () => showPeer(name));
+    made.style.borderBottomColor = color;
+    return made;
+  });
+  tabBar.replaceChildren(own, ...others);
+}
+
+function tab(label: string, isActive: boolean, show: () => void): HTMLButtonElement {
+  const made = element(
+    "button",
+    {
+      type: "button",
+      class: `livecode-tab${isActive ? " active" : ""}`,
+      role: "tab",
+      "aria-selected": `${isActive}`,
+    },
+    label,
+  );
+  made.addEventListener("click", show);
+  return made;
+}
+
+renderTabs();
+onOwnText(() => {
+  shownPeer = null;
+  renderTabs();
+});
+addEventListener("velmora:livecode-buffer", (event) => hear((event as CustomEvent<BufferMessage>).detail));
+onProject("opening", () => {
+  showOwnText();
+  remoteBuffers.clear();
+  renderTabs();
+  requestRemoteBuffers();
+});
