@@ -5,6 +5,7 @@ import { build } from "esbuild";
 const { outputFiles } = await build({
   stdin: {
     contents: `
+      export { readTemplate } from "../score/macros/propagateTemplate.ts";
       export { getEasing } from "../control/easing.ts";
       export { cuesIn } from "./cueId.ts";
       export { CUE_KINDS } from "./cueKinds.ts";
@@ -18,6 +19,6 @@ const { outputFiles } = await build({
 });
 const code = Buffer.from(outputFiles[0].contents).toString("base64");
 
-export const { CUE_KINDS, cuesIn, getEasing, parseCueToAST, splitParameters } = await import(
+export const { CUE_KINDS, cuesIn, getEasing, parseCueToAST, readTemplate, splitParameters } = await import(
   `data:text/javascript;base64,${code}`
 );

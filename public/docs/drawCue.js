@@ -1,8 +1,8 @@
 /** An example as it stands in a shape. A mistake in one of its cues fails the build. */
-import { cuesIn, parseCueToAST, splitParameters } from "./cueLanguage.js";
+import { cuesIn, parseCueToAST, readTemplate, splitParameters } from "./cueLanguage.js";
 
 export function drawCue(text, { cue, parameters, shares, shared }) {
-  for (const written of cuesIn(text.trim())) {
+  for (const written of cuesIn(text.trim()).flatMap(handedOut)) {
     const fault = faultOf(written, cue, { ...parameters, ...shared?.[shares] });
     if (fault) throw new Error(`The example ${written} is wrong. ${fault}`);
   }
@@ -16,6 +16,13 @@ function faultOf(written, cue, parameters) {
   const names = all.flatMap((parameter) => /^(\w+):/.exec(parameter)?.[1] ?? []);
   const unknown = names.filter((name) => !(name in parameters));
   return unknown.length > 0 ? `Its page does not explain ${unknown.join(", ")}.` : "";
+}
+
+/** What `propagate(…)` gives to each shape, with a number for all that is drawn. */
+function handedOut(cue) {
+  if (!cue.startsWith("propagate(")) return cue;
+  const template = readTemplate(cue);
+  return typeof template === "string" ? cue : template.cues.map((one) => one.replace(/\$\{\d+\}/g, "1"));
 }
 
 /** The parser says on the console what it cannot read, and what it passes over. */
