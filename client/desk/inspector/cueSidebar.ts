@@ -205,11 +205,15 @@ async function writeExtent(element: Element, extent: number | null): Promise<voi
 
 /** A file holds an attribute on one line. */
 function typedText(): string {
-  return area.value.replaceAll(/\s*[\r\n]\s*/g, " ").trim();
+  return onOneLine(area.value);
+}
+
+function onOneLine(text: string): string {
+  return text.replaceAll(/\s*[\r\n]\s*/g, " ").trim();
 }
 
 function hasDraft(): boolean {
-  return chosen !== null && typedText() !== (chosen.written?.cue ?? writtenCue(chosen.element));
+  return chosen !== null && typedText() !== onOneLine(chosen.written?.cue ?? writtenCue(chosen.element));
 }
 
 function fileOf({ drawing }: Chosen): string {
