@@ -92,12 +92,12 @@ test("an upload never replaces a file unasked", async () => {
 test("what is thrown away can come back, also a whole folder", async () => {
   const post = async (route: string, body: object) =>
     (await server.post(`/api/audio-${route}/Tide`, body)).status;
+  expect(await post("mkdir", { path: "drums" })).toBe(200);
+  expect(await post("trash", { path: "drums" })).toBe(200);
   expect(await post("mkdir", { path: "drums/deep" })).toBe(200);
   expect(await post("mkdir", { path: "drums" })).toBe(409);
   expect(await post("move", { path: "pool 1/take 10.wav", targetDir: "drums" })).toBe(200);
   expect(await post("move", { path: "pool 1/take 10.wav", targetDir: "drums" })).toBe(404);
-  expect(await post("trash", { path: "drums" })).toBe(200);
-  expect(await post("mkdir", { path: "drums" })).toBe(200);
   expect(await post("trash", { path: "drums" })).toBe(200);
   expect((await server.get("/api/audio-trash/Tide")).body).toEqual({
     directories: [],

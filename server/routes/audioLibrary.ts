@@ -111,7 +111,10 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
       if (path === "" || !(await isThere(from))) throw new Refusal(404, `"${path}" is no longer there.`);
       const trash = await place(project, TRASH);
       await mkdir(trash, { recursive: true });
-      const name = await freeName(basename(path), (taken) => isThere(join(trash, taken)));
+      // What was thrown away last is what people want back, by the name that cues know.
+      const name = basename(path);
+      const older = await freeName(name, (taken) => isThere(join(trash, taken)));
+      if (older !== name) await moveEntry(join(trash, name), join(trash, older));
       await moveEntry(from, join(trash, name));
       library.changed(project, path);
       return { ok: true };
