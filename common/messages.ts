@@ -362,6 +362,7 @@ const fields = {
   audio_object_list_request: { project },
   audio_object_list_response: { project, items: v.array(v.unknown()) },
   audio_object_trigger: {
+    ...meant,
     project,
     id: name,
     /** The page where it was played: it hears of itself, too. */

@@ -18,14 +18,17 @@ beforeEach(async () => {
   const score = drawing(3000, 300, "").replace("viewBox", 'width="3000" height="300" viewBox');
   await writeProject(stage.projectsDir, "hall", { "score.svg": score }, { duration_minutes: 0.5 });
   await cp("scores/demo-sounds/audio/bell.wav", join(stage.projectsDir, "hall/audio/bell.wav"));
-  await fetch(`${stage.address}api/audio-objects/hall`, {
-    method: "POST",
-    headers: { "Content-Type": "application/json" },
-    body: JSON.stringify({ version: 1, items: [bell] }),
-  });
+  await list(bell);
 });
 afterEach(() => stage.close());
 afterAll(closeBrowser);
+
+const list = (item: object) =>
+  fetch(`${stage.address}api/audio-objects/hall`, {
+    method: "POST",
+    headers: { "Content-Type": "application/json" },
+    body: JSON.stringify({ version: 1, items: [item] }),
+  });
 
 async function enter(options = {}): Promise<Page> {
   const page = await stage.enter("?project=hall", options);
@@ -116,4 +119,24 @@ test("a finger plays a sound once on each page, moves and stretches it, and writ
     await ana.waitForTimeout(100);
   }
   await expect.poll(() => ana.locator(".vlm-anno-editor").count()).toBe(1);
+});
+
+test("a device whose line has stalled begins nothing that is over elsewhere", async () => {
+  const cable = await stage.layCable();
+  // A second and a half.
+  await list({ ...bell, updatedAt: 2, trigger: { ...bell.trigger, playback: { pitch: 2 } } });
+  const [ana, ben] = [await enter(), await enter({ port: cable.port })];
+  await vi.waitFor(async () => expect(await placesOn(ben)).toHaveLength(1), 10_000);
+  const { x, y } = await middleOf(ana);
+  cable.hold();
+  await ana.mouse.click(x, y);
+  await ana.waitForSelector(".is-sounding");
+  await ana.waitForSelector(".is-sounding", { state: "detached" });
+  cable.mend();
+  await ana.keyboard.press("Control+e");
+  await ana.mouse.click(x, y);
+  for (const key of ["c", "v"]) await ana.keyboard.press(`Control+${key}`);
+  await vi.waitFor(async () => expect(await placesOn(ben)).toHaveLength(2), 10_000);
+  await ben.waitForTimeout(500);
+  expect(await begunOn(ben)).toEqual([]);
 });

@@ -56,7 +56,7 @@ export async function beginElsewhere(id: string, hit?: SyncedHit): Promise<void>
 }
 
 /** Seconds; Infinity for what goes on until it is stopped, or until the playhead leaves it. */
-async function lengthOf(cue: CueAst, { syncedFile, syncedSpeed }: SyncedHit = {}): Promise<number> {
+export async function lengthOf(cue: CueAst, { syncedFile, syncedSpeed }: SyncedHit = {}): Promise<number> {
   if (cue.type === "cueSynth") return numberIn(cueParameter(cue, "dur")) || Number.POSITIVE_INFINITY;
   if (cue.type === "cueAudioImpulse") return Number.POSITIVE_INFINITY;
   const isPool = cue.type === "cueAudioPool";

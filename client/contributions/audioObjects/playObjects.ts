@@ -7,11 +7,13 @@ import { takeStartToken } from "../../sound/startToken.ts";
 import { answerTaps, type Instrument } from "../../sound/taps.ts";
 import { targetClients } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
+import { hereAt, roomNow } from "../../transport/roomNow.ts";
+import { serverClock } from "../../transport/serverClock.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { isEditing } from "../editMode.ts";
 import { executeTrigger } from "../triggers/playTrigger.ts";
 import { type LiveObject, liveObject, onObjectShown } from "./drawObjects.ts";
-import { beginElsewhere, endElsewhere, isHeardElsewhere } from "./heardElsewhere.ts";
+import { beginElsewhere, endElsewhere, isHeardElsewhere, lengthOf } from "./heardElsewhere.ts";
 import { triggerItemOf } from "./objectShape.ts";
 
 /**
@@ -22,6 +24,9 @@ const page = randomSuffix() + randomSuffix();
 
 /** Seconds, for an object that names no fade. */
 const STOP_FADE = 0.3;
+
+/** Others began so long ago that it may be over. */
+const LATE_MS = 1000;
 
 onObjectShown(({ holder, object: { id } }, scope) => {
   const taps = answerTaps(() => instrumentOf(id));
@@ -64,7 +69,7 @@ async function start({ object, body, cue, uid }: LiveObject): Promise<void> {
   send("audio_object_trigger", {
     ...{ project: project.currentProject ?? "", id, page },
     ...(isSame && hit),
-    ...targetClients(),
+    ...{ ...targetClients(), at: serverClock.serverNow() },
   });
 }
 
@@ -88,18 +93,32 @@ function tellStop(object: LiveObject["object"]): void {
   });
 }
 
-onMessage("audio_object_trigger", ({ project: where, id, page: from, selectedFile, amp, pan, speed }) => {
+onMessage("audio_object_trigger", (message) => {
+  const { project: where, id, page: from, selectedFile, amp, pan, speed, at } = message;
   const shown = where === project.currentProject && from !== page ? liveObject(id) : undefined;
   if (!shown?.cue) return;
+  const { cue, body, uid } = shown;
   const theirs = {
     syncedFile: selectedFile ?? undefined,
     syncedAmp: amp ?? undefined,
     syncedPan: pan ?? undefined,
     syncedSpeed: speed ?? undefined,
   };
-  if (shouldPlayOnThisClientDSL(shown.cue))
-    executeTrigger(triggerItemOf(shown.object), { element: shown.body, theirs });
-  else void beginElsewhere(id, theirs);
+  const begin = () => {
+    if (shouldPlayOnThisClientDSL(cue))
+      executeTrigger(triggerItemOf(shown.object), { element: body, theirs });
+    else void beginElsewhere(id, theirs);
+  };
+  const lateMs = typeof at === "number" ? roomNow() - hereAt(at) : 0;
+  if (lateMs < LATE_MS) {
+    begin();
+    return;
+  }
+  // A device has slept, or its line has stalled. What is over elsewhere is not begun here.
+  const isWanted = takeStartToken(body, uid);
+  void lengthOf(cue, theirs).then((seconds) => {
+    if (seconds * 1000 > lateMs && isWanted()) begin();
+  });
 });
 
 onMessage("audio_object_stop", ({ project: where, id, page: from, fadeOut }) => {
