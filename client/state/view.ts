@@ -7,9 +7,12 @@ export function viewOf(search: string): View {
   return VIEWS.find((view) => view === asked) ?? "score";
 }
 
+/** For as long as the page lives. It is asked in every frame. */
+const view = viewOf(globalThis.location?.search ?? "");
+
 /** Only the score view runs cues; the others show one panel of the room. */
 export function isScoreView(): boolean {
-  return viewOf(location.search) === "score";
+  return view === "score";
 }
 
 export function isDedicatedView(): boolean {

@@ -128,6 +128,6 @@ if (view === "score") {
   void populateProjectMenu();
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);
   startFrames();
-}
+} else console.log("[app] Dedicated view boot complete (no score pipeline)");
 void connectWebSocket();
 void initProjectFromURL();

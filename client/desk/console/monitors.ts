@@ -12,10 +12,18 @@ const TAGS: Readonly<Record<string, string>> = {
   ...{ osc_audio_play: "audio", osc_audio_stop: "audio" },
 };
 
-const VIEWS = { osc: oscRows, signals: signalRows };
+interface Line {
+  /** What kind of message it is, its name and its values. */
+  readonly texts: readonly [string, string, string];
+  readonly isStale?: boolean;
+}
+
+const VIEWS = { osc: oscLines, signals: signalLines };
 type MonitorTab = keyof typeof VIEWS;
 
 let monitorTab: MonitorTab = "osc";
+/** What stands in the rows. */
+let written: readonly string[] = [];
 let refreshTimer: ReturnType<typeof setInterval> | undefined;
 
 const rows = element("div", { class: "livecode-monitor-rows" });
@@ -65,37 +73,42 @@ function clearActiveMonitor(): void {
 }
 
 function render(): void {
-  if (!rows.checkVisibility()) return;
-  rows.replaceChildren(...VIEWS[monitorTab](filter.value.trim().toLowerCase()));
+  if (document.hidden || !rows.checkVisibility()) return;
+  const lines = VIEWS[monitorTab](filter.value.trim().toLowerCase());
+  while (rows.childElementCount > lines.length) rows.lastElementChild?.remove();
+  // A large score has thousands of signals, and most stand still.
+  const before = written;
+  written = lines.map(({ texts, isStale }) => `${isStale} ${texts.join("\n")}`);
+  for (const [index, line] of lines.entries()) {
+    const row = rows.children[index];
+    if (!row) rows.append(makeRow(line));
+    else if (written[index] !== before[index]) row.replaceWith(makeRow(line));
+  }
 }
 
-function oscRows(part: string): HTMLElement[] {
+function makeRow({ texts, isStale = false }: Line): HTMLElement {
+  return element("div", { class: isStale ? "stale" : "" }, ...texts.map((text) => element("span", {}, text)));
+}
+
+function oscLines(part: string): Line[] {
   const oldest = Date.now() - OSC_STALE_MS;
   return [...oscMonitor]
     .filter(([address]) => address.toLowerCase().includes(part))
     .sort(([one], [other]) => one.localeCompare(other))
     .map(([address, { type, args, lastUpdated }]) => {
       const tag = TAGS[type] ?? type.replace(/^osc_/, "");
-      const values = args.map((value) => written(value, 3)).join("  ");
-      return row(lastUpdated < oldest ? "stale" : "", element("i", {}, tag), address, values);
+      const values = args.map((value) => asText(value, 3)).join("  ");
+      return { texts: [tag, address, values], isStale: lastUpdated < oldest };
     });
 }
 
-function signalRows(part: string): HTMLElement[] {
+function signalLines(part: string): Line[] {
   const values = snapshot();
   const paths = Object.keys(values).filter((path) => path.toLowerCase().includes(part));
-  return paths.sort().map((path) => row("", path, written(values[path], 4)));
+  return paths.sort().map((path) => ({ texts: ["", path, asText(values[path], 4)] }));
 }
 
-function row(look: string, ...parts: (Node | string)[]): HTMLElement {
-  return element(
-    "div",
-    { class: look },
-    ...parts.map((part) => (part instanceof Node ? part : element("span", {}, part))),
-  );
-}
-
-function written(value: unknown, decimals: number): string {
+function asText(value: unknown, decimals: number): string {
   return typeof value === "number" && !Number.isInteger(value) ? value.toFixed(decimals) : String(value);
 }
 

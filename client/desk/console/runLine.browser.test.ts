@@ -7,6 +7,7 @@ import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage, setSocketEnabled } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { isDedicatedView } from "../../state/view.ts";
 import { enterCueBrowse } from "./browseCues.ts";
 import { clearOutput, output } from "./consoleLog.ts";
 import { fetchScoreElements } from "./cueList.ts";
@@ -17,6 +18,7 @@ import { executeAll, executeLine } from "./runLine.ts";
 import { clearTarget, resolveTarget, targetInput } from "./target.ts";
 
 vi.mock("../../engine/fireCue.ts", { spy: true });
+vi.mock("../../state/view.ts", { spy: true });
 const said = openLineForTests();
 
 const score = `
@@ -27,6 +29,7 @@ const score = `
 
 beforeEach(async () => {
   history.replaceState(null, "", "?project=Tide");
+  vi.mocked(isDedicatedView).mockReturnValue(false);
   clearTarget();
   clearOutput();
   vi.mocked(fireCue).mockClear();
@@ -117,7 +120,7 @@ test("a click on the score picks what lies there, and the score does not hear of
 });
 
 test("without a score, lines go to the pages that have one, and what is not sent is not called done", () => {
-  history.replaceState(null, "", "?view=live");
+  vi.mocked(isDedicatedView).mockReturnValue(true);
   executeLine("rotate(45)");
   resolveTarget("box1");
   executeLine("rotate(45)");
@@ -144,7 +147,6 @@ test("pages with a score run what comes, also on an animation that only the page
 });
 
 test("the cues of a score that is not shown can be walked through, also those that have left the log", async () => {
-  history.replaceState(null, "", "?view=live&project=Tide");
   const cues = Array.from({ length: 60 }, (_, index) => `<path id="osc(addr:a${index}) " />`);
   const ask = fetch;
   vi.stubGlobal("fetch", (address: string, options?: RequestInit) =>
