@@ -33,7 +33,7 @@ registerCreator("audio", (place) => {
   const draft: ObjectDraft = {
     ...{ scope: newScope(), playbackClients: [], waveform: {}, trigger: null },
   };
-  show(open(fields.id, place, draft, (written) => audioObjects.put({ ...fields, ...written })));
+  show(open(fields.id, place, draft, (written) => ({ ...fields, ...written })));
 });
 
 /** A page that is cut off from its server cannot load what it has not needed before. */
@@ -49,7 +49,7 @@ async function edit(object: AudioObject): Promise<void> {
   const place = { clientX: PLACE.x, clientY: PLACE.y };
   await open(id, place, { scope, playbackClients, waveform, trigger }, (written) => {
     // Where somebody has moved it meanwhile, there it stays. Where somebody has deleted it, it comes back.
-    audioObjects.put({ ...(audioObjects.get(id) ?? object), ...written });
+    return { ...(audioObjects.get(id) ?? object), ...written };
   });
 }
 
@@ -57,13 +57,14 @@ async function open(
   id: string,
   { clientX: x, clientY: y }: PointerPlace,
   draft: ObjectDraft,
-  save: (written: WrittenObject) => void,
+  complete: (written: WrittenObject) => AudioObject,
 ): Promise<void> {
+  const put = audioObjects.writer();
   const { openObjectEditor } = await import("./openObjectEditor.ts");
   openObjectEditor({
     ...{ id, place: { x, y }, draft },
-    save: (written) => audioObjects.batch(() => save(written)),
-    remove: () => audioObjects.batch(() => audioObjects.remove(id)),
+    save: (written) => put(id, complete(written)),
+    remove: () => put(id, null),
     close() {
       modes.velmoraTextInputActive = false;
       setEditMode(false);
