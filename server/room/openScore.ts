@@ -40,6 +40,8 @@ export function followOpenScores(company: Company, room: RoomInUse) {
   let project: string | null = null;
   let shape = unmeasured;
   let lastLeft = Number.NEGATIVE_INFINITY;
+  /** The last page that had the room's project open has gone on to another, so the room plays for nobody. */
+  let isDeserted = false;
 
   function settle(): void {
     const members = [...company.members];
@@ -49,11 +51,12 @@ export function followOpenScores(company: Company, room: RoomInUse) {
     );
     if (project === null) {
       project = wanted;
-    } else if (wanted !== project && !room.isBusy()) {
+    } else if (wanted !== project && (isDeserted || !room.isBusy())) {
       project = wanted;
       shape = unmeasured;
       room.startAfresh(shape);
     }
+    isDeserted = false;
     const isOpen = (member: Member) => member.project === project && member.score?.project === project;
     shape = agreedShape(
       shape,
@@ -65,7 +68,10 @@ export function followOpenScores(company: Company, room: RoomInUse) {
   /** A page names the project it has open. */
   function open(from: Member, opened: string): void {
     if (from.project === opened || opened === NO_PROJECT) return;
+    const hadTheRooms = from.project !== null && from.project === project;
     from.project = opened;
+    // Pages that have lost their line come back to it: only a choice deserts a project.
+    isDeserted = hadTheRooms && ![...company.members].some((member) => member.project === project);
     room.onOpened();
   }
 

@@ -304,9 +304,11 @@ describe("a room in use", () => {
     expect(state(next)).toMatchObject({ playheadX: 42, speedMultiplier: 0.5 });
   });
 
+  const reef = { ...tide, project: "Reef", scoreWidth: 500 };
+
   test("follows most pages to another project, but only while it stands", () => {
-    const reef = { ...tide, project: "Reef", scoreWidth: 500 };
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    enterWith(tide);
     for (let idle = 0; idle < 3; idle++) {
       room.enter().say("annotation_list_request", { project: "unknown_project" });
     }
@@ -317,6 +319,20 @@ describe("a room in use", () => {
     expect(state(ada)).toMatchObject({ project: "Tide", scoreWidth: 1000, isPlaying: true });
     ben.say("pause", {});
     expect(state(ada)).toMatchObject({ project: "Reef", scoreWidth: 500, playheadX: 0, speedMultiplier: 1 });
+  });
+
+  test("begins the next piece with the last page that leaves one which still plays, but awaits pages that are cut off", () => {
+    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith(reef)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    ben.leave();
+    load(ada, reef);
+    expect(state(eva)).toMatchObject({ project: "Reef", scoreWidth: 500, playheadX: 0, isPlaying: false });
+
+    eva.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    enterWith(tide);
+    for (const page of [ada, eva]) page.leave();
+    vi.advanceTimersByTime(60_000);
+    expect(state(enterWith(reef))).toMatchObject({ project: "Reef", isPlaying: true });
   });
 
   test("is not moved by somebody who looks into another score, but stops and starts with it", () => {

@@ -9,6 +9,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { panic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
+import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
@@ -16,6 +17,7 @@ import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";
 import { handleMetronomeCue, stopAllMetros, stopMetro } from "./metronome.ts";
 
 const told = openLineForTests();
+project.currentProject = "piece";
 afterEach(stopAllMetros);
 
 const sign = (cue: string) => `<rect id="sign" data-velmora="${cue}" x="100" y="40" width="20" height="20"/>`;

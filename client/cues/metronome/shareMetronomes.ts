@@ -49,7 +49,8 @@ export function shareMetronomes(
   let turn: Timer | undefined;
 
   function ask(): void {
-    if (!send("metro_request", { project: project.currentProject ?? "" })) return;
+    const { currentProject } = project;
+    if (!currentProject || !send("metro_request", { project: currentProject })) return;
     takesUpUntil = performance.now() + TAKING_UP_MS;
     doubtful = new Set([...running.values()].filter(({ cue }) => cue !== null));
   }
@@ -67,12 +68,13 @@ export function shareMetronomes(
   }
 
   function tell(): void {
-    if (!serverClock.isReady()) return;
+    const { currentProject } = project;
+    if (!currentProject || !serverClock.isReady()) return;
     const metronomes = [...running].flatMap(([uid, { cue, origin, endsAt }]) =>
       cue === null ? [] : [[uid, { cue, origin, endsAt }] as const],
     );
     send("metro_sync", {
-      ...{ project: project.currentProject ?? "", isPartial: !isSure() },
+      ...{ project: currentProject, isPartial: !isSure() },
       metronomes: Object.fromEntries(metronomes),
     });
   }
