@@ -43,3 +43,19 @@ test("a line from a window without a score turns the wheel on all others, who se
   await eve.keyboard.press("Control+Enter");
   await expect.poll(() => log(eve).textContent()).toContain("not sent");
 }, 60_000);
+
+test("outside software hears a typed note once, from whatever window", async () => {
+  const ada = await open("Ada", "");
+  const ben = await open("Ben", "");
+  const eve = await open("Eve", "&view=live");
+  for (const [name, page] of Object.entries({ ada, ben, eve })) {
+    await page.keyboard.type(`osc(addr:${name})`);
+    await page.keyboard.press("Control+Enter");
+  }
+  const heard = () =>
+    stage.heard.map(({ address }) => address).filter((address) => !address.includes("wheel"));
+  await expect.poll(heard).toHaveLength(3);
+  // A copy would come before this one.
+  await ben.keyboard.press("Control+Enter");
+  await expect.poll(heard).toEqual(["ada", "ben", "eve", "ben"].map((name) => `/velmora/${name}`));
+}, 60_000);

@@ -6,12 +6,14 @@ import "./oscCue.ts";
 const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);
 vi.mock("../../control/oscOutput.ts", () => ({ sendOSC: (message: (typeof sent)[0]) => sent.push(message) }));
 
-test("what a hand plays is this page's own, and what the playhead plays everybody's", async () => {
+test("what a hand plays is this page's own, what the playhead plays everybody's, and no element is needed", async () => {
   const svg = await openScore(`<rect x="100" width="50" height="20" data-velmora="osc(addr:bell)"/>`);
   play(90, 110);
   fireCue("osc(addr:hand)", { element: svg.querySelector("rect"), byClick: true, force: true });
+  fireCue("osc(addr:typed, pitch:midi(60), amp:0.8)", { force: true });
   expect(sent).toMatchObject([
     { addr: "bell", own: false },
     { addr: "hand", own: true },
+    { addr: "typed", own: false, args: [3, 60, 0, 0.8, 0.5, 0.5] },
   ]);
 });

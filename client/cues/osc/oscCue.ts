@@ -4,7 +4,7 @@ import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
-import { type Box, sampleLook } from "../../score/visualSample.ts";
+import { type Box, sampleLook, type VisualSample } from "../../score/visualSample.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
 
 const DEFAULT_FLASH_SECONDS = 0.35;
@@ -14,31 +14,19 @@ const DEFAULT_FLASH_SECONDS = 0.35;
  * playhead fires, and one of them is heard; a click happens on one page alone, which is heard in any case.
  */
 export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byClick = false): void {
-  if (!cue || !element) {
-    console.warn("[handleOscCue] Missing ast or el");
+  if (!cue) {
+    console.warn("[handleOscCue] Missing ast");
     return;
   }
   const written = new Map(cue.args.map(({ type, value }) => [type, value]));
   const addr = textOf(written.get("addr"));
   if (!addr) {
-    console.error("[osc] addr missing", `<${element.localName} id="${element.id}">`);
+    console.error("[osc] addr missing", element ? `<${element.localName} id="${element.id}">` : "");
     return;
   }
-  const frame = frameOf(element);
-  const box = element.getBoundingClientRect();
-  if (!frame || (box.width === 0 && box.height === 0)) return;
-
-  const style = getComputedStyle(element);
-  const sample = sampleLook(
-    {
-      box,
-      transform: element.getAttribute("transform") ?? "",
-      opacity: Number.parseFloat(style.opacity),
-      fill: style.fill,
-    },
-    frame,
-  );
-  const base = oscArguments(cue.args, sample, box.width * box.height, Math.random);
+  const seen = element ? lookAt(element) : UNSEEN;
+  if (!seen) return;
+  const base = oscArguments(cue.args, seen.sample, seen.pixelArea, Math.random);
   const seconds = evaluate(written.get("dur"), Math.random) ?? 0;
   const gate = evaluate(written.get("gate"), Math.random);
   const sendNote = (last: number[]) =>
@@ -56,7 +44,33 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
     sendNote([]);
   }
   emitCueComplete(addr, "osc");
-  flash(element, numberOf(written.get("flash")), numberOf(written.get("flashdur")));
+  if (element) flash(element, numberOf(written.get("flash")), numberOf(written.get("flashdur")));
+}
+
+interface Seen {
+  readonly sample: VisualSample;
+  /** On screen, in square px. */
+  readonly pixelArea: number;
+}
+
+/** Of a cue that somebody types, or that another brings: whatever it does not say itself lies in the middle. */
+const UNSEEN: Seen = {
+  sample: {
+    ...{ x: 0.5, y: 0.5, width: 0.5, height: 0.5, area: 0.5, aspect: 0.5, size: 0.5 },
+    ...{ scale: 0.5, rotation: 0.5, opacity: 0.5, fill: 0.5 },
+  },
+  pixelArea: 1254.5,
+};
+
+/** Null for what has no place on the screen. */
+function lookAt(element: Element): Seen | null {
+  const frame = frameOf(element);
+  const box = element.getBoundingClientRect();
+  if (!frame || (box.width === 0 && box.height === 0)) return null;
+  const style = getComputedStyle(element);
+  const transform = element.getAttribute("transform") ?? "";
+  const look = { box, transform, opacity: Number.parseFloat(style.opacity), fill: style.fill };
+  return { sample: sampleLook(look, frame), pixelArea: box.width * box.height };
 }
 
 /** The nearest marked group, else the score's window: positions and sizes are shares of it. */

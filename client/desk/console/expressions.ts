@@ -26,7 +26,7 @@ interface Nesting {
 
 /** These do nothing without an element of the score. */
 const ELEMENT_CUES =
-  /^(?:cue:)?(?:rotate|scale|scaleXY|trans|o2p|colou?r|fade|oscCtrl|controlXY|draw|image)\s*\(/i;
+  /^(?:cue:)?(?:rotate|scale|scaleXY|trans|o2p|colou?r|fade|oscCtrl|controlXY|draw|image|midi)\s*\(/i;
 
 export function needsElement(expression: string): boolean {
   return cuesIn(expression).some((cue) => ELEMENT_CUES.test(cue));

@@ -5,11 +5,15 @@ import type { CueAst } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 
-/** Fires what somebody has typed, also when the same has just been fired. */
-export function fireTyped(expression: string, element: Element | null): void {
+/** What goes to outside software: the room drops what only one page tells, unless that was done by hand. */
+const TOLD_OUTSIDE: ReadonlySet<CueAst["type"] | undefined> = new Set(["cueOsc", "cueMidi"]);
+
+/** Fires what somebody has typed, here or for all pages, also when the same has just been fired. */
+export function fireTyped(expression: string, element: Element | null, where: "here" | "everywhere"): void {
   for (const cue of cuesIn(expression)) {
-    const tree = element && parseCueToAST(cue);
-    fireCue((tree && inPlaceOf(tree, element)) ?? cue, { force: true, element });
+    const tree = parseCueToAST(cue);
+    const byClick = where === "here" && TOLD_OUTSIDE.has(tree?.type);
+    fireCue((tree && element && inPlaceOf(tree, element)) ?? cue, { force: true, element, byClick });
   }
 }
 

@@ -13,7 +13,7 @@ function handleLivecodeExec({ cueExpr, targetId }: Message<"livecode_exec">): vo
     return;
   }
   console.log(`[livecode_exec] ${cueExpr}${targetId ? ` -> ${targetId}` : ""}`);
-  fireTyped(cueExpr, element);
+  fireTyped(cueExpr, element, "everywhere");
 }
 
 onMessage("livecode_exec", handleLivecodeExec);

@@ -61,7 +61,7 @@ function runHere({ target, expression }: ConsoleLine): string | null {
       : resolveCurrentTarget();
     if (!element) return target ? `target not found: ${target}` : NO_TARGET;
   }
-  fireTyped(expression, element);
+  fireTyped(expression, element, "here");
   return null;
 }
 
