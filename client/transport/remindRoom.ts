@@ -16,6 +16,8 @@ const STANDING_MS = 1500;
 
 const reminders = makeListeners("[transport] The room was not reminded of something:");
 let waiting: ReturnType<typeof setTimeout> | undefined;
+/** Said, but the room may have spoken before it heard. */
+let isSaid = false;
 
 /** Called by the page that reminds the room, for what else the server should know. */
 export const onRemind = reminders.add;
@@ -29,7 +31,7 @@ export function awaitsReminder({ state, isInitialSync }: Message<"sync">): boole
     else waiting = setTimeout(remind, STANDING_MS);
     return true;
   }
-  return waiting !== undefined;
+  return waiting !== undefined || isSaid;
 }
 
 function remind(): void {
@@ -37,10 +39,12 @@ function remind(): void {
   const { isPlaying, playheadX, elapsedTime, speedMultiplier } = transport;
   if (isPlaying) tellRoom("play", { playheadX, elapsedTime, speed: speedMultiplier });
   else tellRoom("jump", { playheadX, elapsedTime });
+  isSaid = true;
   reminders.tell();
 }
 
 function callOff(): void {
   clearTimeout(waiting);
   waiting = undefined;
+  isSaid = false;
 }
