@@ -1,5 +1,5 @@
 import { makeTapPair } from "../transport/gestures/gestureZones.ts";
-import { hasTravelled } from "../ui/drag.ts";
+import { hasTravelled, type PointerPlace } from "../ui/drag.ts";
 import { isEditing } from "./editMode.ts";
 
 /** Px between two taps of one finger. */
@@ -7,18 +7,23 @@ const APART = 30;
 /** Ms in which a browser that knows double taps has said so. */
 const PATIENCE = 60;
 
+interface Press extends PointerPlace {
+  readonly pointerId: number;
+}
+
 /** In the edit mode, a finger's double tap is a double click, also where the browser keeps it to itself. */
 export function initDoubleTaps(): void {
   const taps = makeTapPair();
-  let press: PointerEvent | null = null;
-  let first: PointerEvent | null = null;
+  // Places alone: an event would keep what it met, and with it the drawing of a project that has been left.
+  let press: Press | null = null;
+  let first: PointerPlace | null = null;
   let isTold = false;
   const always = { capture: true, passive: true };
 
   addEventListener(
     "pointerdown",
-    (event) => {
-      press = event.pointerType === "touch" && event.isPrimary && isEditing() ? event : null;
+    ({ pointerType, isPrimary, pointerId, clientX, clientY }) => {
+      press = pointerType === "touch" && isPrimary && isEditing() ? { pointerId, clientX, clientY } : null;
     },
     always,
   );
@@ -29,7 +34,7 @@ export function initDoubleTaps(): void {
       if (event.pointerId !== press?.pointerId || hasTravelled(press, event)) return;
       const isNear = first && Math.hypot(first.clientX - clientX, first.clientY - clientY) <= APART;
       if (!isNear) taps.forget();
-      first = event;
+      first = { clientX, clientY };
       if (!taps.isSecond(timeStamp)) return;
       isTold = false;
       setTimeout(() => {

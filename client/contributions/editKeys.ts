@@ -19,8 +19,9 @@ let pointer: PointerPlace | null = null;
 
 export function watchEditKeys(): void {
   document.addEventListener("keydown", press);
-  addEventListener("pointermove", (event) => {
-    if (event.pointerType === "mouse") pointer = event;
+  addEventListener("pointermove", ({ pointerType, clientX, clientY }) => {
+    // The event itself would keep what it met, and with it the drawing of a project that has been left.
+    if (pointerType === "mouse") pointer = { clientX, clientY };
   });
 }
 
