@@ -63,6 +63,8 @@ test("a pad stands where it was moved on every screen, whatever became of lines 
   expect(heard).toEqual([...new Set(heard)].sort((one, other) => one - other));
 
   await tablet.setViewportSize({ width: 1100, height: 800 });
+  // The score begins at the middle of the window again.
+  await vi.waitFor(async () => expect((await boxes(tablet))[1]!.x).toBeGreaterThan(550), { timeout: 5000 });
   cable.cut();
   await flyTo(tablet, 0.25, 0.75);
   cable.mend();

@@ -21,8 +21,13 @@ export interface ToldPlace extends RoomPlace {
 }
 
 const places = new Map<string, RoomPlace>();
-/** Moved by this page while it could not say so. */
-const untold = new Set<string>();
+/**
+ * When this page has told where something went, until the room has surely heard of it: what is sent on a line that has
+ * died goes nowhere, and nobody says so.
+ */
+const untold = new Map<string, number>();
+/** A room that speaks this long after a place was told has heard of it. */
+const HEARD_MS = 1000;
 /** What the room knew as this page connected; null once that has been looked through. */
 let knownToRoom: Set<string> | null = null;
 let knownProject: string | undefined;
@@ -57,7 +62,7 @@ export function tellPlace(place: RoomPlace): void {
 function say(place: RoomPlace): void {
   notePlace(place);
   if (!isShared()) return;
-  if (!send("pos_sync", place)) untold.add(keyOf(place));
+  untold.set(keyOf(place), send("pos_sync", place) ? performance.now() : Number.POSITIVE_INFINITY);
 }
 
 function isShared(): boolean {
@@ -110,6 +115,10 @@ onConnect(() => {
   knownToRoom = new Set();
 });
 addEventListener("velmora:pos-sync", (event) => hear((event as CustomEvent<Heard>).detail));
+onMessage("sync", () => {
+  const heard = performance.now() - HEARD_MS;
+  for (const [key, at] of untold) if (at < heard) untold.delete(key);
+});
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 
