@@ -4,7 +4,7 @@
  *   const { run } = await import("/scores/demo-connections/assert.js"); await run();
  */
 import { animationChecks, pictureChecks, signalChecks, triggerChecks } from "./checks/driving.js";
-import { scoreRoot } from "./checks/fixture.js";
+import { letSourcesGo, scoreRoot } from "./checks/fixture.js";
 import { graphChecks, namespaceChecks, referenceChecks } from "./checks/graph.js";
 import { folderChecks, handChecks, playheadChecks, rescanChecks } from "./checks/sources.js";
 
@@ -46,6 +46,7 @@ export async function run() {
     await group(check);
   }
 
+  letSourcesGo();
   try {
     window.stopAllSynths?.();
   } catch {}

@@ -11,11 +11,23 @@ export const entryOf = (uid) => (window.cues ?? []).find(({ id }) => id.includes
 export const argumentOf = (args, name) => args?.find(({ type }) => type === name)?.value;
 export const cueArgument = (uid, name) => argumentOf(entryOf(uid)?.ast.args, name);
 
-/** Sends a signal as its source does, after a pause: the bus drops what comes within 16 ms of the one before. */
+const held = new Set();
+
+/**
+ * Sends a signal as its source does, after a pause: the bus drops what comes within 16 ms of the one before. The source
+ * itself is held until the end of the checks, or it would speak in between.
+ */
 export async function publishAfter(ms, kind, uid, channels) {
+  window.velmoraAnimRegistry[uid]?.cfg._anim?.pause();
+  held.add(uid);
   await wait(ms);
   const { publish } = await import("/client/paramBinding.js");
   publish(kind, uid, channels);
+}
+
+export function letSourcesGo() {
+  for (const uid of held) window.velmoraAnimRegistry[uid]?.cfg._anim?.play();
+  held.clear();
 }
 
 /** Collects what arrives on some signals for a while, by path. */
