@@ -30,7 +30,7 @@ export function isPageKey(event: KeyboardEvent): boolean {
 let reached: EventTarget | null = null;
 let isByHand = false;
 
-// The browser's own `:focus-visible` is true of a clicked button as well, as soon as any key is pressed.
+// The browser's own `:focus-visible` is true of a clicked button as well, from the next key on.
 addEventListener("pointerdown", () => (isByHand = true), { capture: true });
 addEventListener("keydown", () => (isByHand = false), { capture: true });
 addEventListener("focusin", ({ target }) => (reached = isByHand ? null : target));

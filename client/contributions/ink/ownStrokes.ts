@@ -2,8 +2,8 @@ import { annotations } from "../annotations.ts";
 import { ownAuthor } from "../lists/ownAuthor.ts";
 
 /**
- * Takes back the last stroke that this performer has drawn, wherever it is; false when there is none. One too many can
- * be brought back as any other change, once the pen is down.
+ * Takes back the last stroke that this performer has drawn, wherever it is; false when there is none. One too many
+ * comes back by the edit mode's undo, once the pen is down.
  */
 export function undoLastStroke(): boolean {
   const last = ownStrokes().at(-1);

@@ -56,12 +56,7 @@ export function isBare({ waveform }: TriggerItem): boolean {
 function writeAudio({ playback = {} }: TriggerConfig, path: string): Written[] {
   return [
     `src:${quoted(path)}`,
-    unless(1, "amp", playback.gain),
-    pan(playback.pan, playback.panRandom),
-    speed(playback),
-    ...directions(playback),
-    ...fades(playback),
-    verbatimUnless(1, "loop", playback.loop),
+    ...sounding(playback),
     playback.toggle ? "toggle:true" : null,
     verbatimUnless(1, "poly", playback.poly),
     ...effects(playback),
@@ -69,16 +64,23 @@ function writeAudio({ playback = {} }: TriggerConfig, path: string): Written[] {
   ];
 }
 
-function writePool({ playback = {} }: TriggerConfig, path: string): Written[] {
+/** How files sound, alone or out of a folder. */
+function sounding(playback: Playback): Written[] {
   return [
-    `path:${quoted(folderOf(path))}`,
-    `mode:${playback.order || "shuffle"}`,
     unless(1, "amp", playback.gain),
     pan(playback.pan, playback.panRandom),
     speed(playback),
     ...directions(playback),
     ...fades(playback),
     verbatimUnless(1, "loop", playback.loop),
+  ];
+}
+
+function writePool({ playback = {} }: TriggerConfig, path: string): Written[] {
+  return [
+    `path:${quoted(folderOf(path))}`,
+    `mode:${playback.order || "shuffle"}`,
+    ...sounding(playback),
     verbatimUnless(1, "poly", playback.poly),
     ...effects(playback),
     bus(playback),
