@@ -10,7 +10,7 @@ export interface AudioLength {
 
 /** What the thread answers. */
 export interface MeasuredFile {
-  readonly path: string;
+  readonly key: string;
   readonly length: AudioLength;
 }
 
@@ -18,34 +18,34 @@ export interface MeasuredFile {
 type Asked = (length: AudioLength | null) => void;
 
 const known = new Map<string, AudioLength>();
-/** Those who wait for a file, by its path. */
+/** Those who wait for a file, by its key: one that is written again meanwhile is another. */
 const waiting = new Map<string, readonly Asked[]>();
 let thread: Worker | null = null;
 
 /** How long a file sounds, by what it says itself. Empty for one that does not say, or is damaged. */
 export async function readAudioLength(path: string, size: number, modified: number): Promise<AudioLength> {
   const key = `${modified} ${size} ${path}`;
-  const length = known.get(key) ?? (await measureInThread(path));
+  const length = known.get(key) ?? (await measureInThread(key, path));
   if (!length) return {};
   if (known.size > 10_000) known.clear();
   known.set(key, length);
   return length;
 }
 
-function measureInThread(path: string): Promise<AudioLength | null> {
+function measureInThread(key: string, path: string): Promise<AudioLength | null> {
   return new Promise((resolve) => {
-    const others = waiting.get(path);
-    waiting.set(path, [...(others ?? []), resolve]);
+    const others = waiting.get(key);
+    waiting.set(key, [...(others ?? []), resolve]);
     if (others) return;
     thread ??= startThread();
-    thread.postMessage(path);
+    thread.postMessage({ key, path });
   });
 }
 
 function startThread(): Worker {
   const started = new Worker(join(appFolder, "dist/server/audioLengthThread.js"));
   started.unref();
-  started.on("message", ({ path, length }: MeasuredFile) => answer(path, length));
+  started.on("message", ({ key, length }: MeasuredFile) => answer(key, length));
   started.on("error", (error) => {
     console.warn("[audio] The lengths of sounds cannot be read:", error);
     thread = null;
@@ -54,8 +54,8 @@ function startThread(): Worker {
   return started;
 }
 
-function answer(path: string, length: AudioLength | null): void {
-  const asked = waiting.get(path) ?? [];
-  waiting.delete(path);
+function answer(key: string, length: AudioLength | null): void {
+  const asked = waiting.get(key) ?? [];
+  waiting.delete(key);
   for (const tell of asked) tell(length);
 }

@@ -7,8 +7,8 @@ import type { AudioLength, MeasuredFile } from "./audioLength.ts";
 /** A damaged file can have millions of empty parts, and nobody waits for their end. */
 const PATIENCE_MS = 10_000;
 
-parentPort?.on("message", async (path: string) => {
-  const measured: MeasuredFile = { path, length: await measure(path).catch(() => ({})) };
+parentPort?.on("message", async ({ key, path }: { key: string; path: string }) => {
+  const measured: MeasuredFile = { key, length: await measure(path).catch(() => ({})) };
   parentPort?.postMessage(measured);
 });
 
