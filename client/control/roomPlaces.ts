@@ -49,8 +49,9 @@ export function knownPlaces(kind: RoomPlace["kind"], uid: string): RoomPlace[] {
 
 /** Remembers where something has gone of which the room hears in another way, as from a preset. */
 export function notePlace(place: RoomPlace): void {
-  places.set(keyOf(place), place);
-  untold.delete(keyOf(place));
+  const key = keyOf(place);
+  places.set(key, place);
+  untold.delete(key);
 }
 
 /** A hand has moved it there. */

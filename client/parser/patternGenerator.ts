@@ -125,6 +125,12 @@ function hold(step: CueValue, random: Random): CueValue {
   return typeof held === "number" && Number.isFinite(held) ? held : step;
 }
 
+/** The steps of `Pseq(1,2)`, or of a plain list; null for anything else. */
+export function stepsIn(written: CueValue | undefined): PatternGenerator | null {
+  if (Array.isArray(written)) return makePatternGenerator({ values: written });
+  return isNode(written, "pattern") ? makePatternGenerator(written) : null;
+}
+
 /** The same items in an order of which every one is equally likely. */
 export function shuffle<Item>(items: readonly Item[], random: Random = Math.random): Item[] {
   const order = [...items];

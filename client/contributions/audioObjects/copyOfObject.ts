@@ -1,3 +1,5 @@
+import { cuesIn } from "../../parser/cueId.ts";
+import { withParameter } from "../../parser/cueParameters.ts";
 import type { AudioObject } from "./audioObjects.ts";
 
 /** The same sound under another id: what names the original in its cue names the copy. */
@@ -15,6 +17,6 @@ export function copyOfObject(object: AudioObject, id: string): AudioObject {
 }
 
 function withUid(text: string, uid: string): string {
-  if (/uid:[\w-]+/.test(text)) return text.replace(/uid:[\w-]+/, `uid:${uid}`);
-  return text.replace(/\)$/, `, uid:${uid})`);
+  const [cue = text, ...others] = cuesIn(text);
+  return [withParameter(cue, "uid", uid), ...others].join(" ");
 }

@@ -16,8 +16,6 @@ const LONGEST_NAME = 12;
 
 let open: { readonly id: string; readonly scope: Scope } | null = null;
 
-export const gainPanelOf = (): string | null => open?.id ?? null;
-
 export function closeGainPanel(): void {
   open?.scope.dispose();
   open = null;

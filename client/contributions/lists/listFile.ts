@@ -63,6 +63,8 @@ export async function mergeIntoList(
     method: "POST",
     headers: { "Content-Type": "application/json" },
     body: savedList(changes),
+    // All that comes later waits for its end.
+    signal: AbortSignal.timeout(60_000),
   });
   if (response.ok) return;
   const reply = await response.json().catch(() => null);

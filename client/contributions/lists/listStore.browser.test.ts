@@ -180,12 +180,17 @@ test("saves the whole list into a folder of this machine, but never over one tha
   store.put(shared("early", "early"));
   await vi.advanceTimersByTimeAsync(1000);
   expect(saved).toEqual([]);
-  file = JSON.stringify({ items: [shared("old", "old", 5)] });
+  const ofBen = { ...shared("secret", "secret", 5), scope: "local", author: { id: "ben", label: "Ben" } };
+  file = JSON.stringify({ items: [shared("old", "old", 5), ofBen] });
   await vi.advanceTimersByTimeAsync(10_000);
   store.put(shared("late", "late"));
   await vi.advanceTimersByTimeAsync(0);
   expect(texts()).toEqual(["early", "old", "late"]);
-  expect(JSON.parse(saved.at(-1)!).items.map(({ id }: Note) => id)).toEqual(["early", "old", "late"]);
+  expect(JSON.parse(saved.at(-1)!).items.map(({ id }: Note) => id)).toEqual([
+    ...["early", "old", "late"],
+    // What others keep to themselves is not shown here, and not lost.
+    "secret",
+  ]);
   vi.useRealTimers();
   vi.restoreAllMocks();
 });

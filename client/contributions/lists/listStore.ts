@@ -63,6 +63,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
 
   let project = "";
   let items = new Map<string, Item>();
+  /** What others keep to themselves in a folder's list: this page shows none of it, and saves it with the rest. */
+  let hidden: readonly ListItem[] = [];
   let listed: readonly Item[] | null = null;
   let isLoaded = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
@@ -112,7 +114,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   function save(): void {
     if (!isInFolder(project)) unsaved.deliver();
     // A list that could not be read must not be replaced by the little that is known of it.
-    else if (isLoaded) void saveToFolder(project, [...items.values()]);
+    else if (isLoaded) void saveToFolder(project, [...items.values(), ...hidden]);
   }
 
   function open(next: string): void {
@@ -120,6 +122,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     for (const id of items.keys()) undrawn.add(id);
     project = next;
     items = new Map();
+    hidden = [];
     listed = null;
     isLoaded = false;
     history.forget();
@@ -157,10 +160,11 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
       if (!isSameValue(items.get(id), next.items.get(id))) undrawn.add(id);
     }
     items = new Map(next.items);
+    hidden = answer.filter((item) => !items.has(item.id) && isOfOthers(item, ownAuthor().id));
     listed = null;
     isLoaded = true;
     unsaved.goOn();
-    if (isOwnList && items.size > answer.length) save();
+    if (isOwnList && items.size + hidden.length > answer.length) save();
   }
 
   function hearOfItem({ project: where, item }: { project: string; item: { readonly id: string } }): void {

@@ -93,7 +93,8 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
     ...{ cfg, traveller, note: stage.note },
     pause() {
       run.pause();
-      pause ??= life.child();
+      if (pause) return;
+      pause = life.child();
       pauses.tell(journey, pause);
     },
     play(since) {

@@ -1,18 +1,14 @@
+import { BindingPresets } from "../../control/bindingPresets.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { glide } from "../../sound/graph/build.ts";
 import type { Course } from "./course.ts";
-import { CONCERT_A } from "./hertz.ts";
 import { within } from "./ranges.ts";
 import type { SynthGraph } from "./synthGraph.ts";
 import type { ToneSource } from "./toneSource.ts";
 
 /** A signal can lift a voice above the level that its cue can begin with. */
 const LEVEL = { min: 0, max: 0.5, default: 0.08 };
-const PITCH = { min: 20, max: 20_000, default: CONCERT_A };
-const PAN = { min: -1, max: 1, default: 0 };
-const CUTOFF = { min: 20, max: 20_000, default: 1000 };
-const RESONANCE = { min: 0.1, max: 30, default: 1 };
 
 /** Seconds in which two thirds of the way to a new value are behind a parameter. */
 const FOLLOWING = 0.02;
@@ -51,11 +47,13 @@ export function followSignals(
 
   const level = follow(params["amp"], LEVEL, toward(gain));
   const isTone = source.kind === "tone";
-  const pitch = isTone ? follow(params["freq"], PITCH, (value) => source.follow(value, soon())) : undefined;
-  if (panner) follow(params["pan"], PAN, (value) => glide(panner.pan, value, panner.context));
+  const pitch = isTone
+    ? follow(params["freq"], BindingPresets.frequency, (value) => source.follow(value, soon()))
+    : undefined;
+  if (panner) follow(params["pan"], BindingPresets.pan, (value) => glide(panner.pan, value, panner.context));
   if (filter) {
-    follow(params["cutoff"] ?? params["filterFreq"], CUTOFF, toward(filter.cutoff));
-    follow(params["q"] ?? params["resonance"], RESONANCE, toward(filter.resonance));
+    follow(params["cutoff"] ?? params["filterFreq"], BindingPresets.filterFreq, toward(filter.cutoff));
+    follow(params["q"] ?? params["resonance"], BindingPresets.filterQ, toward(filter.resonance));
   }
   return {
     level,

@@ -1,6 +1,6 @@
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
-import { makePatternGenerator, type PatternGenerator } from "../../parser/patternGenerator.ts";
+import { makePatternGenerator, type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
 import { RANGES as EFFECTS, writtenIn } from "../../sound/graph/voiceEffects.ts";
 import { hertzIn, isRest } from "./hertz.ts";
 import { drawNumber, isOn } from "./ranges.ts";
@@ -141,11 +141,6 @@ export class StepPattern {
     console.warn("[synth] A pattern holds no step that could be heard");
     return null;
   }
-}
-
-function stepsIn(written: CueValue | undefined): PatternGenerator | null {
-  if (Array.isArray(written)) return makePatternGenerator({ values: written });
-  return isNode(written, "pattern") ? makePatternGenerator(written) : null;
 }
 
 /** The steps of a configuration that is a pattern itself, or has patterns; null for a single step. */

@@ -17,22 +17,18 @@ const PASSING = 0.01;
 /** Seconds in which two thirds of the way are behind a tone that falls to nothing. */
 const FALL = 0.02;
 
-const NOISES: Readonly<Record<string, string>> = {
-  noise: "white",
-  white: "white",
-  pink: "pink",
-  brown: "brown",
-};
-const SHAPES: Readonly<Record<string, OscillatorType>> = {
-  ...{ sine: "sine", square: "square", sawtooth: "sawtooth", saw: "sawtooth", triangle: "triangle" },
-};
+const NOISES = new Map(Object.entries({ noise: "white", white: "white", pink: "pink", brown: "brown" }));
+const SHAPES = new Map<string, OscillatorType>([
+  ...(["sine", "square", "sawtooth", "triangle"] as const).map((shape) => [shape, shape] as const),
+  ["saw", "sawtooth"],
+]);
 
-export const isNoise = (wave: string): boolean => wave.toLowerCase() in NOISES;
-export const isShape = (wave: string): boolean => wave.toLowerCase() in SHAPES;
+export const isNoise = (wave: string): boolean => NOISES.has(wave.toLowerCase());
+export const isShape = (wave: string): boolean => SHAPES.has(wave.toLowerCase());
 
 /** A noise takes longer to make than its first voice may wait. */
 export function prepareSource(audio: BaseAudioContext, wave: string): void {
-  const colour = NOISES[wave.toLowerCase()];
+  const colour = NOISES.get(wave.toLowerCase());
   if (colour) noiseBuffer(audio, colour);
 }
 
@@ -65,12 +61,11 @@ export class ToneSource {
     return this.isChord ? undefined : this.parts[0]?.pitch?.at(time);
   }
 
-  /** One note. Answers false where it would change the nature of the voice, and nothing does. */
-  playNote(hertz: number, at: number, seconds: number): boolean {
-    if (this.kind !== "tone") return false;
+  /** One note; nothing where it would change the nature of the voice. */
+  playNote(hertz: number, at: number, seconds: number): void {
+    if (this.kind !== "tone") return;
     this.isChord = false;
     this.tune([hertz], at, seconds);
-    return true;
   }
 
   /** Tones that were there before glide to their new pitches; a chord after something else begins with its own. */
@@ -95,7 +90,7 @@ export class ToneSource {
 
   /** Passes into another wave, at the pitches that sound. */
   setWave(wave: string, at: number): void {
-    const isOther = SHAPES[wave.toLowerCase()] !== SHAPES[this.wave];
+    const isOther = SHAPES.get(wave.toLowerCase()) !== SHAPES.get(this.wave);
     this.wave = wave.toLowerCase();
     if (!isOther || this.parts.some(({ pitch }) => !pitch)) return;
     const hertz = this.parts.map(({ pitch }) => pitch?.at(at) ?? 0);
@@ -133,14 +128,14 @@ export class ToneSource {
   }
 
   private addTone(hertz: number, at: number): Part {
-    const type = SHAPES[this.wave] ?? "sine";
+    const type = SHAPES.get(this.wave) ?? "sine";
     const node = new OscillatorNode(this.output.context, { type, frequency: hertz });
     return this.add(node, new Course(node.frequency), at);
   }
 
   private addNoise(at: number): Part {
     const { context } = this.output;
-    const buffer = noiseBuffer(context, NOISES[this.wave] ?? "white");
+    const buffer = noiseBuffer(context, NOISES.get(this.wave) ?? "white");
     return this.add(new AudioBufferSourceNode(context, { buffer, loop: true }), null, at);
   }
 

@@ -1,8 +1,7 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import type { CueAudioImpulse, CueParams, CueValue } from "../../parser/ast.ts";
-import { isNode } from "../../parser/nodes.ts";
-import { makePatternGenerator, type PatternGenerator } from "../../parser/patternGenerator.ts";
+import { type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { transport } from "../../state/transport.ts";
 import { getWaveform } from "../displays/waveform.ts";
@@ -172,12 +171,7 @@ export class ImpulseProcess {
   }
 }
 
-/** The steps of `speed:Pseq(1,2)`, or of a plain list. */
-function speedsOf({ speed, pitch }: CueParams): PatternGenerator | null {
-  const written = speed ?? pitch;
-  if (Array.isArray(written)) return makePatternGenerator({ values: written });
-  return isNode(written, "pattern") ? makePatternGenerator(written) : null;
-}
+const speedsOf = ({ speed, pitch }: CueParams): PatternGenerator | null => stepsIn(speed ?? pitch);
 
 /** A pattern without steps leaves the speed as it is. */
 function pitchModeOf({ pitchMode = "none", pitchValues }: CueParams): CueValue {

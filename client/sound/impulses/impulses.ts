@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { runAfter } from "../../core/runAfter.ts";
 import { cueUid } from "../../engine/cueUid.ts";
-import { isVoiceOf, onSoundsStopped, registerSounds } from "../../engine/sounds.ts";
+import { onSoundsStopped, registerSounds } from "../../engine/sounds.ts";
 import type { CueAudioImpulse } from "../../parser/ast.ts";
 import { ensureAudioPool, knownPool } from "../pools/audioPools.ts";
 import { poolPath } from "../pools/poolFolder.ts";
@@ -67,10 +67,11 @@ export function stopAllAudioImpulses(): void {
 // Heard before the hits themselves are stopped, so that they fade as their process says.
 onSoundsStopped((stopped, fade) => {
   for (const uid of [...audioImpulses.keys()])
-    if (stopped === null || isVoiceOf(uid, stopped)) stopAudioImpulse(uid, numberIn(fade));
+    if (stopped === null || uid === stopped) stopAudioImpulse(uid, numberIn(fade));
 });
 registerSounds({
   keys: () => audioImpulses.keys(),
+  uidOf: (uid) => uid,
   stop: (uid, fade) => stopAudioImpulse(uid, numberIn(fade)),
 });
 publish({ audioImpulses, stopAllAudioImpulses });

@@ -1,6 +1,5 @@
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
-import { isNode } from "../../parser/nodes.ts";
-import { makePatternGenerator, type PatternGenerator } from "../../parser/patternGenerator.ts";
+import { makePatternGenerator, type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { onProject } from "../../state/projectLife.ts";
 
@@ -13,11 +12,7 @@ export interface Steps {
 }
 
 export function stepsOf(value: CueValue | undefined): Steps {
-  const generator = Array.isArray(value)
-    ? makePatternGenerator({ values: value })
-    : isNode(value, "pattern")
-      ? makePatternGenerator(value)
-      : null;
+  const generator = stepsIn(value);
   const first = numberIn(evalMaybeRandom(generator ? generator.next() : (value ?? null)));
   return {
     first: first !== undefined && first >= 0 ? first : 0,

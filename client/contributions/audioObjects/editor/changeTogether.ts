@@ -4,7 +4,7 @@ import type { TriggerConfig } from "../../triggers/triggerConfig.ts";
 import type { AudioObject } from "../audioObjects.ts";
 import type { BulkChanges } from "./bulkEditor.ts";
 
-const AMP = /\bamp:([\d.]+)/;
+const AMP = /\bamp\s*:\s*([\d.]+)/;
 
 /** What a change of many objects means for one of them. */
 export function changedTogether(
