@@ -70,15 +70,16 @@ export async function run() {
  */
 async function check(name, test, { knownBroken = false } = {}) {
   const problem = await findProblem(test);
-  const status = problem ? (knownBroken ? "FIXED" : "FAIL") : knownBroken ? "known-broken" : "pass";
-  results.push({ status, name, detail: problem && `fail: ${problem}` });
+  const hasPassed = problem === null;
+  const status = hasPassed ? (knownBroken ? "known-broken" : "pass") : knownBroken ? "FIXED" : "FAIL";
+  results.push({ status, name, detail: hasPassed ? "" : `fail: ${problem}` });
 }
 
-/** Empty when the test has passed. */
+/** Null when the test has passed. */
 async function findProblem(test) {
   try {
     const answer = await test();
-    if (answer === true) return "";
+    if (answer === true) return null;
     return answer === false ? "returned false" : String(answer);
   } catch (error) {
     return `threw ${error?.message || error}`;

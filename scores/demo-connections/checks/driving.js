@@ -24,7 +24,7 @@ export async function signalChecks(check) {
     const element = elementOf("scBound");
     if (!element) return "scBound element not found";
     await publishAfter(25, "o2p", "fx", { t: 1 });
-    const transform = scaleOf(element);
+    const transform = scaleOf(element) || element.style.transform;
     return /scale\(\s*2(?:\.0*)?\s*[,)]/.test(transform) || `transform was "${transform}"`;
   });
   await check("B: synth voice starts from its cue and survives a publish burst", async () => {

@@ -48,7 +48,7 @@ export function scaleOf(element) {
     element.parentElement?.closest("g.velmora-anim") ??
     [...element.children].find((child) => child.matches("g.velmora-anim")) ??
     element;
-  return wrapper.style.transform || element.style.transform || "";
+  return wrapper.style.transform;
 }
 
 /** Opacity of the picture that hangs in an element's place. */

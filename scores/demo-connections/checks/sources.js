@@ -57,7 +57,7 @@ export async function playheadChecks(check) {
 export async function folderChecks(check) {
   const { edgesTo } = await import("/client/edges.js");
 
-  await check("I: image index: parses as a binding, not as a number", () => {
+  await check("I: image index: parses as a binding, not a number", () => {
     if (!window.parseCueToAST) return true;
     const index = window
       .parseCueToAST(elementOf("plate").id)
