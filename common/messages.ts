@@ -116,6 +116,13 @@ const buffer = open({ content: text, clientColor: v.nullish(text), updatedAt: v.
 
 const point = open({ x: number, y: number });
 
+const place = {
+  playheadX: number,
+  elapsedTime: v.optional(number),
+  /** How long the room has performed, in ms: told to a server that has just been started. */
+  played: v.optional(number),
+};
+
 const itemChange = { project, item };
 const itemRemoval = { project, id: name };
 
@@ -191,11 +198,10 @@ const fields = {
   sync: { state: v.optional(roomState), isInitialSync: v.optional(flag), at: v.optional(number) },
   /** The page itself is awake, and has said all that it had to say before its answer to this word. */
   sync_seen: { at: number },
-  play: { playheadX: number, elapsedTime: v.optional(number), speed: held, ...meant },
+  play: { ...place, speed: held, ...meant },
   pause: { playheadX: reported, elapsedTime: reported, ...meant },
   jump: {
-    playheadX: number,
-    elapsedTime: v.optional(number),
+    ...place,
     source: v.optional(text),
     ...countedPass,
     ...meant,
@@ -237,7 +243,8 @@ const fields = {
     duration: number,
     reversed: v.optional(flag),
   },
-  reset_project_state: { project },
+  /** `after`: what the same window had open before, also when it was loaded anew in between. */
+  reset_project_state: { project, after: v.optional(text) },
   get_repeat_state: {},
   /** The passes are those of the room's project: how often each cue that counts them has been met. */
   repeat_state_map: {

@@ -4,6 +4,7 @@ import { hasReturned } from "../core/room.ts";
 import { geometry } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { performanceTime } from "./performanceTime.ts";
 import { tellRoom } from "./tellRoom.ts";
 
 /**
@@ -37,8 +38,9 @@ export function awaitsReminder({ state, isInitialSync }: Message<"sync">): boole
 function remind(): void {
   callOff();
   const { isPlaying, playheadX, elapsedTime, speedMultiplier } = transport;
-  if (isPlaying) tellRoom("play", { playheadX, elapsedTime, speed: speedMultiplier });
-  else tellRoom("jump", { playheadX, elapsedTime });
+  const place = { playheadX, elapsedTime, played: performanceTime() };
+  if (isPlaying) tellRoom("play", { ...place, speed: speedMultiplier });
+  else tellRoom("jump", place);
   isSaid = true;
   reminders.tell();
 }

@@ -68,11 +68,16 @@ export function followOpenScores(company: Company, room: RoomInUse) {
   /** A page names the project it has open. */
   function open(from: Member, opened: string): void {
     if (from.project === opened || opened === NO_PROJECT) return;
-    const hadTheRooms = from.project !== null && from.project === project;
+    const before = from.project;
     from.project = opened;
-    // Pages that have lost their line come back to it: only a choice deserts a project.
-    isDeserted = hadTheRooms && ![...company.members].some((member) => member.project === project);
+    noteLeaving(before);
     room.onOpened();
+  }
+
+  /** Pages that have lost their line come back to it: only a choice deserts a project. */
+  function noteLeaving(before: string | null): void {
+    if (before === null || before !== project) return;
+    isDeserted = ![...company.members].some((member) => member.project === project);
   }
 
   function isAlone(member: Member): boolean {
@@ -94,6 +99,8 @@ export function followOpenScores(company: Company, room: RoomInUse) {
 
     reset({ message, from }: Arrival<"reset_project_state">): void {
       open(from, message.project);
+      // Who follows a link comes with a new connection.
+      if (message.after !== undefined) noteLeaving(message.after);
       if (isAlone(from)) room.startAfresh(shape);
       settle();
     },

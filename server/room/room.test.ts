@@ -335,6 +335,28 @@ describe("a room in use", () => {
     expect(state(enterWith(reef))).toMatchObject({ project: "Reef", isPlaying: true });
   });
 
+  test("goes on to the piece that everybody has opened by a link", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    const follow = (page: Page) => {
+      page.leave();
+      const loaded = room.enter();
+      loaded.say("annotation_list_request", { project: "Reef" });
+      loaded.say("reset_project_state", { project: "Reef", after: "Tide" });
+      loaded.say("score_meta", reef);
+      return loaded;
+    };
+    expect(state(follow(ada))).toMatchObject({ project: "Tide", isPlaying: true });
+    expect(state(follow(ben))).toMatchObject({ project: "Reef", scoreWidth: 500, isPlaying: false });
+  });
+
+  test("is told how long it has performed when its server was started anew, and counts on", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000, played: 61_000 });
+    ben.say("play", { playheadX: 100, elapsedTime: 10_000, played: 5000 });
+    expect(state(ben)).toMatchObject({ perfClock: { elapsed: 61_250, running: true } });
+  });
+
   test("is not moved by somebody who looks into another score, but stops and starts with it", () => {
     const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith({ ...tide, project: "Reef" })];
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });

@@ -16,6 +16,7 @@ import {
   standAt,
   type Transport,
   whereItStands,
+  withPlayed,
   withSpan,
 } from "./transport.ts";
 
@@ -61,6 +62,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     if (!isNews(message, from)) return false;
     moves.note(from, message.at);
     // A page that opens the project says where it would begin, were it alone.
+    if (isNew && "played" in message && message.played) transport = withPlayed(transport, message.played);
     const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
     isNew &&= isOpening;
     return true;

@@ -112,6 +112,11 @@ export function playedFor({ played }: Transport, now: number): number {
   return played.before + (played.since === null ? 0 : now - played.since);
 }
 
+/** Goes on from what the room had played before its server was started anew. */
+export function withPlayed(transport: Transport, ms: number): Transport {
+  return { ...transport, played: { ...transport.played, before: ms } };
+}
+
 /** Whether the room has run to the end that it plays toward. */
 export function hasEnded(transport: Transport, now: number): boolean {
   if (!transport.isPlaying) return false;

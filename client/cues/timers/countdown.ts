@@ -2,7 +2,7 @@ import type { MessageFields } from "../../../common/messages.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import { writeClock } from "./performanceTime.ts";
+import { writeClock } from "../../transport/performanceTime.ts";
 
 type RoomState = NonNullable<MessageFields<"sync">["state"]>;
 

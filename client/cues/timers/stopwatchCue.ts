@@ -13,8 +13,8 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { onRelocate } from "../../transport/relocate.ts";
+import { writeTime } from "../../transport/runningTime.ts";
 import { element as build } from "../../ui/element.ts";
-import { writeTime } from "./runningTime.ts";
 
 /**
  * `stopwatch(uid:solo)` counts up in a box over the score until the music goes on elsewhere, and publishes

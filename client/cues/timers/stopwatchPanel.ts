@@ -1,9 +1,9 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
+import { writeClock } from "../../transport/performanceTime.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
-import { writeClock } from "./performanceTime.ts";
 import { controlStopwatch, isStopwatchInHand, isStopwatchRunning, readStopwatch } from "./stopwatch.ts";
 
 const TIME_ID = "stopwatch-time";

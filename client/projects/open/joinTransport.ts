@@ -31,16 +31,16 @@ export function takePlace(name: string, isSwitch: boolean): void {
 }
 
 /** The project that this page has opened while it had no line to the room. */
-let untold: string | null = null;
+let untold: Parameters<typeof tellOpening> | null = null;
 
-/** Tells the room that this page opens a project: a room that everybody has left begins anew. */
-export function tellOpening(name: string): void {
-  untold = send("reset_project_state", { project: name }) ? null : name;
+/** Tells the room that this page goes from one project to another: a room that everybody has left begins anew. */
+export function tellOpening(name: string, before: string): void {
+  untold = send("reset_project_state", { project: name, after: before }) ? null : [name, before];
 }
 
 onConnect(() => {
-  if (untold === null || untold !== project.currentProject) return;
-  tellOpening(untold);
+  if (!untold || untold[0] !== project.currentProject) return;
+  tellOpening(...untold);
   tellSpeed();
   if (project._projectLoaded) announceJump({ source: "restore" });
 });

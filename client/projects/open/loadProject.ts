@@ -88,7 +88,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   updateLoader("Cleaning up previous project...", 5);
   await reachMoment("opening");
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
-  tellOpening(name);
+  tellOpening(name, before);
   send("get_repeat_state", {});
 
   updateLoader("Loading preferences...", 15);

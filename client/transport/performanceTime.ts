@@ -1,7 +1,7 @@
-import { watchFrame } from "../../core/frame.ts";
-import { onMessage } from "../../core/room.ts";
-import { onPlayState } from "../../transport/playState.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import { watchFrame } from "../core/frame.ts";
+import { onMessage } from "../core/room.ts";
+import { onPlayState } from "./playState.ts";
+import { onRelocate } from "./relocate.ts";
 import { NO_TIME, type RunningTime, readTime, runFrom, writeTime } from "./runningTime.ts";
 
 /**
@@ -30,7 +30,8 @@ export function writeClock(id: string, ms: number): void {
 
 watchFrame("styles", ({ now }) => writeClock("transport-time", performanceTime(now)));
 onMessage("sync", ({ state }) => {
-  if (!state?.perfClock) return;
+  // A server that has just been started will be told how long it has been.
+  if (!state?.perfClock || state.isNew) return;
   const { elapsed, running } = state.perfClock;
   const isNews = running !== (time.since !== null) || Math.abs(elapsed - performanceTime()) > UNSEEN_MS;
   if (isNews) set(elapsed, running);
