@@ -70,6 +70,11 @@ test("two screens of different size follow one transport, and each cue reaches o
   expect(new Set(notes.map(({ args }) => args.join())).size).toBe(notes.length);
 });
 
+async function secondsPlayed(page: Page): Promise<number> {
+  const [minutes, seconds] = (await page.locator("#transport-time").innerText()).split(":").map(Number);
+  return minutes! * 60 + seconds!;
+}
+
 /** The notes that outside software heard, by number. */
 const ticks = () => stage.heard.map(({ args }) => args[1]);
 
@@ -78,12 +83,15 @@ test("the room outlives its server and its leader: everybody is back in step, an
   const pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=ticking")));
   await Promise.all(pages.map(ready));
   await pages[0]!.click("#toggle-button");
+  const began = performance.now();
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(3), { timeout: 10_000 });
 
   await stage.restartServer(500);
   await vi.waitFor(async () => expect(await Promise.all(pages.map(isPlaying))).toEqual([true, true, true]));
   const before = ticks().length;
   await vi.waitFor(() => expect(ticks().length).toBeGreaterThanOrEqual(before + 3), { timeout: 15_000 });
+  const performed = (performance.now() - began) / 1000;
+  expect(await secondsPlayed(pages[1]!)).toBeGreaterThan(performed - 2);
 
   await pages[0]!.close();
   const rest = pages.slice(1);
