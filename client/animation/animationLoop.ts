@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 import { shiftTicking, startTicking, stopTicking } from "./animationClock.ts";
 import type { LoopRun, RunCounts } from "./run.ts";
 
@@ -70,7 +71,7 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
       if (endsRound) options.onLoopComplete?.();
       if (isStopped) return;
     }
-    phase = Math.min(1, Math.max(0, phase + (speed * left) / dur));
+    phase = within01(phase + (speed * left) / dur);
     options.onTick(phase, seconds, direction);
   };
   const run = {
@@ -92,7 +93,7 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
     getCounts: () => ({ round: roundsDone }),
     setPhase(to: number, { round = roundsDone }: RunCounts = {}) {
       // After its last round a run stands at the end, not at the beginning of another.
-      phase = rounds > 0 && round >= rounds ? 1 : Math.min(1, Math.max(0, to));
+      phase = rounds > 0 && round >= rounds ? 1 : within01(to);
       roundsDone = round;
     },
     getDirection: () => (alternates ? direction : undefined),

@@ -1,6 +1,7 @@
+import { within01 } from "../../common/within01.ts";
 /** Brings 0..1 to 0..1 along a named curve; a name without one is a straight line. */
 export function applyCurve(t: number, curve = "lin"): number {
-  const x = Math.min(1, Math.max(0, t));
+  const x = within01(t);
   switch (curve) {
     case "exp2":
       return x ** 2;

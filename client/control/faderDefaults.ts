@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 import { onProject } from "../state/projectLife.ts";
 
 /**
@@ -27,7 +28,7 @@ export function registerFaderDefault(
   value: number,
 ): void {
   if (channel !== "t" || min === max) return;
-  const t = Math.min(1, Math.max(0, (value - min) / (max - min)));
+  const t = within01((value - min) / (max - min));
   defaults.set(source, t);
   faders.get(source)?.(t);
 }

@@ -1,3 +1,5 @@
+import { within01 } from "../../common/within01.ts";
+
 /**
  * The angles of rotation handles, in degrees: 0 at 7 o'clock, growing clockwise, as on the knob of a mixer. A
  * "continuous" one turns round and round; a "limited" one has a stop at each end of its arc, and a gap below.
@@ -47,7 +49,7 @@ export function constrainRotation(angle: number, mode: string, range: number, pr
 
 /** The angle as a value 0..1. */
 export function normalizeRotation(angle: number, mode: string, range: number): number {
-  if (mode === "limited" && range) return Math.min(Math.max(angle / range, 0), 1);
+  if (mode === "limited" && range) return within01(angle / range);
   return withinTurn(angle) / FULL_TURN;
 }
 

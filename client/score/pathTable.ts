@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 import { readPathData } from "./paths/pathData.ts";
 import type { Piece, Point } from "./paths/piece.ts";
 import { shapeData } from "./paths/shapeData.ts";
@@ -101,7 +102,7 @@ export function makeTable(pieces: readonly Piece[]): PathTable {
     isClosed: length > 0 && Math.hypot(last.x - first.x, last.y - first.y) < CLOSED_WITHIN,
     box: boxAround(parts.length > 0 ? [first, ...parts.flatMap(({ from, to }) => [from, to])] : [first]),
     at(t) {
-      const way = Math.min(1, Math.max(0, t || 0)) * length;
+      const way = within01(t || 0) * length;
       const part = partAt(way);
       if (!part) return { ...first, angle: 0 };
       const { from, to, heading, turn } = part;
@@ -116,7 +117,7 @@ export function makeTable(pieces: readonly Piece[]): PathTable {
       let [best, found] = [Number.POSITIVE_INFINITY, 0];
       for (const { from, to, before, length: own } of parts) {
         const [dx, dy] = [to.x - from.x, to.y - from.y];
-        const share = Math.min(1, Math.max(0, ((x - from.x) * dx + (y - from.y) * dy) / (own * own)));
+        const share = within01(((x - from.x) * dx + (y - from.y) * dy) / (own * own));
         const away = Math.hypot(from.x + dx * share - x, from.y + dy * share - y);
         if (away >= best) continue;
         best = away;

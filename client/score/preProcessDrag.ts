@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 import { publish as publishSignal, velocityChannels } from "../control/paramBinding.ts";
 import { restore as restoreSignal } from "../control/publish.ts";
 import { publishState } from "../core/pageGlobals.ts";
@@ -199,8 +200,7 @@ function signalPlace({ el, dx, dy }: DragEntry): DragPlace {
   const box = el.ownerSVGElement?.viewBox.baseVal;
   const parent = el.parentElement && svgLocalMatrix(el.parentElement);
   const { a, b, c, d } = parent ?? new DOMMatrix();
-  const share = (moved: number, size: number | undefined) =>
-    Math.min(1, Math.max(0, size ? (1 + moved / size) / 2 : 0.5));
+  const share = (moved: number, size: number | undefined) => within01(size ? (1 + moved / size) / 2 : 0.5);
   return { x: share(a * dx + c * dy, box?.width), y: share(b * dx + d * dy, box?.height) };
 }
 

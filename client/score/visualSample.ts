@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 /** What an element looks like at one moment, as values from 0 to 1 that a sound can follow. */
 export interface VisualSample {
   /** Centre within the frame of reference; `y` is 1 at its top. */
@@ -49,10 +50,6 @@ export function sampleLook({ box, transform, opacity, fill }: Look, frame: Box):
     opacity: Number.isFinite(opacity) ? within01(opacity) : 1,
     fill: fill === "" || fill === "none" ? 0 : hash(fill),
   };
-}
-
-export function within01(value: number): number {
-  return Math.min(Math.max(value, 0), 1);
 }
 
 function numberAfter(word: string, text: string): number | undefined {

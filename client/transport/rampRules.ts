@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 /** How a speed changes from one value to another, in time or over a stretch of the score. */
 export interface SpeedRamp {
   /** Speeds, the project's own rate included. */
@@ -53,6 +54,6 @@ export interface RampMoment {
 export function rampAt({ start, end, easing, over }: SpeedRamp, now: number, x: number): RampMoment {
   const progress =
     over.kind === "time" ? (now - over.startTime) / over.durationMs : (x - over.from) / (over.to - over.from);
-  const eased = RAMP_EASINGS[easing](Math.min(1, Math.max(0, progress)));
+  const eased = RAMP_EASINGS[easing](within01(progress));
   return eased >= 1 ? { speed: end, isOver: true } : { speed: start + (end - start) * eased, isOver: false };
 }

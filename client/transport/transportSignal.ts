@@ -1,3 +1,4 @@
+import { within01 } from "../../common/within01.ts";
 import { publish, restore } from "../control/publish.ts";
 import { watchFrame } from "../core/frame.ts";
 import { referenceWidth } from "../state/geometry.ts";
@@ -14,7 +15,7 @@ watchFrame("signals", () => {
   const tell = isRestored ? restore : publish;
   isRestored = false;
   tell("transport", "transport", {
-    t: Math.min(1, Math.max(0, transport.playheadX / width)),
+    t: within01(transport.playheadX / width),
     elapsed: transport.elapsedTime / 1000,
     speed: transport.speedMultiplier || 1,
   });

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 
@@ -68,7 +69,7 @@ export function readInit(init: CueValue, trig: string): InitialLook {
       return {
         _armed: true,
         _armState: isReady ? "armed" : "registered",
-        _armOpacity: Number.isNaN(first) ? ARMED_OPACITY : Math.min(1, Math.max(0, first)),
+        _armOpacity: Number.isNaN(first) ? ARMED_OPACITY : within01(first),
         _runOpacity: null,
         _armFade: Number.isNaN(second) ? ARMED_FADE : second,
       };

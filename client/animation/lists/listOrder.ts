@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 /** Where a run stands in its list: on the way to the item at `index`. */
 export interface ListPlace {
   readonly index: number;
@@ -31,7 +32,7 @@ export function placeAt(
   direction: number,
   length: number,
 ): { readonly place: ListPlace; readonly progress: number } {
-  const along = Math.min(1, Math.max(0, phase)) * length;
+  const along = within01(phase) * length;
   if (direction < 0) {
     const index = Math.max(0, Math.ceil(along) - 1);
     return { place: { index, direction: -1, passes: 0 }, progress: index + 1 - along };

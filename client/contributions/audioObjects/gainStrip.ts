@@ -1,8 +1,9 @@
+import { within01 } from "../../../common/within01.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 
 /** A fader's position for a gain, both from 0 to 1: the lower half of the way is for what is soft. */
-export const positionOfGain = (gain: number): number => Math.sqrt(Math.min(1, Math.max(0, gain)));
-export const gainAt = (position: number): number => Math.min(1, Math.max(0, position)) ** 2;
+export const positionOfGain = (gain: number): number => Math.sqrt(within01(gain));
+export const gainAt = (position: number): number => within01(position) ** 2;
 
 const WIDTH = 8;
 const HANDLE_HEIGHT = 2;

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import type { Stroke } from "../annotations.ts";
 import type { Point } from "../scorePoints.ts";
 
@@ -20,6 +21,6 @@ export function nearestStroke(strokes: readonly Stroke[], place: Point, reach: n
 function distanceToLine({ x, y }: Point, from: Point, to: Point): number {
   const [dx, dy] = [to.x - from.x, to.y - from.y];
   const along = ((x - from.x) * dx + (y - from.y) * dy) / (dx * dx + dy * dy || 1);
-  const share = Math.max(0, Math.min(1, along));
+  const share = within01(along);
   return Math.hypot(x - from.x - share * dx, y - from.y - share * dy);
 }

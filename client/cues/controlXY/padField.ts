@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { boxWithin, screenMatrix } from "../../score/svgCoords.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 
@@ -31,8 +32,4 @@ export function placeAt({ bounds }: PadField, point: DOMPointReadOnly): FieldPla
 export function pointUnder({ clientX, clientY }: PointerPlace, { ground }: PadField): DOMPoint | null {
   const matrix = screenMatrix(ground);
   return matrix && new DOMPoint(clientX, clientY).matrixTransform(matrix.inverse());
-}
-
-export function within01(value: number): number {
-  return Math.min(Math.max(value, 0), 1);
 }

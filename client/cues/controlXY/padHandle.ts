@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import {
   constrainRotation,
   denormalizeRotation,
@@ -10,7 +11,7 @@ import type { HandlePlace } from "../../presets/xyPads.ts";
 import { matrixBetween } from "../../score/svgCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 import type { Movable } from "./movable.ts";
-import { type PadField, placeAt, pointAt, within01 } from "./padField.ts";
+import { type PadField, placeAt, pointAt } from "./padField.ts";
 import type { KnobSettings } from "./padSettings.ts";
 
 /** One point of a pad, and what turns it. */

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { type AnimCfg, isOscEnabled } from "../../animation/animCfg.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
@@ -56,7 +57,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
     speed: () => cfg.speedMultiplier,
     show(share, phase) {
       cfg._currentT = phase;
-      const next = Math.min(1, Math.max(0, from + (to - from) * share));
+      const next = within01(from + (to - from) * share);
       if (next === opacity) return;
       opacity = next;
       showOpacity(target, next);

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import type { AnyPlan } from "../../animation/elementBehaviour.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
 import { type Easing, getEasing } from "../../control/easing.ts";
@@ -70,7 +71,7 @@ export function readPathPlan(args: CueParams): PathPlan | null {
 
 function toShare(value: CueValue | undefined, usual: number): number {
   const share = value === undefined ? usual : Number(value);
-  return Number.isFinite(share) ? Math.min(1, Math.max(0, share)) : usual;
+  return Number.isFinite(share) ? within01(share) : usual;
 }
 
 function readCuts(at: CueValue | undefined): number[] {

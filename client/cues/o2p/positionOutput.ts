@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { isOscEnabled } from "../../animation/animCfg.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
@@ -147,7 +148,7 @@ function describe(outbox: Outbox, world: Point) {
   const { stage, traveller, isFader, turned, speed, sweep, isOwn } = outbox;
   const { point, table } = traveller;
   // An ease may lead beyond the ends of the path, where the object does not go.
-  const t = Math.min(1, Math.max(0, traveller.t));
+  const t = within01(traveller.t);
   const { x, y, width, height } = table.box;
   const across = width > 0 ? (point.x - x) / width : 0.5;
   const down = height > 0 ? (point.y - y) / height : t;

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { animationsOn } from "../../animation/registry.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
@@ -26,7 +27,7 @@ export function sweepAround({ element, table }: Traveller, toDrawing: DOMMatrix)
   });
   const radius = Math.max(...distances);
   if (!(radius > 0)) return null;
-  const share = (place: number, of: number) => Math.min(1, Math.max(0, (place - of + radius) / (2 * radius)));
+  const share = (place: number, of: number) => within01((place - of + radius) / (2 * radius));
   return (place) => ({ x: share(place.x, centre.x), y: share(place.y, centre.y) });
 }
 

@@ -1,5 +1,6 @@
+import { within01 } from "../../../common/within01.ts";
 import type { CueArg, OscValue } from "../../parser/ast.ts";
-import { type VisualSample, within01 } from "../../score/visualSample.ts";
+import type { VisualSample } from "../../score/visualSample.ts";
 
 /** Pitch types of a message's first argument. */
 const NO_PITCH = 0;

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import type { PathTable } from "../../score/pathTable.ts";
 import type { WorldSpan } from "../../score/worldCoords.ts";
 
@@ -8,7 +9,7 @@ const MARGIN_PX = 1.5;
 export function wayAlong({ start, end }: WorldSpan, playheadX: number, scale: number): number | null {
   const margin = MARGIN_PX / scale;
   if (playheadX < start - margin || playheadX > end + margin) return null;
-  return end > start ? Math.min(1, Math.max(0, (playheadX - start) / (end - start))) : 0;
+  return end > start ? within01((playheadX - start) / (end - start)) : 0;
 }
 
 /**
@@ -18,7 +19,7 @@ export function wayAlong({ start, end }: WorldSpan, playheadX: number, scale: nu
 export function heightAt({ box, at }: PathTable, way: number, isVertical = false): number {
   const { x, y } = at(way);
   const [above, breadth] = isVertical ? [x - box.left, box.width] : [box.bottom - y, box.height];
-  return breadth > 0 ? Math.min(1, Math.max(0, above / breadth)) : 0.5;
+  return breadth > 0 ? within01(above / breadth) : 0.5;
 }
 
 /** Share of its range by which a value must have changed since it was last told. */

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { alongWalk } from "../../animation/lists/alongWalk.ts";
 import { type Step, startListRun } from "../../animation/lists/listRun.ts";
 import { readDurations } from "../../animation/lists/stepDurations.ts";
@@ -28,7 +29,7 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
     size = next;
     resize(element, size);
     cfg._currentT = run.getPhase();
-    sendSize(stage, size, Math.min(1, Math.max(0, (size.x - 1) / 3)));
+    sendSize(stage, size, within01((size.x - 1) / 3));
   };
   const jumpTo = (target: Size): Step => ({ seconds: 0, hold: durations.next(), move: () => show(target) });
   const growTo = (target: Size): Step => {

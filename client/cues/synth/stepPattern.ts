@@ -1,3 +1,4 @@
+import { isRecord } from "../../../common/isRecord.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { makePatternGenerator, type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
@@ -167,7 +168,7 @@ function configurationsIn(args: CueParams): Configurations | null {
 }
 
 function isPlain(value: CueValue): value is CueParams {
-  return typeof value === "object" && value !== null && !Array.isArray(value) && !("type" in value);
+  return isRecord(value) && !("type" in value);
 }
 
 function pitchIn(value: CueValue): Step["pitch"] {

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { type TextCueToken, waitFor } from "./waits.ts";
 
 /** Up to the opacity that its style gives it. */
@@ -19,7 +20,7 @@ export async function fadeSvg(
 ): Promise<void> {
   const start = performance.now();
   await waitFor((now) => {
-    const share = ms > 0 ? Math.min(Math.max((now - start) / ms, 0), 1) : 1;
+    const share = ms > 0 ? within01((now - start) / ms) : 1;
     const eased = 0.5 - Math.cos(Math.PI * share) / 2;
     element.setAttribute("opacity", String(from + (to - from) * eased));
     return share === 1;

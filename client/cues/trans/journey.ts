@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 /** The order in which a moving object visits its waypoints. Home, where it was drawn, is -1. */
 export interface Leg {
   /** The waypoint at its end. */
@@ -29,7 +30,7 @@ export function legForT(
   mode: JourneyMode,
   count: number,
 ): { readonly leg: Leg; readonly progress: number } {
-  const share = Math.min(1, Math.max(0, t || 0));
+  const share = within01(t || 0);
   if (direction < 0 && mode === "loop")
     return { leg: { index: -1, direction: -1, from: 1, to: 0 }, progress: 1 - share };
   const along = share * count;

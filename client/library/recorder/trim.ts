@@ -1,3 +1,5 @@
+import { within01 } from "../../../common/within01.ts";
+
 /** What is kept of a take: its beginning and end, as shares of the whole. */
 export interface Trim {
   readonly from: number;
@@ -11,7 +13,7 @@ const SMALLEST = 0.005;
 const LEAST_CUT = 0.001;
 
 export function moveEdge(trim: Trim, edge: keyof Trim, to: number): Trim {
-  const place = Math.max(0, Math.min(1, to));
+  const place = within01(to);
   return edge === "from"
     ? { ...trim, from: Math.max(0, Math.min(place, trim.to - SMALLEST)) }
     : { ...trim, to: Math.min(1, Math.max(place, trim.from + SMALLEST)) };

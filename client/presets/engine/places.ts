@@ -1,6 +1,8 @@
+import { within01 } from "../../../common/within01.ts";
+
 /** Numbers as files, messages and scripts write them. */
 export function clamp01(value: unknown): number {
-  return typeof value === "number" && Number.isFinite(value) ? Math.min(Math.max(value, 0), 1) : 0;
+  return isNumber(value) ? within01(value) : 0;
 }
 
 export const isNumber = (value: unknown): value is number =>

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../common/isRecord.ts";
 import type { Message } from "../../../common/messages.ts";
 import type { RoomPlace } from "../../control/roomPlaces.ts";
 
@@ -53,5 +54,5 @@ export function onlyOf<Place>(positions: Positions<Place>, ids: readonly unknown
 }
 
 function entriesOf(value: unknown): [string, unknown][] {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? Object.entries(value) : [];
+  return isRecord(value) ? Object.entries(value) : [];
 }

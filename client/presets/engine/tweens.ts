@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { getEasing } from "../../control/easing.ts";
 import { watchFrame } from "../../core/frame.ts";
 import type { Positions, PresetTarget } from "./target.ts";
@@ -42,7 +43,7 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
 
   /** Answers how far they are then, 0..1. */
   function put({ from, to, startTime, dur, easing, loose }: Tween<Place>, now: number): number {
-    const progress = dur > 0 ? Math.min(Math.max((now - startTime) / (dur * 1000), 0), 1) : 1;
+    const progress = dur > 0 ? within01((now - startTime) / (dur * 1000)) : 1;
     const eased = progress === 1 ? 1 : easing(progress);
     for (const [uid, places] of Object.entries(to)) {
       const held = Object.entries(places).filter(([id]) => !loose.has(keyOf(uid, id)));

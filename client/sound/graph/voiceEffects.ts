@@ -1,3 +1,4 @@
+import { isRecord } from "../../../common/isRecord.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import type { GraphPart } from "./build.ts";
@@ -186,6 +187,5 @@ export function writtenIn(
 
 /** `reverb:1` has an effect as it usually is. */
 function fieldOf(values: CueValue | undefined, name: string): CueValue | undefined {
-  const isRecord = typeof values === "object" && values !== null && !Array.isArray(values);
-  return isRecord ? (values as Readonly<Record<string, CueValue | undefined>>)[name] : undefined;
+  return isRecord(values) ? (values as Readonly<Record<string, CueValue | undefined>>)[name] : undefined;
 }

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import type { CueParams, PatternName, PatternValue } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { isNode } from "../../parser/nodes.ts";
@@ -26,7 +27,7 @@ export function drawHit(cue: FolderCue, uid: string, random: Random = Math.rando
   const pan = numberIn(evalMaybeRandom(params["pan"], random)) ?? 0;
   const aside = Math.max(0, numberIn(params["panRandom"]) ?? 0);
   return {
-    amp: Math.min(1, Math.max(0, amp)),
+    amp: within01(amp),
     pan: aside > 0 ? Math.min(1, Math.max(-1, pan + between(-aside, aside, random))) : pan,
     speed: drawSpeed(cue, uid, random),
   };

@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import type { CueAudioPool } from "../../parser/ast.ts";
@@ -75,7 +76,7 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
 
   const values = syncedValues(synced) ?? drawHit(cue, uid);
   const { pan, speed } = values;
-  const amp = Math.min(1, Math.max(0, values.amp));
+  const amp = within01(values.amp);
   const { waveform, filter, delay, reverb, outputBus, audioObjectLabel, loop } = params;
   const fadeIn = params["fade"] ?? params["fadein"] ?? params["fadeIn"] ?? 0;
   const isShown = element !== null && !hasNoWaveform(waveform);

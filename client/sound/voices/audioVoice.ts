@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
@@ -211,7 +212,7 @@ export class AudioVoice implements RingingVoice {
     const pan = panIn(values.pan);
     this.left += this.line.recall();
     if (amp !== undefined) {
-      live.amp = Math.min(1, Math.max(0, numberIn(amp) ?? 0));
+      live.amp = within01(numberIn(amp) ?? 0);
       fadeTo(this.gainNode.gain, live.amp, this.now, this.now + CHANGE);
     }
     if (pan !== null) this.panTo(pan);

@@ -1,4 +1,5 @@
 import { positionAt } from "../../../common/scoreTime.ts";
+import { within01 } from "../../../common/within01.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { transport } from "../../state/transport.ts";
@@ -28,7 +29,7 @@ export function initSeekBarListeners(): void {
 /** Shows how much of the score time has passed. */
 export function updateSeekBar(): void {
   if (!bar || isPressed || transport.duration <= 0) return;
-  const share = Math.min(1, Math.max(0, transport.elapsedTime / transport.duration));
+  const share = within01(transport.elapsedTime / transport.duration);
   const value = (share * 100).toFixed(1);
   if (Number(bar.value) !== Number(value)) bar.value = value;
 }

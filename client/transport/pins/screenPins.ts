@@ -1,3 +1,4 @@
+import { within01 } from "../../../common/within01.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
@@ -55,7 +56,7 @@ export function registerScreenPin(element: Element, options: PinOptions): void {
   // It never leaves the screen, so its animations go on.
   wrapper.setAttribute("data-pin-held", "1");
   const opacity = Number.parseFloat(options.opacity ?? "");
-  if (Number.isFinite(opacity)) wrapper.style.opacity = String(Math.min(1, Math.max(0, opacity)));
+  if (Number.isFinite(opacity)) wrapper.style.opacity = String(within01(opacity));
   const place = readPlace(options);
   const pin = {
     ...{ element, wrapper, place, isOnScore: isOnScore(element) },

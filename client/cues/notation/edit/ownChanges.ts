@@ -1,3 +1,4 @@
+import { isRecord } from "../../../../common/isRecord.ts";
 /**
  * Lays what has changed from `before` to `mine` over `theirs`, field by field, so that two who edit apart both
  * keep their work. Lists and plain values count as one; `undefined` stands for a field that is not there.
@@ -15,8 +16,4 @@ export function layOwnChanges(before: unknown, mine: unknown, theirs: unknown): 
 export function isSame(one: unknown, other: unknown): boolean {
   if (!isRecord(one) || !isRecord(other)) return JSON.stringify(one) === JSON.stringify(other);
   return Object.keys({ ...one, ...other }).every((name) => isSame(one[name], other[name]));
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,3 +1,4 @@
+import { within01 } from "../../../../common/within01.ts";
 import { type AnimCfg, lastOfEach, readCommonArguments } from "../../../animation/animCfg.ts";
 import { createHitLabel, type HitLabel, updateHitLabelValue } from "../../../animation/labels/hitLabels.ts";
 import { leadership } from "../../../animation/leadership.ts";
@@ -123,12 +124,12 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
       return turned;
     },
     moveTo(position, { shown, by = "hand" } = {}) {
-      stand(Math.min(1, Math.max(0, position)), shown);
+      stand(within01(position), shown);
       tell(by === "hand" ? "here" : "everybody");
       room.tell(traveller.t, by === "hand");
     },
     turnTo(value, by = "hand") {
-      turned = Math.min(1, Math.max(0, value));
+      turned = within01(value);
       tell(by === "hand" ? "here" : "everybody");
       moves.tell();
     },

@@ -1,3 +1,4 @@
+import { within01 } from "../../../../common/within01.ts";
 import { type AnimCfg, isOscEnabled } from "../../../animation/animCfg.ts";
 import { takeOsc } from "../../../animation/toggles/toggles.ts";
 import { hasOscOutput } from "../../../control/oscOutput.ts";
@@ -82,5 +83,5 @@ export function shareFader(
 /** Another page may say anything. */
 function placeOf(place: RoomPlace | undefined): number | undefined {
   const t = place?.t;
-  return typeof t === "number" && Number.isFinite(t) ? Math.min(1, Math.max(0, t)) : undefined;
+  return typeof t === "number" && Number.isFinite(t) ? within01(t) : undefined;
 }
