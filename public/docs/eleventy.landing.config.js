@@ -1,12 +1,13 @@
 /** The organisation site's first page, around the help pages of the mirror. */
 import { checkPages } from "./checkPages.js";
+import findPackages from "./landing/_data/packages.js";
 
 export default function (site) {
   site.addPlugin(checkPages);
   site.addPassthroughCopy({
     "landing/landing.css": "landing.css",
     "landing/logo-icon.png": "logo-icon.png",
-    "../../dist": "builds",
+    ...Object.fromEntries(findPackages().map((name) => [`../../dist/${name}`, `builds/${name}`])),
   });
 }
 
