@@ -1,0 +1,42 @@
+/** Parameters that several kinds of cue have in common. */
+const animation = {
+  uid: "A name of your own, by which signals and messages find the element.",
+  trig: "`auto` (the usual): it moves as soon as the score is open. `playhead`: when the playhead meets it. `click`: when somebody touches it. Or the name of an object that starts it by passing over it.",
+  tdelay: "Seconds to wait before it starts.",
+  if: "It only starts while this is true: `if:fader1.t>0.5`.",
+  init: "How it waits: `show`, `hide`, `ghost` (faint), `fadein(2)` (appears in 2 seconds), or `armed`: [performers start it](../hands/).",
+  sync: "`false`: each screen moves it for itself. Otherwise all of them keep it in step, unless its values are random.",
+  osc: "`1`: its position goes out as OSC.",
+  oscaddr: "The OSC address for that.",
+};
+
+export default {
+  every: {
+    uid: "A name of your own, by which other cues, signals and messages find this one.",
+    trig: "What starts it: `playhead`, `click`, `manual` (only another cue does), a signal such as `fader1.t>0.7`, or the name of an object that passes over the element.",
+    tdelay: "Seconds to wait before it starts.",
+    if: "It only starts while this is true: `if:fader1.t>0.5`.",
+    once: "`1`: a signal or an object starts it a single time.",
+  },
+  animation,
+  /** What performers can also switch by two taps. */
+  toggled: {
+    ...animation,
+    oscToggle: "`1`: two taps switch its OSC on and off.",
+    toggleStates: "Names of states. Two taps [lead from one to the next](../hands/).",
+    toggleColors:
+      "With `o2p`: the colour of each state. `none` has none, `'#client'` is that of the performer.",
+    onToggle:
+      "The cue, in quotes, that each new state starts. `$state` is its number, `$stateName` its name.",
+  },
+  sound: {
+    uid: "A name of your own. `stop(uid:NAME)` ends the sound that bears it.",
+    playback:
+      "Only the device of this name plays it, or those of a list: `[left, right]`. A device whose name is none of the project's plays everything.",
+    click: "`0`: touching it does nothing.",
+    extent:
+      "How far the sound reaches, from the left edge of its element, in units of the drawing. A line shows it.",
+    tdelay: "Seconds to wait before it starts.",
+    if: "It only starts while this is true: `if:fader1.t>0.5`.",
+  },
+};
