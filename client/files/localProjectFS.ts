@@ -41,6 +41,11 @@ const isActive = (): boolean => folder !== null;
 const getFolderName = (): string | null => folder?.name ?? null;
 const isActiveForProject = (project: string): boolean => folder?.name === project;
 
+/** The project's folder, if it is the open one. Whoever holds it can write there also when another has been opened. */
+export function folderOf(project: string): FileSystemDirectoryHandle | null {
+  return folder?.name === project ? folder : null;
+}
+
 const readText = async (path: string): Promise<string> => textOf(await fileAt(opened(), path));
 const readJSON = async (path: string): Promise<unknown> => JSON.parse(await readText(path));
 const readArrayBuffer = async (path: string): Promise<ArrayBuffer> =>

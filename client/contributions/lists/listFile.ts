@@ -1,5 +1,6 @@
 import { Refusal } from "../../core/askServer.ts";
-import { localProjectFS } from "../../files/localProjectFS.ts";
+import { fileAt, writeFileAt } from "../../files/folderFiles.ts";
+import { textOf } from "../../files/textOf.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { isListItem, type ListItem, type ListName, LOG_TAGS } from "./listItem.ts";
 
@@ -9,38 +10,43 @@ const PLACES: Readonly<Record<ListName, { readonly route: string; readonly file:
   audio_object: { route: "/api/audio-objects/", file: "audio-objects.json" },
 };
 
-/** The project is open from a folder on this machine, and the server knows nothing of it. */
-export function isInFolder(project: string): boolean {
-  return localProjectFS.isActiveForProject(project);
-}
+/** The server has no such project, which may come back with its folder. */
+export class MissingProject extends Error {}
 
 /** Everything that is kept of a list, whatever its scope. Rejects when it could not be read. */
-export async function readList(name: ListName, project: string): Promise<ListItem[]> {
+export async function readList(
+  name: ListName,
+  project: string,
+  folder: FileSystemDirectoryHandle | null,
+): Promise<ListItem[]> {
   const { route, file } = PLACES[name];
-  if (isInFolder(project)) {
-    return (await localProjectFS.hasFile(file)) ? itemsIn(await localProjectFS.readJSON(file)) : [];
+  if (folder) {
+    const found = await fileAt(folder, file).catch(noneIfMissing);
+    return found ? itemsIn(JSON.parse(await textOf(found))) : [];
   }
   const response = await fetch(route + encodeURIComponent(project));
   if (!response.ok) throw new Error(`The server answers ${response.status}`);
   return itemsIn(await response.json());
 }
 
-/** Writes the whole list into the project's folder, one save at a time: of several that wait, the last counts. */
+function noneIfMissing(error: unknown): null {
+  if (error instanceof DOMException && error.name === "NotFoundError") return null;
+  throw error;
+}
+
+/** Writes whole lists into folders of this machine, one save at a time: of several for one folder, the last counts. */
 export function makeFolderSaves(name: ListName) {
-  let waiting: { project: string; items: readonly ListItem[] } | null = null;
+  const waiting = new Map<FileSystemDirectoryHandle, readonly ListItem[]>();
   let isWriting = false;
-  return async (project: string, items: readonly ListItem[]): Promise<void> => {
-    waiting = { project, items };
+  return async (folder: FileSystemDirectoryHandle, items: readonly ListItem[]): Promise<void> => {
+    waiting.set(folder, items);
     if (isWriting) return;
     isWriting = true;
-    while (waiting) {
-      const next = waiting;
-      waiting = null;
+    // What comes in meanwhile has its turn as well.
+    for (const [next, list] of waiting) {
+      waiting.delete(next);
       try {
-        // Another folder may be open by now.
-        if (isInFolder(next.project)) {
-          await localProjectFS.writeText(PLACES[name].file, savedList({ items: next.items }));
-        }
+        await writeFileAt(next, PLACES[name].file, savedList({ items: list }));
       } catch (error) {
         console.error(`${LOG_TAGS[name]} Failed to save to the folder:`, error);
         showNotice("What is written on the score could not be saved into the project's folder.");
@@ -52,7 +58,7 @@ export function makeFolderSaves(name: ListName) {
 
 /**
  * Hands changes to the server, which merges them with its list and tells the room. Rejects with a `Refusal` when it
- * will never take them, and with another error when it may do so later.
+ * will never take them, with a `MissingProject`, and with another error when it may soon do so.
  */
 export async function mergeIntoList(
   name: ListName,
@@ -69,9 +75,8 @@ export async function mergeIntoList(
   if (response.ok) return;
   const reply = await response.json().catch(() => null);
   const problem = String(reply?.error ?? `The server answers ${response.status}`);
-  // A project that is not there may come back, with its folder.
-  const isFinal = response.status < 500 && response.status !== 404;
-  throw isFinal ? new Refusal(problem) : new Error(problem);
+  if (response.status === 404) throw new MissingProject(problem);
+  throw response.status < 500 ? new Refusal(problem) : new Error(problem);
 }
 
 function savedList(members: object): string {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage, setSocketEnabled } from "../../core/room.ts";
+import { fileAt, writeFileAt } from "../../files/folderFiles.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
@@ -168,29 +169,56 @@ test("keeps a note to oneself when the room's copy of it goes", () => {
   expect(texts()).toEqual(["old"]);
 });
 
+/** As a script has the performer choose a folder. */
+async function openFolder(name: string, notes?: string) {
+  const root = await navigator.storage.getDirectory();
+  await root.removeEntry(name, { recursive: true }).catch(() => {});
+  const folder = await root.getDirectoryHandle(name, { create: true });
+  if (notes !== undefined) await writeFileAt(folder, "annotations.json", notes);
+  window.showDirectoryPicker = async () => folder;
+  await localProjectFS.openLocalFolder();
+  return {
+    replace: (text: string) => writeFileAt(folder, "annotations.json", text),
+    async ids(): Promise<string[]> {
+      const list = JSON.parse(await (await fileAt(folder, "annotations.json")).text());
+      return list.items.map(({ id }: Note) => id);
+    },
+  };
+}
+
 test("saves the whole list into a folder of this machine, but never over one that cannot be read", async () => {
+  const folder = await openFolder(`folder ${visit}`, "{ half a save");
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const saved: string[] = [];
-  let file = "{ half a save";
-  vi.spyOn(localProjectFS, "isActiveForProject").mockReturnValue(true);
-  vi.spyOn(localProjectFS, "hasFile").mockResolvedValue(true);
-  vi.spyOn(localProjectFS, "readJSON").mockImplementation(async () => JSON.parse(file));
-  vi.spyOn(localProjectFS, "writeText").mockImplementation(async (_, text) => void saved.push(text));
   await visitProject(`folder ${visit}`);
   store.put(shared("early", "early"));
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(saved).toEqual([]);
   const ofBen = { ...shared("secret", "secret", 5), scope: "local", author: { id: "ben", label: "Ben" } };
-  file = JSON.stringify({ items: [shared("old", "old", 5), ofBen] });
-  await vi.advanceTimersByTimeAsync(10_000);
-  store.put(shared("late", "late"));
-  await vi.advanceTimersByTimeAsync(0);
-  expect(texts()).toEqual(["early", "old", "late"]);
-  expect(JSON.parse(saved.at(-1)!).items.map(({ id }: Note) => id)).toEqual([
-    ...["early", "old", "late"],
-    // What others keep to themselves is not shown here, and not lost.
-    "secret",
-  ]);
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  await folder.replace(JSON.stringify({ items: [shared("old", "old", 5), ofBen] }));
+  await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
-  vi.restoreAllMocks();
+  await vi.waitFor(() => expect(texts()).toEqual(["early", "old"]));
+  store.put(shared("late", "late"));
+  // What others keep to themselves is not shown here, and not lost.
+  await vi.waitFor(async () => expect(await folder.ids()).toEqual(["early", "old", "late", "secret"]));
+});
+
+test("a list goes back to where it came from, whichever folder is opened meanwhile", async () => {
+  const server = project.currentProject!;
+  const namesake = await openFolder(server, JSON.stringify({ items: [shared("theirs")] }));
+  store.put(shared("a", "a"));
+  expect(told.at(-1)).toMatchObject({ type: "annotation_add", item: { id: "a" } });
+
+  const visitFolder = async (name: string) => {
+    const folder = await openFolder(name, JSON.stringify({ items: [shared("old", name)] }));
+    await visitProject(name);
+    await vi.waitFor(() => expect(texts()).toEqual([name]));
+    return folder;
+  };
+  const first = await visitFolder(`first ${visit}`);
+  for (const id of ["a", "b", "c"]) store.put(shared(id));
+  const second = await visitFolder(`second ${visit}`);
+  store.put(shared("d"));
+  await vi.waitFor(async () => expect(await second.ids()).toEqual(["old", "d"]));
+  expect(await first.ids()).toEqual(["old", "a", "b", "c"]);
+  expect(await namesake.ids()).toEqual(["theirs"]);
 });

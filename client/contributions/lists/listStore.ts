@@ -1,11 +1,12 @@
 import { watchLayout } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
+import { folderOf } from "../../files/localProjectFS.ts";
 import { project as openedProject } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { makeHistory } from "./history.ts";
-import { isInFolder, makeFolderSaves, readList } from "./listFile.ts";
+import { makeFolderSaves, readList } from "./listFile.ts";
 import {
   type Items,
   isListItem,
@@ -62,6 +63,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   const redraws = makeListeners<[ids: ReadonlySet<string>]>(`${LOG_TAGS[name]} Not drawn:`);
 
   let project = "";
+  /** Where the list came from and goes back to; null for the server, which knows nothing of folders. */
+  let folder: FileSystemDirectoryHandle | null = null;
   let items = new Map<string, Item>();
   /** What others keep to themselves in a folder's list: this page shows none of it, and saves it with the rest. */
   let hidden: readonly ListItem[] = [];
@@ -92,7 +95,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     set(id, item);
     const change = { id, item, at, isNew: !before, wasShared: before?.scope === "shared" };
     // The server does not hold such a project: others who have opened it are told, and the folder keeps it.
-    if (isInFolder(project)) unsaved.say(project, change);
+    if (folder) unsaved.say(project, change);
     else unsaved.add(project, change);
     if (!history.note(id, { before, after: item })) save();
   }
@@ -112,15 +115,17 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   }
 
   function save(): void {
-    if (!isInFolder(project)) unsaved.deliver();
+    if (!folder) unsaved.deliver();
     // A list that could not be read must not be replaced by the little that is known of it.
-    else if (isLoaded) void saveToFolder(project, [...items.values(), ...hidden]);
+    else if (isLoaded) void saveToFolder(folder, [...items.values(), ...hidden]);
   }
 
   function open(next: string): void {
-    if (next === project) return;
+    const home = folderOf(next);
+    if (next === project && home === folder) return;
     for (const id of items.keys()) undrawn.add(id);
     project = next;
+    folder = home;
     items = new Map();
     hidden = [];
     listed = null;
@@ -135,8 +140,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     const request = ++requests;
     unsaved.beginAnew(project);
     // What others change meanwhile follows the answer.
-    if (!isInFolder(project) && send(`${name}_list_request`, { project })) return;
-    readList(name, project).then(
+    if (!folder && send(`${name}_list_request`, { project })) return;
+    readList(name, project, folder).then(
       (answer) => request === requests && takeIn(answer),
       (error) => {
         console.warn(`${LOG_TAGS[name]} Failed to load from server:`, error);
@@ -146,11 +151,10 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   }
 
   function takeIn(answer: readonly ListItem[]): void {
-    const isOwnList = isInFolder(project);
     const next = takeInList<Item>({
       held: items,
       // In a folder nobody else deletes anything: what is here and not there was added before it could be read.
-      unsaved: isOwnList ? asChanges(items) : unsaved.changes(project),
+      unsaved: folder ? asChanges(items) : unsaved.changes(project),
       // What a page has written into the list is taken at its word.
       answer: answer as readonly Item[],
       me: ownAuthor().id,
@@ -164,7 +168,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     listed = null;
     isLoaded = true;
     unsaved.goOn();
-    if (isOwnList && items.size + hidden.length > answer.length) save();
+    if (folder && items.size + hidden.length > answer.length) save();
   }
 
   function hearOfItem({ project: where, item }: { project: string; item: { readonly id: string } }): void {
@@ -188,7 +192,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   }
 
   function keepInFolder(): void {
-    if (isInFolder(project)) save();
+    if (folder) save();
   }
 
   onMessage(`${name}_add`, hearOfItem);
@@ -225,7 +229,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     remove: (id) => act(id, null),
     writer() {
       const home = project;
-      const wasInFolder = isInFolder(home);
+      const wasInFolder = folder !== null;
       return (id, item) => {
         if (home === project) batch(() => act(id, item));
         else if (wasInFolder) showNotice(`"${home}" is no longer open: nothing more can be written on it.`);

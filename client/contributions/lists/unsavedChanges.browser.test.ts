@@ -32,3 +32,26 @@ test("tells the performer what the server refuses, and saves the rest", async ()
   expect(saved).toContain("other");
   expect(document.getElementById("notices")!.textContent).toContain("It is too large.");
 });
+
+test("offers a project that has gone nothing until something happens, and tells the performer once", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const offered = vi.fn(async (_: string) =>
+    Response.json({ error: 'There is no project "gone".' }, { status: 404 }),
+  );
+  vi.stubGlobal("fetch", offered);
+  const unsaved = keepUnsavedChanges("audio_object");
+  unsaved.beginAnew("gone");
+  unsaved.add("gone", change);
+  const warned = vi.spyOn(console, "warn").mockImplementation(() => {});
+  for (const times of [1, 2]) {
+    unsaved.deliver();
+    await vi.waitFor(() => expect(warned).toHaveBeenCalledTimes(times));
+    const isTold = document.getElementById("notices")!.textContent.includes('"gone" is no longer');
+    expect(isTold).toBe(times === 1);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(offered).toHaveBeenCalledTimes(times);
+  }
+  warned.mockRestore();
+  vi.useRealTimers();
+  expect(unsaved.changes("gone").size).toBe(1);
+});

@@ -2,7 +2,7 @@ import { Refusal } from "../../core/askServer.ts";
 import { isConnected, send } from "../../core/room.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { leaveBehind } from "./leaveBehind.ts";
-import { mergeIntoList } from "./listFile.ts";
+import { MissingProject, mergeIntoList } from "./listFile.ts";
 import { type ListItem, type ListName, LOG_TAGS, type OwnChange } from "./listItem.ts";
 
 /** Until the server is asked again to take what it could not. */
@@ -35,6 +35,8 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
   let isInStep = false;
   let isPosting = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
+  /** Projects whose performer knows that the server has them no more. */
+  const missing = new Set<string>();
 
   const leftBehind = leaveBehind<Item>(`velmora_unsaved_${name}`, () =>
     Array.from(projects, ([project, entries]) => [
@@ -80,6 +82,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
     isPosting = true;
     clearTimeout(retry);
     const failed = new Set<string>();
+    let mayHelpToWait = false;
     for (let next = nextToPost(failed); next; next = nextToPost(failed)) {
       const { project, changes } = next;
       try {
@@ -88,10 +91,19 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       } catch (error) {
         console.warn(`${LOG_TAGS[name]} Failed to save to server:`, error);
         failed.add(project);
+        if (error instanceof MissingProject) tellOfMissing(project);
+        else mayHelpToWait = true;
       }
     }
     isPosting = false;
-    if (failed.size > 0) retry = setTimeout(deliver, RETRY_MS);
+    if (mayHelpToWait) retry = setTimeout(deliver, RETRY_MS);
+  }
+
+  /** The next change, connection or page asks again. */
+  function tellOfMissing(project: string): void {
+    if (project !== current || missing.has(project)) return;
+    missing.add(project);
+    showNotice(`"${project}" is no longer on the server: what is written on it cannot be saved.`);
   }
 
   function nextToPost(failed: ReadonlySet<string>) {
