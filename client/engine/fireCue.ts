@@ -8,6 +8,7 @@ import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
+import { isScoreView } from "../state/view.ts";
 import { roomNow } from "../transport/roomNow.ts";
 import { asOf } from "../transport/tellRoom.ts";
 import type { Firing } from "./defineCue.ts";
@@ -22,9 +23,11 @@ export interface FireOptions extends Partial<Firing> {
  * Fires any cue, whoever asks for it: cue text, one or several expressions, or a tree. The handler is reached
  * within this call, unless the cue is to wait; the answer is the handler's.
  *
- * Text that is not forced fires once, until the playhead jumps; page and navigation cues fire every time.
+ * Text that is not forced fires once, until the playhead jumps; page and navigation cues fire every time. A window
+ * without a score fires nothing, also when the room does.
  */
 export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknown {
+  if (!isScoreView()) return undefined;
   const { element = null, isRemote = false, byClick = false, isOwnView = false, force = false } = options;
   const firing: Firing = { element, isRemote, byClick, isOwnView };
   if (typeof cue !== "string") return fireTree(cue, { firing });

@@ -3,6 +3,7 @@ import { onMessage } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
+import { isScoreView } from "../../state/view.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { asOf } from "../../transport/tellRoom.ts";
@@ -75,4 +76,4 @@ function elementOf(id: string | null | undefined): Element | null {
   return id ? document.getElementById(id) : null;
 }
 
-onMessage("view_nav", handleViewNav);
+if (isScoreView()) onMessage("view_nav", handleViewNav);

@@ -1,6 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { send } from "../../core/room.ts";
-import { identity } from "../../state/identity.ts";
+import { identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
 import { UNKNOWN_COLOR } from "./ownBuffer.ts";
@@ -15,8 +15,8 @@ export const chatInput = element("input", {
 
 export function sendChatMessage(text: string): void {
   if (!text) return;
-  const { localClientName, localClientColor } = identity;
-  const clientColor = localClientColor || UNKNOWN_COLOR;
+  const { localClientName } = identity;
+  const clientColor = ownColor(UNKNOWN_COLOR);
   const isSent = send("livecode_chat", {
     ...{ project: project.currentProject || "unknown", text },
     ...{ clientName: localClientName || "unknown", clientColor },

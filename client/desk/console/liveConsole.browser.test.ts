@@ -82,6 +82,24 @@ test("others' texts grow in tabs of their own, whatever they are called, and nev
   expect([shownEditor(), editor.value, tabBar.childElementCount]).toEqual([editor, "mine", 2]);
 });
 
+test("after a broken line, nobody stands there who has left, and who has written on is read as it is now", () => {
+  vi.useFakeTimers();
+  const ada = { name: "Ada", color: "#cc3366", leader: false, oscSource: true, oscOutput: true };
+  for (const clientName of ["Ben", "Eve", "Kim"])
+    hear({ type: "livecode_buffer_update", clientName, content: "osc(addr:a)" });
+  click("Ben");
+  hear({ type: "livecode_buffer_list", buffers: { Ben: { content: "osc(addr:b)" } } });
+  expect(shownEditor().value).toBe("osc(addr:a)");
+  hear({ type: "welcome", name: "guest", color: "#ffffff" });
+  hear({ type: "client_list", clients: ["Ada", "Ben", "Eve"].map((name) => ({ ...ada, name })) });
+  hear({ type: "livecode_buffer_list", buffers: { Ben: { content: "osc(addr:b)" } } });
+  expect(shownEditor().value).toBe("osc(addr:b)");
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  expect(Array.from(tabBar.children, (tab) => tab.textContent)).toEqual(["My Buffer", "Ben", "Eve"]);
+  expect(shownEditor().value).toBe("osc(addr:b)");
+});
+
 test("each project keeps its own text", async () => {
   await openProject("Tide");
   type("tide");

@@ -4,7 +4,7 @@ import { element } from "../../ui/element.ts";
 import { makePanel } from "../../ui/panel.ts";
 import { enterCueBrowse, exitCueBrowse } from "./browseCues.ts";
 import { chatInput, chatLines } from "./chat.ts";
-import { clearOutput, logOutput, output } from "./consoleLog.ts";
+import { clearOutput, endTyping, logTyping, output } from "./consoleLog.ts";
 import { fetchScoreElements } from "./cueList.ts";
 import { editor, getCurrentLineAt, peerEditor, shownEditor, write } from "./editors.ts";
 import { fillAllAnims } from "./fillAllAnims.ts";
@@ -18,7 +18,7 @@ import {
 } from "./ownBuffer.ts";
 import { tabBar } from "./peerBuffers.ts";
 import { pickButton, stopPicking } from "./picking.ts";
-import { makeResizable } from "./resizing.ts";
+import { keepAboveKeyboard, makeResizable } from "./resizing.ts";
 import { executeAll, executeLine } from "./runLine.ts";
 import { makeSections } from "./sections.ts";
 import { resolveTarget, selectRemotely, suggestions, targetInfo, targetInput } from "./target.ts";
@@ -111,12 +111,11 @@ function aimFromAfar(): void {
   });
   targetInput.addEventListener("input", () => {
     const text = targetInput.value.trim();
-    if (text) selectRemotely(text);
+    if (!text) return;
+    selectRemotely(text);
+    logTyping(`target: ${text}`);
   });
-  targetInput.addEventListener("change", () => {
-    const text = targetInput.value.trim();
-    if (text) logOutput(`target: ${text}`);
-  });
+  targetInput.addEventListener("change", endTyping);
   void fetchScoreElements();
 }
 
@@ -145,6 +144,7 @@ function runButton(label: string, keys: string, run: () => void): HTMLButtonElem
 }
 
 makeResizable(panel.panel);
+keepAboveKeyboard(panel.panel);
 loadBufferFromStorage();
 if (isDedicatedView()) aimFromAfar();
 addEventListener("keydown", runByKey, { capture: true });

@@ -1,8 +1,9 @@
 import { onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
-import { identity } from "../../state/identity.ts";
+import { identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { isDedicatedView } from "../../state/view.ts";
 import { editor, onTyped } from "./editors.ts";
 import { remoteTarget, targetInput } from "./target.ts";
 
@@ -18,7 +19,10 @@ const LONGEST = 10_240;
 
 export const UNKNOWN_COLOR = "#999";
 
-const consoleProject = (): string => project.currentProject || "unknown";
+/** What is written in windows without a score belongs to no project. */
+const NO_PROJECT = "unknown";
+
+const consoleProject = (): string => project.currentProject || NO_PROJECT;
 
 /** The project that the text in the editor belongs to. */
 let owner = consoleProject();
@@ -53,12 +57,11 @@ export function sendBufferUpdate(): void {
   const content = editor.value;
   if (content.length > LONGEST) return;
   const clientName = identity.localClientName || "unknown";
-  const clientColor = identity.localClientColor || UNKNOWN_COLOR;
   const isSent = send("livecode_buffer_update", {
     project: consoleProject(),
     content,
     clientName,
-    clientColor,
+    clientColor: ownColor(UNKNOWN_COLOR),
   });
   if (isSent) sharedAs = clientName;
   else console.log("[LiveBuf] send: socket not open");
@@ -70,8 +73,11 @@ export function settleBuffer(): void {
   if (sendTimer !== undefined) sendBufferUpdate();
 }
 
+/** Those who play from a score and those who write beside it see each other's texts from the start. */
 export function requestRemoteBuffers(): void {
-  send("livecode_buffer_request", { project: consoleProject() });
+  const besides = isDedicatedView() && new URLSearchParams(location.search).get("project");
+  for (const project of new Set([consoleProject(), besides || NO_PROJECT]))
+    send("livecode_buffer_request", { project });
 }
 
 function readRecord(): {

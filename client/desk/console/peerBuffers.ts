@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import { onMessage } from "../../core/room.ts";
 import { identity } from "../../state/identity.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { element } from "../../ui/element.ts";
@@ -20,6 +21,12 @@ const remoteBuffers = new Map<string, PeerBuffer>();
 /** Whose text is shown; null for one's own. */
 let shownPeer: string | null = null;
 
+/** After a broken line or a new server, everybody is back by then. */
+const RETURN_MS = 10_000;
+
+/** Runs while others may have left, or written on, without this page having heard of it. */
+let catchingUp: ReturnType<typeof setTimeout> | undefined;
+
 /** One tab for the own text, and one for each other performer. */
 export const tabBar = element("div", { class: "livecode-tabs", role: "tablist" });
 
@@ -30,11 +37,13 @@ function hear(message: BufferMessage): void {
       if (message.clientName === shownPeer) grow(message.content);
       break;
     case "livecode_buffer_list":
-      for (const [name, buffer] of Object.entries(message.buffers)) keep(name, buffer);
+      for (const [name, buffer] of Object.entries(message.buffers)) {
+        keep(name, buffer);
+        if (catchingUp && name === shownPeer) grow(buffer.content);
+      }
       break;
     case "livecode_buffer_clear":
-      remoteBuffers.delete(message.clientName);
-      if (message.clientName === shownPeer) showOwnText();
+      forget(message.clientName);
       break;
   }
   renderTabs();
@@ -47,6 +56,18 @@ function keep(
 ): void {
   if (name && name !== identity.localClientName)
     remoteBuffers.set(name, { content, color: clientColor || UNKNOWN_COLOR });
+}
+
+function forget(name: string): void {
+  remoteBuffers.delete(name);
+  if (name === shownPeer) showOwnText();
+}
+
+function forgetWhoLeft(): void {
+  catchingUp = undefined;
+  const here = new Set(identity.clients.map(({ name }) => name));
+  for (const name of remoteBuffers.keys()) if (!here.has(name)) forget(name);
+  renderTabs();
 }
 
 /** While somebody writes on, what is marked here to be copied stays marked. */
@@ -96,6 +117,10 @@ renderTabs();
 onOwnText(() => {
   shownPeer = null;
   renderTabs();
+});
+onMessage("welcome", () => {
+  clearTimeout(catchingUp);
+  if (remoteBuffers.size > 0) catchingUp = setTimeout(forgetWhoLeft, RETURN_MS);
 });
 addEventListener("velmora:livecode-buffer", (event) => hear((event as CustomEvent<BufferMessage>).detail));
 onProject("opening", () => {

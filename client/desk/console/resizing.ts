@@ -7,6 +7,9 @@ const MIN_W = 260;
 const MIN_H = 200;
 const MIN_SECTION = 40;
 
+/** Of the window's height: bars of the browser that come and go leave more. */
+const KEYBOARD_LEAVES = 0.8;
+
 /** Which way each handle takes its edges: -1 for left and top, 1 for right and bottom. */
 const EDGES = {
   ...{ n: { x: 0, y: -1 }, s: { x: 0, y: 1 }, w: { x: -1, y: 0 }, e: { x: 1, y: 0 } },
@@ -36,6 +39,17 @@ export function makeResizable(panel: HTMLElement): void {
     });
     panel.append(handle);
   }
+}
+
+/** Where the screen has a keyboard, it lies over the page, and the page does not know of it. */
+export function keepAboveKeyboard(panel: HTMLElement): void {
+  const screen = window.visualViewport;
+  screen?.addEventListener("resize", () => {
+    const isOpen = screen.height * screen.scale < innerHeight * KEYBOARD_LEAVES;
+    panel.toggleAttribute("data-keyboard", isOpen);
+    if (isOpen) panel.style.setProperty("--height-above-keyboard", `${screen.height}px`);
+    else panel.style.removeProperty("--height-above-keyboard");
+  });
 }
 
 /** A bar between two sections, which gives to one what it takes from the other. */

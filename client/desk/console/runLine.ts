@@ -2,9 +2,9 @@ import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { send } from "../../core/room.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
-import { cuesIn } from "../../parser/cueId.ts";
-import { parseCueToAST } from "../../parser/parseCue.ts";
-import { CueParseError } from "../../parser/tokenReader.ts";
+import { cuesIn, withoutCopySuffix } from "../../parser/cueId.ts";
+import { parseCueToAST, readStrictly } from "../../parser/parseCue.ts";
+import { CueParseError, showPlace } from "../../parser/tokenReader.ts";
 import { isDedicatedView } from "../../state/view.ts";
 import { handleAudioPath } from "./audioPath.ts";
 import { logOutput } from "./consoleLog.ts";
@@ -29,6 +29,7 @@ export function executeLine(typed: string): void {
   try {
     const problem = problemOf(line.expression) ?? (isDedicatedView() ? runInRoom(line) : runHere(line));
     logOutput(problem ?? line.text, problem ? "err" : "ok");
+    if (!problem) for (const useless of uselessIn(line.expression)) logOutput(useless);
   } catch (error) {
     logOutput(reasonOf(error), "err");
   }
@@ -50,6 +51,15 @@ function problemOf(expression: string): string | null {
     }
   }
   return null;
+}
+
+/** What a cue has no use for does it no harm; mostly it is a name that was mistyped. */
+function uselessIn(expression: string): string[] {
+  return cuesIn(expression).flatMap((written) => {
+    const cue = withoutCopySuffix(written);
+    const { ignored } = readStrictly(cue);
+    return ignored === undefined ? [] : `without effect, ${showPlace(cue, ignored)}`;
+  });
 }
 
 /** Answers what is wrong, or null. */
