@@ -1,4 +1,4 @@
-import { animationsOn } from "../../animation/registry.ts";
+import { type AnimEntry, animationsOn } from "../../animation/registry.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueAst } from "../../parser/ast.ts";
@@ -18,8 +18,9 @@ export function fireTyped(expression: string, element: Element | null, where: "h
 }
 
 /**
- * A movement that names no animation takes the place of the one of its kind that is at work on the element: two would pull at the element,
- * and what follows the first would not hear of the second. Null where there is none to replace.
+ * A movement that names no animation takes the place of the one of its kind that the element has, also before the
+ * playhead has met that: two would pull at the element, and what follows the first would not hear of the second. Null
+ * where there is none to replace.
  */
 function inPlaceOf(cue: CueAst, element: Element): CueAst | null {
   switch (cue.type) {
@@ -29,16 +30,24 @@ function inPlaceOf(cue: CueAst, element: Element): CueAst | null {
     case "cueColor":
     case "cueO2P": {
       const kind = cue.type.slice("cue".length).toLowerCase();
-      const own = animationsOn(element).find(
-        ({ cfg }) => cfg.kind.toLowerCase() === kind && cfg._anim && !cfg._stopped,
-      );
+      const present = animationsOn(element).filter(({ cfg }) => cfg.kind.toLowerCase() === kind);
+      const own = present.find(isAtWork) ?? present[0];
       if (!own || cue.args.some(({ type }) => type === "uid")) return null;
-      if (!own.cfg._armed) return { ...cue, args: [...cue.args, { type: "uid", value: own.uid }] };
-      // It goes on waiting for a hand.
-      behaviourOf(cue.type)?.stop?.(own.uid);
+      if (!isWaiting(own)) return { ...cue, args: [...cue.args, { type: "uid", value: own.uid }] };
+      if (isAtWork(own)) behaviourOf(cue.type)?.stop?.(own.uid);
       return null;
     }
     default:
       return null;
   }
+}
+
+function isAtWork({ cfg }: AnimEntry): boolean {
+  return cfg._anim !== null && !cfg._stopped;
+}
+
+/** It begins by a hand, or has to appear first, and will do so again: it keeps its place. */
+function isWaiting(entry: AnimEntry): boolean {
+  const { _armed, _fadeIn, trig } = entry.cfg;
+  return _armed || _fadeIn !== undefined || (trig === "click" && !isAtWork(entry));
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import "../../cues/oscCtrl/oscCtrl.ts";
 import "../../cues/osc/oscCue.ts";
 import "../../cues/rotate/rotate.ts";
-import { animationsOn, runningAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
+import { animationsOn, runningAnimations } from "../../animation/registry.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage, setSocketEnabled } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
@@ -76,10 +76,15 @@ test("a mistake says what and where, and the next line still runs", () => {
   expect(vi.mocked(fireCue).mock.calls.map(([cue]) => cue)).toEqual(["osc(addr:a)", "osc(addr:d)"]);
 });
 
-test("a typed movement takes the place of the one that the score has on the element", () => {
-  executeLine("wheel > rotate(dur:4)");
-  const { uid, cfg } = velmoraAnimRegistry["wheel1"]!;
-  expect([uid, cfg.dur, animationsOn(document.getElementById("wheel")!).length]).toEqual(["wheel1", 4, 1]);
+test.each([
+  ["one at work", "rotate(dur:2, uid:own)", { own: 4 }],
+  ["one that the playhead has yet to meet", "rotate(dur:2, uid:own, trig:playhead)", { own: 4 }],
+  ["but not of one that fades in with its cue", "rotate(dur:2, uid:own, init:fadein(1))", { own: 2, hub: 4 }],
+])("a typed movement takes the place of the score's own, %s", async (_name, cue, durations) => {
+  await openScore(`<g id="hub" data-velmora="${cue}"><rect width="40" height="40" /></g>`);
+  executeLine("hub > rotate(dur:4)");
+  const present = animationsOn(document.getElementById("hub")!);
+  expect(Object.fromEntries(present.map(({ uid, cfg }) => [uid, cfg.dur]))).toEqual(durations);
 });
 
 test("a line of control that is typed again takes the place of the last one", () => {
