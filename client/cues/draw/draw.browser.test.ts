@@ -3,6 +3,7 @@ import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { resetAllAnimations } from "../../animation/resets.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
+import "../o2p/o2p.ts";
 import "../rotate/rotate.ts";
 import "./draw.ts";
 
@@ -34,6 +35,13 @@ test("a pen on a turning arm draws a circle once, and starts anew when all goes 
   expect(inked()![1]).toBeLessThan(31);
   unregisterSingleCue(document.getElementById("pen"));
   expect(inked()).toBeNull();
+});
+
+test("a pen that goes along a path leaves its ink where it has been", async () => {
+  await openScore(`<path id="way" d="M100 20 H300"/>
+    <circle data-velmora="draw() o2p(path:way, dur:4)" cx="100" cy="20" r="4"/>`);
+  await pass(5);
+  expect(inked()![0]).toBeGreaterThan(180);
 });
 
 test("ink that the playhead has begun goes when it is back before the pen", async () => {

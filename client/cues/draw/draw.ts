@@ -7,7 +7,8 @@ import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
-import { isWrapper } from "../../score/authoredParent.ts";
+import { CARRIAGE, isWrapper } from "../../score/authoredParent.ts";
+import { DRAGGABLE } from "../../score/dragToken.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onRelocate } from "../../transport/relocate.ts";
@@ -94,8 +95,17 @@ function follow(element: SVGGraphicsElement, pen: Pen, seconds: number): (() => 
 function hostOf(element: Element): Element {
   let host = element;
   for (let at: Element | null = element; at && at.localName !== "svg"; at = at.parentElement)
-    if (isWrapper(at) || animationsOn(at).length > 0) host = at;
+    if (moves(at)) host = at;
   return host;
+}
+
+function moves(element: Element): boolean {
+  return (
+    isWrapper(element) ||
+    element.classList.contains(CARRIAGE) ||
+    element.hasAttribute(DRAGGABLE) ||
+    animationsOn(element).length > 0
+  );
 }
 
 defineCue("cueDraw", {

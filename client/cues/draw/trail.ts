@@ -49,10 +49,18 @@ export function makeTrail(ink: SVGGElement, grain: number): Trail {
     }
     lay(`M${write(at)}`);
   };
+  const end = () => {
+    if (tip && last) lay(`L${write(last)}`);
+    tip = null;
+  };
+  const lift = () => {
+    end();
+    last = null;
+  };
   return {
     to(x, y, seconds) {
       const way = last ? Math.hypot(x - last.x, y - last.y) : 0;
-      if (way > LEAP.grains * grain && way > LEAP.faster * speed * seconds) last = tip = null;
+      if (way > LEAP.grains * grain && way > LEAP.faster * speed * seconds) lift();
       else speed = seconds > 0 ? way / seconds : 0;
       const place = `${Math.round(x / grain)},${Math.round(y / grain)}`;
       const isNew = !inked.has(place);
@@ -62,16 +70,12 @@ export function makeTrail(ink: SVGGElement, grain: number): Trail {
         // Round also where a slow screen has seen few points.
         tip = { x: (last.x + x) / 2, y: (last.y + y) / 2 };
         lay(`Q${write(last)} ${write(tip)}`);
-      } else if (tip && last) {
-        // Up to where the ink lies already.
-        lay(`L${write(last)}`);
-        tip = null;
       }
+      // Up to where the ink lies already.
+      else end();
       last = { x, y };
     },
-    lift() {
-      last = tip = null;
-    },
+    lift,
     wipe() {
       inked.clear();
       ink.replaceChildren();
