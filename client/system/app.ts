@@ -28,6 +28,7 @@ import "../cues/fade/fade.ts";
 import "../cues/image.ts";
 import "../engine/legacyCueText.ts";
 import "../cues/o2p/o2p.ts";
+import "../cues/notation/create/notationCreate.ts";
 import "../cues/notation/edit/notationEdit.ts";
 import "../cues/notation/notationCue.ts";
 import "../cues/metronome/metronome.ts";

@@ -1,4 +1,4 @@
-import { isNotationEditModeOn } from "./edit/editMode.ts";
+import { areNotesInHand } from "./edit/editMode.ts";
 import { type ArmedNote, fireNote, noteAt } from "./notes.ts";
 
 /**
@@ -11,7 +11,7 @@ const answeredClicks = new WeakSet<Event>();
 document.addEventListener(
   "pointerdown",
   (event) => {
-    if (event.button > 0 || isNotationEditModeOn()) return;
+    if (event.button > 0 || areNotesInHand()) return;
     const note = noteAt(event.target);
     if (!note?.answersClicks) return;
     // Never stopped here: the score's own listeners keep the page from panning under the finger.
@@ -34,7 +34,7 @@ document.addEventListener("pointercancel", (event) => pressing.delete(event.poin
 
 export function listenForClicks(note: ArmedNote): void {
   note.element.addEventListener("click", (event) => {
-    if (isNotationEditModeOn() || answeredClicks.has(event)) return;
+    if (areNotesInHand() || answeredClicks.has(event)) return;
     event.stopPropagation();
     fireNote(note, "click");
   });

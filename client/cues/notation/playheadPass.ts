@@ -5,7 +5,7 @@ import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isPinnedAway } from "../../transport/pins/pinWrapper.ts";
 import { onRelocate } from "../../transport/relocate.ts";
-import { isNotationEditModeOn } from "./edit/editMode.ts";
+import { areNotesInHand } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
 import { type ArmedNote, playNote } from "./notes.ts";
 
@@ -28,7 +28,7 @@ export function checkNotationNoteTriggers(): void {
     const notes = notesNewlyPassed(notation);
     return notes.length > 0 && isRendered(notation.group) ? notes : [];
   });
-  if (!isNotationEditModeOn()) for (const note of passed) playNote(note, "playhead");
+  if (!areNotesInHand()) for (const note of passed) playNote(note, "playhead");
 }
 
 /** Takes the notes as they stand, so that a notation drawn afresh does not play what the playhead had passed. */

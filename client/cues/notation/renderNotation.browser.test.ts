@@ -6,7 +6,7 @@ import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProc
 import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/relocate.ts";
-import { setNotationEditMode } from "./edit/editMode.ts";
+import { setNotationMode } from "./edit/editMode.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue, renderNotationSystemCue } from "./renderNotation.ts";
 import { savedEdits } from "./savedEdits.ts";
@@ -40,7 +40,7 @@ beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
   heard();
   transport.playheadX = 0;
-  setNotationEditMode(false);
+  setNotationMode(null);
   savedEdits._notationPositions = undefined;
 });
 
@@ -147,7 +147,7 @@ test("a press plays a note once, its click not again; a click alone plays it too
   expect(note!.classList).toContain("notation-note-fired");
   act("click");
   expect(heard()).toEqual([0]);
-  setNotationEditMode(true);
+  setNotationMode("edit");
   act("pointerdown");
   act("click");
   expect(heard()).toEqual([]);

@@ -13,7 +13,14 @@ import { hostCorner } from "./hostPlace.ts";
 import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
 import { listenForClicks } from "./notePointer.ts";
 import { type ArmedNote, armGliss, armNote, type NoteIdentity } from "./notes.ts";
-import { editsOf, type NotationSavedEntry, staveDrawing, staveEditsIn, systemDrawing } from "./savedEdits.ts";
+import {
+  editsOf,
+  type NotationSavedEntry,
+  staveDrawing,
+  staveEditsIn,
+  systemDrawing,
+  writtenSystem,
+} from "./savedEdits.ts";
 
 /** The staves of a system, how they are drawn, and where their notes send OSC. */
 export interface SystemSpec extends NotationSystemOptions {
@@ -60,9 +67,12 @@ export function renderNotationSystemCue(host: Element, spec: SystemSpec): void {
     const playing = { address: spec.oscaddr || defaultAddress(uid), answersClicks: areClicksOn(spec) };
     return (edits) => {
       const saved = editsOf(uid);
+      const written = edits.written ?? saved.written;
+      const system: NotationSystemOptions = written ? writtenSystem(written) : spec;
+      const { staves } = system;
       const group = createNotationSystem({
-        ...layer<NotationSystemOptions>(spec, systemDrawing(saved, count), systemDrawing(edits, count)),
-        staves: spec.staves.map((stave, i) =>
+        ...layer<NotationSystemOptions>(system, systemDrawing(saved, count), systemDrawing(edits, count)),
+        staves: staves.map((stave, i) =>
           layer(
             stave,
             drawingOptions({ ...stave }),
@@ -72,9 +82,9 @@ export function renderNotationSystemCue(host: Element, spec: SystemSpec): void {
         ),
       });
       const notes = [...group.querySelectorAll(".velmora-notation-stave")].flatMap((stave, staveIdx) =>
-        armNotes(stave, spec.staves[staveIdx]!.pitches, (index) => ({ uid, staveIdx, index }), playing),
+        armNotes(stave, staves[staveIdx]!.pitches, (index) => ({ uid, staveIdx, index }), playing),
       );
-      return { uid, kind: "system", pitches: spec.staves.map((stave) => stave.pitches), group, notes };
+      return { uid, kind: "system", pitches: staves.map((stave) => stave.pitches), group, notes };
     };
   });
 }

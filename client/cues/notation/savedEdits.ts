@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { publishFields } from "../../core/pageGlobals.ts";
-import type { NotationOptions } from "./engraving/createNotation.ts";
+import type { NotationOptions, NotationSystemOptions } from "./engraving/createNotation.ts";
 
 const number = v.pipe(v.number(), v.finite());
 const perNote = <T extends v.GenericSchema>(value: T) => v.optional(v.record(v.string(), value));
@@ -27,8 +27,27 @@ const staveEdits = v.object({
   samples: perNote(sample),
 });
 
+const length = v.pipe(number, v.minValue(1e-6));
+
+/** A notation that performers have written into a drawing. No cue stands behind it. */
+const writtenNotation = v.object({
+  /** The file it belongs to. */
+  drawing: v.string(),
+  /** Left end of its top line, in the drawing's units. */
+  x: number,
+  y: number,
+  staffHeight: length,
+  keysig: v.string(),
+  staves: v.pipe(
+    v.array(v.object({ clef: v.string(), pitches: v.array(v.string()) })),
+    v.minLength(1),
+    v.maxLength(12),
+  ),
+});
+
 const notationEdits = v.object({
   ...staveEdits.entries,
+  written: v.optional(writtenNotation),
   /** Cue text that stands in for the score's own. */
   dslOverride: v.optional(v.string()),
   glisses: v.optional(
@@ -49,6 +68,8 @@ const notationEdits = v.object({
 
 /** What performers have changed on one stave. */
 export type StaveEdits = v.InferOutput<typeof staveEdits>;
+
+export type WrittenNotation = v.InferOutput<typeof writtenNotation>;
 
 export type NoteSample = v.InferOutput<typeof sample>;
 
@@ -83,6 +104,11 @@ export function saveEdits(uid: string, edits: NotationSavedEntry): void {
   savedEdits._notationPositions = { ...savedEdits._notationPositions, [uid]: edits };
 }
 
+export function dropEdits(uid: string): void {
+  const { [uid]: _, ...others } = savedEdits._notationPositions ?? {};
+  savedEdits._notationPositions = others;
+}
+
 /** The part of one stave; a notation without a system keeps it at the top. */
 export function staveEditsIn(edits: NotationSavedEntry, stave: number | undefined): StaveEdits {
   return stave === undefined ? edits : (edits[`stave_${stave}`] ?? {});
@@ -102,6 +128,17 @@ export function withStaveEdits(
 export function staveDrawing(edits: StaveEdits): Partial<NotationOptions> {
   const { noteOffsets, staffWidth, noteheadStyles, extentX, extentStyle, articulations, dynamics } = edits;
   return { noteOffsets, staffWidth, noteheadStyles, extentX, extentStyle, articulations, dynamics };
+}
+
+/** Regular distance of the notes that performers write. Each stands where it was put, so it only has to be known. */
+export const WRITTEN_SPACING = 1;
+/** A written stave without notes, in multiples of its height. */
+const EMPTY_WIDTH = 8;
+
+/** The system that a written notation is. */
+export function writtenSystem({ staffHeight, keysig, staves }: WrittenNotation): NotationSystemOptions {
+  const staffWidth = EMPTY_WIDTH * staffHeight;
+  return { staffHeight, keysig, staffWidth, noteSpacing: WRITTEN_SPACING, staves };
 }
 
 /** The same for a system as a whole. Where no extent is saved for it, the longest of its staves counts. */

@@ -1,10 +1,40 @@
-let on = false;
+import { makeListeners } from "../../../core/listeners.ts";
+import { makeScope, type Scope } from "../../../core/scope.ts";
+import { registerEscapeLayer } from "../../../ui/escape.ts";
+import { showPagePart } from "../../../ui/pageParts.ts";
 
-/** While notation is edited, its notes are selected and moved, and never fire. */
-export function isNotationEditModeOn(): boolean {
-  return on;
+/** What a press on the notes of a score means, but to play them: their looks are edited, or new ones are written. */
+export type NotationMode = "edit" | "create";
+
+let mode: NotationMode | null = null;
+const changes = makeListeners("[notation] A mode did not change:");
+
+export const isNotationEditModeOn = (): boolean => mode === "edit";
+export const isNotationCreateModeOn = (): boolean => mode === "create";
+/** No note plays then. */
+export const areNotesInHand = (): boolean => mode !== null;
+
+export function setNotationMode(next: NotationMode | null): void {
+  mode = next;
+  document.body.classList.toggle("notation-editing", mode !== null);
+  document.body.classList.toggle("notation-creating", mode === "create");
+  changes.tell();
 }
 
-export function setNotationEditMode(next: boolean): void {
-  on = next;
+/** Puts a mode on its button. `begin` has a scope that ends with the mode. Answers what switches it. */
+export function offerNotationMode(own: NotationMode, begin: (scope: Scope) => void): () => void {
+  const button = document.getElementById(`notation-${own}-toggle`);
+  const isOn = () => mode === own;
+  const toggle = () => setNotationMode(isOn() ? null : own);
+  let scope: Scope | undefined;
+  changes.add(() => {
+    button?.classList.toggle("active", isOn());
+    scope?.dispose();
+    scope = isOn() ? makeScope() : undefined;
+    if (scope) begin(scope);
+  });
+  button?.addEventListener("click", toggle);
+  registerEscapeLayer({ id: `notation-${own}-mode`, tier: "mode", isActive: isOn, dismiss: toggle });
+  showPagePart(`notation-${own}`);
+  return toggle;
 }

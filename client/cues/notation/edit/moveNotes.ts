@@ -61,7 +61,7 @@ export function moveNotes(scope: Scope, answer: MoveAnswer): void {
   });
 }
 
-function keepForUs(event: Event): void {
+export function keepForUs(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
 }

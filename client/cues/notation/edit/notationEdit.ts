@@ -1,29 +1,17 @@
 import { publish } from "../../../core/pageGlobals.ts";
-import { makeScope, type Scope } from "../../../core/scope.ts";
+import type { Scope } from "../../../core/scope.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
-import { showPagePart } from "../../../ui/pageParts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, saveEdits } from "../savedEdits.ts";
-import { isNotationEditModeOn, setNotationEditMode } from "./editMode.ts";
+import { isNotationEditModeOn, offerNotationMode } from "./editMode.ts";
 import { type GrabbedNote, headOf, moveNotes } from "./moveNotes.ts";
-import { buildNotePanel } from "./notePanel.ts";
+import { buildNotePanel, openBeside } from "./notePanel.ts";
 import { settingsOf, withSettings } from "./noteSettings.ts";
 import { shareEdits } from "./shareEdits.ts";
 
-const button = document.getElementById("notation-edit-toggle");
-let editing: Scope | undefined;
+export const toggleNotationEditMode = offerNotationMode("edit", beginEditing);
 
-export function toggleNotationEditMode(): void {
-  const on = !isNotationEditModeOn();
-  setNotationEditMode(on);
-  document.body.classList.toggle("notation-editing", on);
-  button?.classList.toggle("active", on);
-  editing?.dispose();
-  editing = on ? beginEditing() : undefined;
-}
-
-function beginEditing(): Scope {
-  const mode = makeScope();
+function beginEditing(mode: Scope): void {
   let selected: { readonly note: GrabbedNote; readonly panel: Scope } | undefined;
   registerEscapeLayer({
     ...{ id: "notation-note", tier: "selection" },
@@ -43,7 +31,6 @@ function beginEditing(): Scope {
       mark();
     },
   });
-  return mode;
 }
 
 /** Shows a note's settings until the scope ends. */
@@ -61,18 +48,11 @@ function openPanel(note: GrabbedNote, scope: Scope, onDrawn: () => void): void {
     },
     onClose: scope.dispose,
   });
-  document.body.append(panel);
+  openBeside(panel, headOf(note));
   scope.add(() => {
     panel.remove();
     headOf(note)?.classList.remove("notation-note-selected");
   });
 }
 
-button?.addEventListener("click", toggleNotationEditMode);
-registerEscapeLayer({
-  ...{ id: "notation-edit-mode", tier: "mode" },
-  isActive: isNotationEditModeOn,
-  dismiss: toggleNotationEditMode,
-});
-showPagePart("notation-edit");
 publish({ toggleNotationEditMode, isNotationEditModeOn });

@@ -43,17 +43,26 @@ export function buildNotePanel(
   return panel;
 }
 
-function choice(name: keyof NoteSettings, labels: Readonly<Record<string, string>>): string {
+/** Opens a panel beside what it is about; on a phone, above or below. */
+export function openBeside(panel: HTMLElement, subject: Element | null | undefined): void {
+  const { x = 0, y = 0 } = subject?.getBoundingClientRect() ?? {};
+  panel.classList.toggle("notation-panel--aside", x > innerWidth / 2);
+  panel.classList.toggle("notation-panel--above", y > innerHeight / 2);
+  document.body.append(panel);
+}
+
+export function choice(name: string, labels: Readonly<Record<string, string>>): string {
   const options = Object.entries(labels).map(
     ([value, label]) => `<option value="${value}">${label}</option>`,
   );
   return `<select name="${name}">${options.join("")}</select>`;
 }
 
-function signChoice(
+/** Signs to choose from, as they stand in the score. */
+export function signChoice(
   title: string,
   type: "radio" | "checkbox",
-  name: keyof NoteSettings,
+  name: string,
   signs: readonly (readonly [value: string, glyph: GlyphName])[],
 ): string {
   const choices = signs.map(

@@ -1,6 +1,7 @@
 import { onConnect, onMessage, send } from "../../../core/room.ts";
 import { announce } from "../../../core/windowEvents.ts";
 import { project } from "../../../state/project.ts";
+import { showWritten } from "../create/showWritten.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { type NotationSavedEntry, readEdits, savedEdits } from "../savedEdits.ts";
@@ -54,9 +55,12 @@ window.addEventListener(SYNC_EVENT, (event) => {
   const now = withOwnChanges(before, room);
   heard = room;
   savedEdits._notationPositions = now;
+  const changed = Object.keys({ ...before, ...now }).filter((uid) => !isSame(before[uid], now[uid]));
+  const isWritten = (uid: string) => Boolean(before[uid]?.written ?? now[uid]?.written);
+  for (const uid of changed) if (isWritten(uid)) showWritten(uid);
   for (const notation of drawnNotations()) {
     const { uid } = notation;
-    if (!isSame(before[uid], now[uid])) settleNotes(notation.render());
+    if (changed.includes(uid) && !isWritten(uid)) settleNotes(notation.render());
   }
   if (!isSame(now, room)) shareEdits();
 });

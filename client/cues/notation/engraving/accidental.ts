@@ -3,7 +3,7 @@ import type { GlyphName } from "./glyphs.ts";
 import { type Key, keyAlter } from "./key.ts";
 
 /** Glyphs by what they do to the note, in semitones; quarter-tones are the halves. */
-const GLYPH_OF: ReadonlyMap<number, GlyphName> = new Map([
+export const GLYPH_OF: ReadonlyMap<number, GlyphName> = new Map([
   [-2, "accidentalDoubleFlat"],
   [-1.5, "accidentalThreeQuarterTonesFlatZimmermann"],
   [-1, "accidentalFlat"],

@@ -22,16 +22,19 @@ export function createNotation(pitches: readonly string[], options: NotationOpti
 
 /** Draws staves that share their columns. What a stave does not say for itself, the system says. */
 export function createNotationSystem(options: NotationSystemOptions): SVGGElement {
-  const { staves, ink } = engraveSystem(
+  const { columns, staves, ink } = engraveSystem(
     options.staves.map((stave) => readStave(stave.pitches, { ...options, ...stave })),
     options,
   );
   const group = inkGroup(options.color);
+  group.setAttribute("data-first-note", String(round(columns.firstNote)));
+  group.setAttribute("data-end", String(round(columns.end)));
   group.append(
     ...staves.map((stave, i) => {
       const part = svg("g", {
         class: "velmora-notation-stave",
         "data-stave-index": i,
+        "data-top": round(stave.top),
         transform: `translate(0 ${stave.top})`,
       });
       part.append(...drawStave(stave));

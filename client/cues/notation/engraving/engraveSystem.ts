@@ -1,4 +1,4 @@
-import { alignColumns, type EngravedStave, engraveStave } from "./engraveStave.ts";
+import { alignColumns, type Columns, type EngravedStave, engraveStave } from "./engraveStave.ts";
 import { drawExtent } from "./extent.ts";
 import { drawGliss, type Gliss, type NotePlace } from "./gliss.ts";
 import { type Box, boxAround, boxOf, type Ink } from "./ink.ts";
@@ -22,6 +22,7 @@ export interface PlacedStave extends EngravedStave {
 }
 
 export interface Engraving {
+  readonly columns: Columns;
   readonly staves: readonly PlacedStave[];
   /** What belongs to no single stave. */
   readonly ink: readonly Ink[];
@@ -50,7 +51,7 @@ export function engraveSystem(staves: readonly Stave[], options: SystemOptions):
       : [columns.end, spans.map(([top, bottom]) => (top + bottom) / 2)];
     for (const y of middles) ink.push(...drawExtent(x, y, options.extentX, options.extentStyle, space));
   }
-  return { staves: placed, ink };
+  return { columns, staves: placed, ink };
 }
 
 /** From one top line to the next: the same all the way down, and wide enough for the fullest pair. */
