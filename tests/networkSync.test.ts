@@ -40,3 +40,30 @@ test("a stray key on the start screen does not stop the others", async () => {
   await visitor.keyboard.press("ArrowLeft");
   expect(await visitor.evaluate("isPlaying")).toBe(true);
 });
+
+test("a performer soon sees that the line is gone, and that it is back, and nothing of a hiccup", async () => {
+  const cable = await stage.layCable();
+  const page = await stage.enter("?project=alone", { port: cable.port });
+  await page.waitForFunction("socket?.readyState === 1 && document.querySelector('#score')");
+  const sign = page.locator("#line-sign");
+  const news = await page.evaluateHandle(() => {
+    const heard: string[] = [];
+    const shown = document.querySelector("#line-sign")!;
+    new MutationObserver(() => heard.push(shown.textContent ?? "")).observe(shown, { childList: true });
+    return heard;
+  });
+  cable.hold();
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  cable.mend();
+  // Had it been noticed, this would come later than the word of the next loss.
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(await news.jsonValue()).toEqual([]);
+
+  cable.cut();
+  await sign.filter({ hasText: "Connection lost" }).waitFor({ timeout: 2500 });
+  expect(await page.locator("#ws-toggle-button").getAttribute("title")).toMatch(/^Connection lost/);
+  cable.mend();
+  await sign.filter({ hasText: "Connected again" }).waitFor();
+  expect(await page.locator("#ws-toggle-button").getAttribute("title")).toMatch(/^Connected to group/);
+  await sign.waitFor({ state: "hidden" });
+});

@@ -47,6 +47,7 @@ let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let silenceTimer: ReturnType<typeof setTimeout> | undefined;
 let patience = OPENING_MS;
 let listsAwaited = 0;
+let wordsHeard = 0;
 let transportIsolated = false;
 let isReturn = false;
 
@@ -77,6 +78,11 @@ export function send<T extends MessageType>(type: T, fields: MessageFields<T>): 
 
 export function isConnected(): boolean {
   return socket?.readyState === WebSocket.OPEN;
+}
+
+/** Grows with each word of the room; null while there can be none, since a long list holds them up or the room is left. */
+export function wordsOfRoom(): number | null {
+  return enabled && !(listsAwaited > 0 && isConnected()) ? wordsHeard : null;
 }
 
 export async function connectWebSocket(): Promise<void> {
@@ -141,6 +147,7 @@ function open(next: WebSocket, address: string): void {
     connections.tell();
   };
   next.onmessage = ({ data }) => {
+    wordsHeard++;
     if (typeof data === "string") handleSocketMessage(data);
     listenForSilence();
   };

@@ -1,3 +1,4 @@
+import { isLineLost, onLine } from "../core/lostLine.ts";
 import { roomSettings, setSocketEnabled } from "../core/room.ts";
 import { storage } from "../core/storage.ts";
 import { showPagePart } from "../ui/pageParts.ts";
@@ -9,6 +10,7 @@ export type NetworkSync = "full" | "disabled";
 export function initNetworkSync(): void {
   if (isOutside()) setSocketEnabled(false);
   paintButton();
+  onLine(paintButton);
   button()?.addEventListener("click", () => setNetworkSync(isOutside() ? "full" : "disabled"));
   showPagePart("group-sync");
 }
@@ -24,9 +26,11 @@ const button = () => document.getElementById("ws-toggle-button");
 const isOutside = () => roomSettings.networkSyncMode === "disabled";
 
 function paintButton(): void {
-  const title = isOutside()
-    ? "Disconnected from group (click to rejoin)"
-    : "Connected to group (click to disconnect for private navigation)";
+  const isLost = isLineLost() && !isOutside();
+  let title = "Connected to group (click to disconnect for private navigation)";
+  if (isOutside()) title = "Disconnected from group (click to rejoin)";
+  if (isLost) title = "Connection lost, trying again (click to stay disconnected)";
+  button()?.classList.toggle("line-lost", isLost);
   button()?.classList.toggle("sync-disabled", isOutside());
   button()?.classList.toggle("sync-full", !isOutside());
   button()?.setAttribute("title", title);

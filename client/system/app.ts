@@ -84,6 +84,7 @@ import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
 import { ACTIONS, perform } from "../desk/actions.ts";
 import { initClientUI } from "../desk/clients/clientList.ts";
+import { initLineSign } from "../desk/lineSign.ts";
 import { startDesk, wireActionButton } from "../desk/startDesk.ts";
 import { initTopbarOverflow } from "../desk/topbarOverflow.ts";
 import { localProjectFS } from "../files/localProjectFS.ts";
@@ -105,6 +106,7 @@ const view = initView();
 addTabletStyles();
 initPage();
 initClientUI();
+initLineSign();
 initTopbarOverflow();
 if (view === "transport") {
   initTransportView();
