@@ -5,6 +5,7 @@ import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
 import { geometry } from "../state/geometry.ts";
 import { marks } from "../state/rehearsalMarks.ts";
 import { transport } from "../state/transport.ts";
+import { showNotice } from "../ui/noticeBar.ts";
 import { pinShiftOf } from "./pins/cuePin.ts";
 import { type CountedJump, jumpTo } from "./playback.ts";
 
@@ -59,7 +60,15 @@ function step(choose: (points: readonly NavPoint[]) => NavPoint | undefined, atT
   const point = choose(points);
   if (point) jumpTo(point.x, "mark");
   else if (points.length > 0) console.log(atTheEnd);
-  else console.warn("[NAV] No navigation points available.");
+  else {
+    console.warn("[NAV] No navigation points available.");
+    explainNoMarks();
+  }
+}
+
+/** Nothing else would say why a press on the buttons for marks does nothing. */
+export function explainNoMarks(): void {
+  showNotice("This score has no rehearsal marks. Markers that you drop (M) can be jumped to as well.");
 }
 
 /** Jumps to a rehearsal mark, else to the first marker of that name, else to the element with that id. */

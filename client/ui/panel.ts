@@ -118,11 +118,11 @@ export function openPanel(
   return made;
 }
 
-/** Puts what floats over the page as near to a place as the window lets it. */
-export function placePanel(panel: HTMLElement, { x, y }: Place, margin = MARGIN): void {
+/** Puts it as near to a place as the window lets it. */
+function placePanel(panel: HTMLElement, { x, y }: Place): void {
   const { offsetWidth, offsetHeight } = panel;
-  panel.style.left = `${Math.max(margin, Math.min(x, innerWidth - offsetWidth - margin))}px`;
-  panel.style.top = `${Math.max(margin, Math.min(y, innerHeight - offsetHeight - margin))}px`;
+  panel.style.left = `${Math.max(MARGIN, Math.min(x, innerWidth - offsetWidth - MARGIN))}px`;
+  panel.style.top = `${Math.max(MARGIN, Math.min(y, innerHeight - offsetHeight - MARGIN))}px`;
 }
 
 registerEscapeLayer({

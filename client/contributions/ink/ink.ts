@@ -12,6 +12,13 @@ import * as pen from "./pen.ts";
 import { createDrawToolbar } from "./toolbar.ts";
 import * as tools from "./tools.ts";
 
+// Before the edit mode, in which the pen may be in the hand: that one is left by the next press.
+registerEscapeLayer({
+  ...{ id: "draw-mode", tier: "mode" },
+  isActive: () => tools.inkTool() !== null,
+  dismiss: () => tools.takeInkTool(null),
+});
+
 /** Lets performers draw on the score; once, at the start of its page. */
 export function initDrawing(): void {
   watchInk();
@@ -34,11 +41,6 @@ export function initDrawing(): void {
     inkOverlay.dataset.tool = tool ?? "";
     button?.classList.toggle("active", tool === "draw");
     if (tool !== "select") chooseGroup();
-  });
-  registerEscapeLayer({
-    ...{ id: "draw-mode", tier: "mode" },
-    isActive: () => tools.inkTool() !== null,
-    dismiss: () => tools.takeInkTool(null),
   });
   registerKeyContext({
     ...{ id: "drawing", priority: 10 },

@@ -1,5 +1,6 @@
 import { specToString } from "../../../common/midiEvent.ts";
-import { watchFrame } from "../../core/frame.ts";
+import { paced } from "../../core/pace.ts";
+import { makeScope } from "../../core/scope.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNameDialog } from "../../ui/nameDialog.ts";
@@ -12,9 +13,13 @@ import { bind, readMidiMap } from "./midiMap.ts";
 
 const ID = "midi-popup";
 
+/** A fader says more than a screen can show, in ms. */
+const LAST_MS = 100;
+
 /** What a device of this machine said last. */
 let last = "last: —";
-const lastLine = element("p", { class: "midi-last" });
+const lastLine = element("p", { class: "midi-last" }, last);
+const showLast = paced(LAST_MS, () => (lastLine.textContent = last), makeScope());
 
 /** Lets performers teach their pedals. A pedal that has been taught works from the start of the page. */
 export function initMidiInput(): void {
@@ -31,10 +36,7 @@ export function initMidiInput(): void {
     const message = (event as CustomEvent<MidiInMessage>).detail;
     if (message.type === "midi_in") return;
     last = `last: ${specToString(message)} ${message.on ? "on" : "off"} (${message.source})`;
-  });
-  // A fader says more than a screen can show.
-  watchFrame("styles", () => {
-    if (lastLine.textContent !== last) lastLine.textContent = last;
+    showLast();
   });
   if (hasMidi() && Object.keys(readMidiMap()).length > 0) void openWebMidi();
   console.log("[midi-in] ready");

@@ -16,6 +16,7 @@ test("marks and markers are a list to jump from, as long as there are any", asyn
   const buttons = () => [...document.querySelectorAll<HTMLElement>(".marker-nav-btn")];
   toggleRehearsalPopup();
   expect(isOpen()).toBe(false);
+  expect(document.getElementById("velmora-notice")?.textContent).toContain("no rehearsal marks");
 
   marks.sortedMarks = ["A"];
   toggleRehearsalPopup();

@@ -1,6 +1,11 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
-import { getUnifiedNavPoints, jumpToRehearsalMark, type NavPoint } from "../../transport/transportNav.ts";
+import {
+  explainNoMarks,
+  getUnifiedNavPoints,
+  jumpToRehearsalMark,
+  type NavPoint,
+} from "../../transport/transportNav.ts";
 import { element } from "../../ui/element.ts";
 import { isPopupOpen, showPopup } from "../../ui/popups.ts";
 
@@ -12,11 +17,15 @@ export function toggleRehearsalPopup(): void {
   else openRehearsalPopup();
 }
 
-/** Stays closed where there is nowhere to jump to. */
+/** Where there is nowhere to jump to, it stays closed and says so. */
 function openRehearsalPopup(): void {
   const popup = document.getElementById(POPUP);
   const markers = getUnifiedNavPoints().filter(({ source }) => source === "marker");
-  if (!popup || (marks.sortedMarks.length === 0 && markers.length === 0)) return;
+  if (!popup) return;
+  if (marks.sortedMarks.length === 0 && markers.length === 0) {
+    explainNoMarks();
+    return;
+  }
   popup.querySelector(".marker-nav-section")?.remove();
   if (markers.length > 0) popup.append(markersSection(markers));
   showPopup(POPUP, true);
