@@ -34,8 +34,8 @@ export interface Action {
   readonly key?: string;
   /** The id of its button, which shows as soon as there is something to run. */
   readonly button?: string;
-  /** Stands in the main menu: without a keyboard there is no other way to it. */
-  readonly menu?: true;
+  /** False for what the bar or the main menu offers anyway; all else stands there by its group, for fingers. */
+  readonly menu?: false;
   /** Held down, the key does it again and again. */
   readonly repeats?: true;
   /** Where the transport is locked, the key does nothing; that of a tool for authors is left to others. */
@@ -50,17 +50,17 @@ export type ActionGroup = "Transport" | "Tools" | "Session" | "View";
 /** The list of shortcuts and the main menu show them in this order. */
 export const ACTIONS = {
   play: {
-    ...{ key: " ", group: "Transport", label: "Play / pause", locked: "rests" },
+    ...{ key: " ", group: "Transport", label: "Play / pause", locked: "rests", menu: false },
     run: togglePlay,
   },
   // Pedals that turn pages come as keyboards with these two keys.
   next: {
-    ...{ key: "PageDown", group: "Transport", locked: "rests" },
+    ...{ key: "PageDown", group: "Transport", locked: "rests", menu: false },
     label: "Next mark / turn page (pedal; Shift: just me)",
     run: ({ shiftKey }) => (isPageView() ? turnPage({ local: shiftKey }) : jumpToNextRehearsalMark()),
   },
   fitPart: {
-    ...{ key: "P", group: "Transport", label: "Fit my part on screen", menu: true },
+    ...{ key: "P", group: "Transport", label: "Fit my part on screen" },
     run: fitMyPart,
   },
   overview: {
@@ -70,12 +70,12 @@ export const ACTIONS = {
     run: toggleScoreOverview,
   },
   gestureZones: {
-    ...{ key: "z", group: "Transport", label: "Show / hide the gesture zones", menu: true },
+    ...{ key: "z", group: "Transport", label: "Show / hide the gesture zones" },
     isOn: isGestureZonesShown,
     run: toggleGestureZones,
   },
   previous: {
-    ...{ key: "PageUp", group: "Transport", locked: "rests" },
+    ...{ key: "PageUp", group: "Transport", locked: "rests", menu: false },
     label: "Previous mark / back to score (pedal; Shift: just me)",
     run: ({ shiftKey }) =>
       isPageView() ? returnToScrollingScore({ local: shiftKey }) : jumpToPreviousRehearsalMark(),
@@ -87,6 +87,7 @@ export const ACTIONS = {
   },
   annotations: {
     ...{ key: "a", group: "Tools", label: "Annotations" },
+    isOn: () => isEditing() && creationTool() === "annotation",
     run: () => setEditMode(!isEditing(), "annotation"),
   },
   audioObjects: {
@@ -100,31 +101,31 @@ export const ACTIONS = {
     run: toggleNotationEditMode,
   },
   cueEditor: {
-    ...{ key: "i", group: "Tools", label: "DSL editor", locked: "off", menu: true },
+    ...{ key: "i", group: "Tools", label: "DSL editor", locked: "off" },
     isOn: () => cueEditor.dslInspectorActive,
     run: async () => (await import("./inspector/dslInspector.ts")).toggleDslInspector(),
   },
-  groupSelect: { key: "g", group: "Tools", label: "Group select", locked: "off", menu: true },
+  groupSelect: { key: "g", group: "Tools", label: "Group select", locked: "off" },
   faderPresets: {
-    ...{ key: "p", group: "Tools", label: "Fader presets", locked: "off", menu: true },
+    ...{ key: "p", group: "Tools", label: "Fader presets", locked: "off" },
     run: () => togglePresetPanel("o2p"),
   },
   padPresets: {
-    ...{ group: "Tools", label: "Pad presets", menu: true },
+    ...{ group: "Tools", label: "Pad presets" },
     run: () => togglePresetPanel("xy"),
   },
   muteOsc: {
-    ...{ group: "Tools", label: "Mute outgoing OSC", button: "osc-mute-btn", menu: true },
+    ...{ group: "Tools", label: "Mute outgoing OSC", button: "osc-mute-btn" },
     isOn: () => !hasOscOutput(),
     run: toggleMuted,
   },
   microphone: {
-    ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle", menu: true },
+    ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle" },
     isOn: isAudioAnalysisRunning,
     run: () => toggleAudioAnalysis().catch((error) => showNotice(reasonOf(error))),
   },
   identity: {
-    ...{ group: "Tools", label: "My name and color", menu: true },
+    ...{ group: "Session", label: "My name and color" },
     run: openClientEditModal,
   },
   liveConsole: {
@@ -144,12 +145,12 @@ export const ACTIONS = {
     run: toggleRehearsalPopup,
   },
   lock: {
-    ...{ group: "Session", label: "Lock screen or transport", button: "screen-lock-button" },
+    ...{ group: "Session", label: "Lock screen or transport", button: "screen-lock-button", menu: false },
     run: pressLockButton,
   },
   fullscreen: { key: "f", group: "View", label: "Fullscreen", run: toggleFullscreen },
   freeze: {
-    ...{ key: "F", group: "View", label: "Freeze animations", menu: true },
+    ...{ key: "F", group: "View", label: "Freeze animations" },
     isOn: areAnimationsFrozen,
     run() {
       freezeAnimations(!areAnimationsFrozen());
@@ -159,21 +160,21 @@ export const ACTIONS = {
     },
   },
   startScreen: {
-    ...{ key: "t", group: "View", label: "Splash screen" },
+    ...{ key: "t", group: "View", label: "Splash screen", menu: false },
     // Else there is nothing behind it, also when a project could not be opened.
     run: () => (isMusicOpen() ? toggleSplashScreen() : showSplashScreen()),
   },
   zoomIn: {
-    ...{ key: "]", group: "View", label: "Zoom in (local view only)", menu: true, repeats: true },
+    ...{ key: "]", group: "View", label: "Zoom in (local view only)", repeats: true },
     run: zoomIn,
   },
   zoomOut: {
-    ...{ key: "[", group: "View", label: "Zoom out (local view only)", menu: true, repeats: true },
+    ...{ key: "[", group: "View", label: "Zoom out (local view only)", repeats: true },
     run: zoomOut,
   },
-  fitZoom: { key: "\\", group: "View", label: "Zoom: back to fit", menu: true, run: resetZoom },
+  fitZoom: { key: "\\", group: "View", label: "Zoom: back to fit", run: resetZoom },
   shortcuts: {
-    ...{ key: "h", group: "View", label: "This shortcut list" },
+    ...{ key: "h", group: "View", label: "This shortcut list", menu: false },
     run: () => togglePopup("keybindings-popup"),
   },
 } satisfies Readonly<Record<string, Action>>;

@@ -1,3 +1,4 @@
+import { showNotice } from "../ui/noticeBar.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 
 /** Puts the page into full screen, or back. */
@@ -7,6 +8,7 @@ export async function toggleFullscreen(): Promise<void> {
     else await document.documentElement.requestFullscreen();
   } catch (error) {
     console.warn("[UI] full screen was refused:", error);
+    showNotice("This browser keeps the page out of full screen.");
   }
 }
 

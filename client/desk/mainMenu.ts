@@ -37,15 +37,16 @@ export function initMainMenu(): void {
   });
 }
 
-/** Offers the actions that have no button, so that a tablet reaches them as well. */
+/** Offers what the page can do by keys, so that a finger reaches it as well. */
 export function fillActionMenus(): void {
   fillMenu("tools-submenu", ["Tools"]);
+  fillMenu("session-submenu", ["Session"]);
   fillMenu("view-submenu", ["Transport", "View"]);
 }
 
 function fillMenu(id: string, groups: readonly ActionGroup[]): void {
   const offered = Object.values<Action>(ACTIONS).filter(
-    ({ menu, group, run }) => menu && run && groups.includes(group),
+    ({ menu, group, run }) => menu !== false && run && groups.includes(group),
   );
   const items = offered.map((action) => ({ action, item: menuItem(action) }));
   const menu = document.getElementById(id);
