@@ -124,6 +124,6 @@ test("a take that cannot be stored is kept until it is", async () => {
 test("a device that came over plain http plays along, and is told how it can record", async () => {
   const page = await enter({ isElsewhere: true });
   expect(await page.evaluate(() => isSecureContext)).toBe(false);
-  await openRecorder(page);
+  await page.click("#record-button");
   expect(await page.innerText("#no-microphone")).toContain(stage.address);
 });

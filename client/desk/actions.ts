@@ -124,6 +124,10 @@ export const ACTIONS = {
     isOn: isAudioAnalysisRunning,
     run: () => toggleAudioAnalysis().catch((error) => showNotice(reasonOf(error))),
   },
+  record: {
+    ...{ group: "Tools", label: "Record audio into this project", button: "record-button" },
+    run: async () => (await import("../library/recorder/recordSound.ts")).recordIntoProject(),
+  },
   identity: {
     ...{ group: "Session", label: "My name and color" },
     run: openClientEditModal,
