@@ -53,6 +53,22 @@ test("what one performer saves holds for all at once, beside what others have ch
   expect(await value(player, "isSamePage")).toBe(true);
 });
 
+test("performers who save in one moment keep what each of them has changed", async () => {
+  const typed = { duration_minutes: "3", defaultPage: "coda", defaultPlaybackSpeed: "2" };
+  const pages = await Promise.all(
+    Object.entries(typed).map(async ([key, text]) => {
+      const page = await enter();
+      await openDialog(page);
+      await page.fill(`#pref-${key}`, text);
+      return page;
+    }),
+  );
+  await Promise.all(
+    pages.map((page) => Promise.all([page.waitForNavigation(), page.click("#preferences-save")])),
+  );
+  expect(await stored()).toMatchObject({ duration_minutes: 3, defaultPage: "coda", defaultPlaybackSpeed: 2 });
+});
+
 test("settings that cannot be read are not written over, and the performer is told", async () => {
   const page = await enter();
   await openDialog(page);

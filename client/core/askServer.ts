@@ -1,5 +1,13 @@
 /** The server said no; the message is its own reason, fit to show, and can be empty. */
-export class Refusal extends Error {}
+export class Refusal extends Error {
+  /** Of the answer, where that matters. */
+  readonly status: number | undefined;
+
+  constructor(message: string, status?: number) {
+    super(message);
+    this.status = status;
+  }
+}
 
 /**
  * Asks a JSON route, with a body by POST. A refusal and a server that does not answer are thrown with words
@@ -12,7 +20,7 @@ export async function askServer<T>(path: string, body?: unknown): Promise<T> {
   const reply = await answer.json().catch(() => {
     throw new Error("The server's answer could not be read.");
   });
-  if (!answer.ok || reply?.ok === false) throw new Refusal(String(reply?.error ?? ""));
+  if (!answer.ok || reply?.ok === false) throw new Refusal(String(reply?.error ?? ""), answer.status);
   return reply;
 }
 

@@ -1,4 +1,4 @@
-import { askServer } from "../core/askServer.ts";
+import { askServer, Refusal } from "../core/askServer.ts";
 import { onConnect, onMessage } from "../core/room.ts";
 import { identity } from "../state/identity.ts";
 import { applyPreferences, type ProjectPreferences, project, projectPath } from "../state/project.ts";
@@ -33,11 +33,16 @@ export async function loadPreferences(): Promise<ProjectPreferences> {
 
 /** As the file stands now; null without one. One that cannot be read is an error, and no empty one. */
 export async function readPreferences(): Promise<ProjectPreferences | null> {
-  const text = await readText();
+  return (await read()).preferences;
+}
+
+/** `version` is the server's name for what the file holds; null for what it has no name for. */
+async function read(): Promise<{ preferences: ProjectPreferences | null; version: string | null }> {
+  const { text, version } = await readText();
   // A file that somebody has emptied says as much as none.
-  if (!text.trim()) return null;
-  const read = parse(text);
-  if (isObject(read)) return read;
+  if (!text.trim()) return { preferences: null, version };
+  const preferences = parse(text);
+  if (isObject(preferences)) return { preferences, version };
   throw new Error(`${FILE} is damaged: it holds no settings that can be read.`);
 }
 
@@ -52,34 +57,54 @@ export function changePreferences(
   missing: ProjectPreferences = {},
 ): Promise<void> {
   const name = project.currentProject ?? "";
-  const change = lastChange.then(async () => {
-    if (project.currentProject !== name) throw new Error("Another project has been opened meanwhile.");
-    const stored = (await readPreferences()) ?? DEFAULTS;
-    // First, so that the file keeps the order in which people know it.
-    const preferences = { ...stored, ...missing, ...stored, ...changes };
-    await write(name, preferences);
-    if (project.currentProject === name) takeUp(preferences);
-  });
+  const change = lastChange.then(() => merge(name, changes, missing));
   lastChange = change.catch(() => {});
   return change;
 }
 
-async function readText(): Promise<string> {
+/** Of all who save in one moment, one is served each time; the others read what that one has written. */
+const ATTEMPTS = 50;
+
+async function merge(name: string, changes: ProjectPreferences, missing: ProjectPreferences): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    if (project.currentProject !== name) throw new Error("Another project has been opened meanwhile.");
+    const { preferences, version } = await read();
+    const stored = preferences ?? DEFAULTS;
+    // First, so that the file keeps the order in which people know it.
+    const merged = { ...stored, ...missing, ...stored, ...changes };
+    try {
+      await write(name, merged, version);
+    } catch (error) {
+      const isOutdated = error instanceof Refusal && error.status === 409;
+      if (isOutdated && attempt < ATTEMPTS) continue;
+      throw error;
+    }
+    if (project.currentProject === name) takeUp(merged);
+    return;
+  }
+}
+
+async function readText(): Promise<{ text: string; version: string | null }> {
   if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
-    return (await localProjectFS.hasFile(FILE)) ? localProjectFS.readText(FILE) : "";
+    const text = (await localProjectFS.hasFile(FILE)) ? await localProjectFS.readText(FILE) : "";
+    return { text, version: null };
   }
   const answer = await fetchFresh(projectPath("") + FILE).catch(() => {
     throw new Error("The server does not answer.");
   });
-  if (answer.status === 404) return "";
+  if (answer.status === 404) return { text: "", version: "" };
   if (!answer.ok) throw new Error(`${FILE} could not be read.`);
-  return textOf(answer);
+  return { text: await textOf(answer), version: answer.headers.get("etag") };
 }
 
-async function write(name: string, preferences: ProjectPreferences): Promise<void> {
+/** The server refuses what was made from another version than the file's last. */
+async function write(name: string, preferences: ProjectPreferences, version: string | null): Promise<void> {
   if (localProjectFS.isActiveForProject(name)) {
     await localProjectFS.writeText(FILE, `${JSON.stringify(preferences, null, 2)}\n`);
-  } else await askServer(`/save-preferences/${encodeURIComponent(name)}`, preferences);
+    return;
+  }
+  const madeFrom = version === null ? "" : `?madeFrom=${encodeURIComponent(version)}`;
+  await askServer(`/save-preferences/${encodeURIComponent(name)}${madeFrom}`, preferences);
 }
 
 function adopt(preferences: ProjectPreferences): void {

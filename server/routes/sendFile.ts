@@ -19,7 +19,7 @@ export async function sendFile(
   file: FileVersion,
   content = contentTypeOf(file.path),
 ): Promise<FastifyReply> {
-  const etag = `${content.text ? "W/" : ""}"${file.size.toString(36)}-${file.modified.toString(36)}"`;
+  const etag = versionName(file, content.text);
   reply.headers({
     "cache-control": reply.getHeader("cache-control") ?? "no-cache",
     "last-modified": new Date(file.modified).toUTCString(),
@@ -48,6 +48,11 @@ export async function sendFile(
     return request.method === "HEAD" ? reply.send() : reply.send(inPieces(bytes));
   }
   return sendBytes(request, reply, file, 0, file.size);
+}
+
+/** What browsers know a version of a file by; of a text, they may hold it in another encoding. */
+export function versionName({ size, modified }: Omit<FileVersion, "path">, isText: boolean): string {
+  return `${isText ? "W/" : ""}"${size.toString(36)}-${modified.toString(36)}"`;
 }
 
 /** `end` is the place behind the last byte. */
