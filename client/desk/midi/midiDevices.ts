@@ -10,6 +10,7 @@ export const onMidiDevices = changes.add;
 export const hasMidi = (): boolean => "requestMIDIAccess" in navigator;
 
 let access: MIDIAccess | null = null;
+let asking: Promise<void> | null = null;
 
 /** The names of the devices on this machine that the page listens to. */
 export function midiDevices(): string[] {
@@ -19,6 +20,14 @@ export function midiDevices(): string[] {
 /** Listens to all devices of this machine, those of later as well. A refusal is asked about again the next time. */
 export async function openWebMidi(): Promise<void> {
   if (access) return;
+  // Two answers would have each press heard twice.
+  asking ??= ask().finally(() => {
+    asking = null;
+  });
+  await asking;
+}
+
+async function ask(): Promise<void> {
   if (!hasMidi()) {
     console.log("[midi-in] WebMIDI not available in this browser");
     return;

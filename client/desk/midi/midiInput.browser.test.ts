@@ -12,6 +12,19 @@ vi.mock("../../engine/fireCue.ts", { spy: true });
 vi.mock("../../transport/transportNav.ts", { spy: true });
 
 const drawing = `<rect id="bell" data-velmora="osc(addr:bell)" width="10" height="10" />`;
+/** One and the same, as each answer of the browser tells of it. */
+const pedals: Partial<MIDIInput>[] = [];
+let permit = () => {};
+const permission = new Promise<void>((resolve) => {
+  permit = resolve;
+});
+vi.spyOn(navigator, "requestMIDIAccess").mockImplementation(async () => {
+  await permission;
+  const pedal = { id: "1", name: "Pedal <1>" };
+  pedals.push(pedal);
+  // The page needs no more of it than this.
+  return Object.assign(new EventTarget(), { inputs: new Map([["1", pedal]]) }) as unknown as MIDIAccess;
+});
 initMidiInput();
 
 beforeEach(async () => {
@@ -30,17 +43,19 @@ function press(num: number, ch: number): void {
 }
 
 test("a device of this machine is heard once the popup has been opened, and shown", async () => {
-  const pedal: Partial<MIDIInput> = { id: "1", name: "Pedal <1>" };
-  const access = Object.assign(new EventTarget(), { inputs: new Map([["1", pedal]]) });
-  // The page needs no more of it than this.
-  vi.spyOn(navigator, "requestMIDIAccess").mockResolvedValue(access as unknown as MIDIAccess);
+  // The popup has been opened before; it is closed and opened again while the browser still asks.
   showPopup("midi-popup", false);
   showPopup("midi-popup", true);
+  permit();
   const popup = document.getElementById("midi-popup")!;
   await vi.waitFor(() => expect(popup.querySelector(".live")?.textContent).toBe("Listening: Pedal <1>"));
+  const heard = vi.fn();
+  addEventListener("velmora:midi-in", heard);
   click("Play / pause", "Learn");
   const data = new Uint8Array([0xc1, 5]);
-  pedal.onmidimessage?.call(pedal as MIDIInput, new MIDIMessageEvent("midimessage", { data }));
+  for (const pedal of pedals)
+    pedal.onmidimessage?.call(pedal as MIDIInput, new MIDIMessageEvent("midimessage", { data }));
+  expect(heard).toHaveBeenCalledTimes(1);
   expect(row("Play / pause").textContent).toContain("pc5@2");
   await runFrame(0);
   expect(popup.textContent).toContain("last: pc5@2 on (Pedal <1>)");

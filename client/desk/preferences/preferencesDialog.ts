@@ -95,9 +95,10 @@ async function save(button: HTMLElement): Promise<void> {
   };
   say("Saving...", true);
   message.say("");
+  const edited = readForm();
   try {
     const { savePreferences } = await import("./savePreferences.ts");
-    await savePreferences(readForm());
+    await savePreferences(edited);
     saveLayerFilterFromForm(form, project.currentProject ?? "");
     readForm = null;
     say("Saved — reloading…", true);
