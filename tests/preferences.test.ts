@@ -69,6 +69,16 @@ test("performers who save in one moment keep what each of them has changed", asy
   expect(await stored()).toMatchObject({ duration_minutes: 3, defaultPage: "coda", defaultPlaybackSpeed: 2 });
 });
 
+test("a score that is turned round goes the new way on every screen", async () => {
+  const [composer, player] = await Promise.all([enter(), enter()]);
+  await openDialog(composer);
+  await composer.selectOption("#pref-scrollDirection", "rtl");
+  await Promise.all([composer.waitForNavigation(), composer.click("#preferences-save")]);
+  for (const page of [composer, player]) {
+    await expect.poll(() => value(page, "playheadX").catch(() => null), { timeout: 20_000 }).toBe(500);
+  }
+});
+
 test("settings that cannot be read are not written over, and the performer is told", async () => {
   const page = await enter();
   await openDialog(page);

@@ -11,6 +11,8 @@ export function applyDarkMode(on: boolean): void {
   document.documentElement.style.background = on ? "black" : "";
   // The style sheets ask for this: looking into styles, they would slow down each frame of every animation.
   document.documentElement.classList.toggle("inverted", on);
+  // For a project's own styles.
+  document.body.classList.toggle("dark-mode", on);
   document.body.style.background = on ? "black" : "";
   storage.set("velmora-dark-mode", String(on));
 }

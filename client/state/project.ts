@@ -66,6 +66,13 @@ export function resolveProjectPath(kind: string, file: string): string {
 
 publish({ applyPreferences, resolveProjectPath });
 publishFields(project, ...(Object.keys(project) as (keyof ProjectState)[]));
+/** What a project's own scripts can go by. */
+publishState({
+  oscOutputEnabled: { get: () => project.velmoraPrefs["oscOutput"] !== false },
+  audioSyncEnabled: { get: () => Boolean(project.velmoraPrefs["audioSync"]) },
+  loopPlayback: { get: () => Boolean(project.velmoraPrefs["loopPlayback"]) },
+  scrollLeadIn: { get: () => project.velmoraPrefs["scrollLeadIn"] !== false },
+});
 publishState({
   currentProjectName: { get: () => project.currentProject },
   projectBase: { get: () => projectPath("") },

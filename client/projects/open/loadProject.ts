@@ -32,6 +32,7 @@ import { showOwnPage } from "./ownPageView.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
 import { warnOfReservedIds } from "./reservedIds.ts";
 import { watchForSaves } from "./scoreWatcher.ts";
+import { takeScrollDirection } from "./scrollDirection.ts";
 import { chooseStartPage } from "./startPage.ts";
 
 const LAST_PROJECT_KEY = "velmora_lastProject";
@@ -108,7 +109,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   project.scrollModeAvailable = false;
   try {
     if (needsScore || mayHold(file)) {
-      await openScore(file, scrollWish(preferences));
+      await openScore(file, takeScrollDirection(preferences));
       project.scrollModeAvailable = true;
     }
   } catch (error) {
@@ -159,11 +160,6 @@ function showProjectPages(): readonly string[] {
   return project.projectPages;
 }
 
-function scrollWish({ scrollDirection }: ProjectPreferences): ScrollDirection {
-  const known: readonly unknown[] = ["ltr", "rtl", "ttb", "btu"];
-  return known.includes(scrollDirection) ? (scrollDirection as ScrollDirection) : "auto";
-}
-
 function addressOf(name: string): string {
   const address = new URL(location.href);
   // The page belongs to the project that the address named until now.
@@ -173,8 +169,5 @@ function addressOf(name: string): string {
 }
 
 registerProjectLoader({ load: loadProject, isLoading: () => loading, refreshPages: refreshProjectPages });
-publishState({
-  mode: { get: () => "scroll" },
-  _prefScrollDirection: { get: () => scrollWish(project.velmoraPrefs) },
-});
+publishState({ mode: { get: () => "scroll" } });
 publish({ loadProject, refreshProjectPages, applyWideScrollLayout });

@@ -33,6 +33,8 @@ export function registerReopening(reopen: () => void): void {
   showSaved = reopen;
 }
 
+export const reopenScore = (): void => showSaved();
+
 let watching: AbortController | null = null;
 let quietUntil = 0;
 
