@@ -68,6 +68,23 @@ test.each([
   ]);
 });
 
+test("a key and a swipe back leave a locked screen as it is", async () => {
+  const left = vi.fn();
+  const steps = vi.spyOn(history, "go");
+  addEventListener("popstate", left);
+  find("screen-lock-button").focus();
+  lockScreen();
+  find("unlock-audio-btn").focus();
+  expect(document.activeElement).toBe(document.body);
+
+  history.replaceState("locked", "");
+  history.back();
+  await vi.waitFor(() => expect(steps).toHaveBeenCalledWith(1));
+  await vi.waitFor(() => expect(history.state).toBe("locked"));
+  expect(left).not.toHaveBeenCalled();
+  removeEventListener("popstate", left);
+});
+
 test("a locked screen says whose it is, and plays a tone every three minutes", () => {
   vi.useFakeTimers();
   const tones = vi.spyOn(AudioScheduledSourceNode.prototype, "start");

@@ -4,6 +4,7 @@ import { isAwake } from "../../sound/graph/audioContext.ts";
 import { performerName } from "../../state/identity.ts";
 import { onPreferences, project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { holdHistory, releaseHistory } from "./holdHistory.ts";
 import { startKeepAlive, stopKeepAlive } from "./keepAlive.ts";
 import { watchOwnerTaps } from "./ownerTaps.ts";
 import { forceUnlockAudioContext } from "./unlockAudio.ts";
@@ -26,6 +27,7 @@ export function initLockedScreen(): void {
   const unlock = byId("unlock-screen-btn");
   if (overlay && unlock) watchOwnerTaps(overlay, unlock, unlockScreen);
   byId("unlock-audio-btn")?.addEventListener("click", () => void unlockAudioOnly());
+  document.addEventListener("focusin", freeKeys);
 }
 
 export function lockScreen(): void {
@@ -69,6 +71,11 @@ async function unlockAudioOnly(): Promise<void> {
   if (isLocked) startKeepAlive();
 }
 
+/** Pedals send keys. On a locked screen they belong to the score, and press no button and fill no field. */
+function freeKeys(): void {
+  if (isLocked && document.activeElement instanceof HTMLElement) document.activeElement.blur();
+}
+
 function showAudio(isUnlocked: boolean): void {
   const button = byId("unlock-audio-btn");
   button?.classList.toggle("audio-unlocked", isUnlocked);
@@ -78,6 +85,9 @@ function showAudio(isUnlocked: boolean): void {
 
 function setLocked(isOn: boolean): void {
   isLocked = isOn;
+  freeKeys();
+  if (isOn) holdHistory();
+  else releaseHistory();
   console.log(`[ScreenLock] Screen ${isOn ? "locked" : "unlocked"}`);
   toggled.tell();
 }
