@@ -112,6 +112,10 @@ if (view === "transport") {
   initTransportView();
   wireActionButton(ACTIONS.liveConsole);
 }
+if (view === "controlxy") {
+  startFrames();
+  void import("../desk/pads/showControlXY.ts").then(({ showControlXY }) => showControlXY());
+}
 if (view === "live" || view === "signals") void perform(ACTIONS.liveConsole);
 if (view === "score") {
   initTransport();
