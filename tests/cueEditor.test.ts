@@ -73,6 +73,12 @@ async function enter(): Promise<Page> {
   return page;
 }
 
+/** It comes with its first use. */
+async function takeTool(page: Page, key: "i" | "g"): Promise<void> {
+  await page.keyboard.press(key);
+  await page.waitForSelector("#dsl-inspector-bar");
+}
+
 async function choose(page: Page, id: string): Promise<void> {
   const box = await page.locator(`[id="${id}"]`).boundingBox();
   if (!box) throw new Error(`${id} is not on the screen`);
@@ -91,7 +97,7 @@ test("a composer's cues come into the file and to every screen, while the room p
   const [composer, player] = [await enter(), await enter()];
   for (const page of [composer, player]) await page.evaluate(() => Reflect.set(globalThis, "stayed", true));
   await player.click("#toggle-button");
-  await composer.keyboard.press("i");
+  await takeTool(composer, "i");
 
   await write(composer, "rect1", 'osc(addr:gong, say:"a & b")');
   // A group is edited by its template, wherever it is pressed.
@@ -119,7 +125,7 @@ test("a composer's cues come into the file and to every screen, while the room p
 test("neither a cut line nor another composer costs a text", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
   const [one, other] = [await enter(), await enter()];
-  for (const page of [one, other]) await page.keyboard.press("i");
+  for (const page of [one, other]) await takeTool(page, "i");
   await choose(one, "rect1");
   await one.fill(field, "osc(addr:mine)");
 
@@ -135,7 +141,7 @@ test("neither a cut line nor another composer costs a text", async () => {
   await one.context().setOffline(false);
   await one.reload();
   await one.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
-  await one.keyboard.press("i");
+  await takeTool(one, "i");
   await choose(one, "rect1");
   expect(await one.inputValue(field)).toBe("osc(addr:mine)");
   await one.click("#dsl-inspector .button--primary");
@@ -148,8 +154,7 @@ test("a sound's extent that is dragged stands in its cue, and its line in the fi
   await writeProject(stage.projectsDir, "piece", { "score.svg": drawing(2000, 200, sound) });
   const [composer, player] = [await enter(), await enter()];
   await player.evaluate(() => Reflect.set(globalThis, "stayed", true));
-  await composer.keyboard.press("i");
-  await composer.waitForSelector("#dsl-inspector-bar");
+  await takeTool(composer, "i");
   const end = await composer.locator(".dsl-extent-hit").boundingBox();
   if (!end) throw new Error("The extent has no end on the screen");
   const [x, y] = [end.x + end.width / 2, end.y + end.height / 2];
@@ -162,4 +167,112 @@ test("a sound's extent that is dragged stands in its cue, and its line in the fi
   await expect.poll(savedScore).toMatch(/<g [^>]*data-extent-for="sound".*<rect id="sound" .*extent:120\)"/s);
   await player.waitForSelector('#sound[data-velmora*="extent:120"]');
   expect(await player.evaluate(() => Reflect.get(globalThis, "stayed"))).toBe(true);
+});
+
+/** As Illustrator saves it: few elements have an id. */
+const NAMELESS = `<?xml version="1.0" encoding="UTF-8"?>
+<svg id="Layer_1" data-name="Layer 1" xmlns="http://www.w3.org/2000/svg" version="1.1" viewBox="0 0 2000 200">
+  <defs>
+    <style>
+      .st0 { fill: #a00; }
+    </style>
+  </defs>
+  <rect class="st0" x="20" y="30" width="60" height="40"/>
+  <rect class="st0" x="120" y="30" width="60" height="40" data-velmora="rotate(dur:4)"/>
+</svg>
+`;
+
+test("an element without an id gets one with its first cue, on every screen while the room plays on", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": NAMELESS }, { duration_minutes: 5 });
+  const [composer, player] = [await enter(), await enter()];
+  for (const page of [composer, player]) await page.evaluate(() => Reflect.set(globalThis, "stayed", true));
+  await takeTool(composer, "i");
+  for (const [index, cue] of ["osc(addr:gong)", "rotate(dur:2)"].entries()) {
+    const box = await composer.locator("#score rect").nth(index).boundingBox();
+    if (!box) throw new Error("The element is not on the screen");
+    await composer.mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+    await composer.fill(field, cue);
+    await composer.click("#dsl-inspector .button--primary");
+    await say(composer, "Saved");
+  }
+
+  const added = / id="(vlm-\w{6})"/g;
+  const saved = await savedScore();
+  const ids = Array.from(saved.matchAll(added), ([, id]) => id);
+  expect(ids).toHaveLength(2);
+  expect(saved.replaceAll(added, "")).toBe(
+    NAMELESS.replace('height="40"/>', 'height="40" data-velmora="osc(addr:gong)"/>').replace(
+      "dur:4",
+      "dur:2",
+    ),
+  );
+  for (const page of [composer, player]) {
+    await page.waitForSelector(`#${ids[0]}[data-velmora="osc(addr:gong)"]`);
+    await page.waitForSelector(`#${ids[1]}[data-velmora="rotate(dur:2)"]`);
+    expect(await page.evaluate(() => Reflect.get(globalThis, "stayed"))).toBe(true);
+  }
+});
+
+test("a ready-made fader stands on every screen while the room plays on, and can be taken away again", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": NAMELESS }, { duration_minutes: 5 });
+  const [composer, player] = [await enter(), await enter()];
+  await player.evaluate(() => Reflect.set(globalThis, "stayed", true));
+  await composer.keyboard.press("p");
+  await composer.fill('#fader-shelf input[placeholder="fader"]', "tide");
+  await composer.click("text=Upright");
+  await composer.mouse.click(1000, 300);
+  const fader = await player.waitForSelector("#tide");
+  await composer.waitForSelector("#tide");
+  const places = [composer, player].map((page) => page.locator("#tide").boundingBox());
+  const [own, theirs] = await Promise.all(places);
+  expect(own?.x).toBeCloseTo(theirs?.x ?? 0, 0);
+
+  // What a hand does on one screen, all show.
+  if (!own) throw new Error("The fader is not on the screen");
+  await composer.mouse.move(own.x + own.width / 2, own.y + own.height / 2);
+  await composer.mouse.down();
+  await composer.mouse.move(1000, 300, { steps: 4 });
+  await composer.mouse.up();
+  await expect.poll(async () => (await fader.boundingBox())?.y).toBeLessThan(own.y - 50);
+
+  await composer.click("text=Take the last one away");
+  await player.waitForSelector("#tide", { state: "detached" });
+  expect((await savedScore()).replaceAll(/\n+/g, "\n")).toBe(NAMELESS);
+  expect(await player.evaluate(() => Reflect.get(globalThis, "stayed"))).toBe(true);
+});
+
+test("what is pressed becomes a group, and its cue is edited next", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const [composer, player] = [await enter(), await enter()];
+  await takeTool(composer, "g");
+  for (const id of ["osc(addr:old)", "text2", "rect1", "text2"]) await choose(composer, id);
+  await composer.click("text=Group…");
+  await composer.fill("#group-dialog input", "pair");
+  await composer.fill("#group-dialog textarea", RAIN);
+  await composer.click("#group-dialog .button--primary");
+
+  await composer.waitForSelector("#dsl-inspector:not([hidden])");
+  expect(await composer.inputValue(field)).toBe(RAIN);
+  expect(await savedScore()).toMatch(
+    /<g id="pair" data-velmora="propagate[^"]*">\s*<rect[^>]*id="rect1"[^>]*>\s*<circle[^>]*id="osc/,
+  );
+  await player.waitForSelector('#pair #rect1[data-velmora*="addr:rain, pitch:62"]');
+});
+
+test("a line is picked for its cue by a press beside it, and gets an id for that", async () => {
+  const score = NAMELESS.replace("</svg>", `  <path d="M20 150H200"/>\n</svg>`);
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score });
+  const composer = await enter();
+  await takeTool(composer, "i");
+  const [shape, line] = await Promise.all(
+    ["rect", "path"].map((kind) => composer.locator(`#score > ${kind}`).first().boundingBox()),
+  );
+  if (!shape || !line) throw new Error("The drawing is not on the screen");
+  await composer.mouse.click(shape.x + 20, shape.y + 20);
+  await composer.fill(field, "o2p(dur:4)");
+  await composer.click("text=Pick path…");
+  await composer.mouse.click(line.x + line.width / 2, line.y + 12);
+  await expect.poll(() => composer.inputValue(field)).toMatch(/^o2p\(dur:4, path:vlm-\w{6}\)$/);
+  const [id] = /vlm-\w{6}/.exec(await composer.inputValue(field)) ?? [];
+  expect(await savedScore()).toContain(`<path d="M20 150H200" id="${id}"/>`);
 });

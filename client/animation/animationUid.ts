@@ -2,7 +2,7 @@ import type { CueParams } from "../parser/ast.ts";
 import type { Manners } from "./elementBehaviour.ts";
 import { velmoraAnimRegistry } from "./registry.ts";
 
-/** Names given to cues without a `uid:`. They stay with their element and kind, however often the cue fires. */
+/** Names given to cues without a `uid:`. They stay with their element, its id and kind, however often the cue fires. */
 const given = new WeakMap<Element, Map<string, string>>();
 
 /** The cue's `uid:`, else the element's id, else a name of its own. */
@@ -16,10 +16,11 @@ export function animationUid(
   if (uid) return uid;
   const names = given.get(el) ?? new Map<string, string>();
   given.set(el, names);
-  const known = names.get(kind);
+  const key = `${kind} ${el.id}`;
+  const known = names.get(key);
   if (known) return known;
   const name = !ignoresId && el.id ? freeName(el.id, kind) : freeName(`${kind}_${markOf(el)}`, kind);
-  names.set(kind, name);
+  names.set(key, name);
   return name;
 }
 

@@ -102,12 +102,20 @@ export const ACTIONS = {
   },
   cueEditor: {
     ...{ key: "i", group: "Tools", label: "DSL editor", locked: "off" },
-    isOn: () => cueEditor.dslInspectorActive,
+    isOn: () => cueEditor.tool === "cues",
     run: async () => (await import("./inspector/dslInspector.ts")).toggleDslInspector(),
   },
-  groupSelect: { key: "g", group: "Tools", label: "Group select", locked: "off" },
+  groupSelect: {
+    ...{ key: "g", group: "Tools", label: "Group select", locked: "off" },
+    isOn: () => cueEditor.tool === "group",
+    run: async () => (await import("./inspector/groupMode.ts")).toggleGroupMode(),
+  },
   faderPresets: {
     ...{ key: "p", group: "Tools", label: "Fader presets", locked: "off" },
+    run: async () => (await import("./inspector/presetSidebar.ts")).togglePresetSidebar(),
+  },
+  faderPositions: {
+    ...{ group: "Tools", label: "Fader positions" },
     run: () => togglePresetPanel("o2p"),
   },
   padPresets: {

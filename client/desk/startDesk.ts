@@ -4,6 +4,7 @@ import { initConnectionsButton } from "./connections/connectionsViewButton.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
 import { initScreenLock } from "./lock/lockButton.ts";
+import "./inspector/resumeEditing.ts";
 import { fillActionMenus } from "./mainMenu.ts";
 import { initMidiInput } from "./midi/midiPopup.ts";
 import { initNetworkSync } from "./networkSync.ts";

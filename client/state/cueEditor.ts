@@ -1,10 +1,12 @@
 import { publishFields } from "../core/pageGlobals.ts";
 
 export interface CueEditorState {
-  /** The editor of cue text is on: presses on the score choose elements, and play nothing. */
+  /** Presses on the score choose elements for an author, and play nothing. */
   dslInspectorActive: boolean;
+  /** What they are chosen for: to edit their cues, or to group them. */
+  tool: "cues" | "group" | null;
 }
 
-export const cueEditor: CueEditorState = { dslInspectorActive: false };
+export const cueEditor: CueEditorState = { dslInspectorActive: false, tool: null };
 
 publishFields(cueEditor, "dslInspectorActive");

@@ -21,6 +21,8 @@ export interface DrawnElement {
 export interface Drawing {
   readonly text: string;
   readonly root: DrawnElement;
+  /** All of them in document order, the root first. */
+  readonly elements: readonly DrawnElement[];
   /** Those with an id, by it, each list in document order. */
   readonly byId: ReadonlyMap<string, readonly DrawnElement[]>;
 }
@@ -29,8 +31,8 @@ export interface Drawing {
 export function readDrawing(text: string): Drawing {
   const parser = new SaxesParser();
   const open: { -readonly [Field in keyof DrawnElement]: DrawnElement[Field] }[] = [];
+  const elements: DrawnElement[] = [];
   const byId = new Map<string, DrawnElement[]>();
-  let root: DrawnElement | undefined;
   parser.on("error", ({ message }) => {
     throw new RefusedEdit(`The drawing is damaged and stays as it is. At line ${message}`);
   });
@@ -45,7 +47,7 @@ export function readDrawing(text: string): Drawing {
   parser.on("opentag", ({ name, attributes }) => {
     const tagEnd = parser.position;
     const element = { name, attributes, start: text.lastIndexOf("<", tagEnd - 1), tagEnd, end: tagEnd };
-    root ??= element;
+    elements.push(element);
     open.push(element);
     const { id } = attributes;
     if (id === undefined) return;
@@ -58,8 +60,9 @@ export function readDrawing(text: string): Drawing {
     if (element) element.end = parser.position;
   });
   parser.write(text).close();
+  const [root] = elements;
   if (!root) throw new RefusedEdit("The drawing is empty.");
-  return { text, root, byId };
+  return { text, root, elements, byId };
 }
 
 export interface WrittenAttribute {

@@ -4,6 +4,7 @@ import { readDrawing } from "./drawing.ts";
 import {
   groupSvgElements,
   insertSvgElements,
+  nameSvgElements,
   patchSvgId,
   setSvgDataAttr,
   setSvgElementAttrs,
@@ -122,6 +123,20 @@ test("an id is changed in its own quotes, wherever an element bears it", () => {
   const twice = `<svg><a id="x"/><b id='x'/><c id="x">x</c></svg>`;
   expect(patchSvgId(readDrawing(twice), "x", "y")).toBe(`<svg><a id="y"/><b id='x'/><c id="y">x</c></svg>`);
   expect(patchSvgId(drawn, "nobody", "x")).toBeNull();
+});
+
+test("an element gets its first id where it was seen, as it was seen, and no other's", () => {
+  const svg = readDrawing(`<svg><g><a x="1"/><a x="2"/></g><b id="b"/></svg>`);
+  const second = { place: 3, tag: `<a x="2"/>` };
+  expect(nameSvgElements(svg, [{ ...second, id: "n" }])).toBe(
+    `<svg><g><a x="1"/><a x="2" id="n"/></g><b id="b"/></svg>`,
+  );
+  for (const refused of [
+    { ...second, place: 2, id: "n" },
+    { ...second, id: "b" },
+    { place: 4, tag: `<b id="b"/>`, id: "n" },
+  ])
+    expect(nameSvgElements(svg, [refused])).toBeNull();
 });
 
 test("markup goes before the end of the drawing, not of one inside it or in a comment", () => {

@@ -85,6 +85,35 @@ export function groupSvgElements(
   return { ok: true, svg: applyChanges(drawing.text, changes) };
 }
 
+/** An element that has no id by which it could be found. */
+export interface NamelessElement {
+  /** Its number in document order; the root is 0. */
+  readonly place: number;
+  /** Its opening tag, as written. */
+  readonly tag: string;
+}
+
+/**
+ * Gives elements their first ids. Null when one of them does not stand at its place by now, has been changed, or its id
+ * has been taken.
+ */
+export function nameSvgElements(
+  drawing: Drawing,
+  names: readonly (NamelessElement & { readonly id: string })[],
+): string | null {
+  const changes: Change[] = [];
+  const taken = new Set(drawing.byId.keys());
+  for (const { place, tag, id } of names) {
+    const element = drawing.elements[place];
+    if (!element || "id" in element.attributes || taken.has(id)) return null;
+    taken.add(id);
+    const { start, tagEnd } = element;
+    if (drawing.text.slice(start, tagEnd) !== tag) return null;
+    changes.push({ start, end: tagEnd, text: setAttribute(tag, "id", id) });
+  }
+  return applyChanges(drawing.text, changes);
+}
+
 export function patchSvgId(drawing: Drawing, oldId: string, newId: string): string | null {
   const found = findElements(drawing, oldId);
   if (found.length === 0) return null;

@@ -5,6 +5,8 @@ import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
 import {
   groupSvgElements,
   insertSvgElements,
+  type NamelessElement,
+  nameSvgElements,
   patchSvgId,
   setSvgDataAttr,
   setSvgElementAttrs,
@@ -61,6 +63,21 @@ export const EDITS: Readonly<Record<string, Edit>> = {
           throw new RefusedEdit(problem, 404, `[DSLEdit] ${problem}: "${oldId.slice(0, 80)}"`);
         }
         return { svg: patched, done: `"${oldId.slice(0, 60)}" → "${newId.slice(0, 60)}"` };
+      };
+    },
+  },
+
+  "name-svg-elements": {
+    tag: "[ElName]",
+    failed: "[ElName] error:",
+    read: ({ elements }) => {
+      if (!Array.isArray(elements) || elements.length === 0 || !elements.every(isName)) {
+        throw new RefusedEdit("elements need a place, a tag and an id each");
+      }
+      return (drawing) => {
+        const svg = nameSvgElements(drawing, elements);
+        if (svg === null) throw new RefusedEdit("The drawing has been changed in the meantime.", 409);
+        return { svg, done: `named ${elements.map(({ id }) => `#${id}`).join(", ")}` };
       };
     },
   },
@@ -199,6 +216,15 @@ function decode(bytes: Uint8Array, file: string): string {
 
 function missing(elementId: string, file: string): never {
   throw new RefusedEdit(`Element id="${elementId}" not found in ${file}`, 404);
+}
+
+function isName(value: unknown): value is NamelessElement & { id: string } {
+  return (
+    isObject(value) &&
+    typeof value["place"] === "number" &&
+    isText(value["tag"]) &&
+    /^[\w.-]+$/.test(String(value["id"]))
+  );
 }
 
 function isText(value: unknown): value is string {

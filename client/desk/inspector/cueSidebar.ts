@@ -52,6 +52,8 @@ const tools = makeCueTools(
       area.value = text;
       noteTyped();
     },
+    caret: () => area.selectionStart,
+    host: () => chosen?.element ?? null,
     hostId: () => chosen?.written?.id ?? "",
   },
   say,
@@ -92,7 +94,7 @@ function choose(next: Chosen): void {
   chosen = next;
   const { written } = next;
   area.value = (written && draftOf(fileOf(next), written.id)) ?? written?.cue ?? writtenCue(next.element);
-  if (!written) say("Without an id of its own in the file, this element cannot be saved. Give it one there.");
+  if (!written) say("This is a copy of something in another drawing. Change its cue there.");
   else if (written.isAmbiguous)
     say(`Several elements have the id “${written.id}”. Give each its own to save.`);
   else say(hasDraft() ? "Not saved yet." : "");
@@ -166,8 +168,9 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
     isSaving = false;
     await catchUp(drawing).catch(() => {});
     const now = writtenElementOf(edited, drawing);
+    // It may have been given its id in the file all the same.
+    saving.written = now ?? written;
     if (now && now.cue !== written.cue) {
-      saving.written = now;
       say(`Somebody has changed this cue to “${now.cue}”. Save again to put yours in its place.`, "bad");
     } else say(`Not saved: ${reasonOf(error)} Your text is kept here.`, "bad");
     refresh();
@@ -233,6 +236,7 @@ function noteTyped(): void {
 }
 
 area.addEventListener("input", noteTyped);
+area.addEventListener("selectionchange", () => tools.follow(area.value));
 area.addEventListener("keydown", (event) => {
   if (event.key === "Escape") area.blur();
   if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) void save();

@@ -4,6 +4,8 @@ import { quoteCueValue } from "../../parser/quoteCueValue.ts";
 import { project } from "../../state/project.ts";
 import { button, type Say } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
+import { type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
+import { pickElement } from "./pickElement.ts";
 import { withParameter } from "./withParameter.ts";
 
 /** What saves typing, above all on a tablet. */
@@ -17,7 +19,11 @@ interface CueField {
   text(): string;
   /** As if it had been typed. */
   write(text: string): void;
-  /** The id of the element that carries the text. */
+  /** Index of the character before which one types. */
+  caret(): number;
+  /** The element that carries the text. */
+  host(): Element | null;
+  /** Its id in the file. */
   hostId(): string;
 }
 
@@ -51,12 +57,34 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
       say(`${chosen.name} could not be copied: ${reasonOf(error)}`, "bad");
     }
   });
+  const pickers = element("span", { class: "cue-pickers" });
   return {
-    row: element("div", { class: "cue-tools" }, add, browse, file),
+    row: element("div", { class: "cue-tools" }, add, browse, file, pickers),
     follow(text) {
       browse.hidden = !VIDEO.test(text);
+      const caret = field.caret();
+      const parameters = elementParametersAt(text, caret);
+      if (parameters.map(({ key }) => key).join() === pickers.dataset.keys) return;
+      pickers.dataset.keys = parameters.map(({ key }) => key).join();
+      pickers.replaceChildren(...parameters.map((parameter) => picker(parameter, field, say)));
     },
   };
+}
+
+/** Names of elements are long and easily misspelt; a press on the score is neither. */
+function picker(parameter: ElementParameter, field: CueField, say: Say): HTMLElement {
+  const { key, isLine } = parameter;
+  return button(`Pick ${key}…`, async () => {
+    const [text, caret, host] = [field.text(), field.caret(), field.host()];
+    const hint = isLine ? "Press the line to go along" : `Press what “${key}” means`;
+    try {
+      const id = await pickElement(hint, { isLine, except: host });
+      if (id === null) say("There is nothing that a cue could name.", "bad");
+      else if (field.host() === host) field.write(withElement(text, caret, parameter, quoteCueValue(id)));
+    } catch (error) {
+      say(reasonOf(error), "bad");
+    }
+  });
 }
 
 const VIDEO = /\bvideo\s*\((?:[^()"']|"[^"]*"|'[^']*'|\([^()]*\))*\)/;

@@ -1,110 +1,30 @@
-import { areAnimationsFrozen, freezeAnimations, onFrozen } from "../../animation/animationClock.ts";
-import { setEditMode } from "../../contributions/editMode.ts";
-import { takeInkTool } from "../../contributions/ink/tools.ts";
-import { makeScope, type Scope } from "../../core/scope.ts";
-import { screenMatrix } from "../../score/svgCoords.ts";
 import { cueEditor } from "../../state/cueEditor.ts";
-import { scoreDrawing } from "../../state/geometry.ts";
-import { modes } from "../../state/modes.ts";
-import { pageView } from "../../state/pageView.ts";
-import { button } from "../../ui/dialogCard.ts";
-import { hasTravelled } from "../../ui/drag.ts";
-import { element } from "../../ui/element.ts";
-import { registerEscapeLayer } from "../../ui/escape.ts";
-import { keepsPresses } from "../../ui/ownPresses.ts";
+import type { PointerPlace } from "../../ui/drag.ts";
 import { closeSidebar, editCues, turnSidebarFrom } from "./cueSidebar.ts";
 import { elementsAt } from "./elementsAt.ts";
+import { shownDrawing, takeTool } from "./scoreTool.ts";
 
-/**
- * The editor of cues: while it is on, a press on the score chooses an element and plays nothing. A drag still moves the
- * score.
- */
-const SCORE = "#scoreContainer, #singlePage-container";
-/** What a composer moves while the editor is on. */
-const HANDLES = ".dsl-extent-hit";
+/** The editor of cues: a press on the score chooses the element whose cue text is shown. */
+export function toggleDslInspector(): void {
+  if (cueEditor.tool === "cues") takeTool(null, null);
+  else takeTool("cues", { hint: "Press an element to edit its cue", press: choose, end: closeSidebar });
+}
 
-let mode: Scope | null = null;
+/** Goes on with an element of the drawing on the screen. Answers whether it is there. */
+export function editElement(id: string): boolean {
+  const drawing = shownDrawing();
+  const element = drawing?.querySelector(`#${CSS.escape(id)}`);
+  if (!drawing || !element) return false;
+  if (cueEditor.tool !== "cues") toggleDslInspector();
+  editCues([element], drawing);
+  return true;
+}
+
 /** What the last press could mean, and which of it was shown. */
 let last: { readonly elements: readonly Element[]; readonly index: number } | null = null;
 
-/** What moves is hard to press. */
-const freeze = button("Freeze", () => freezeAnimations(!areAnimationsFrozen()), {
-  ...{ class: "button button--small", title: "Freeze animations (Shift+F)" },
-});
-const showFrozen = () => {
-  freeze.classList.toggle("active", areAnimationsFrozen());
-  freeze.setAttribute("aria-pressed", String(areAnimationsFrozen()));
-};
-onFrozen(showFrozen);
-showFrozen();
-
-const bar = element(
-  "div",
-  { id: "dsl-inspector-bar", role: "status" },
-  element("span", {}, "Press an element to edit its cue"),
-  freeze,
-  button("Done", toggleDslInspector, { class: "button button--small" }),
-);
-
-export function toggleDslInspector(): void {
-  const isOn = !cueEditor.dslInspectorActive;
-  cueEditor.dslInspectorActive = isOn;
-  document.documentElement.classList.toggle("editing-cues", isOn);
-  mode?.dispose();
-  mode = null;
-  if (!isOn) {
-    bar.remove();
-    closeSidebar();
-    return;
-  }
-  if (modes.annotationEditMode) setEditMode(false);
-  takeInkTool(null);
-  mode = makeScope();
-  takePresses(mode.signal);
-  // Outlines of drawn elements count in units of the drawing.
-  const pxPerUnit = screenMatrix(shownDrawing())?.a || 1;
-  document.documentElement.style.setProperty("--cue-outline", `${1.5 / pxPerUnit}px`);
-  document.body.append(bar);
-}
-
-function takePresses(signal: AbortSignal): void {
-  let press: PointerEvent | null = null;
-  const options = { capture: true, signal };
-  addEventListener(
-    "pointerdown",
-    (event) => {
-      press = isForEditor(event) && event.isPrimary && event.button === 0 ? event : null;
-      // Its cue, fader or note would take it.
-      if (press && event.target instanceof Element && keepsPresses(event.target)) event.stopPropagation();
-    },
-    options,
-  );
-  addEventListener(
-    "pointerup",
-    (event) => {
-      if (press?.pointerId === event.pointerId && !hasTravelled(press, event)) choose(event);
-      press = null;
-    },
-    options,
-  );
-  for (const type of ["click", "dblclick", "contextmenu"] as const)
-    addEventListener(
-      type,
-      (event) => {
-        if (!isForEditor(event)) return;
-        event.preventDefault();
-        event.stopPropagation();
-      },
-      options,
-    );
-}
-
-function isForEditor({ target }: Event): boolean {
-  return target instanceof Element && target.closest(SCORE) !== null && !target.closest(HANDLES);
-}
-
 /** Another press at the same place means what lies below. */
-function choose(place: PointerEvent): void {
+function choose(place: PointerPlace): void {
   const drawing = shownDrawing();
   if (!drawing) return;
   const elements = elementsAt(place, drawing);
@@ -115,13 +35,3 @@ function choose(place: PointerEvent): void {
   turnSidebarFrom(place);
   editCues(elements, drawing, index);
 }
-
-function shownDrawing(): Element | null {
-  return pageView.pageState.mode === "page" ? document.querySelector("#pageSVG") : scoreDrawing();
-}
-
-registerEscapeLayer({
-  ...{ id: "dsl-inspector", tier: "mode" },
-  isActive: () => cueEditor.dslInspectorActive,
-  dismiss: toggleDslInspector,
-});

@@ -1,5 +1,14 @@
 import { readDrawing } from "../../../common/drawing/drawing.ts";
-import { patchSvgId, setSvgDataAttr, spliceExtentLine } from "../../../common/drawing/spliceScore.ts";
+import {
+  groupSvgElements,
+  insertSvgElements,
+  type NamelessElement,
+  nameSvgElements,
+  patchSvgId,
+  setSvgDataAttr,
+  spliceExtentLine,
+  wrapSvgElement,
+} from "../../../common/drawing/spliceScore.ts";
 import { askServer } from "../../core/askServer.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { suppressScoreReload } from "../../projects/open/scoreWatcher.ts";
@@ -14,6 +23,18 @@ export type FileEdit =
       readonly was: string;
     }
   | { readonly edit: "patch-svg-id"; readonly oldId: string; readonly newId: string }
+  | {
+      readonly edit: "name-svg-elements";
+      readonly elements: readonly (NamelessElement & { readonly id: string })[];
+    }
+  | { readonly edit: "insert-svg-elements"; readonly snippet: string }
+  | { readonly edit: "group-elements"; readonly elementIds: readonly string[]; readonly groupId: string }
+  | {
+      readonly edit: "wrap-svg-element";
+      readonly elementId: string;
+      readonly wrapperId: string;
+      readonly wrapperDsl: string;
+    }
   | {
       readonly edit: "upsert-extent-line";
       readonly hostId: string;
@@ -40,12 +61,12 @@ async function editHere(file: string, change: FileEdit): Promise<void> {
   // It would be written back in another encoding than it names.
   if (/^\s*<\?xml[^>]*\sencoding\s*=\s*["'](?!utf-8)/i.test(text))
     throw new Error(`${file} is not saved as UTF-8. Save it so in your drawing program, then try again.`);
-  const edited = splice(text, change);
+  const edited = splice(text, file, change);
   if (edited === null) throw new Error(`The element is no longer in ${file}.`);
   await localProjectFS.writeText(file, edited);
 }
 
-function splice(text: string, change: FileEdit): string | null {
+function splice(text: string, file: string, change: FileEdit): string | null {
   const drawing = readDrawing(text);
   switch (change.edit) {
     case "set-svg-attr": {
@@ -56,6 +77,16 @@ function splice(text: string, change: FileEdit): string | null {
     }
     case "patch-svg-id":
       return patchSvgId(drawing, change.oldId, change.newId);
+    case "name-svg-elements":
+      return nameSvgElements(drawing, change.elements);
+    case "insert-svg-elements":
+      return insertSvgElements(drawing, change.snippet);
+    case "group-elements": {
+      const grouped = groupSvgElements(drawing, change.elementIds, change.groupId, file);
+      return grouped.ok ? grouped.svg : null;
+    }
+    case "wrap-svg-element":
+      return wrapSvgElement(drawing, change.elementId, change.wrapperId, change.wrapperDsl);
     case "upsert-extent-line":
       return spliceExtentLine(drawing, change.hostId, change.groupId, change.markup);
   }

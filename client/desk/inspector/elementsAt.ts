@@ -1,6 +1,5 @@
 import { isRendered } from "../../score/isRendered.ts";
 import { patternHostOf } from "../../score/macros/preProcessPattern.ts";
-import { writtenCue } from "../../score/macros/writtenCue.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { writtenElementOf } from "./writtenElements.ts";
 
@@ -21,10 +20,11 @@ export function elementsAt({ clientX: x, clientY: y }: PointerPlace, drawing: El
   });
   const bySize = carriers.sort((one, other) => one.area - other.area).map(({ element }) => ownerOf(element));
   const hit = document.elementsFromPoint(x, y).filter((element) => element !== drawing);
-  const drawn = hit.filter(
-    (element) => drawing.contains(element) && writtenElementOf(element, drawing) && !isBakedLine(element),
-  );
-  const found = new Set([...bySize, ...drawn.map(ownerOf), ...drawn.flatMap(groupsAround)]);
+  const drawn = hit
+    .map((element) => element.closest("text") ?? element)
+    .filter((element) => drawing.contains(element) && writtenElementOf(element, drawing));
+  const groups = drawn.flatMap(groupsAround).filter((group) => writtenElementOf(group, drawing));
+  const found = new Set([...bySize, ...drawn.map(ownerOf), ...groups]);
   return [...found].filter((element) => element !== drawing);
 }
 
@@ -37,11 +37,7 @@ function ownerOf(element: Element): Element {
 
 /** A cue can also be given to all of a group, but not to a layer. */
 function groupsAround(element: Element): Element[] {
-  const group = element.parentElement?.closest("g[id]");
+  const group = element.parentElement?.closest("g");
   if (!group || group.getAttribute("inkscape:groupmode") === "layer") return [];
-  return [group, ...groupsAround(group)].filter((each) => writtenCue(each) || each.id);
-}
-
-function isBakedLine(element: Element): boolean {
-  return element.closest("[data-extent-for]") !== null;
+  return [group, ...groupsAround(group)];
 }

@@ -14,8 +14,16 @@ import type { WrittenElement } from "./writtenElements.ts";
 export async function saveCue(drawing: Element, written: WrittenElement, text: string): Promise<void> {
   const { id, cue, isCueInId } = written;
   const file = sourceOf(drawing)?.file ?? "";
+  await nameElements(drawing, [written]);
   if (isCueInId) await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
   else await editFile(file, { edit: "set-svg-attr", elementId: id, value: text, was: cue });
+}
+
+/** Gives ids in the file to those that have none: nothing else there finds them. */
+export async function nameElements(drawing: Element, written: readonly WrittenElement[]): Promise<void> {
+  const elements = written.flatMap(({ id, nameless }) => (nameless ? [{ ...nameless, id }] : []));
+  if (elements.length === 0) return;
+  await editFile(sourceOf(drawing)?.file ?? "", { edit: "name-svg-elements", elements });
 }
 
 /** Lets whoever opens the file see the line that shows how far a sound reaches, as it is on the screen now. */

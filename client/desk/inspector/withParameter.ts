@@ -18,6 +18,12 @@ export function withParameter(cue: string, key: string, value: string | null): s
   return `${cue.slice(0, end).trimEnd()}${isFirst ? "" : ", "}${key}:${value}${cue.slice(end)}`;
 }
 
+/** Its value as written; null when the cue has none. */
+export function parameterOf(cue: string, key: string): string | null {
+  const found = findParameter(cue, key);
+  return found && cue.slice(found.start, found.end).replace(/^[^:]*:\s*/, "");
+}
+
 /** From the first character of its name to the one after its value. */
 function findParameter(cue: string, key: string): { readonly start: number; readonly end: number } | null {
   const { tokens } = tokenize(cue);

@@ -43,6 +43,11 @@ export function suppressScoreReload(ms = OWN_SAVE_MS): void {
   quietUntil = Date.now() + ms;
 }
 
+/** Opens what is on the screen anew, as it has just been saved from here. */
+export async function showSavedDrawing(): Promise<void> {
+  if (!(await reloadCurrentPage())) showSaved();
+}
+
 /** Watches a score file of the open project from the version that was read; with null only the page on screen. */
 export function watchForSaves(file: string | null, version: string | null = null): void {
   stopServerWatcher();

@@ -12,6 +12,8 @@ import { geometry } from "../../state/geometry.ts";
 /** Puts a page's drawing into the overlay, in place of the one before. Throws when the file holds none. */
 export function mountPage(text: string, page: string, content: HTMLElement): SVGSVGElement {
   const parsed = parseScore(text);
+  const file = `pages/${page}.svg`;
+  noteSource(parsed, { file, text });
   void prepareDrawing(parsed, getPagesBase());
   const drawing = document.adoptNode(parsed);
   releasePageCues();
@@ -20,8 +22,7 @@ export function mountPage(text: string, page: string, content: HTMLElement): SVG
   content.replaceChildren();
   keepReferencesApart(drawing);
   content.append(drawing);
-  content.dataset.velmoraPageFile = `pages/${page}.svg`;
-  noteSource(drawing, { file: content.dataset.velmoraPageFile, text });
+  content.dataset.velmoraPageFile = file;
   content.style.display = "";
   geometry.isPageOverlay = true;
   document.getElementById("singlePage-container")?.classList.remove("hidden");

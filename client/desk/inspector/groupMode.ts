@@ -1,0 +1,74 @@
+import { cueEditor } from "../../state/cueEditor.ts";
+import { button } from "../../ui/dialogCard.ts";
+import type { PointerPlace } from "../../ui/drag.ts";
+import { element } from "../../ui/element.ts";
+import { registerEscapeLayer } from "../../ui/escape.ts";
+import { elementsAt } from "./elementsAt.ts";
+import { frame } from "./frameElement.ts";
+import { openGroupDialog } from "./groupDialog.ts";
+import { shownDrawing, takeTool } from "./scoreTool.ts";
+import { writtenElementOf } from "./writtenElements.ts";
+
+/** Presses choose elements, which then become a group with cues of its own. */
+export function toggleGroupMode(): void {
+  if (cueEditor.tool === "group") takeTool(null, null);
+  else
+    takeTool("group", {
+      ...{ hint: "Press what belongs together", buttons: [count, groupButton] },
+      press: choose,
+      end: clear,
+    });
+  tell();
+}
+
+/** What is chosen, with what takes its frame away. */
+const chosen = new Map<Element, () => void>();
+
+const count = element("strong", { class: "group-count" });
+const groupButton = button("Group…", group, { class: "button button--small button--primary" });
+
+function choose(place: PointerPlace): void {
+  const drawing = shownDrawing();
+  if (!drawing) return;
+  const found = elementsAt(place, drawing);
+  const taken = found.find((each) => chosen.has(each));
+  if (taken) {
+    chosen.get(taken)?.();
+    chosen.delete(taken);
+    tell();
+    return;
+  }
+  const [first] = chosen.keys();
+  // Moved out of the group that it lies in, an element would stand elsewhere and look different.
+  const home = first && writtenElementOf(first, drawing)?.parent;
+  const next = found.find((each) => {
+    const written = writtenElementOf(each, drawing);
+    return written && !written.isAmbiguous && (home === undefined || written.parent === home);
+  });
+  if (next) chosen.set(next, frame(next));
+  tell(!next && found.length > 0 ? "That lies in another group or layer" : undefined);
+}
+
+function tell(text = `${chosen.size} chosen`): void {
+  count.textContent = text;
+  groupButton.disabled = chosen.size === 0;
+}
+
+function clear(): void {
+  for (const remove of chosen.values()) remove();
+  chosen.clear();
+  tell();
+}
+
+function group(): void {
+  const drawing = shownDrawing();
+  if (!drawing) return;
+  const members = [...chosen.keys()].flatMap((each) => writtenElementOf(each, drawing) ?? []);
+  openGroupDialog(drawing, members);
+}
+
+registerEscapeLayer({
+  ...{ id: "group-selection", tier: "selection" },
+  isActive: () => chosen.size > 0,
+  dismiss: clear,
+});

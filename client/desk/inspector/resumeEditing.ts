@@ -1,0 +1,23 @@
+import { tabStorage } from "../../core/storage.ts";
+import { showSavedDrawing } from "../../projects/open/scoreWatcher.ts";
+import { onProject } from "../../state/projectLife.ts";
+
+/** The element whose cue is edited next, once the drawing that holds it has been opened. */
+const KEY = "velmora_editNext";
+
+/** Opens the drawing on the screen as it has been saved from here, and goes on with one of its elements. */
+export async function reopenAt(id: string): Promise<void> {
+  tabStorage.set(KEY, id);
+  await showSavedDrawing();
+  // The score brings a new page; one of its pages does not.
+  await resume();
+}
+
+async function resume(): Promise<void> {
+  const id = tabStorage.get(KEY);
+  if (!id) return;
+  const { editElement } = await import("./dslInspector.ts");
+  if (editElement(id)) tabStorage.set(KEY, null);
+}
+
+onProject("playable", resume);

@@ -1,0 +1,84 @@
+import { elementsOf } from "../../score/drawingSource.ts";
+import { writtenCue } from "../../score/macros/writtenCue.ts";
+import { parseScore } from "../../score/mountScore.ts";
+
+/** What a saved drawing has that the one before had not, as far as a score can take it up while it plays. */
+export interface DrawingChanges {
+  readonly rewritten: readonly RewrittenElement[];
+  /** Drawn since, over everything else. */
+  readonly added: readonly Element[];
+  /** So many of the last elements have gone. */
+  readonly removed: number;
+}
+
+/** An element that has another cue text now, or its first id. */
+export interface RewrittenElement {
+  /** Its place in the drawing. */
+  readonly index: number;
+  readonly id: string;
+  readonly formerId: string;
+  readonly cue: string;
+  readonly formerCue: string;
+  /** Others have the same id. */
+  readonly isAmbiguous: boolean;
+  /** Copies of it may stand elsewhere. */
+  readonly isInBlock: boolean;
+}
+
+/**
+ * The attributes that carry cue text, an id that holds parentheses being one, and the ids that this system gives to
+ * elements without any.
+ */
+const CUE_TEXTS =
+  /\s+(?:data-velmora\s*=\s*(?:"[^"]*"|'[^']*')|id\s*=\s*(?:"[^"(]*\([^"]*"|'[^'(]*\([^']*')|id="vlm-[a-z\d]{6}")/g;
+
+/** The lines that show how far sounds reach. Each screen draws them anew by the cues. */
+const EXTENT_LINES = /<g\b[^>]*\sdata-extent-for="[^>]*>.*?<\/g>(?:\r?\n)?/gs;
+
+/** Needs nothing but to stand in the drawing. */
+const PLAIN = "g, path, circle, rect, ellipse, line, polyline, polygon, text, tspan, title";
+
+const MACRO = /^\s*(?:propagate|reuse|use)\s*\(/;
+
+/** Null when there is more to it: then the drawing has to be opened anew. */
+export function drawingChanges(before: string, now: string): DrawingChanges | null {
+  const [drawnBefore, drawnNow] = [withoutCues(before), withoutCues(now)];
+  if (!isContinued(drawnBefore, drawnNow) && !isContinued(drawnNow, drawnBefore)) return null;
+  const old = elementsOf(parseScore(before));
+  const elements = elementsOf(parseScore(now));
+  const drawn = elements.slice(old.length);
+  if (drawn.some((each) => !each.matches(PLAIN) || MACRO.test(writtenCue(each) || each.id))) return null;
+  const counts = new Map<string, number>();
+  for (const { id } of elements) counts.set(id, (counts.get(id) ?? 0) + 1);
+  const rewritten: RewrittenElement[] = [];
+  for (const [index, element] of elements.slice(0, old.length).entries()) {
+    const earlier = old[index]!;
+    const { id } = element;
+    const formerId = earlier.id;
+    const [formerCue, cue] = [writtenCue(earlier), writtenCue(element)];
+    if (cue === formerCue && id === formerId) continue;
+    // A cue that moves from an id to its attribute leaves an element of another name.
+    if (formerId !== "" && id !== formerId && id !== cue) return null;
+    const isAmbiguous = id !== "" && counts.get(id) !== 1;
+    const isInBlock = element.closest('[id^="reuse("]') !== null;
+    rewritten.push({ index, id, formerId, cue, formerCue, isAmbiguous, isInBlock });
+  }
+  return {
+    rewritten,
+    added: drawn.filter(({ parentElement }) => parentElement === elements[0]),
+    removed: Math.max(0, old.length - elements.length),
+  };
+}
+
+function withoutCues(text: string): string {
+  return text.replaceAll(EXTENT_LINES, "").replaceAll(CUE_TEXTS, "");
+}
+
+/** Whether nothing differs but what now stands before the end of the drawing. */
+function isContinued(before: string, now: string): boolean {
+  if (before === now) return true;
+  const end = before.lastIndexOf("</");
+  return (
+    now.length > before.length && now.startsWith(before.slice(0, end)) && now.endsWith(before.slice(end))
+  );
+}
