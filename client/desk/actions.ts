@@ -125,7 +125,10 @@ export const ACTIONS = {
   muteOsc: {
     ...{ group: "Tools", label: "Mute outgoing OSC", button: "osc-mute-btn" },
     isOn: () => !hasOscOutput(),
-    run: toggleMuted,
+    run() {
+      toggleMuted();
+      showNotice(hasOscOutput() ? "This device sends OSC again." : "This device sends no OSC any more.");
+    },
   },
   microphone: {
     ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle" },
@@ -167,8 +170,11 @@ export const ACTIONS = {
     run() {
       freezeAnimations(!areAnimationsFrozen());
       // Nothing else on a still score would say why.
-      if (areAnimationsFrozen())
-        showNotice("Animations stand still on this screen. Shift+F lets them go on.");
+      showNotice(
+        areAnimationsFrozen()
+          ? "Animations stand still on this screen. The same key or menu entry lets them go on."
+          : "Animations go on.",
+      );
     },
   },
   startScreen: {

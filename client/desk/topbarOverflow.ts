@@ -1,3 +1,5 @@
+import { closeDropdowns } from "../ui/dropdowns.ts";
+
 /**
  * Bars that do not fit their screen. Groups and buttons marked `data-overflow` move, as they are, into the panel
  * of the bar's "more" button: the highest number first, equal numbers together, and back as soon as there is room.
@@ -6,7 +8,13 @@ export function initTopbarOverflow(): void {
   for (const row of document.querySelectorAll<HTMLElement>(".bar-row")) {
     const more = row.querySelector<HTMLElement>(".bar-more");
     const panel = more?.querySelector<HTMLElement>(".bar-more-panel");
-    if (more && panel) keepFitting(row, fitter(row, more, panel));
+    if (!more || !panel) continue;
+    keepFitting(row, fitter(row, more, panel));
+    // What it opens would lie under the panel. The speed is changed by many presses.
+    panel.addEventListener("click", ({ target }) => {
+      const pressed = target instanceof Element && target.closest("button");
+      if (pressed && !pressed.closest(".bar-group--speed")) closeDropdowns();
+    });
   }
 }
 

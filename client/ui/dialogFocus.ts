@@ -1,3 +1,4 @@
+import { isListOpen } from "./dropDown.ts";
 import { registerEscapeLayer } from "./escape.ts";
 
 const FOCUSABLE = 'button, input, select, textarea, a[href], [tabindex="0"]';
@@ -18,7 +19,8 @@ export function holdFocus(dialog: HTMLElement, close: () => void): () => void {
   open.push(close);
   registerEscapeLayer({
     ...{ id: "dialog", tier: "popup" },
-    isActive: () => open.length > 0,
+    // A list that opens in a dialog closes first.
+    isActive: () => open.length > 0 && !isListOpen(),
     dismiss: () => open.at(-1)?.(),
   });
   dialog.tabIndex = -1;

@@ -13,8 +13,11 @@ export interface DropDown {
   close(): void;
 }
 
-/** Closes the one list that is open. */
-let closeOpen: (() => void) | null = null;
+/** The one that is open. */
+let openList: { readonly list: HTMLElement; close(): void } | null = null;
+
+/** One that has gone with its dialog counts no longer. */
+export const isListOpen = (): boolean => openList?.list.isConnected === true;
 
 /** `name` begins the classes of its parts. The options are made each time that the list opens. */
 export function makeDropDown(name: string, options: () => readonly Node[]): DropDown {
@@ -27,7 +30,7 @@ export function makeDropDown(name: string, options: () => readonly Node[]): Drop
 
   function close(): void {
     if (list.hidden) return;
-    closeOpen = null;
+    openList = null;
     removeEventListener("click", closeFromOutside, { capture: true });
     if (list.contains(document.activeElement)) button.focus();
     list.hidden = true;
@@ -39,8 +42,8 @@ export function makeDropDown(name: string, options: () => readonly Node[]): Drop
   }
 
   function open(): void {
-    closeOpen?.();
-    closeOpen = close;
+    openList?.close();
+    openList = { list, close };
     refresh();
     list.hidden = false;
     button.setAttribute("aria-expanded", "true");
@@ -59,8 +62,8 @@ export function makeDropDown(name: string, options: () => readonly Node[]): Drop
   });
   registerEscapeLayer({
     ...{ id: "drop-down", tier: "popup" },
-    isActive: () => closeOpen !== null,
-    dismiss: () => closeOpen?.(),
+    isActive: isListOpen,
+    dismiss: () => openList?.close(),
   });
   return { holder, button, refresh, close };
 }

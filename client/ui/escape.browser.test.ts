@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { createCustomSelect } from "./customSelect.ts";
+import { openDialogCard } from "./dialogCard.ts";
 import { type EscapeLayer, registerEscapeLayer } from "./escape.ts";
 
 const open = new Set<string>();
@@ -44,4 +46,20 @@ test("a text field keeps the key for its own edit, and so does whoever presses i
   ]);
   field.remove();
   expect([pressEscape(), open.has("console")]).toEqual([false, false]);
+});
+
+test("a list closes before the dialog that it stands in, and one that went with its dialog takes no press", () => {
+  const openWithList = () => {
+    const { box, button } = createCustomSelect([{ value: "oboe", text: "Oboe" }], "oboe");
+    const { close } = openDialogCard("choice", "Choose", box);
+    button.click();
+    return { close, isListOpen: () => button.ariaExpanded === "true" };
+  };
+  openWithList().close();
+  expect(pressEscape()).toBe(true);
+  const { isListOpen } = openWithList();
+  pressEscape();
+  expect([isListOpen(), document.getElementById("choice") !== null]).toEqual([false, true]);
+  pressEscape();
+  expect(document.getElementById("choice")).toBeNull();
 });

@@ -14,7 +14,7 @@ interface Shortcut {
 /** Keys that other modules handle. */
 const EXTERNAL_KEYS: readonly Shortcut[] = [
   { key: "← →", group: "Transport", label: "Seek back / forward" },
-  { key: "↑ ↓", group: "Transport", label: "Previous / next rehearsal mark" },
+  { key: "↓ ↑", group: "Transport", label: "Previous / next rehearsal mark" },
   { key: "+  −", group: "Transport", label: "Speed up / down" },
   { key: "Esc", group: "Transport", label: "Back out of the current tool, panel or popup" },
   { key: "D E V", group: "Drawing", label: "Draw / eraser / select (while drawing)" },
