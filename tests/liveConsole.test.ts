@@ -38,10 +38,14 @@ test("a line from a window without a score turns the wheel on all others, who se
   await expect.poll(() => ada.evaluate("velmoraAnimRegistry.wheel.cfg.dur")).toBe(1);
   await expect.poll(() => log(eve).textContent()).toContain("wheel > rotate(dur:1)");
 
+  // For a while, nobody knows of the cut.
   cable.cut();
+  await eve.keyboard.press("Control+Enter");
   await expect.poll(() => eve.evaluate("socket?.readyState"), { timeout: 15_000 }).not.toBe(1);
   await eve.keyboard.press("Control+Enter");
   await expect.poll(() => log(eve).textContent()).toContain("not sent");
+  cable.mend();
+  await expect.poll(() => log(eve).textContent()).toContain("may be lost");
 }, 60_000);
 
 test("outside software hears a typed note once, from whatever window", async () => {

@@ -1,6 +1,5 @@
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { reasonOf } from "../../core/askServer.ts";
-import { send } from "../../core/room.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
 import { cuesIn, withoutCopySuffix } from "../../parser/cueId.ts";
 import { parseCueToAST, readStrictly } from "../../parser/parseCue.ts";
@@ -13,6 +12,7 @@ import { shownEditor } from "./editors.ts";
 import { type ConsoleLine, needsElement, readLine, splitExpressions } from "./expressions.ts";
 import { findTarget, findUidWith } from "./findTarget.ts";
 import { fireTyped } from "./fireTyped.ts";
+import { sendLine } from "./sendLine.ts";
 import { remoteTarget, resolveCurrentTarget } from "./target.ts";
 
 const NO_TARGET = "no target -- use  targetId > expr  or pick an element";
@@ -76,14 +76,14 @@ function runHere({ target, expression }: ConsoleLine): string | null {
 }
 
 /** A window without a score has it run on the pages that have one. */
-function runInRoom({ target, expression }: ConsoleLine): string | null {
+function runInRoom({ text, target, expression }: ConsoleLine): string | null {
   let targetId: string | null = null;
   if (needsElement(expression)) {
     // In older scores, an element's cue is its name.
     targetId = target || remoteTarget() || (isScoreCue(expression) ? expression : null);
     if (!targetId) return NO_TARGET;
   }
-  return send("livecode_exec", { cueExpr: expression, targetId })
+  return sendLine({ cueExpr: expression, targetId }, text)
     ? null
     : "not sent: there is no connection to the room";
 }
