@@ -38,7 +38,7 @@ export function makeLauncherBar(
   const change = (next: (launcher: Launcher) => Launcher) =>
     saveByKind(kinds.launcher, uid, next(launcher()));
   const dur = () => (launcher().tween ? GLIDE_SECONDS : 0);
-  const shown = () => shownSlots(launcher(), size.slots, presets.listSequences());
+  const shown = (now = launcher()) => shownSlots(now, size.slots, presets.listSequences());
 
   const slots = Array.from({ length: size.slots }, (_, index) => makeSlot(index));
   const play = bankButton("seq-play", "[>]", "Play Sequence", () => {
@@ -155,7 +155,7 @@ export function makeLauncherBar(
     tween.title = now.tween ? "Tween ON (click to Jump)" : "Jump (click for Tween)";
     tween.dataset.tween = String(now.tween);
     tween.classList.toggle("active", now.tween);
-    shown().forEach((slot, index) => {
+    shown(now).forEach((slot, index) => {
       const { button, label } = slots[index]!;
       label.textContent = slot?.name ?? "Empty";
       button.classList.toggle("assigned", slot !== null);
