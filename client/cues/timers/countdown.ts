@@ -3,6 +3,7 @@ import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
+import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 
 type RoomState = NonNullable<MessageFields<"sync">["state"]>;
 
@@ -10,16 +11,32 @@ const SEQUENCES_KEY = "velmora.countdownSequences";
 /** A new connection has more urgent things to say first. */
 const OFFER_AFTER_MS = 300;
 
-/** Shows the room's countdown, which the server counts. */
+const BOX = "countdown";
+
+let isCounting = false;
+/** The performer has gone on, and sees it in the bar alone. */
+let isDismissed = false;
+
+/** Shows the room's countdown, which the server counts, in the bar and over the score. */
 export function updateCountdownDisplay(countdown: RoomState["countdown"]): void {
+  isCounting = Boolean(countdown);
+  isDismissed &&= isCounting;
   const display = document.getElementById("countdown-display");
-  if (!display) return;
-  display.style.display = countdown ? "" : "none";
-  if (!countdown) return;
-  display.title = countdown.cueName;
+  if (display) display.style.display = countdown ? "" : "none";
+  if (!countdown) {
+    removeTimerBox(BOX);
+    return;
+  }
+  if (display) display.title = countdown.cueName;
+  const box = isDismissed ? null : timerBox(BOX);
   // A second is shown until it is over.
-  writeClock("countdown-display", Math.ceil(countdown.remaining / 1000) * 1000);
+  for (const id of ["countdown-display", box?.id ?? ""])
+    writeClock(id, Math.ceil(countdown.remaining / 1000) * 1000);
 }
+
+onBoxesDismissed(() => {
+  isDismissed = isCounting;
+});
 
 /** Gives the server the sequences that this device keeps, in case it has been started anew. */
 export function syncCountdownSequences(): void {

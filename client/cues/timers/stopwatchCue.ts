@@ -10,22 +10,16 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { drawingScope } from "../../state/project.ts";
-import { onPlayState } from "../../transport/playState.ts";
-import { onRelocate } from "../../transport/relocate.ts";
 import { writeTime } from "../../transport/runningTime.ts";
-import { element as build } from "../../ui/element.ts";
+import { onBoxesDismissed, timerBox } from "./timerBoxes.ts";
 
 /**
  * `stopwatch(uid:solo)` counts up in a box over the score until the music goes on elsewhere, and publishes
  * `solo.t` in seconds. `stopwatch(dur:30, next:'nav(scroll@B)')` is the room's countdown.
  */
-interface ShownStopwatch {
-  readonly box: HTMLElement;
-  readonly since: number;
-}
 
-const shown = new Map<string, ShownStopwatch>();
+/** By uid, when each began. */
+const running = new Map<string, number>();
 const triggers = new Map<string, () => void>();
 
 export interface StopwatchOptions {
@@ -46,25 +40,9 @@ export function handleStopwatchCue(
     send("countdown_control", { action: "start", cueName: uid, duration: seconds * 1000, onComplete });
     return;
   }
-  show(uid);
+  timerBox(uid);
+  running.set(uid, performance.now());
   if (!fromRemote && element?.id) send("stopwatch_start", { elementId: element.id });
-}
-
-function show(uid: string): void {
-  const box = shown.get(uid)?.box ?? build("div", { id: `cue-stopwatch-${uid}`, title: uid }, "0:00");
-  shown.set(uid, { box, since: performance.now() });
-  let stack = document.getElementById("cue-stopwatches");
-  if (!stack) {
-    stack = build("div", { id: "cue-stopwatches" });
-    document.body.append(stack);
-  }
-  stack.append(box);
-  drawingScope()?.add(dismissAllStopwatchOverlays);
-}
-
-export function dismissAllStopwatchOverlays(): void {
-  for (const { box } of shown.values()) box.remove();
-  shown.clear();
 }
 
 function startFrom(elementId: string): void {
@@ -104,14 +82,10 @@ onMessage("cue_triggered", ({ cueId }) => {
   console.log("[socket] cue_triggered → firing stopwatch for", cueId);
   fire();
 });
-onPlayState((playing, cause) => {
-  if (playing && cause === "performer") dismissAllStopwatchOverlays();
-});
-onRelocate(({ cause }) => {
-  if (cause !== "room clock" && cause !== "room pause") dismissAllStopwatchOverlays();
-});
+onBoxesDismissed(() => running.clear());
 watchFrame("signals", ({ now }) => {
-  for (const [uid, { box, since }] of shown) {
+  for (const [uid, since] of running) {
+    const box = timerBox(uid);
     const text = writeTime(now - since);
     if (box.textContent !== text) box.textContent = text;
     publishSignal("stopwatch", uid, { t: (now - since) / 1000 });

@@ -60,6 +60,25 @@ test("a stopwatch of the score counts up until the music goes elsewhere", async 
   expect((await texts()).solo).toBeUndefined();
 });
 
+test("the room's countdown lies over the score until the performer goes on, and stays in the bar", async () => {
+  const sync = (remaining?: number) =>
+    receive("sync", {
+      state: { countdown: remaining ? { cueName: "free", remaining, running: true } : null },
+    });
+  const read = () =>
+    ["countdown-display", "cue-stopwatch-countdown"].map((id) => document.getElementById(id)?.textContent);
+  sync(9_500);
+  expect(read()).toEqual(["0:10", "0:10"]);
+  relocate({ x: 500, cause: "mark" });
+  sync(8_500);
+  expect(read()).toEqual(["0:09", undefined]);
+  sync();
+  sync(30_000);
+  expect(read()).toEqual(["0:30", "0:30"]);
+  sync();
+  expect(read()[1]).toBeUndefined();
+});
+
 test("a device without countdown sequences that can be read takes those of the room", () => {
   const sequences = [{ name: "set change" }];
   storage.set("velmora.countdownSequences", "{broken");

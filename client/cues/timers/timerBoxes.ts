@@ -1,0 +1,45 @@
+import { makeListeners } from "../../core/listeners.ts";
+import { drawingScope } from "../../state/project.ts";
+import { onPlayState } from "../../transport/playState.ts";
+import { onRelocate } from "../../transport/relocate.ts";
+import { element } from "../../ui/element.ts";
+
+/** Times that lie over the score, to be read from a music stand, until the music goes on elsewhere. */
+const boxes = new Map<string, HTMLElement>();
+const dismissals = makeListeners("[stopwatch] A time did not end with its box:");
+
+/** Called when all of them have been taken away. */
+export const onBoxesDismissed = dismissals.add;
+
+/** The box of this name, made anew unless it is there. */
+export function timerBox(name: string): HTMLElement {
+  const known = boxes.get(name);
+  if (known) return known;
+  const box = element("div", { id: `cue-stopwatch-${name}`, title: name }, "0:00");
+  boxes.set(name, box);
+  let stack = document.getElementById("cue-stopwatches");
+  if (!stack) {
+    stack = element("div", { id: "cue-stopwatches" });
+    document.body.append(stack);
+  }
+  stack.append(box);
+  drawingScope()?.add(dismissAllStopwatchOverlays);
+  return box;
+}
+
+export function removeTimerBox(name: string): void {
+  boxes.get(name)?.remove();
+  boxes.delete(name);
+}
+
+export function dismissAllStopwatchOverlays(): void {
+  for (const name of [...boxes.keys()]) removeTimerBox(name);
+  dismissals.tell();
+}
+
+onPlayState((playing, cause) => {
+  if (playing && cause === "performer") dismissAllStopwatchOverlays();
+});
+onRelocate(({ cause }) => {
+  if (cause !== "room clock" && cause !== "room pause") dismissAllStopwatchOverlays();
+});
