@@ -70,7 +70,7 @@ export function addDragCompanion(host: Element, companion: Element): void {
   }
 }
 
-/** Lets an area that covers a draggable element move it, too. */
+/** Lets an area that covers an element move it, too, if that can be dragged. */
 export function addDragHandle(host: Element, area: HTMLElement): void {
   const entry = [...registry.values()].find(({ el }) => el === host);
   if (entry) makeHandle(entry, area);

@@ -20,6 +20,8 @@ function faultOf(written, cue, parameters) {
 
 /** What `propagate(…)` gives to each shape, with a number for all that is drawn. */
 function handedOut(cue) {
+  // No cue: the score takes it out of the text before it reads the others.
+  if (/^drag\((?:uid:\w+)?\)$/.test(cue)) return [];
   if (!cue.startsWith("propagate(")) return cue;
   const template = readTemplate(cue);
   return typeof template === "string" ? cue : template.cues.map((one) => one.replace(/\$\{\d+\}/g, "1"));

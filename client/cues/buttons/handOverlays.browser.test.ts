@@ -54,6 +54,22 @@ test.each([
   ]);
 });
 
+test.each(["color(click:1)", "button(trigger:osc(addr:/go))"])(
+  "what carries %s can be dragged all the same",
+  async (cue) => {
+    const svg = await openScore("");
+    svg.innerHTML = `<rect id="${cue}" data-velmora="drag() ${cue}" x="100" y="20" width="50" height="40"/>`;
+    preProcessDrag(svg);
+    await assignCues(svg);
+    press(area(), 30);
+    // The score is shown at half its size.
+    expect(document.querySelector("rect")!.getAttribute("transform")).toBe("translate(60, 0)");
+    expect(fired).not.toHaveBeenCalled();
+    press(area());
+    expect(fired).toHaveBeenCalledOnce();
+  },
+);
+
 test("areas lie where their elements are, follow them, and hide with them", async () => {
   await openScore(`<rect data-velmora="color(click:1)" x="100" y="20" width="50" height="40"/>
     <g display="none"><rect data-velmora="color(click:1)" width="9" height="9"/></g>`);

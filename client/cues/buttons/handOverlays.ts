@@ -35,7 +35,11 @@ onScanned((root) => {
 
 function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
   const button = cues.find((cue): cue is CueOf<"cueButton"> => cue.type === "cueButton");
-  if (button) layOver(element, makeCueButton(element, button));
+  if (button) {
+    const made = makeCueButton(element, button);
+    addDragHandle(element, made);
+    layOver(element, made);
+  }
   const area = makeArea(element, cues);
   if (!area) return;
   layOver(element, area);
@@ -68,6 +72,6 @@ function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null
       },
     });
   }
-  if (isDragged) addDragHandle(element, area);
+  addDragHandle(element, area);
   return area;
 }
