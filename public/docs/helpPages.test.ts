@@ -70,7 +70,9 @@ test("the pages explain no parameter that its cue does not read any more", () =>
       ) ?? [];
     const homes = cues.filter(({ code }) => code.includes(`"${kind}"`)).map(({ file }) => file);
     const folders = homes.map(dirname).filter((folder) => folder !== "cues");
-    const own = cues.filter(({ file }) => homes.includes(file) || folders.includes(dirname(file)));
+    const own = cues.filter(
+      ({ file }) => homes.includes(file) || folders.some((folder) => file.startsWith(`${folder}/`)),
+    );
     const code = [...own, ...machines]
       .map((one) => one.code.replace(/^\s*(?:\/\*\*|\*|\/\/).*$/gm, ""))
       .join("\n");
