@@ -24,7 +24,7 @@ const STYLE = `
   top: 64px;
   right: 12px;
   left: 12px;
-  height: var(--velmora-overview-size, 140px);
+  height: var(--velmora-overview-size, min(140px, 25vh));
   overflow: hidden;
   border: 1px solid var(--ink-faint);
   border-radius: var(--radius);
@@ -35,7 +35,7 @@ const STYLE = `
 #score-overview.vertical {
   bottom: 96px;
   left: auto;
-  width: var(--velmora-overview-size, 140px);
+  width: var(--velmora-overview-size, min(140px, 25vw));
   height: auto;
 }
 #score-overview.empty { visibility: hidden; }
