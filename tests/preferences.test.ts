@@ -79,6 +79,15 @@ test("a score that is turned round goes the new way on every screen", async () =
   }
 });
 
+test("a score that loops begins again on all pages at once, and each note is heard once", async () => {
+  await writeTicking(stage.projectsDir, 4, { loopPlayback: true });
+  const [player, listener] = await Promise.all([enter(), enter()]);
+  await player.keyboard.press("Space");
+  await expect.poll(() => stage.heard.length, { timeout: 20_000 }).toBeGreaterThanOrEqual(10);
+  expect(stage.heard.slice(0, 10).map(({ args }) => args[1])).toEqual([1, 2, 3, 4, 1, 2, 3, 4, 1, 2]);
+  expect(await value(listener, "isPlaying")).toBe(true);
+});
+
 test("settings that cannot be read are not written over, and the performer is told", async () => {
   const page = await enter();
   await openDialog(page);

@@ -69,6 +69,7 @@ import "../projects/upkeep/dslIdNotice.ts";
 import "../transport/advance.ts";
 import "../transport/agreeOnSpeed.ts";
 import "../transport/followRoom.ts";
+import "../transport/loopPlayback.ts";
 import "../transport/playheadLook.ts";
 import "../transport/teleportPlayhead.ts";
 import "../transport/transportSignal.ts";

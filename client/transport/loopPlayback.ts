@@ -1,0 +1,18 @@
+import { watchFrame } from "../core/frame.ts";
+import { geometry, referenceWidth } from "../state/geometry.ts";
+import { project } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
+import { jumpTo } from "./playback.ts";
+
+/** A project can wish to begin again where it ends. Every page comes there by itself, as to a cue that jumps back. */
+function beginAgain(): void {
+  const { isPlaying, isSeeking, speedMultiplier, playheadX } = transport;
+  const width = referenceWidth();
+  if (!project.velmoraPrefs["loopPlayback"] || !isPlaying || isSeeking || !width) return;
+  const isBackwards = geometry.scrollReversed !== speedMultiplier < 0;
+  const [start, end] = isBackwards ? [width, 0] : [0, width];
+  if (playheadX === end) jumpTo(start, "cue");
+}
+
+// What is drawn at the very end has fired by then.
+watchFrame("styles", beginAgain);
