@@ -25,6 +25,8 @@ export function checkCueText(text: string): CueComplaint[] {
 function checkCue(cue: string): CueComplaint[] {
   const fatal = (text: string, at = 0) => [{ text, at, isFatal: true }];
   if (/^propagate\s*\(/.test(cue)) {
+    if (cue.split("(").length > cue.split(")").length)
+      return fatal("a parenthesis is not closed", cue.length - 1);
     const template = readTemplate(cue);
     if (typeof template === "string") return fatal(template);
     // Places in a filled template are none in what was written.

@@ -2,7 +2,7 @@ import { reasonOf } from "../../core/askServer.ts";
 import { rewriteCue } from "../../projects/open/rewriteCue.ts";
 import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
-import { writtenCue } from "../../score/macros/writtenCue.ts";
+import { findWritten, writtenCue } from "../../score/macros/writtenCue.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
@@ -13,6 +13,8 @@ import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
 import { frameElement } from "./frameElement.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
+import { shownDrawing } from "./scoreTool.ts";
+import { templateExample } from "./templateExample.ts";
 import { withExtent } from "./withExtent.ts";
 import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
 
@@ -24,8 +26,10 @@ interface Chosen {
   written: WrittenElement | null;
 }
 
+/** Found again also in a drawing that has been opened anew since. */
 interface SavedChange {
-  readonly chosen: Chosen;
+  readonly file: string;
+  readonly id: string;
   readonly before: string;
 }
 
@@ -44,6 +48,7 @@ const area = element("textarea", {
   ...{ spellcheck: "false", autocapitalize: "off", autocomplete: "off" },
 });
 const complaints = element("ul", { class: "cue-complaints", "aria-live": "polite" });
+const example = element("p", { class: "cue-example" });
 const { line, say } = messageLine("dsl-inspector-message");
 const tools = makeCueTools(
   {
@@ -63,7 +68,7 @@ const applyButton = button("Try", () => void apply(), { title: "On this screen o
 const saveButton = button("Save", () => void save(), { class: "button button--primary" });
 const sidebar = makePanel(
   { id: "dsl-inspector", heading: "Cue editor" },
-  ...[choices, area, complaints, tools.row, line],
+  ...[choices, area, complaints, example, tools.row, line],
   element("div", { class: "cue-actions" }, undoButton, applyButton, saveButton),
 );
 
@@ -110,6 +115,8 @@ function refresh(): void {
       return element("li", { class: isFatal ? "is-fatal" : "" }, show);
     }),
   );
+  const member = templateExample(area.value);
+  example.textContent = member && `An element of the group gets, for instance: ${member}`;
   tools.follow(area.value);
   const isReadable = chosen !== null && !found.some(({ isFatal }) => isFatal);
   const { written = null } = chosen ?? {};
@@ -138,7 +145,7 @@ async function save(): Promise<void> {
   if (!saving || !written || saveButton.disabled) return;
   const text = typedText();
   if (!(await write(saving, written, text))) return;
-  saved = [...saved, { chosen: saving, before: written.cue }];
+  saved = [...saved, { file: fileOf(saving), id: saving.written?.id ?? written.id, before: written.cue }];
   if (chosen === saving) say("Saved.", "good");
   refresh();
 }
@@ -146,11 +153,17 @@ async function save(): Promise<void> {
 /** Puts back what the last save has changed, unless somebody has changed it since. */
 async function undo(): Promise<void> {
   const last = saved.at(-1);
-  const written = last && writtenElementOf(last.chosen.element, last.chosen.drawing);
-  if (!last || !written) return;
+  if (!last) return;
+  const drawing = shownDrawing();
+  const [edited] = drawing && sourceOf(drawing)?.file === last.file ? findWritten(drawing, last.id) : [];
+  const written = drawing && edited && writtenElementOf(edited, drawing);
+  if (!written) {
+    say(`The last save was in ${last.file}. Open it to undo that.`, "bad");
+    return;
+  }
   saved = saved.slice(0, -1);
-  keepDraft(fileOf(last.chosen), written.id, null);
-  choose({ ...last.chosen, written });
+  keepDraft(last.file, written.id, null);
+  choose({ element: edited, drawing, written });
   area.value = last.before;
   if (chosen && (await write(chosen, written, last.before))) say("The last save is undone.", "good");
   refresh();

@@ -126,7 +126,10 @@ function takePresses(signal: AbortSignal): void {
   addEventListener(
     "pointerup",
     (event) => {
-      if (press?.pointerId === event.pointerId && !hasTravelled(press, event)) (step ?? tool)?.press(event);
+      if (press?.pointerId === event.pointerId && !hasTravelled(press, event)) {
+        useUpClick(event);
+        (step ?? tool)?.press(event);
+      }
       press = null;
     },
     options,
@@ -141,6 +144,19 @@ function takePresses(signal: AbortSignal): void {
       },
       options,
     );
+}
+
+/** What opens by a press may lie under the finger, and would get the click that ends it. */
+function useUpClick({ pointerType }: PointerEvent): void {
+  const next = new AbortController();
+  const options = { capture: true, passive: false, signal: next.signal };
+  const useUp = (event: Event) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    next.abort();
+  };
+  addEventListener(pointerType === "touch" ? "touchend" : "click", useUp, options);
+  addEventListener("pointerdown", () => next.abort(), options);
 }
 
 function isOnScore({ target }: Event): boolean {
