@@ -133,7 +133,7 @@ export const ACTIONS = {
   microphone: {
     ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle" },
     isOn: isAudioAnalysisRunning,
-    run: () => toggleAudioAnalysis().catch((error) => showNotice(reasonOf(error))),
+    run: () => toggleAudioAnalysis().catch((error) => showNotice(`No microphone: ${reasonOf(error)}`)),
   },
   record: {
     ...{ group: "Tools", label: "Record audio into this project", button: "record-button" },

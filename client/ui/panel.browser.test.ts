@@ -27,6 +27,22 @@ test("a panel keeps what is in it while it is closed, by its cross or by Escape"
   expect(isOpen()).toBe(false);
 });
 
+test("a panel that was left outside the window comes back when it is opened again", () => {
+  const { panel, open, close } = makePanel({ id: "far", heading: "Far" });
+  Object.assign(panel.style, {
+    position: "fixed",
+    width: "200px",
+    left: `${innerWidth + 50}px`,
+    top: "-90px",
+  });
+  open();
+  expect(panel.getBoundingClientRect()).toMatchObject({ left: innerWidth - 200, top: 0 });
+  close();
+  panel.style.left = "-150px";
+  open();
+  expect(panel.getBoundingClientRect().left).toBe(-150);
+});
+
 test("an editor opens within the window, stays there as it grows, and Escape closes the last one first", async () => {
   const closed = vi.fn();
   const open = (id: string) => {
