@@ -15,14 +15,19 @@ const held = new Set();
 
 /**
  * Sends a signal as its source does, after a pause: the bus drops what comes within 16 ms of the one before. The source
- * itself is held until the end of the checks, or it would speak in between.
+ * itself is held until the end of the checks. Should it have spoken once more all the same, the signal is sent again.
  */
 export async function publishAfter(ms, kind, uid, channels) {
-  window.velmoraAnimRegistry[uid]?.cfg._anim?.pause();
-  held.add(uid);
-  await wait(ms);
   const { publish } = await import("/client/paramBinding.js");
-  publish(kind, uid, channels);
+  const hasArrived = () =>
+    Object.entries(channels).every(([name, value]) => window.velmoraParamBus.get(`${uid}.${name}`) === value);
+  held.add(uid);
+  for (let attempt = 0; attempt < 5; attempt++) {
+    window.velmoraAnimRegistry[uid]?.cfg._anim?.pause();
+    await wait(ms);
+    publish(kind, uid, channels);
+    if (hasArrived()) return;
+  }
 }
 
 export function letSourcesGo() {

@@ -1,0 +1,63 @@
+import { readdir } from "node:fs/promises";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, openStage, type Stage } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+/** Where the playhead stands after "Back to the start" in a wide window, in units of a drawing 800 high. */
+const START = 1000;
+/** What is missed when the playhead begins after it. Animations of these demos wait for no playhead, or are met later. */
+const PLAYED = "/^cue(Audio|Synth|Osc|Midi|Text|Video|Metronome|Page|Speed)/";
+
+interface Found {
+  /** Left edges of what the playhead plays, in units of the drawing. */
+  readonly lefts: number[];
+  readonly withoutId: string[];
+  readonly lostNames: string[];
+}
+
+/** Extensions arrive after the score, and their cues ask for them meanwhile. */
+const isExpected = (text: string) => text.startsWith("[Extensions]");
+
+test("every demo opens whole, and begins after its start", async () => {
+  const demos = (await readdir("scores")).filter((name) => name.startsWith("demo-"));
+  const page = await stage.enter("");
+  const problems: string[] = [];
+  let demo = "";
+  page.on("console", (message) => {
+    const isBad = message.type() === "error" || message.type() === "warning";
+    if (isBad && !isExpected(message.text())) problems.push(`${demo}: ${message.text()}`);
+  });
+  page.on("pageerror", (error) => problems.push(`${demo}: ${error}`));
+
+  for (demo of demos) {
+    await page.goto(`${stage.address}?project=${demo}`);
+    await page.waitForFunction("window._projectLoaded && window.cues?.length > 0");
+    const { lefts, withoutId, lostNames } = await page.evaluate<Found>(`(async () => {
+      const { getUnresolvedRefs } = await import("/client/refs.js");
+      const score = document.querySelector("#scoreContainer svg");
+      const toDrawing = score.getScreenCTM().inverse();
+      const left = ({ element }) => {
+        const { x, y } = element.getBoundingClientRect();
+        return new DOMPoint(x, y).matrixTransform(toDrawing).x;
+      };
+      const source = await (await fetch("/scores/${demo}/score.svg")).text();
+      const drawing = new DOMParser().parseFromString(source, "image/svg+xml");
+      const carriers = [...drawing.querySelectorAll("[data-velmora]")];
+      return {
+        lefts: cues.filter(({ ast }) => ${PLAYED}.test(ast.type)).map(left),
+        withoutId: carriers.filter(({ id }) => !id).map((element) => element.getAttribute("data-velmora")),
+        lostNames: getUnresolvedRefs().map(({ name }) => name),
+      };
+    })()`);
+    if (Math.min(...lefts) < START) problems.push(`${demo}: begins at ${Math.round(Math.min(...lefts))}`);
+    for (const cue of withoutId) problems.push(`${demo}: no id on ${cue}`);
+    for (const name of lostNames) problems.push(`${demo}: ${name} names nothing`);
+  }
+  expect(problems).toEqual([]);
+}, 180_000);
