@@ -2,6 +2,7 @@
 const animation = {
   uid: "A name of your own, by which signals and messages find the element.",
   trig: "`auto` (the usual): it moves as soon as the score is open. `playhead`: when the playhead meets it. `click`: when somebody touches it. Or the name of an object that starts it by passing over it.",
+  midi: "With `init:armed, trig:midi`: the key or pedal that starts and pauses it, such as `note60` or `cc64`.",
   tdelay: "Seconds to wait before it starts.",
   if: "It only starts while this is true: `if:fader1.t>0.5`.",
   init: "How it waits: `show`, `hide`, `ghost` (faint), `fadein(2)` (appears in 2 seconds), or `armed`: [performers start it](../hands/).",
