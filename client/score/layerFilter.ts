@@ -7,6 +7,7 @@ import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { findPart, findPartFile } from "./partNames.ts";
+import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
 import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
 
 /**
@@ -103,8 +104,11 @@ export function fitMyPart(): void {
 /** What a performer may choose among the preferences. */
 export function buildLayerFilterSection(): HTMLElement {
   chosenBefore = choice;
+  const scores = buildScoreFileField(project.currentProject ?? "");
+  const score = scores ? row("My score", scores) : "";
   if (layers.size === 0) {
-    return element("p", {}, "This score has no parts. Parts are the layers of its drawing, one for each.");
+    const nothing = "This score has no parts. Parts are the layers of its drawing, one for each.";
+    return element("div", {}, score || element("p", {}, nothing));
   }
   const part = element("select", { name: "part" }, new Option("All parts", ""));
   part.append(...Array.from(layers.keys(), (name) => new Option(name, name)));
@@ -113,13 +117,11 @@ export function buildLayerFilterSection(): HTMLElement {
     ...{ type: "range", name: "otherParts", min: "0", max: "100", step: "5" },
     value: String(choice.others * 100),
   });
-  return element(
-    "div",
-    {},
-    element("label", {}, "My part", part),
-    element("label", {}, "How strongly the others show", others),
-  );
+  return element("div", {}, score, row("My part", part), row("How strongly the others show", others));
 }
+
+const row = (label: string, field: HTMLElement) =>
+  element("label", { class: "pref-wide" }, element("span", {}, label), field);
 
 /** Shows each choice at once in the score behind the dialog. */
 export function wireLayerFilterUI(form: HTMLFormElement): void {
@@ -132,6 +134,7 @@ export function wireLayerFilterUI(form: HTMLFormElement): void {
 }
 
 export function saveLayerFilterFromForm(form: HTMLFormElement, projectName: string): void {
+  saveScoreFileFromForm(form, projectName);
   const chosen = chosenIn(form);
   // Left alone, a part goes on following the performer's name.
   const isNew = chosen?.part !== chosenBefore.part || chosen.others !== chosenBefore.others;

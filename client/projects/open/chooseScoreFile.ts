@@ -1,13 +1,12 @@
-import { storage } from "../../core/storage.ts";
 import { resolveScoreFileFromIdentity } from "../../score/layerFilter.ts";
+import { chosenScoreFile, offerScoreFiles } from "../../score/scoreFileChoice.ts";
 
 const ONLY_SCORE = "score.svg";
 
 /** Which of the project's scores this performer plays from: the one chosen here, the one of their part, the first. */
 export function chooseScoreFile(project: string, files: readonly string[]): string {
-  const chosen = storage.get(`velmora_scoreFile_${project}`);
-  if (chosen && files.includes(chosen)) return chosen;
-  return resolveScoreFileFromIdentity(files) ?? files[0] ?? ONLY_SCORE;
+  offerScoreFiles(files);
+  return chosenScoreFile(project) ?? resolveScoreFileFromIdentity(files) ?? files[0] ?? ONLY_SCORE;
 }
 
 /** The project's scores, "score.svg" first. */
