@@ -18,15 +18,15 @@ export async function askServer<T>(path: string, body?: unknown): Promise<T> {
     throw new Error("The server does not answer.");
   });
   const reply = await answer.json().catch(() => {
-    throw new Error("The server's answer could not be read.");
+    if (answer.ok) throw new Error("The server's answer could not be read.");
   });
   if (!answer.ok || reply?.ok === false) throw new Refusal(String(reply?.error ?? ""), answer.status);
   return reply;
 }
 
 /** What went wrong, in one line. */
-export function reasonOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
+export function reasonOf(error: unknown, untold = "The server refused, and did not say why."): string {
+  return (error instanceof Error ? error.message : String(error)) || untold;
 }
 
 function jsonPost(body: unknown): RequestInit {

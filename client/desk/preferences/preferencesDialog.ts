@@ -107,7 +107,7 @@ async function save(button: HTMLElement): Promise<void> {
     setTimeout(() => location.reload(), RELOAD_MS);
   } catch (error) {
     console.error("[Preferences] Save error:", error);
-    message.say(`Save failed: ${reasonOf(error) || "Save failed"}`, "bad");
+    message.say(`Save failed: ${reasonOf(error, "Save failed")}`, "bad");
     say("Save", false);
   }
 }

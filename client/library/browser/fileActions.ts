@@ -7,7 +7,7 @@ type Change = "mkdir" | "trash" | "restore" | "move";
 async function change(what: Change, body: { readonly path: string; readonly targetDir?: string }) {
   await askServer(`/api/audio-${what}/${encodeURIComponent(project.currentProject ?? "")}`, body).catch(
     (error) => {
-      throw new Error(reasonOf(error) || "Failed");
+      throw new Error(reasonOf(error, "Failed"));
     },
   );
 }

@@ -118,7 +118,7 @@ export function makeRecorder(dialog: RecorderDialog, scope: Scope): Recorder {
       if (scope.signal.aborted) return;
       console.error("[recording] The take failed:", error);
       enter("waiting", "0:00");
-      dialog.say(`Error: ${reasonOf(error) || "Could not access microphone"}`);
+      dialog.say(`Error: ${reasonOf(error, "Could not access microphone")}`);
     } finally {
       closeInput();
       stop = () => {};

@@ -46,6 +46,6 @@ export async function attempt(
   try {
     await action();
   } catch (error) {
-    say(`✗ ${reasonOf(error) || unexplained}`, "error");
+    say(`✗ ${reasonOf(error, unexplained)}`, "error");
   }
 }

@@ -32,7 +32,7 @@ export function wireOscPorts(): void {
     portField(row).focus();
   });
   applyButton.addEventListener("click", () =>
-    apply().catch((error) => say(reasonOf(error) || "could not apply", "error")),
+    apply().catch((error) => say(reasonOf(error, "could not apply"), "error")),
   );
 }
 

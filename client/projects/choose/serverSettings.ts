@@ -78,7 +78,7 @@ export async function openServerSettingsDialog(): Promise<void> {
       say(`✓ Projects folder set to ${answer.projectsDir}`, "good");
       setTimeout(dialog.close, CLOSE_AFTER_SAVE_MS);
     } catch (error) {
-      say(`✗ ${reasonOf(error) || "save failed"}`, "bad");
+      say(`✗ ${reasonOf(error, "save failed")}`, "bad");
     }
   }
 }

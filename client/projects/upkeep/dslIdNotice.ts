@@ -78,7 +78,7 @@ export async function checkDslIdNormalization(name: string): Promise<void> {
         element(
           "div",
           { class: "notice-error" },
-          `error: ${reasonOf(error) || "server error"} — restart the server if it predates this feature`,
+          `error: ${reasonOf(error, "server error")} — restart the server if it predates this feature`,
         ),
       );
     }

@@ -62,7 +62,7 @@ export async function openScoreVersionsDialog(): Promise<void> {
       else note("No versions yet — they appear automatically as you edit the score.");
     } catch (error) {
       note(
-        error instanceof Refusal ? error.message : "Could not load versions (server too old? restart it).",
+        error instanceof Refusal ? reasonOf(error) : "Could not load versions (server too old? restart it).",
         "bad",
       );
     }
