@@ -23,6 +23,23 @@ const enter = async () => {
 const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
 const isDark = (page: Page) => page.evaluate(() => document.documentElement.style.filter.includes("invert"));
 
+test("a screen that its owner has locked stays locked when the score comes anew", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE }, { projectTitle: "Tide" });
+  const page = await enter();
+  const isLocked = () => page.evaluate("isScreenLocked()").catch(() => null);
+  await page.evaluate("lockScreen()");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), AFTER);
+  await page.waitForSelector("#score #after", { state: "attached" });
+  expect(await isLocked()).toBe(true);
+  await page.waitForSelector("#lock-project-title:text('Tide')");
+
+  await page.goBack();
+  expect(await isLocked()).toBe(true);
+  await page.dblclick("#unlock-screen-btn");
+  await page.reload();
+  expect(await isLocked()).toBe(false);
+});
+
 test("a drawing saved while it plays comes to every screen, once it is whole", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE }, { duration_minutes: 1 });
   const pages = [await enter(), await enter()] as const;

@@ -13,6 +13,11 @@ export function holdHistory(): void {
   isHeld = true;
 }
 
+/** After a reload, the page lies there already. */
+export function goOnHoldingHistory(): void {
+  isHeld = true;
+}
+
 export function releaseHistory(): void {
   if (!isHeld) return;
   isHeld = false;

@@ -1,10 +1,12 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { tabStorage } from "../../core/storage.ts";
+import { onReopening } from "../../projects/open/scoreWatcher.ts";
 import { isAwake } from "../../sound/graph/audioContext.ts";
 import { performerName } from "../../state/identity.ts";
 import { onPreferences, project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { holdHistory, releaseHistory } from "./holdHistory.ts";
+import { goOnHoldingHistory, holdHistory, releaseHistory } from "./holdHistory.ts";
 import { startKeepAlive, stopKeepAlive } from "./keepAlive.ts";
 import { watchOwnerTaps } from "./ownerTaps.ts";
 import { forceUnlockAudioContext } from "./unlockAudio.ts";
@@ -14,6 +16,9 @@ import { forceUnlockAudioContext } from "./unlockAudio.ts";
  * twice. Pedals and keys go on working.
  */
 let isLocked = false;
+
+/** Kept while the page reloads by itself: whoever carries the device has not opened it. */
+const LOCKED = "velmora.screenLocked";
 
 const toggled = makeListeners("[ScreenLock] What goes with the lock failed:");
 
@@ -28,6 +33,9 @@ export function initLockedScreen(): void {
   if (overlay && unlock) watchOwnerTaps(overlay, unlock, unlockScreen);
   byId("unlock-audio-btn")?.addEventListener("click", () => void unlockAudioOnly());
   document.addEventListener("focusin", freeKeys);
+  if (tabStorage.get(LOCKED) === null) return;
+  goOnHoldingHistory();
+  lockScreen();
 }
 
 export function lockScreen(): void {
@@ -101,9 +109,14 @@ let wasRequired = false;
 
 onProject("opening", () => {
   wasRequired = false;
+  tabStorage.set(LOCKED, null);
+});
+onReopening(() => {
+  if (isLocked) tabStorage.set(LOCKED, "1");
 });
 // Another setting that is changed during a performance locks nobody out.
 onPreferences(({ requireAudioUnlock }) => {
+  if (isLocked) describeProject();
   const isRequired = requireAudioUnlock === true;
   if (!wasRequired) applyRequireAudioUnlock(isRequired);
   wasRequired = isRequired;

@@ -1,3 +1,4 @@
+import { makeListeners } from "../../core/listeners.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
@@ -33,7 +34,15 @@ export function registerReopening(reopen: () => void): void {
   showSaved = reopen;
 }
 
-export const reopenScore = (): void => showSaved();
+const reopening = makeListeners("[serverWatch] Something will not outlast the reload:");
+
+/** Called when this screen is about to open its score anew, which nobody at it has asked for. */
+export const onReopening = reopening.add;
+
+export function reopenScore(): void {
+  reopening.tell();
+  showSaved();
+}
 
 let watching: AbortController | null = null;
 let quietUntil = 0;
@@ -45,7 +54,7 @@ export function suppressScoreReload(ms = OWN_SAVE_MS): void {
 
 /** Opens what is on the screen anew, as it has just been saved from here. */
 export async function showSavedDrawing(): Promise<void> {
-  if (!(await reloadCurrentPage())) showSaved();
+  if (!(await reloadCurrentPage())) reopenScore();
 }
 
 /** Watches a score file of the open project from the version that was read; with null only the page on screen. */
@@ -100,7 +109,7 @@ async function checkFiles(
     }
     if (url !== page || !(await reloadCurrentPage())) {
       console.log("[serverWatch] Score changed on server — reloading...");
-      showSaved();
+      reopenScore();
       return;
     }
   }
@@ -150,5 +159,5 @@ addEventListener("localfs:scorechanged", () => {
     return;
   }
   console.log("[localFS] Score changed on disk — reloading...");
-  showSaved();
+  reopenScore();
 });
