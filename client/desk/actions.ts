@@ -4,7 +4,8 @@ import { inkTool, toggleDrawMode } from "../contributions/ink/tools.ts";
 import { dropMarker, toggleMarkersVisibility } from "../contributions/markers/markers.ts";
 import { hasOscOutput, toggleMuted } from "../control/oscOutput.ts";
 import { reasonOf } from "../core/askServer.ts";
-import { isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
+import { toggleNotationCreateMode } from "../cues/notation/create/notationCreate.ts";
+import { isNotationCreateModeOn, isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
 import { toggleNotationEditMode } from "../cues/notation/edit/notationEdit.ts";
 import { togglePresetPanel } from "../presets/panel/presetPanels.ts";
 import { showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
@@ -100,6 +101,11 @@ export const ACTIONS = {
     isOn: isNotationEditModeOn,
     run: toggleNotationEditMode,
   },
+  notationCreate: {
+    ...{ group: "Tools", label: "Notation create" },
+    isOn: isNotationCreateModeOn,
+    run: toggleNotationCreateMode,
+  },
   cueEditor: {
     ...{ key: "i", group: "Tools", label: "DSL editor", locked: "off" },
     isOn: () => cueEditor.tool === "cues",
@@ -121,6 +127,10 @@ export const ACTIONS = {
   padPresets: {
     ...{ group: "Tools", label: "Pad presets" },
     run: () => togglePresetPanel("xy"),
+  },
+  connections: {
+    ...{ group: "Tools", label: "Connections", button: "connections-button" },
+    run: async () => (await import("./connections/connectionsView.ts")).toggleConnectionsView(),
   },
   muteOsc: {
     ...{ group: "Tools", label: "Mute outgoing OSC", button: "osc-mute-btn" },

@@ -1,6 +1,5 @@
 import { endRepeats } from "../engine/repeats.ts";
 import { ACTIONS, type Action, perform } from "./actions.ts";
-import { initConnectionsButton } from "./connections/connectionsViewButton.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
 import { initScreenLock } from "./lock/lockButton.ts";
@@ -14,7 +13,6 @@ import { initScoreOverview } from "./overview/scoreOverview.ts";
 export function startDesk(): void {
   initNetworkSync();
   initDrawnNotes();
-  initConnectionsButton();
   initScoreOverview();
   document.getElementById("repeat-count-box")?.addEventListener("click", endRepeats);
   initScreenLock();

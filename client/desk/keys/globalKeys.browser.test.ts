@@ -77,9 +77,8 @@ test("a pedal turns pages, with Shift on this screen alone", () => {
   expect(vi.mocked(returnToScrollingScore).mock.calls).toEqual([[{ local: true }], [{ local: false }]]);
 });
 
-test("the list shows no key of a part that is not there", () => {
+test("the list names each key with what it does, and nothing that has none", () => {
   const text = document.getElementById("keybindings-popup")!.textContent;
   expect(text).toContain("PgDnNext mark / turn page (pedal; Shift: just me)");
-  expect(text).not.toContain("Group select");
-  expect(press("g")).toBe(false);
+  expect(text).not.toContain("Notation create");
 });
