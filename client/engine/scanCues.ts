@@ -3,7 +3,7 @@ import { beginGraphScan, collectGraphEdges } from "../control/connectionGraph.ts
 import { reportUnresolvedRefs } from "../control/refs.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
-import { parseCueToAST } from "../parser/parseCue.ts";
+import { ignoredPlaceIn, parseCueToAST } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
@@ -71,7 +71,10 @@ function readCue(element: Element, expression: string, reader: string): CueAst |
   if (isMisspelt(expression)) complain(reader, element, expression);
   if (!CUE_PREFIX_RE.test(expression)) return null;
   try {
-    return parseCueToAST(expression);
+    const cue = parseCueToAST(expression);
+    const ignored = ignoredPlaceIn(expression);
+    if (ignored) noteUnreadableCue(expression, `${nameOf(element)} without effect, ${ignored}`);
+    return cue;
   } catch (error) {
     complain(reader, element, expression, error instanceof CueParseError ? error.explanation : String(error));
     return null;
@@ -80,14 +83,16 @@ function readCue(element: Element, expression: string, reader: string): CueAst |
 
 function complain(
   reader: string,
-  { localName, id }: Element,
+  element: Element,
   text: string,
   reason = `no cue begins like "${text}"`,
 ): void {
-  const problem = `<${localName} id="${id}"> ${reason}`;
+  const problem = `${nameOf(element)} ${reason}`;
   console.warn(`[${reader}] Parse failed: ${problem}`);
   noteUnreadableCue(text, problem);
 }
+
+const nameOf = ({ localName, id }: Element) => `<${localName} id="${id}">`;
 
 export interface PlacedCue extends FoundCue {
   /** Null for a cue that the playhead never meets. */

@@ -8,6 +8,14 @@ import { CueParseError, showPlace, TokenReader } from "./tokenReader.ts";
 const trees = new Map<string, CueAst>();
 const MOST_TREES = 10_000;
 
+/** Where something stands that a cue could be read without, by the cue's text. */
+const ignoredPlaces = new Map<string, string>();
+
+/** Where a cue that has been read holds something without effect; undefined when it does not. */
+export function ignoredPlaceIn(text: string): string | undefined {
+  return ignoredPlaces.get(withoutCopySuffix(text));
+}
+
 /**
  * Reads one cue; null for a `use(` directive, which is none. A text that is not exactly one cue is logged and
  * throws a `CueParseError` with the message "Parsing failed".
@@ -17,7 +25,10 @@ export function parseCueToAST(text: string): CueAst | null {
   if (known) return known;
   if (text.trimStart().startsWith("use(")) return null;
   const tree = readAloud(withoutCopySuffix(text));
-  if (trees.size >= MOST_TREES) trees.clear();
+  if (trees.size >= MOST_TREES) {
+    trees.clear();
+    ignoredPlaces.clear();
+  }
   trees.set(text, tree);
   return tree;
 }
@@ -39,7 +50,11 @@ export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
 function readAloud(text: string): CueAst {
   try {
     const { tree, ignored } = readStrictly(text);
-    if (ignored !== undefined) console.warn("[CueDSL] Ignored", showPlace(text, ignored));
+    if (ignored !== undefined) {
+      const place = showPlace(text, ignored);
+      console.warn("[CueDSL] Ignored", place);
+      ignoredPlaces.set(text, place);
+    }
     return tree;
   } catch (error) {
     if (error instanceof CueParseError) console.error("[CueDSL] ❌ Parse errors:", error.explanation);

@@ -1,11 +1,20 @@
 import { onProject } from "../state/projectLife.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 
-/** What nobody could read in the drawing that is open, by its text, and why. */
+/** What is wrong with the cues of the project that is open, by their texts, and not yet told. */
 const unreadable = new Map<string, string>();
+/** A page that is opened again and again says what is wrong with it once. */
+const told = new Set<string>();
+let isPlayable = false;
+
+/** Cues that come later, with a saved drawing or a page, are told together. */
+const GATHERING_MS = 300;
+let telling: ReturnType<typeof setTimeout> | undefined;
 
 export function noteUnreadableCue(text: string, problem: string): void {
+  if (told.has(problem)) return;
   unreadable.set(text, problem);
+  if (isPlayable) telling ??= setTimeout(tellUnreadableCues, GATHERING_MS);
 }
 
 /** The playhead never comes to it, though it was drawn to be met. */
@@ -24,12 +33,24 @@ export function takeUnreadableCues(): string[] {
 
 /** The score plays without them, but its composer wants to know. */
 function tellUnreadableCues(): void {
-  const [first, ...others] = takeUnreadableCues();
+  telling = undefined;
+  const problems = takeUnreadableCues();
+  const [first] = problems;
   if (first === undefined) return;
-  const count =
-    others.length > 0 ? `${others.length + 1} cues cannot be read. The first:` : "A cue cannot be read:";
-  showNotice(`${count} ${first}`);
+  for (const problem of problems) told.add(problem);
+  showNotice(
+    `${problems.length > 1 ? `${problems.length} cues need a look. The first:` : "A cue needs a look:"} ${first}`,
+  );
 }
 
-onProject("opening", () => unreadable.clear());
-onProject("playable", tellUnreadableCues);
+onProject("opening", () => {
+  clearTimeout(telling);
+  telling = undefined;
+  isPlayable = false;
+  unreadable.clear();
+  told.clear();
+});
+onProject("playable", () => {
+  isPlayable = true;
+  tellUnreadableCues();
+});
