@@ -1,10 +1,13 @@
 /** What the help site and its mirror share: the files beside the pages, the order of the pages, and the cues in them. */
+import { IdAttributePlugin } from "@11ty/eleventy";
 import { checkPages } from "./checkPages.js";
 import { CUE_KINDS, getEasing } from "./cueLanguage.js";
 import { drawCue } from "./drawCue.js";
 
 export function helpPages(site) {
   site.addPlugin(checkPages);
+  // Pages lead to headings of each other.
+  site.addPlugin(IdAttributePlugin);
   for (const files of [
     "src/style.css",
     "src/cheatsheet.css",
