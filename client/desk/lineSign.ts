@@ -15,7 +15,7 @@ export function initLineSign(): void {
     // Whoever leaves the room meanwhile has no use for the news.
     sign.hidden = !isLost && !isConnected();
     sign.classList.toggle("is-lost", isLost);
-    sign.textContent = isLost ? "Connection lost — trying again" : "Connected again";
+    sign.textContent = isLost ? "Connection lost" : "Connected again";
     if (!isLost) hiding = setTimeout(() => (sign.hidden = true), GOOD_NEWS_MS);
   });
   watchLine();

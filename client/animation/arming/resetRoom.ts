@@ -1,5 +1,6 @@
 import { send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
+import { askFirst } from "../../ui/askFirst.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { resetAllAnimations } from "../resets.ts";
 
@@ -14,10 +15,14 @@ export function resetAllAnimationStates(): void {
 export function initArmingReset(): void {
   const button = document.getElementById("reset-anims-button");
   button?.addEventListener("click", () => {
-    if (!confirm("Reset all animations to initial state?")) return;
-    resetAllAnimationStates();
-    // Every cue is read anew.
-    location.reload();
+    askFirst("Reset all animations to initial state?", {
+      Cancel() {},
+      Reset() {
+        resetAllAnimationStates();
+        // Every cue is read anew.
+        location.reload();
+      },
+    });
   });
   if (button) showPagePart("room-animation-reset");
 }

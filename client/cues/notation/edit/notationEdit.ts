@@ -1,6 +1,8 @@
 import { publish } from "../../../core/pageGlobals.ts";
 import type { Scope } from "../../../core/scope.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
+import { showNotice } from "../../../ui/noticeBar.ts";
+import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, saveEdits } from "../savedEdits.ts";
 import { isNotationEditModeOn, offerNotationMode } from "./editMode.ts";
@@ -12,6 +14,10 @@ import { shareEdits } from "./shareEdits.ts";
 export const toggleNotationEditMode = offerNotationMode("edit", beginEditing);
 
 function beginEditing(mode: Scope): void {
+  const isAnyDrawn = drawnNotations().length > 0;
+  showNotice(
+    isAnyDrawn ? "Tap a note to change it, or drag it to move it." : "This score has no notation to edit.",
+  );
   let selected: { readonly note: GrabbedNote; readonly panel: Scope } | undefined;
   registerEscapeLayer({
     ...{ id: "notation-note", tier: "selection" },
