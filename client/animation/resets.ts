@@ -1,6 +1,7 @@
 import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { onRelocate } from "../transport/relocate.ts";
+import { showNotice } from "../ui/noticeBar.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import {
   type AnimEntry,
@@ -51,7 +52,9 @@ function putBack(entry: AnimEntry): void {
 
 export function initAnimationReset(): void {
   const button = document.getElementById("anim-reset-all");
-  button?.addEventListener("click", () => resetAllAnimations());
+  button?.addEventListener("click", () => {
+    if (resetAllAnimations() === 0) showNotice("This score has no animations to put back.");
+  });
   if (button) showPagePart("animation-reset");
 }
 

@@ -68,7 +68,11 @@ export const ACTIONS = {
     ...{ key: "w", group: "Transport", label: "Show / hide the score overview" },
     button: "score-overview-button",
     isOn: isScoreOverviewShown,
-    run: toggleScoreOverview,
+    run() {
+      toggleScoreOverview();
+      if (isPageView() && isScoreOverviewShown())
+        showNotice("The overview shows as soon as you are back in the score.");
+    },
   },
   gestureZones: {
     ...{ key: "z", group: "Transport", label: "Show / hide the gesture zones" },
