@@ -42,8 +42,7 @@ export interface Action {
   /** Where the transport is locked, the key does nothing; that of a tool for authors is left to others. */
   readonly locked?: "rests" | "off";
   isOn?(): boolean;
-  /** Left out until its part has come: nothing of the page shows it then. */
-  run?(how: { readonly shiftKey: boolean }): unknown;
+  run(how: { readonly shiftKey: boolean }): unknown;
 }
 
 export type ActionGroup = "Transport" | "Tools" | "Session" | "View";
@@ -214,7 +213,7 @@ export const ACTIONS = {
 /** Does it, whoever asks. What fails is logged, and the rest of the page goes on. */
 export async function perform(action: Action, how = { shiftKey: false }): Promise<void> {
   try {
-    await action.run?.(how);
+    await action.run(how);
   } catch (error) {
     console.warn(`[shortcuts] "${action.key ?? ""}" (${action.label}) threw`, error);
   }

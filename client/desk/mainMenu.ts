@@ -46,7 +46,7 @@ export function fillActionMenus(): void {
 
 function fillMenu(id: string, groups: readonly ActionGroup[]): void {
   const offered = Object.values<Action>(ACTIONS).filter(
-    ({ menu, group, run }) => menu !== false && run && groups.includes(group),
+    ({ menu, group }) => menu !== false && groups.includes(group),
   );
   const items = offered.map((action) => ({ action, item: menuItem(action) }));
   const menu = document.getElementById(id);

@@ -28,7 +28,7 @@ function wireActionButtons(): void {
 
 /** Lets a button of the page do what its action does, and shows it. */
 export function wireActionButton(action: Action): void {
-  const button = action.run && action.button && document.getElementById(action.button);
+  const button = action.button && document.getElementById(action.button);
   if (!button) return;
   button.addEventListener("click", (event) => void perform(action, event));
   button.removeAttribute("data-needs");

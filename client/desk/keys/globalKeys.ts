@@ -18,7 +18,7 @@ export function initKeyboardShortcuts(): void {
 export function runGlobalKey(key: string, { shiftKey = false, repeat = false } = {}): boolean {
   const action = Object.values<Action>(ACTIONS).find((candidate) => candidate.key === key);
   const isLocked = modes.transportControlsDisabled;
-  if (!action?.run || (isLocked && action.locked === "off")) return false;
+  if (!action || (isLocked && action.locked === "off")) return false;
   if (action.group !== "View" && !isMusicOpen()) return false;
   // A key that is held down would start and stop the room thirty times a second.
   if ((isLocked && action.locked === "rests") || (repeat && !action.repeats)) return true;

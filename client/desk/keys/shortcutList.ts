@@ -7,8 +7,6 @@ interface Shortcut {
   readonly key: string;
   readonly group: string;
   readonly label: string;
-  /** The keys of a part that has not come yet are not shown. */
-  readonly of?: Action;
 }
 
 /** Keys that other modules handle. */
@@ -22,8 +20,8 @@ const EXTERNAL_KEYS: readonly Shortcut[] = [
   { key: "Del", group: "Drawing", label: "Delete selection" },
   { key: "Ctrl+Z / Y", group: "Editing", label: "Undo / redo" },
   { key: "Ctrl+C / V", group: "Editing", label: "Copy / paste" },
-  { key: "Ctrl+Enter", group: "Editing", label: "Run line in live console", of: ACTIONS.liveConsole },
-  { key: "Ctrl+J", group: "Editing", label: "Cue browser in live console", of: ACTIONS.liveConsole },
+  { key: "Ctrl+Enter", group: "Editing", label: "Run line in live console" },
+  { key: "Ctrl+J", group: "Editing", label: "Cue browser in live console" },
 ];
 
 const KEY_LABELS: Readonly<Record<string, string>> = { " ": "Space", PageDown: "PgDn", PageUp: "PgUp" };
@@ -33,11 +31,10 @@ export const keyLabel = (key: string): string => KEY_LABELS[key] ?? key;
 /** All keys of the page, by what they are for. */
 export function fillShortcutList(): void {
   const popup = document.getElementById("keybindings-popup");
-  const ofActions = Object.values<Action>(ACTIONS).flatMap(({ key, group, label, run }) =>
-    key && run ? [{ key, group, label }] : [],
+  const ofActions = Object.values<Action>(ACTIONS).flatMap(({ key, group, label }) =>
+    key ? [{ key, group, label }] : [],
   );
-  const others = EXTERNAL_KEYS.filter(({ of }) => !of || of.run);
-  const all = [...ofActions, ...others];
+  const all = [...ofActions, ...EXTERNAL_KEYS];
   const groups = [...new Set(all.map(({ group }) => group))];
   const close = element("button", { id: "close-keybindings", type: "button", class: "button" }, "Close");
   close.addEventListener("click", () => showPopup("keybindings-popup", false));
