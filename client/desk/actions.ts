@@ -121,7 +121,7 @@ export const ACTIONS = {
   },
   faderPresets: {
     ...{ key: "p", group: "Tools", label: "Fader presets", locked: "off" },
-    run: async () => (await import("./inspector/presetSidebar.ts")).togglePresetSidebar(),
+    run: async () => (await import("./inspector/presetSidebar.ts")).togglePresetPanel(),
   },
   faderPositions: {
     ...{ group: "Tools", label: "Fader positions" },
@@ -210,12 +210,14 @@ export const ACTIONS = {
   },
 } satisfies Readonly<Record<string, Action>>;
 
-/** Does it, whoever asks. What fails is logged, and the rest of the page goes on. */
+/** Does it, whoever asks. What fails is told, and the rest of the page goes on. */
 export async function perform(action: Action, how = { shiftKey: false }): Promise<void> {
   try {
     await action.run(how);
   } catch (error) {
     console.warn(`[shortcuts] "${action.key ?? ""}" (${action.label}) threw`, error);
+    // Some tools come from the server with their first use.
+    showNotice(`“${action.label}” does not work at the moment. Try again soon.`);
   }
 }
 

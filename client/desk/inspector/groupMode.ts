@@ -1,4 +1,5 @@
 import { cueEditor } from "../../state/cueEditor.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { button } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
@@ -67,6 +68,7 @@ function group(): void {
   openGroupDialog(drawing, members);
 }
 
+onProject("opening", clear);
 registerEscapeLayer({
   ...{ id: "group-selection", tier: "selection" },
   isActive: () => chosen.size > 0,

@@ -1,5 +1,5 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { togglePresetPanel } from "../../presets/panel/presetPanels.ts";
+import { togglePresetPanel as toggleKeptPositions } from "../../presets/panel/presetPanels.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -41,11 +41,11 @@ const sidebar = makePanel(
     "div",
     { class: "cue-actions" },
     undoButton,
-    button("Kept positions…", () => void togglePresetPanel("o2p")),
+    button("Kept positions…", () => void toggleKeptPositions("o2p")),
   ),
 );
 
-export function togglePresetSidebar(): void {
+export function togglePresetPanel(): void {
   if (sidebar.isOpen()) {
     sidebar.close();
     return;
@@ -69,9 +69,12 @@ function choose(shape: FaderShape): void {
   if (!drawing) return;
   const wanted = name.value.trim();
   const itsGroup = group.value.trim();
+  if ([wanted, itsGroup].some((word) => word && !isPlainName(word))) {
+    say(PLAIN_NAME, "bad");
+    return;
+  }
   const free = freeName(wanted || "fader", drawing);
-  if ([wanted, itsGroup].some((word) => word && !isPlainName(word))) say(PLAIN_NAME, "bad");
-  else if (wanted && free !== wanted) say(`Something is called “${wanted}” already.`, "bad");
+  if (wanted && free !== wanted) say(`Something is called “${wanted}” already.`, "bad");
   else
     awaitPress("Press the score where the fader should stand", (place) => {
       void put(drawing, shape, { name: free, group: itsGroup, place });

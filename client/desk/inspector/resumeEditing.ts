@@ -20,4 +20,8 @@ async function resume(): Promise<void> {
   if (editElement(id)) tabStorage.set(KEY, null);
 }
 
-onProject("playable", resume);
+onProject("playable", async () => {
+  await resume();
+  // Another drawing may have come instead.
+  tabStorage.set(KEY, null);
+});

@@ -173,4 +173,4 @@ registerEscapeLayer({
   isActive: () => tool !== null,
   dismiss: () => takeTool(null, null),
 });
-onProject("opening", () => takeTool(null, null));
+onProject("opening", callOffPress);

@@ -53,7 +53,7 @@ function readElements(source: DrawingSource): WrittenDrawing {
     const isCueInId = cue === undefined && isCueId(id);
     const tag = drawing.text.slice(start, tagEnd);
     const written: WrittenElement = {
-      id: id || idFor(tag, place, drawing),
+      id: id || idFor(`${source.file}${tag}`, place, drawing),
       nameless: id ? null : { place, tag },
       cue: cue ?? (isCueInId ? id : ""),
       ...{ isCueInId, parent },
@@ -69,9 +69,10 @@ function readElements(source: DrawingSource): WrittenDrawing {
 }
 
 /** The same at each reading, so that what was typed for it and not saved is found again. */
-function idFor(tag: string, place: number, { byId }: Drawing): string {
+function idFor(looks: string, place: number, { byId }: Drawing): string {
   let hash = place;
-  for (let index = 0; index < tag.length; index++) hash = (Math.imul(hash, 31) + tag.charCodeAt(index)) >>> 0;
+  for (let index = 0; index < looks.length; index++)
+    hash = (Math.imul(hash, 31) + looks.charCodeAt(index)) >>> 0;
   for (; ; hash++) {
     const id = `vlm-${(hash % 36 ** 6).toString(36).padStart(6, "0")}`;
     if (!byId.has(id)) return id;

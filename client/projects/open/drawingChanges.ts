@@ -35,10 +35,10 @@ const CUE_TEXTS =
 /** The lines that show how far sounds reach. Each screen draws them anew by the cues. */
 const EXTENT_LINES = /<g\b[^>]*\sdata-extent-for="[^>]*>.*?<\/g>(?:\r?\n)?/gs;
 
-/** Needs nothing but to stand in the drawing. */
+/** What needs nothing but to stand in the drawing. */
 const PLAIN = "g, path, circle, rect, ellipse, line, polyline, polygon, text, tspan, title";
-
 const MACRO = /^\s*(?:propagate|reuse|use)\s*\(/;
+const REFERENCE = /url\(|href=/;
 
 /** Null when there is more to it: then the drawing has to be opened anew. */
 export function drawingChanges(before: string, now: string): DrawingChanges | null {
@@ -47,7 +47,9 @@ export function drawingChanges(before: string, now: string): DrawingChanges | nu
   const old = elementsOf(parseScore(before));
   const elements = elementsOf(parseScore(now));
   const drawn = elements.slice(old.length);
+  const added = drawn.filter(({ parentElement }) => parentElement === elements[0]);
   if (drawn.some((each) => !each.matches(PLAIN) || MACRO.test(writtenCue(each) || each.id))) return null;
+  if (added.some(({ outerHTML }) => REFERENCE.test(outerHTML))) return null;
   const counts = new Map<string, number>();
   for (const { id } of elements) counts.set(id, (counts.get(id) ?? 0) + 1);
   const rewritten: RewrittenElement[] = [];
@@ -63,11 +65,7 @@ export function drawingChanges(before: string, now: string): DrawingChanges | nu
     const isInBlock = element.closest('[id^="reuse("]') !== null;
     rewritten.push({ index, id, formerId, cue, formerCue, isAmbiguous, isInBlock });
   }
-  return {
-    rewritten,
-    added: drawn.filter(({ parentElement }) => parentElement === elements[0]),
-    removed: Math.max(0, old.length - elements.length),
-  };
+  return { rewritten, added, removed: Math.max(0, old.length - elements.length) };
 }
 
 function withoutCues(text: string): string {

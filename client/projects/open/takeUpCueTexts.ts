@@ -22,14 +22,15 @@ export async function takeUpCueTexts(drawing: Element, text: string): Promise<bo
   const shown = changes?.rewritten.map((change) => shownFor(change, source, drawing));
   if (!changes || !shown?.every((elements) => elements.length > 0)) return false;
 
-  const gone = source.elements.slice(source.elements.length - changes.removed);
+  const kept = source.elements.length - changes.removed;
+  const gone = source.elements.slice(kept);
   for (const element of gone) {
     unregisterSingleCue(element);
     element.remove();
   }
   const added = changes.added.map((element) => document.adoptNode(element));
   const drawn = added.flatMap((element) => [element, ...element.querySelectorAll("*")]);
-  noteSavedText(drawing, text, [...source.elements.slice(0, -changes.removed || undefined), ...drawn]);
+  noteSavedText(drawing, text, [...source.elements.slice(0, kept), ...drawn]);
   drawing.append(...added);
   registerCues(drawn.filter((element) => writtenCue(element)));
   for (const [at, { cue, formerCue, id, formerId }] of changes.rewritten.entries())
@@ -54,8 +55,8 @@ function shownFor(
   if (isAmbiguous) return [];
   const own = elements[index];
   const byPlace = own && !isInBlock && drawing.contains(own) ? [own] : [];
-  const shown = formerId
-    ? [...new Set([id, formerId])].flatMap((name) => findWritten(drawing, name))
-    : byPlace;
+  const byId = formerId ? [...new Set([id, formerId])].flatMap((name) => findWritten(drawing, name)) : [];
+  // On the screen it may have another id, where a second drawing had taken its own.
+  const shown = byId.length > 0 ? byId : byPlace;
   return cue !== formerCue && shown.some(isMember) ? [] : shown;
 }
