@@ -26,6 +26,7 @@ import { toggleFullscreen } from "./fullscreen.ts";
 import { pressLockButton } from "./lock/lockButton.ts";
 import { isScoreOverviewShown, toggleScoreOverview } from "./overview/scoreOverview.ts";
 import { toggleRehearsalPopup } from "./rehearsal/rehearsalUI.ts";
+import { returnDragged } from "./returnDragged.ts";
 
 /** What performers can have the page do by a key, a button, the main menu or a pedal. */
 export interface Action {
@@ -168,6 +169,7 @@ export const ACTIONS = {
     ...{ key: "M", group: "Session", label: "Toggle marker visibility" },
     run: () => toggleMarkersVisibility(),
   },
+  returnDragged: { group: "Session", label: "Put dragged shapes back", run: returnDragged },
   rehearsalMarks: {
     ...{ key: "r", group: "Session", label: "Rehearsal marks", button: "rehearsal-marks-button" },
     run: toggleRehearsalPopup,

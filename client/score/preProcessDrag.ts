@@ -76,6 +76,11 @@ export function addDragHandle(host: Element, area: HTMLElement): void {
   if (entry) makeHandle(entry, area);
 }
 
+/** Whether an element stands elsewhere than it is drawn. */
+export function isAnythingDragged(): boolean {
+  return [...registry.values()].some(({ dx, dy }) => dx !== 0 || dy !== 0);
+}
+
 /** How far an element stands from where it is drawn, in the coordinates of its parent. */
 export function displacementOf(element: Element): DragPlace {
   const entry = [...registry.values()].find(({ el }) => el === element);

@@ -1,0 +1,35 @@
+import type { Page } from "playwright-core";
+import { afterAll, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+
+afterAll(closeBrowser);
+
+test("what is dragged stays there on every screen, also for latecomers, until somebody puts it back", async () => {
+  const stage = await openStage();
+  const puck = '<rect id="puck" data-velmora="drag()" x="300" y="100" width="100" height="100"/>';
+  await writeProject(stage.projectsDir, "table", { "score.svg": drawing(3000, 500, puck) });
+  const enter = async () => {
+    const page = await stage.enter("?project=table");
+    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+    return page;
+  };
+  const isPut = (page: Page) => page.getAttribute("#puck", "transform");
+
+  const [one, other] = await Promise.all([enter(), enter()]);
+  const { x, y } = (await one.locator("#puck").boundingBox())!;
+  await one.mouse.move(x + 20, y + 20);
+  await one.mouse.down();
+  await one.mouse.move(x + 120, y + 70, { steps: 4 });
+  await one.mouse.up();
+  const place = await isPut(one);
+  expect(place).toMatch(/^translate/);
+  const late = await enter();
+  for (const page of [other, late]) await vi.waitFor(async () => expect(await isPut(page)).toBe(place));
+
+  await other.click("#hamburger-dropdown > button");
+  await other.hover("#hamburger-dropdown >> text=/^\\s*Session/");
+  await other.click("text=Put dragged shapes back");
+  await other.click("#velmora-question >> text=Put back");
+  for (const page of [one, other, late]) await vi.waitFor(async () => expect(await isPut(page)).toBeNull());
+  await stage.close();
+});
