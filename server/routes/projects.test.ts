@@ -53,6 +53,7 @@ test("a new project opens with a score, and never replaces one", async () => {
     "audio",
     "extensions",
     "pages",
+    "preferences.json",
     "score.svg",
     "texts",
     "video",

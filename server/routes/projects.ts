@@ -27,6 +27,9 @@ export interface ProjectRoutes {
   replaceFile(project: string, path: string, place: () => Promise<void>): Promise<void>;
 }
 
+/** The template is drawn for a minute. At the usual ten, its composer would wait long for the first sound. */
+const TEMPLATE_PREFERENCES = '{\n  "duration_minutes": 1\n}\n';
+
 type OfProject = { Params: { project: string } };
 
 export function serveProjects(http: FastifyInstance, project: ProjectRoutes): void {
@@ -52,7 +55,10 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
       await mkdir(folder);
       for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
       // What is imported brings its own.
-      if (withoutScore !== true) await replaceFile(join(folder, "score.svg"), score);
+      if (withoutScore !== true) {
+        await replaceFile(join(folder, "score.svg"), score);
+        await replaceFile(join(folder, "preferences.json"), TEMPLATE_PREFERENCES);
+      }
       await rename(folder, join(folders.userDir, name)).catch((error: NodeJS.ErrnoException) => {
         const isTaken = ["EEXIST", "ENOTEMPTY", "ENOTDIR"].includes(error.code ?? "");
         throw isTaken ? new Refusal(409, "Project already exists") : error;

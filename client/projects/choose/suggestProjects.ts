@@ -1,8 +1,8 @@
 import { isDemo, type ListedProject } from "./projectListing.ts";
 
 const MAX_SUGGESTIONS = 3;
-/** The demo that teaches by being played first. */
-const FIRST_DEMO = "demo-first-steps";
+/** The demos that lead a newcomer on, in this order. The first one teaches by being played. */
+const ROAD = ["demo-first-steps", "demo-motion", "demo-sounds", "demo-connections"];
 
 export interface Suggestion {
   readonly project: ListedProject;
@@ -17,15 +17,17 @@ export function suggestProjects(listing: readonly ListedProject[], recent: reado
   const order = ["Continue", "Start here", "Open", "Demo"];
   const why = ({ name }: ListedProject): Suggestion["why"] => {
     if (recent.includes(name)) return "Continue";
-    if (name === FIRST_DEMO) return "Start here";
+    if (name === ROAD[0]) return "Start here";
     return isDemo(name) ? "Demo" : "Open";
   };
+  const step = ({ name }: ListedProject) => (ROAD.includes(name) ? ROAD.indexOf(name) : ROAD.length);
   return listing
     .map((project) => ({ project, why: why(project) }))
     .sort(
       (one, other) =>
         order.indexOf(one.why) - order.indexOf(other.why) ||
-        recent.indexOf(one.project.name) - recent.indexOf(other.project.name),
+        recent.indexOf(one.project.name) - recent.indexOf(other.project.name) ||
+        step(one.project) - step(other.project),
     )
     .slice(0, MAX_SUGGESTIONS);
 }
