@@ -32,6 +32,7 @@ for (const link of sidebar?.querySelectorAll("a[href]") ?? []) {
   link.classList.add("active");
   link.setAttribute("aria-current", "page");
   link.closest("details")?.setAttribute("open", "");
+  sidebar.scrollTop = link.offsetTop - sidebar.clientHeight / 2;
 }
 
 const TURNS = { ArrowLeft: "prev", ArrowUp: "prev", ArrowRight: "next", ArrowDown: "next" };
