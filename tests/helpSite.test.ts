@@ -20,6 +20,8 @@ test("the start screen's Help opens the pages, and the arrow keys turn them", as
   await help.keyboard.press("ArrowLeft");
   await help.keyboard.press("ArrowDown");
   await help.waitForURL("**/docs/first-steps/");
+  // A cheat sheet on the way opens in the same window.
+  await help.goto(new URL("../folder/", help.url()).href);
   await help.keyboard.press("ArrowRight");
   await help.waitForURL("**/docs/cheat-sheet/");
   expect(help.context().pages()).toHaveLength(2);

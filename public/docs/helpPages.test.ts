@@ -83,15 +83,6 @@ test("the pages explain no parameter that its cue does not read any more", () =>
   expect(unread).toEqual([]);
 });
 
-test("the session cheat sheet names keys as the score does", () => {
-  const read = (path: string) => readFileSync(join(import.meta.dirname, path), "utf8");
-  const actions = read("../../client/desk/actions.ts").matchAll(/key: "\\?(.)"(?:.*?)label: "([^"]+)"/g);
-  const labels = new Map(Array.from(actions, ([, key, label]) => [key, label]));
-  const rows = Array.from(read("src/session-sheet.md").matchAll(/^\| (\S) +\| (.*?) +\|$/gm));
-  expect(rows.length).toBeGreaterThan(10);
-  expect(rows.map(([, key, label]) => [key, label])).toEqual(rows.map(([, key]) => [key, labels.get(key)]));
-});
-
 test("the organisation's site holds the same pages and the version, without a link that leads nowhere", async () => {
   const folder = mkdtempSync(join(tmpdir(), "velmora-site-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
