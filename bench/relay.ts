@@ -182,6 +182,7 @@ async function clockAnswers(projectsDir: string): Promise<Measure[]> {
 
 /** Ten minutes of thirty streaming pages, said to a room without sockets. */
 async function memoryGrowth(): Promise<Measure> {
+  const noCues = { cues: [], revision: 0 };
   const room = openRoom({
     osc: { send() {} },
     midi: { play() {} },
@@ -189,7 +190,10 @@ async function memoryGrowth(): Promise<Measure> {
       annotations: { put() {}, remove() {}, itemsText: async () => Buffer.from("[]") },
       audioObjects: { put() {}, remove() {}, itemsText: async () => Buffer.from("[]") },
       dragPositions: { put() {}, reset() {}, positions: async () => ({}) },
-      notationCues: { replace() {}, cues: async () => [] },
+      notationCues: {
+        replace: async () => ({ ...noCues, isTaken: true }),
+        list: async () => noCues,
+      },
     },
   });
   const line = { isHost: false, send() {}, flush() {}, isBehind: () => false };

@@ -412,8 +412,14 @@ const fields = {
       v.array(v.unknown()),
       v.check((value) => isShallow(value), "Nested too deeply"),
     ),
+    /** Of the list that was changed. Without it, this one counts whatever others have done. */
+    revision: v.optional(v.number()),
   },
-  notation_cues_response: { project, cues: v.optional(v.array(v.unknown())) },
+  notation_cues_response: {
+    project,
+    cues: v.optional(v.array(v.unknown())),
+    revision: v.optional(v.number()),
+  },
 
   // The live console.
   livecode_buffer_update: {

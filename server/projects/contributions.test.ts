@@ -65,8 +65,8 @@ test("what performers add is on the disk for the next start, in the order of its
   annotations.put("Tide", { text: "no id" });
   audioObjects.put("Tide", shared("kick"));
   dragPositions.put("Tide", "__proto__", { x: 1.5, y: 2 });
-  notationCues.replace("Tide", ["gone"]);
-  notationCues.replace("Tide", ["note(c4)", { uid: "n" }]);
+  void notationCues.replace("Tide", ["gone"]);
+  void notationCues.replace("Tide", ["note(c4)", { uid: "n" }]);
   await contributions.close();
 
   contributions = open();
@@ -76,7 +76,24 @@ test("what performers add is on the disk for the next start, in the order of its
   expect(JSON.stringify(await contributions.dragPositions.positions("Tide"))).toBe(
     '{"__proto__":{"x":1.5,"y":2}}',
   );
-  expect(await contributions.notationCues.cues("Tide")).toEqual(["note(c4)", { uid: "n" }]);
+  expect((await contributions.notationCues.list("Tide")).cues).toEqual(["note(c4)", { uid: "n" }]);
+});
+
+test("of two who change one list of notation cues, the second hears what the first has made of it", async () => {
+  const { notationCues } = contributions;
+  const { revision } = await notationCues.list("Tide");
+  const [first, second] = await Promise.all(
+    ["a", "b"].map((cue) => notationCues.replace("Tide", [cue], revision)),
+  );
+  expect(first).toMatchObject({ cues: ["a"], isTaken: true });
+  expect(second).toEqual({ ...first, isTaken: false });
+  const both = await notationCues.replace("Tide", ["a", "b"], second!.revision);
+  expect(both.isTaken).toBe(true);
+  // Another program counts like another performer.
+  writeOutside("notation-cues.json", JSON.stringify({ version: 1, cues: ["c"] }));
+  await contributions.fileReplaced("Tide", "notation-cues.json");
+  const late = await notationCues.replace("Tide", ["a"], both.revision);
+  expect(late).toMatchObject({ cues: ["c"], isTaken: false });
 });
 
 test("a delete spares a copy that was made local, and a new copy leaves the bin", async () => {

@@ -40,8 +40,15 @@ export interface DragPositions {
 }
 
 export interface NotationCues {
-  replace(project: string, cues: unknown[]): void;
-  cues(project: string): Promise<unknown[]>;
+  /** Leaves the list as it is where that is no more the one that was changed. */
+  replace(project: string, cues: unknown[], revision?: number): Promise<NotationList & { isTaken: boolean }>;
+  list(project: string): Promise<NotationList>;
+}
+
+export interface NotationList {
+  readonly cues: unknown[];
+  /** Of each list another, whoever wrote it. */
+  readonly revision: number;
 }
 
 export interface ContributionsOptions {
@@ -119,13 +126,30 @@ function openDragPositions(store: ProjectStore<DragPosition>, projects: Projects
 }
 
 function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUse): NotationCues {
-  const change = changeLater(store, projects);
+  const revisions = new WeakMap<unknown[], number>();
+  // Pages may still know those of a server that has been started anew.
+  let latest = Date.now();
+  const read = (project: string): NotationList => {
+    const cues = store.entries(project).get("cues");
+    if (!cues) return NO_CUES;
+    const revision = revisions.get(cues) ?? ++latest;
+    revisions.set(cues, revision);
+    return { cues, revision };
+  };
   return {
-    replace: (project, cues) => change(project, () => store.set(project, "cues", cues)),
-    cues: async (project) =>
-      (await projects.use(project, [store], () => store.entries(project).get("cues"))) ?? [],
+    async replace(project, cues, revision) {
+      const answer = await projects.use(project, [store], () => {
+        const isTaken = revision === undefined || revision === read(project).revision;
+        if (isTaken) store.set(project, "cues", cues);
+        return { ...read(project), isTaken };
+      });
+      return answer ?? { ...NO_CUES, isTaken: false };
+    },
+    list: async (project) => (await projects.use(project, [store], () => read(project))) ?? NO_CUES,
   };
 }
+
+const NO_CUES: NotationList = { cues: [], revision: 0 };
 
 function changeLater<Entry>(store: ProjectStore<Entry>, projects: ProjectsInUse) {
   return (project: string, work: () => void): void => {

@@ -24,8 +24,11 @@ export function rehearse() {
         positions: async () => ({ kick: { x: 1, y: 2 } }),
       },
       notationCues: {
-        replace: (...change) => void stored.push(["notationCues", "replace", ...change]),
-        cues: async () => ["note(c4)"],
+        replace: async (project, cues, revision) => {
+          stored.push(["notationCues", "replace", project, cues]);
+          return { cues, revision: 8, isTaken: revision !== 6 };
+        },
+        list: async () => ({ cues: ["note(c4)"], revision: 7 }),
       },
     },
   });

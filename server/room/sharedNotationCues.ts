@@ -7,12 +7,15 @@ export type SharedNotationCues = ReturnType<typeof shareNotationCues>;
 export function shareNotationCues(company: Company, stored: NotationCues) {
   return {
     async answer({ message: { project }, from }: Arrival<"notation_cues_request">): Promise<void> {
-      company.tell(from, "notation_cues_response", { project, cues: await stored.cues(project) });
+      company.tell(from, "notation_cues_response", { project, ...(await stored.list(project)) });
     },
 
-    replace({ message: { project, cues }, from }: Arrival<"notation_cues_store">): void {
-      stored.replace(project, cues);
-      company.tellOthers(from, "notation_cues_response", { project, cues });
+    /** Whoever was overtaken hears what the others have written, and does its own change to that. */
+    async replace({ message, from }: Arrival<"notation_cues_store">): Promise<void> {
+      const { project, cues, revision } = message;
+      const { isTaken, ...list } = await stored.replace(project, cues, revision);
+      if (isTaken) company.tellAll("notation_cues_response", { project, ...list });
+      else company.tell(from, "notation_cues_response", { project, ...list });
     },
   };
 }

@@ -12,21 +12,24 @@ import { toggleNotationCreateMode } from "./notationCreate.ts";
 vi.mock("../../../core/room.ts", { spy: true });
 
 const tell = (...cues: unknown[]) =>
-  handleSocketMessage(JSON.stringify({ type: "notation_cues_response", project: "Staves", cues }));
+  handleSocketMessage(
+    JSON.stringify({ type: "notation_cues_response", project: "Staves", cues, revision: 1 }),
+  );
 const entries = () => Object.values(savedEdits._notationPositions ?? {});
 const pitches = () => entries()[0]?.written?.staves[0]?.pitches;
 const heads = () => [...document.querySelectorAll(".notation-note")];
 
 /** Presses a place of the score, in px from its corner, moves on and lets go. */
-function press(x: number, y: number, dx = 0, dy = 0): void {
+function press(x: number, y: number, dx = 0, meanwhile = () => {}): void {
   const corner = document.getElementById("score")!.getBoundingClientRect();
   const [clientX, clientY] = [corner.x + x, corner.y + y];
   const target = document.elementFromPoint(clientX, clientY)!;
   const act = (on: EventTarget, type: string, x = clientX, y = clientY) =>
     on.dispatchEvent(new PointerEvent(type, { bubbles: true, pointerId: 1, clientX: x, clientY: y }));
   act(target, "pointerdown");
-  if (dx || dy) act(window, "pointermove", clientX + dx, clientY + dy);
-  act(window, "pointerup", clientX + dx, clientY + dy);
+  if (dx) act(window, "pointermove", clientX + dx);
+  meanwhile();
+  act(window, "pointerup", clientX + dx);
 }
 
 beforeEach(async () => {
@@ -40,6 +43,7 @@ beforeEach(async () => {
 afterEach(() => isNotationCreateModeOn() && toggleNotationCreateMode());
 
 test("a tap puts a staff on the score, presses on it write and move notes, and the room hears of them", () => {
+  tell();
   press(50, 25, 30);
   expect(entries()).toEqual([]);
   press(50, 25);
@@ -55,7 +59,19 @@ test("a tap puts a staff on the score, presses on it write and move notes, and t
   expect(vi.mocked(send)).toHaveBeenCalledWith("notation_cues_store", {
     project: "Staves",
     cues: [expect.objectContaining({ edits: entries()[0] })],
+    revision: 1,
   });
+});
+
+test("what comes while a note is in the hand stays, and a staff that has gone does not come back", () => {
+  const written = { drawing: "score.svg", x: 100, y: 40, staffHeight: 20, keysig: "" };
+  const say = (...notes: string[]) =>
+    tell({ uid: "a", edits: { written: { ...written, staves: [{ clef: "treble", pitches: notes }] } } });
+  say();
+  press(100, 25, 0, () => say("~C4"));
+  expect(pitches()).toEqual(["~C4", "~B4"]);
+  press(110, 25, 0, tell);
+  expect(entries()).toEqual([]);
 });
 
 test("what others write shows in the drawing that it was written on, also when that is opened later", async () => {

@@ -7,6 +7,7 @@ import { drawingOf } from "../../../score/worldCoords.ts";
 import { isMusic, isTaken } from "../../../transport/gestures/takenTargets.ts";
 import { followPointer, hasTravelled, type PointerPlace } from "../../../ui/drag.ts";
 import { isNotationCreateModeOn, offerNotationMode } from "../edit/editMode.ts";
+import { mergeEdits } from "../edit/mergeEdits.ts";
 import { keepForUs, noteUnder } from "../edit/moveNotes.ts";
 import { editsOf, type NotationSavedEntry } from "../savedEdits.ts";
 import { changeWritten, closeSelection, deselect, newStaff, select } from "./selection.ts";
@@ -101,7 +102,7 @@ function followNote(
   };
   const drop = () => {
     deselect();
-    if (edits) changeWritten(uid, edits);
+    if (edits) keep(uid, before, edits);
   };
   if (!known) move(start);
   followHand(start, mode.child(), {
@@ -127,10 +128,15 @@ function followStaff(start: PointerEvent, mode: Scope, { notation: { uid, group 
       };
       group.setAttribute("transform", `translate(${written.x}, ${written.y})`);
     },
-    drop: () => changeWritten(uid, { ...before, written }),
+    drop: () => keep(uid, before, { ...before, written }),
     tap: () => select({ uid }),
     cancel: () => showWritten(uid),
   });
+}
+
+/** Others may have written on the same staff meanwhile, or deleted it. */
+function keep(uid: string, before: NotationSavedEntry, edits: NotationSavedEntry): void {
+  changeWritten(uid, mergeEdits(before, edits, editsOf(uid)) ?? null);
 }
 
 interface HandAnswers {

@@ -2,6 +2,7 @@ import type { Scope } from "../../../core/scope.ts";
 import { type DrawnNotation, notationAround, notationOf } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, type NotationSavedEntry, saveEdits, staveEditsIn, withStaveEdits } from "../savedEdits.ts";
+import { mergeEdits } from "./mergeEdits.ts";
 
 /** A notehead that the performer has taken hold of. */
 export interface GrabbedNote {
@@ -94,7 +95,9 @@ function followHand(grabbed: GrabbedNote, start: PointerEvent, scope: Scope, ans
   on("pointerup", () => {
     scope.dispose();
     if (!moved) return answer.onTap(grabbed);
-    saveEdits(notation.uid, moved);
+    // Others may have gone on meanwhile.
+    const edits = mergeEdits(saved, moved, editsOf(notation.uid));
+    if (edits) saveEdits(notation.uid, edits);
     settleNotes(notation.render());
     answer.onMoved();
   });

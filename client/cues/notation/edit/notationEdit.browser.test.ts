@@ -58,7 +58,7 @@ test("edits from the room are drawn, and what makes no sense is left out", () =>
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const [, second] = places();
   const tell = (name: string, cues: unknown[]) =>
-    handleSocketMessage(JSON.stringify({ type: "notation_cues_response", project: name, cues }));
+    handleSocketMessage(JSON.stringify({ type: "notation_cues_response", project: name, cues, revision: 1 }));
   const moved = { uid: "a", edits: { noteOffsets: { 1: 8 } } };
   tell("Another", [moved]);
   expect(places()[1]).toBe(second);
@@ -72,7 +72,9 @@ test("edits from the room are drawn, and what makes no sense is left out", () =>
 test("whoever edited without the room keeps that, and everything that others have edited meanwhile", () => {
   const store = vi.mocked(send);
   const tell = (...cues: unknown[]) =>
-    handleSocketMessage(JSON.stringify({ type: "notation_cues_response", project: "Staves", cues }));
+    handleSocketMessage(
+      JSON.stringify({ type: "notation_cues_response", project: "Staves", cues, revision: 1 }),
+    );
   tell({ uid: "a", edits: { noteOffsets: { 1: 8 }, dynamics: { 0: "p" } } }, { uid: "gone", edits: {} });
   drag(0, 15);
   const own = savedEdits._notationPositions?.a?.noteOffsets?.[0];
@@ -83,7 +85,11 @@ test("whoever edited without the room keeps that, and everything that others hav
     { uid: "a", edits: { ...theirs, noteOffsets: { 0: own, 1: 20, 2: 6 } } },
     { uid: "new", edits: { staffWidth: 90 } },
   ];
-  expect(store).toHaveBeenCalledWith("notation_cues_store", { project: "Staves", cues: merged });
+  expect(store).toHaveBeenCalledWith("notation_cues_store", {
+    project: "Staves",
+    cues: merged,
+    revision: 1,
+  });
   store.mockClear();
   tell(...merged);
   expect(store).not.toHaveBeenCalled();

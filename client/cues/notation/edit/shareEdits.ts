@@ -5,7 +5,8 @@ import { showWritten } from "../create/showWritten.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { type NotationSavedEntry, readEdits, savedEdits } from "../savedEdits.ts";
-import { isSame, layOwnChanges } from "./ownChanges.ts";
+import { mergeEdits } from "./mergeEdits.ts";
+import { isSame } from "./ownChanges.ts";
 
 /**
  * The room keeps a list of the edited notations of each project, so that an edit shows on every screen and is
@@ -22,16 +23,21 @@ type Edits = Readonly<Record<string, NotationSavedEntry>>;
 
 /** The list as the room last told it. What this page has otherwise is its own, and the room may not know it yet. */
 let heard: Edits = {};
+let revision: number | undefined;
 
 export function shareEdits(): void {
   if (!project.currentProject) return;
+  // Of others' edits none is lost to a page that has yet to hear of them.
+  if (revision === undefined) {
+    askForEdits();
+    return;
+  }
   const cues: EditedNotation[] = Object.entries(savedEdits._notationPositions ?? {}).map(([uid, edits]) => ({
     uid,
     edits,
   }));
-  send("notation_cues_store", { project: project.currentProject, cues });
-  // The answer shows whether it has arrived whole, or met another performer's edit on the way.
-  askForEdits();
+  // The answer shows whether it has come through, or another performer's edit was there first.
+  send("notation_cues_store", { project: project.currentProject, cues, revision });
 }
 
 function askForEdits(): void {
@@ -43,10 +49,13 @@ onConnect(askForEdits);
 window.addEventListener("velmora-project-loaded", () => {
   savedEdits._notationPositions = undefined;
   heard = {};
+  revision = undefined;
   askForEdits();
 });
 
-onMessage("notation_cues_response", ({ project, cues = [] }) => announce(SYNC_EVENT, { project, cues }));
+onMessage("notation_cues_response", ({ project, cues = [], revision }) =>
+  announce(SYNC_EVENT, { project, cues, revision }),
+);
 
 window.addEventListener(SYNC_EVENT, (event) => {
   if (!(event instanceof CustomEvent) || event.detail.project !== project.currentProject) return;
@@ -54,6 +63,7 @@ window.addEventListener(SYNC_EVENT, (event) => {
   const room = readList(event.detail.cues);
   const now = withOwnChanges(before, room);
   heard = room;
+  revision = event.detail.revision;
   savedEdits._notationPositions = now;
   const changed = Object.keys({ ...before, ...now }).filter((uid) => !isSame(before[uid], now[uid]));
   const isWritten = (uid: string) => Boolean(before[uid]?.written ?? now[uid]?.written);
@@ -66,11 +76,12 @@ window.addEventListener(SYNC_EVENT, (event) => {
 });
 
 function withOwnChanges(mine: Edits, room: Edits): Record<string, NotationSavedEntry> {
-  const uids = Object.keys({ ...room, ...mine });
-  const all = uids.map((uid) => [uid, layOwnChanges(heard[uid], mine[uid], room[uid])] as const);
-  return Object.fromEntries(
-    all.filter(([, edits]) => edits !== undefined).map(([uid, edits]) => [uid, readEdits(edits)]),
-  );
+  const merged: Record<string, NotationSavedEntry> = {};
+  for (const uid of Object.keys({ ...room, ...mine })) {
+    const edits = mergeEdits(heard[uid], mine[uid], room[uid]);
+    if (edits) merged[uid] = edits;
+  }
+  return merged;
 }
 
 function readList(cues: readonly EditedNotation[]): Edits {
