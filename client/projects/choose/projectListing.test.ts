@@ -26,13 +26,13 @@ test("a project stands either among the recent ones or among the others", () => 
 });
 
 test.each([
-  { recent: [], offered: ["Start here: demo-first-steps", "Open: Trio", "Open: Aubade"] },
+  { recent: [], offered: ["Open: Trio", "Open: Aubade", "Start here: demo-first-steps"] },
   {
     listed: ["demo-along-a-path", "demo-motion", "demo-first-steps"],
     recent: ["demo-first-steps"],
     offered: ["Continue: demo-first-steps", "Demo: demo-motion", "Demo: demo-along-a-path"],
   },
-  { recent: ["gone", "Aubade"], offered: ["Continue: Aubade", "Start here: demo-first-steps", "Open: Trio"] },
+  { recent: ["gone", "Aubade"], offered: ["Continue: Aubade", "Open: Trio", "Start here: demo-first-steps"] },
 ])("the start screen offers $offered after $recent", ({ listed, recent, offered }) => {
   const known = listed?.map((name) => ({ name })) ?? listing;
   const suggestions = suggestProjects(known, recent).map(({ project, why }) => `${why}: ${project.name}`);

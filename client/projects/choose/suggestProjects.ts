@@ -10,11 +10,11 @@ export interface Suggestion {
 }
 
 /**
- * What the start screen offers within one click: where this browser left off, then the piece to begin with,
- * then the server's own projects, then other demos.
+ * What the start screen offers within one click: where this browser left off, then the server's own projects, since
+ * somebody who comes to a server that has some has come to play them, then the piece to begin with and other demos.
  */
 export function suggestProjects(listing: readonly ListedProject[], recent: readonly string[]): Suggestion[] {
-  const order = ["Continue", "Start here", "Open", "Demo"];
+  const order = ["Continue", "Open", "Start here", "Demo"];
   const why = ({ name }: ListedProject): Suggestion["why"] => {
     if (recent.includes(name)) return "Continue";
     if (name === ROAD[0]) return "Start here";
