@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
@@ -147,6 +147,24 @@ test("neither a cut line nor another composer costs a text", async () => {
   await one.click("#dsl-inspector .button--primary");
   await say(one, "Saved");
   expect(await savedScore()).toContain("osc(addr:mine)");
+});
+
+test("cues that a drawing program has saved its older state over can be saved again", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const composer = await enter();
+  await takeTool(composer, "i");
+  await write(composer, "rect1", "osc(addr:gong)");
+  await write(composer, "c4", RAIN);
+  await write(composer, "rect1", "osc(addr:gong, pitch:y)");
+
+  // Once with a change in the drawing, and once with none.
+  for (const older of [SCORE.replace("#a00", "#0a0"), SCORE]) {
+    await writeFile(join(stage.projectsDir, "piece/score.svg"), older);
+    await composer.click("#velmora-lost-cues >> text=Save them again");
+    await expect.poll(savedScore).toContain("addr:rain");
+    expect(await savedScore()).toContain("osc(addr:gong, pitch:y)");
+    await composer.waitForSelector('#rect1[data-velmora="osc(addr:gong, pitch:y)"]');
+  }
 });
 
 test("a sound's extent that is dragged stands in its cue, and its line in the file", async () => {

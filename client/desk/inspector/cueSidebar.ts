@@ -13,6 +13,7 @@ import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
 import { frameElement } from "./frameElement.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
+import { noteSavedCue } from "./savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
 import { templateExample } from "./templateExample.ts";
 import { withExtent } from "./withExtent.ts";
@@ -190,6 +191,7 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
     return false;
   }
   keepDraft(fileOf(saving), written.id, null);
+  if (!written.isCueInId) noteSavedCue(fileOf(saving), written.id, written.cue, text);
   await catchUp(drawing).catch((error) =>
     console.warn("[inspector] The saved file could not be read:", error),
   );

@@ -1,6 +1,8 @@
 import { tabStorage } from "../../core/storage.ts";
 import { showSavedDrawing } from "../../projects/open/scoreWatcher.ts";
+import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { hasSavedCues } from "./savedCues.ts";
 
 /** The element whose cue is edited next, once the drawing that holds it has been opened. */
 const KEY = "velmora_editNext";
@@ -25,3 +27,10 @@ onProject("playable", async () => {
   // Another drawing may have come instead.
   tabStorage.set(KEY, null);
 });
+
+async function lookForLostCues(): Promise<void> {
+  if (hasSavedCues()) (await import("./lostCues.ts")).tellLostCues();
+}
+
+onProject("playable", lookForLostCues);
+onCuesTakenUp(() => void lookForLostCues());

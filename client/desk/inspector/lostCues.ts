@@ -1,0 +1,65 @@
+import { reasonOf } from "../../core/askServer.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
+import { button } from "../../ui/dialogCard.ts";
+import { openNoticeBar, showNotice } from "../../ui/noticeBar.ts";
+import { catchUp, saveCue } from "./saveCue.ts";
+import { forgetSavedCue, savedCueOf } from "./savedCues.ts";
+import { shownDrawing } from "./scoreTool.ts";
+import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
+
+/**
+ * A drawing program that had the score open before cues were saved here writes its own, older state over them. Whoever
+ * has saved them is told, and can save them again.
+ */
+const BAR = "velmora-lost-cues";
+
+interface LostCue {
+  readonly written: WrittenElement;
+  readonly cue: string;
+}
+
+export function tellLostCues(): void {
+  document.getElementById(BAR)?.remove();
+  const drawing = shownDrawing();
+  const file = sourceOf(drawing)?.file;
+  const lost = drawing ? findLostCues(drawing) : [];
+  if (!drawing || !file || lost.length === 0) return;
+
+  const leave = button("Leave them", () => {
+    for (const { written } of lost) forgetSavedCue(file, written.id);
+    notice?.bar.remove();
+  });
+  const again = button("Save them again", () => void saveAgain(drawing, lost), {
+    class: "button button--primary",
+  });
+  const notice = openNoticeBar(BAR, [leave, again]);
+  if (!notice) return;
+  const count =
+    lost.length === 1
+      ? "A cue that was saved here has its"
+      : `${lost.length} cues that were saved here have their`;
+  notice.message.textContent = `${count} former text again. Most likely a drawing program still had the older score open.`;
+}
+
+function findLostCues(drawing: Element): LostCue[] {
+  const source = sourceOf(drawing);
+  const lost = new Map<string, LostCue>();
+  for (const element of source?.elements ?? []) {
+    const written = writtenElementOf(element, drawing);
+    if (!written) continue;
+    const saved = savedCueOf(source?.file ?? "", written.id);
+    if (saved?.former.includes(written.cue)) lost.set(written.id, { written, cue: saved.cue });
+  }
+  return [...lost.values()];
+}
+
+async function saveAgain(drawing: Element, lost: readonly LostCue[]): Promise<void> {
+  document.getElementById(BAR)?.remove();
+  try {
+    for (const { written, cue } of lost) await saveCue(drawing, written, cue);
+    showNotice("The cues are back. Open the score anew in your drawing program before you go on there.");
+  } catch (error) {
+    showNotice(`Not saved: ${reasonOf(error)}`);
+  }
+  await catchUp(drawing);
+}

@@ -1,0 +1,40 @@
+import { tabStorage } from "../../core/storage.ts";
+import { project } from "../../state/project.ts";
+
+/** What has been saved from this tab, to be known again when an older state of the drawing is saved over it. */
+const KEY = "velmora_savedCues";
+
+export interface SavedCue {
+  readonly cue: string;
+  /** The texts that the element had before. */
+  readonly former: readonly string[];
+}
+
+type SavedCues = Readonly<Record<string, SavedCue>>;
+
+export function noteSavedCue(file: string, id: string, before: string, cue: string): void {
+  const known = savedCueOf(file, id)?.former ?? [];
+  const former = [...new Set([...known, before])].filter((text) => text !== cue);
+  tabStorage.set(KEY, JSON.stringify({ ...read(), [nameOf(file, id)]: { cue, former } }));
+}
+
+export function hasSavedCues(): boolean {
+  return tabStorage.get(KEY) !== null;
+}
+
+export function savedCueOf(file: string, id: string): SavedCue | null {
+  return read()[nameOf(file, id)] ?? null;
+}
+
+export function forgetSavedCue(file: string, id: string): void {
+  const { [nameOf(file, id)]: _, ...others } = read();
+  tabStorage.set(KEY, Object.keys(others).length > 0 ? JSON.stringify(others) : null);
+}
+
+function nameOf(file: string, id: string): string {
+  return `${project.currentProject}/${file}#${id}`;
+}
+
+function read(): SavedCues {
+  return JSON.parse(tabStorage.get(KEY) ?? "{}");
+}
