@@ -6,13 +6,14 @@ import { openScore } from "../../engine/scoreForTests.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { annotations, type Stroke } from "../annotations.ts";
-import { setEditMode } from "../editMode.ts";
+import { initEditMode, isEditing, setEditMode } from "../editMode.ts";
 import { inkOverlay, pathOf } from "./drawnStrokes.ts";
 import { initDrawing } from "./ink.ts";
 import { toggleShareDrawing } from "./pen.ts";
 import { inkTool, takeInkTool } from "./tools.ts";
 
 const told = openLineForTests();
+initEditMode();
 initDrawing();
 const look = document.createElement("link");
 Object.assign(look, { rel: "stylesheet", href: "/client/pages/score/styles/contributions.css" });
@@ -270,4 +271,13 @@ test("answers the keys of the tool in the hand, and leaves the others to the pag
   expect([key("Escape"), inkTool(), key("e")]).toEqual([true, null, false]);
   annotations.undo();
   expect(strokes().map(({ id }) => id)).toEqual(["other"]);
+});
+
+test("Escape puts the pen down, and leaves the edit mode at the next press", () => {
+  setEditMode(true);
+  takeInkTool("draw");
+  key("Escape");
+  expect([inkTool(), isEditing()]).toEqual([null, true]);
+  key("Escape");
+  expect(isEditing()).toBe(false);
 });
