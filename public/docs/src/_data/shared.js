@@ -36,7 +36,7 @@ export default {
       "Only the device of this name plays it, or those of a list: `[left, right]`. A device whose name is none of the project's plays everything.",
     click: "`0`: touching it does nothing.",
     extent:
-      "How far the sound reaches, from the left edge of its element, in units of the drawing. A line shows it.",
+      "How far the sound reaches beyond its shape, counted from the left edge of the shape in units of the drawing. A dotted line shows it.",
     tdelay: "Seconds to wait before it starts.",
     if: "It only starts while this is true: `if:fader1.t>0.5`.",
   },
