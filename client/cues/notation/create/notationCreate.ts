@@ -10,7 +10,7 @@ import { isNotationCreateModeOn, offerNotationMode } from "../edit/editMode.ts";
 import { mergeEdits } from "../edit/mergeEdits.ts";
 import { keepForUs, noteUnder } from "../edit/moveNotes.ts";
 import { editsOf, type NotationSavedEntry } from "../savedEdits.ts";
-import { changeWritten, closeSelection, deselect, newStaff, select } from "./selection.ts";
+import { changeWritten, closeSelection, deselect, newStaff, select, standAside } from "./selection.ts";
 import { showWritten } from "./showWritten.ts";
 import { usualStaffHeight } from "./staffPanel.ts";
 import { placeOn, type StaffPlace, staffUnder } from "./staffUnder.ts";
@@ -74,7 +74,9 @@ function writeStaff({ clientX, clientY }: PointerPlace): void {
   const staffHeight = usualStaffHeight(drawing) * Number(size);
   const staves = clefs.split(" ").map((clef) => ({ clef, pitches: [] }));
   const written = { drawing: source.file, x, y: y - staffHeight / 2, staffHeight, keysig, staves };
-  changeWritten(`written_${randomSuffix()}${randomSuffix()}`, { written });
+  const uid = `written_${randomSuffix()}${randomSuffix()}`;
+  changeWritten(uid, { written });
+  standAside(uid);
 }
 
 /** Writes a note, or moves the one of this index: across the lines it gets another pitch. */

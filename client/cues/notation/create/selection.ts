@@ -57,6 +57,11 @@ export function select(selection: Selection | null): void {
   if (panel) openBeside(panel, markSelected());
 }
 
+/** Lets a new staff be seen beside the settings. */
+export function standAside(uid: string): void {
+  if (panel) openBeside(panel, notationNamed(uid)?.group);
+}
+
 /** For whoever changes the notes by hand: their numbers change as well. */
 export function deselect(): void {
   if (selected) select(null);

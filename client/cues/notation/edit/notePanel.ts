@@ -45,10 +45,12 @@ export function buildNotePanel(
 
 /** Opens a panel beside what it is about; on a phone, above or below. */
 export function openBeside(panel: HTMLElement, subject: Element | null | undefined): void {
-  const { x = 0, y = 0 } = subject?.getBoundingClientRect() ?? {};
-  panel.classList.toggle("notation-panel--aside", x > innerWidth / 2);
-  panel.classList.toggle("notation-panel--above", y > innerHeight / 2);
   document.body.append(panel);
+  const { left, right, top } = subject?.getBoundingClientRect() ?? new DOMRect();
+  const width = panel.offsetWidth;
+  const [coveredLeft, coveredRight] = [width - left, right - (innerWidth - width)];
+  panel.classList.toggle("notation-panel--aside", coveredRight > Math.max(0, coveredLeft));
+  panel.classList.toggle("notation-panel--above", top > innerHeight / 2);
 }
 
 export function choice(name: string, labels: Readonly<Record<string, string>>): string {
