@@ -160,7 +160,7 @@ test("cues that a drawing program has saved its older state over can be saved ag
   // Once with a change in the drawing, and once with none.
   for (const older of [SCORE.replace("#a00", "#0a0"), SCORE]) {
     await writeFile(join(stage.projectsDir, "piece/score.svg"), older);
-    await composer.click("#velmora-lost-cues >> text=Save them again");
+    await composer.click("#velmora-lost-cues >> text=Save again");
     await expect.poll(savedScore).toContain("addr:rain");
     expect(await savedScore()).toContain("osc(addr:gong, pitch:y)");
     await composer.waitForSelector('#rect1[data-velmora="osc(addr:gong, pitch:y)"]');

@@ -25,20 +25,17 @@ export function tellLostCues(): void {
   const lost = drawing ? findLostCues(drawing) : [];
   if (!drawing || !file || lost.length === 0) return;
 
-  const leave = button("Leave them", () => {
+  const leave = button("Leave it so", () => {
     for (const { written } of lost) forgetSavedCue(file, written.id);
     notice?.bar.remove();
   });
-  const again = button("Save them again", () => void saveAgain(drawing, lost), {
+  const again = button("Save again", () => void saveAgain(drawing, lost), {
     class: "button button--primary",
   });
   const notice = openNoticeBar(BAR, [leave, again]);
   if (!notice) return;
-  const count =
-    lost.length === 1
-      ? "A cue that was saved here has its"
-      : `${lost.length} cues that were saved here have their`;
-  notice.message.textContent = `${count} former text again. Most likely a drawing program still had the older score open.`;
+  const [what, have] = lost.length === 1 ? ["A cue", "has"] : [`${lost.length} cues`, "have"];
+  notice.message.textContent = `${what} that you saved here ${have} been written over, most likely by a drawing program that still had the older score open.`;
 }
 
 function findLostCues(drawing: Element): LostCue[] {
@@ -57,7 +54,7 @@ async function saveAgain(drawing: Element, lost: readonly LostCue[]): Promise<vo
   document.getElementById(BAR)?.remove();
   try {
     for (const { written, cue } of lost) await saveCue(drawing, written, cue);
-    showNotice("The cues are back. Open the score anew in your drawing program before you go on there.");
+    showNotice("Saved. Open the score anew in your drawing program before you go on there.");
   } catch (error) {
     showNotice(`Not saved: ${reasonOf(error)}`);
   }

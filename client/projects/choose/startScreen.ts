@@ -4,7 +4,7 @@ import { showPagePart } from "../../ui/pageParts.ts";
 import { openProjectByName } from "../open/openProject.ts";
 import { projectNew } from "./createProject.ts";
 import { projectImport } from "./importProject.ts";
-import { fetchProjects, type ListedProject } from "./projectListing.ts";
+import { fetchProjects, isDemo, type ListedProject } from "./projectListing.ts";
 import { closeProjectModal, openProjectsDialog } from "./projectModal.ts";
 import { getRecentProjects } from "./recentProjects.ts";
 import { suggestProjects } from "./suggestProjects.ts";
@@ -101,7 +101,7 @@ function projectCard({ name, title }: ListedProject, why: string): HTMLElement {
     "button",
     { type: "button", class: "splash-project" },
     element("span", { class: "splash-project-why" }, why),
-    element("span", { class: "splash-project-name" }, title ?? name),
+    element("span", { class: "splash-project-name" }, (isDemo(name) && title) || name),
   );
   card.addEventListener("click", () => void openProjectByName(name));
   return card;
