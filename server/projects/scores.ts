@@ -36,6 +36,8 @@ export interface Scores {
 
 export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
   const turns = makeTurns();
+  /** What each project's score held when it was last changed here. */
+  const written = new Map<string, Buffer>();
 
   async function versions(project: string): Promise<ScoreVersion[]> {
     const folder = await resolveProjectFile(project, "versions");
@@ -58,10 +60,8 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
     await createFile(await resolveProjectFile(project, "versions", nameVersion(ts, label)), score);
   }
 
-  /** Keeps the score as it is now, unless the newest version is the same. */
-  async function maybeSnapshotScore(project: string): Promise<void> {
-    const score = await readIfThere(await resolveProjectFile(project, "score.svg"));
-    if (!score) return;
+  /** Adds a version, unless the newest one is the same. */
+  async function keep(project: string, score: Buffer): Promise<void> {
     const [newest] = await versions(project);
     const isKept =
       newest?.size === score.length &&
@@ -69,8 +69,34 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
     if (!isKept) await addVersion(project, score, "");
   }
 
+  /** A drawing program that had the score open saves its own, older state over what was written here. */
+  async function keepOverwritten(project: string): Promise<void> {
+    const last = written.get(project);
+    const score = last && (await readIfThere(await resolveProjectFile(project, "score.svg")));
+    if (!last || score?.equals(last)) return;
+    written.delete(project);
+    await keep(project, last);
+  }
+
+  /** Keeps the score as it is now. */
+  async function maybeSnapshotScore(project: string): Promise<void> {
+    await keepOverwritten(project);
+    const score = await readIfThere(await resolveProjectFile(project, "score.svg"));
+    if (score) await keep(project, score);
+  }
+
+  /** Another score is about to take its place, and what is there now is kept. */
+  async function forgetWritten(project: string): Promise<void> {
+    await maybeSnapshotScore(project);
+    written.delete(project);
+  }
+
   return {
-    versions,
+    versions: (project) =>
+      turns.take(project, async () => {
+        await keepOverwritten(project);
+        return versions(project);
+      }),
     edit: (project, file, change) =>
       turns.take(project, async () => {
         const path = await resolveProjectFile(project, file);
@@ -79,11 +105,12 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
         if (drawing === null) return true;
         if (file === "score.svg") await maybeSnapshotScore(project);
         await replaceFile(path, drawing);
+        if (file === "score.svg") written.set(project, Buffer.from(drawing));
         return true;
       }),
     replace: (project, file, place) =>
       turns.take(project, async () => {
-        if (file === "score.svg") await maybeSnapshotScore(project);
+        if (file === "score.svg") await forgetWritten(project);
         await place();
       }),
     saveVersion: (project, label) =>
@@ -97,7 +124,7 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
         const known = (await versions(project)).some((version) => version.file === file);
         if (!known) return false;
         const score = await readFile(await resolveProjectFile(project, "versions", file));
-        await maybeSnapshotScore(project);
+        await forgetWritten(project);
         await replaceFile(await resolveProjectFile(project, "score.svg"), score);
         return true;
       }),

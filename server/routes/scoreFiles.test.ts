@@ -64,6 +64,16 @@ test("an edit of the score keeps the score as it was; an edit of a page keeps no
   expect(versions()).toHaveLength(1);
 });
 
+test("what a drawing program has saved its older state over is found among the versions", async () => {
+  await edit("insert-svg-elements", { snippet: `<g id="fader"/>` });
+  const edited = read("score.svg");
+  writeFileSync(file("score.svg"), svg);
+  for (let time = 0; time < 2; time++) {
+    await http.inject("/api/versions/Tide");
+    expect(versions().map((name) => read(`versions/${name}`))).toEqual([svg, edited]);
+  }
+});
+
 test("cue texts in ids are moved, and a second time there is nothing to write", async () => {
   writeFileSync(file("score.svg"), `<svg><g id="fade(uid:x)"/><g id="stop()" data-velmora="y"/></svg>`);
   expect(await edit("normalize-dsl-ids", {})).toEqual({

@@ -159,7 +159,13 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
           }),
         ),
       ],
-      emptiness: ["No audio files found.", "Upload .wav, .flac, .mp3, .ogg, or .aif files to get started."],
+      emptiness: [
+        "No audio files found.",
+        "Upload .wav, .flac, .mp3, .ogg, or .aif files to get started.",
+        ...(choose
+          ? []
+          : ["Copy them into the project's folder “audio”, or place a sound on the score (O)."]),
+      ],
       foot:
         choose && path
           ? button("select this folder", () => select(path), { class: "button button--primary" })
