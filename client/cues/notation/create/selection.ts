@@ -1,5 +1,6 @@
 import { formatPitchName, parsePitch } from "../../../parser/pitch.ts";
 import { drawingOf } from "../../../score/worldCoords.ts";
+import { askFirst } from "../../../ui/askFirst.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
 import { registerKeyContext } from "../../../ui/pageKeys.ts";
 import { headOf } from "../edit/moveNotes.ts";
@@ -160,9 +161,16 @@ function noteAt({ uid, note }: Selection): WrittenNote | null {
 function deleteSelected(): void {
   if (!selected) return;
   const { uid, note } = selected;
-  if (note) change((now) => withoutNote(now, note));
-  else changeWritten(uid, null);
-  select(null);
+  const deleteStaff = () => {
+    changeWritten(uid, null);
+    select(null);
+  };
+  if (note) {
+    change((now) => withoutNote(now, note));
+    select(null);
+  } else if (editsOf(uid).written?.staves.some(({ pitches }) => pitches.length > 0)) {
+    askFirst("Delete this staff and its notes, on all screens?", { Cancel() {}, Delete: deleteStaff });
+  } else deleteStaff();
 }
 
 registerEscapeLayer({
