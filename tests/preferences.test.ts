@@ -79,14 +79,13 @@ test("a score that is turned round goes the new way on every screen", async () =
   }
 });
 
-test("a score that loops begins again on all pages at once", async () => {
+test("a score that loops begins again on all pages at once, and each note is heard once", async () => {
   await writeTicking(stage.projectsDir, 4, { loopPlayback: true });
-  const [player] = await Promise.all([enter(), enter()]);
+  const [player, listener] = await Promise.all([enter(), enter()]);
   await player.keyboard.press("Space");
-  const notes = () => stage.heard.map(({ args }) => args[1]);
-  await expect.poll(() => notes().filter((note) => note === 1).length, { timeout: 30_000 }).toBe(3);
-  // One that did not come along would bring the room back to its own beginning.
-  expect(notes().filter((note, index, all) => note === all[index - 1])).toEqual([]);
+  await expect.poll(() => stage.heard.length, { timeout: 30_000 }).toBeGreaterThanOrEqual(10);
+  expect(stage.heard.slice(0, 10).map(({ args }) => args[1])).toEqual([1, 2, 3, 4, 1, 2, 3, 4, 1, 2]);
+  expect(await value(listener, "isPlaying")).toBe(true);
 });
 
 test("settings that cannot be read are not written over, and the performer is told", async () => {

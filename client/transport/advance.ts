@@ -3,7 +3,7 @@ import { publishState } from "../core/pageGlobals.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { echoGuard } from "./echoGuard.ts";
-import { makeUpForDrift } from "./makeUpForDrift.ts";
+import { isElsewhere, makeUpForDrift } from "./makeUpForDrift.ts";
 import { adoptRoomPosition, movePlayhead, relocate } from "./relocate.ts";
 import { roomPosition } from "./roomClock.ts";
 import { endsSleep, isWaking } from "./waking.ts";
@@ -45,7 +45,7 @@ function advance({ now, dt }: FrameTime): void {
     return;
   }
   const drift = target - Math.min(Math.max(x, 0), width);
-  if (Math.abs(drift) > width * TELEPORT_SHARE) {
+  if (isElsewhere(drift / unitsPerMs, TELEPORT_SHARE, transport.duration)) {
     const { from } = relocate({ x: target, cause: "room clock" });
     console.log(`[RAF] TELEPORT: drift=${drift.toFixed(1)}px, ${from.toFixed(1)} -> ${target.toFixed(1)}`);
     return;

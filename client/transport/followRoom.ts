@@ -7,6 +7,7 @@ import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { catchUp } from "./advance.ts";
 import { echoGuard } from "./echoGuard.ts";
+import { isElsewhere } from "./makeUpForDrift.ts";
 import { forgetScoreSize } from "./placement.ts";
 import { setPlaying } from "./playState.ts";
 import { adoptRoomPosition, relocate } from "./relocate.ts";
@@ -117,7 +118,7 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
   }
   const drift = Math.abs(x - transport.playheadX);
   const share = drift / (geometry.scoreWidth || 1);
-  if (share > JUMP_SHARE) {
+  if (isElsewhere(share * transport.duration, JUMP_SHARE, transport.duration)) {
     relocate({ x, cause: "room clock" });
     console.log(`[WS] SYNC teleport: drift=${drift.toFixed(1)}px (${(share * 100).toFixed(1)}%)`);
   } else if (!transport.isPlaying) {
