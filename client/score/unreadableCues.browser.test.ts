@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { updateCueElement } from "../engine/registerCue.ts";
+import "../cues/o2p/o2p.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { reachMoment } from "../state/projectLife.ts";
 
@@ -11,11 +12,12 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   await reachMoment("playable");
   const notice = () => document.getElementById("velmora-notice")?.textContent ?? "";
   for (const [text, problem] of [
-    ["synth(freq=440)", "= can only stand between plain quotes"],
-    ["o2p(path:Fluß)", "without effect, at character 13"],
+    ["synth(freq=440)", `<rect id="boat"> = can only stand between plain quotes`],
+    ["osc(addr:Fluß)", `<rect id="boat"> without effect, at character 13`],
+    ["o2p(path:rver)", "there is no line with the id “rver”"],
   ] as const) {
     updateCueElement(svg.querySelector("#boat"), text);
-    await vi.waitFor(() => expect(notice()).toContain(`<rect id="boat"> ${problem}`));
+    await vi.waitFor(() => expect(notice()).toContain(problem));
   }
   vi.restoreAllMocks();
 });

@@ -1,6 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
 import { afterFrames } from "../core/waitForFrames.ts";
 import { isRendered } from "../score/isRendered.ts";
+import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
 import { geometry } from "../state/geometry.ts";
 import { marks } from "../state/rehearsalMarks.ts";
@@ -82,6 +83,7 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
   const element = geometry.scoreContainer?.querySelector(`#${CSS.escape(id)}`);
   if (!element) {
     console.error(`[JUMP] Mark "${id}" not found in rehearsal marks, user markers, or element ids.`);
+    noteUnreadableCue(`nav(jump@${id})`, `there is no mark, marker or shape called “${id}” to go to.`);
     return;
   }
   const ruler = isRendered(element) ? readScoreRuler() : null;

@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { mountPage, wakePage } from "./mountPage.ts";
@@ -56,6 +57,7 @@ async function renderPageContent(
     return true;
   } catch (error) {
     complain(error);
+    noteUnreadableCue(`page(${page})`, `the page “${page}” is missing, or cannot be read.`);
     return false;
   }
 
