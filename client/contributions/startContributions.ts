@@ -16,6 +16,7 @@ import { watchEditKeys } from "./editKeys.ts";
 import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";
 import { initMarkers } from "./markers/markers.ts";
+import { holdOneTool } from "./oneTool.ts";
 import { initPointerShare } from "./pointers/pointerShare.ts";
 
 /** Lets performers write on the score; once, at the start of its page. */
@@ -30,4 +31,5 @@ export function startContributions(): void {
   initMarkers();
   initPlaceControls();
   initPointerShare();
+  holdOneTool();
 }

@@ -7,7 +7,9 @@ import { showPagePart } from "../../../ui/pageParts.ts";
 export type NotationMode = "edit" | "create";
 
 let mode: NotationMode | null = null;
-const changes = makeListeners("[notation] A mode did not change:");
+const changes = makeListeners<[mode: NotationMode | null]>("[notation] A mode did not change:");
+
+export const onNotationMode = changes.add;
 
 export const isNotationEditModeOn = (): boolean => mode === "edit";
 export const isNotationCreateModeOn = (): boolean => mode === "create";
@@ -15,10 +17,11 @@ export const isNotationCreateModeOn = (): boolean => mode === "create";
 export const areNotesInHand = (): boolean => mode !== null;
 
 export function setNotationMode(next: NotationMode | null): void {
+  if (next === mode) return;
   mode = next;
   document.body.classList.toggle("notation-editing", mode !== null);
   document.body.classList.toggle("notation-creating", mode === "create");
-  changes.tell();
+  changes.tell(mode);
 }
 
 /** Puts a mode on its button. `begin` has a scope that ends with the mode. Answers what switches it. */
