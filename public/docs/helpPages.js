@@ -28,6 +28,13 @@ export function helpPages(site) {
   site.addFilter("without", (parameters, others) =>
     Object.fromEntries(Object.entries(parameters).filter(([name]) => !(name in others))),
   );
+  // The cue editor asks for them.
+  site.addFilter("parametersByCue", (pages, shared) => {
+    const names = {};
+    for (const { cue, parameters = {}, shares } of pages.map(({ data }) => data))
+      if (cue) names[cue] = [...(names[cue] ?? []), ...Object.keys({ ...parameters, ...shared[shares] })];
+    return names;
+  });
   site.addFilter("examples", (source) =>
     Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues),
   );

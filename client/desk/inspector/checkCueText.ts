@@ -3,6 +3,7 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { parseUseDirective, readStrictly } from "../../parser/parseCue.ts";
 import { CueParseError, showPlace } from "../../parser/tokenReader.ts";
 import { applyPlaceholders, readTemplate } from "../../score/macros/propagateTemplate.ts";
+import { misspeltParameters } from "./misspeltParameters.ts";
 
 export interface CueComplaint {
   readonly text: string;
@@ -37,8 +38,12 @@ function checkCue(cue: string): CueComplaint[] {
   if (/^use\s*\(/.test(cue)) return parseUseDirective(cue) ? [] : fatal("malformed use()");
   if (isMisspelt(cue)) return fatal(`no cue begins like "${cue.slice(0, 40)}"`);
   try {
-    const { ignored } = readStrictly(cue);
-    if (ignored === undefined) return [];
+    const { tree, ignored } = readStrictly(cue);
+    if (ignored === undefined)
+      return misspeltParameters(cue, tree.type).map(({ name, meant, at }) => ({
+        text: `“${name}” has no effect. Do you mean “${meant}”?`,
+        ...{ at, isFatal: false },
+      }));
     return [{ text: `Without effect, ${showPlace(cue, ignored)}`, at: ignored, isFatal: false }];
   } catch (error) {
     if (error instanceof CueParseError) return fatal(error.explanation, error.at);

@@ -12,6 +12,7 @@ import { checkCueText } from "./checkCueText.ts";
 import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
 import { frameElement } from "./frameElement.ts";
+import { learnParameters } from "./misspeltParameters.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
 import { noteSavedCue } from "./savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
@@ -273,6 +274,7 @@ onCuesTakenUp(() => {
   if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");
   else choose({ ...chosen, written: now });
 });
+learnParameters().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
 onProject("opening", () => {
   saved = [];
   sidebar.close();
