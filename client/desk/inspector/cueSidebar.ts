@@ -17,6 +17,7 @@ import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
 import { noteSavedCue } from "./savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
 import { templateExample } from "./templateExample.ts";
+import { turnFrom } from "./turnFrom.ts";
 import { withExtent } from "./withExtent.ts";
 import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
 
@@ -93,8 +94,8 @@ export function editCues(elements: readonly Element[], drawing: Element, index =
 export const closeSidebar = sidebar.close;
 
 /** About to open, it goes where it does not cover what was pressed. */
-export function turnSidebarFrom({ clientX }: PointerPlace): void {
-  if (!sidebar.isOpen()) sidebar.panel.classList.toggle("is-right", clientX < innerWidth / 2);
+export function turnSidebarFrom(place: PointerPlace): void {
+  if (!sidebar.isOpen()) turnFrom(sidebar.panel, place);
 }
 
 function choose(next: Chosen): void {

@@ -14,6 +14,7 @@ import { FADER_SHAPES, type FaderShape } from "./faderShapes.ts";
 import { freeName, isPlainName, PLAIN_NAME } from "./names.ts";
 import { catchUp } from "./saveCue.ts";
 import { awaitPress, shownDrawing } from "./scoreTool.ts";
+import { turnFrom } from "./turnFrom.ts";
 
 /** Ready-made faders, which a press puts into the drawing. Every screen shows them at once. */
 const RADIUS_PX = 90;
@@ -52,6 +53,8 @@ export function togglePresetPanel(): void {
   }
   undoButton.hidden = placed.length === 0;
   say("Choose a fader, then press the score where it should stand.");
+  // The cue editor mostly stands on the left.
+  sidebar.panel.classList.add("is-right");
   sidebar.open();
 }
 
@@ -92,6 +95,7 @@ async function put(
   const { x, y } = new DOMPoint(place.clientX, place.clientY).matrixTransform(matrix.inverse());
   const fader = { shape, name: itsName, group: itsGroup, x, y, radius: RADIUS_PX / matrix.a };
   say("Saving…");
+  turnFrom(sidebar.panel, place);
   try {
     await editFile(source.file, { edit: "insert-svg-elements", snippet: faderMarkup(fader) });
   } catch (error) {
