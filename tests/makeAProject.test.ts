@@ -53,8 +53,8 @@ test("a composer makes a project, keeps a version and goes back to it", async ()
   const first = await readFile(file, "utf8");
   await writeFile(file, first.replace("New score", "Spoilt score"));
 
-  page.on("dialog", (question) => void question.accept());
-  await Promise.all([page.waitForEvent("load"), page.click(".version-row button")]);
+  await page.click(".version-row button");
+  await Promise.all([page.waitForEvent("load"), page.click("#velmora-question >> text=Restore")]);
   expect(await readFile(file, "utf8")).toBe(first);
 });
 

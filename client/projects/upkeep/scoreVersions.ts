@@ -1,6 +1,7 @@
 import { askServer, Refusal, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { project } from "../../state/project.ts";
+import { askFirst } from "../../ui/askFirst.ts";
 import { button, messageLine, openDialogCard, type Tone } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { versionTime } from "./versionTime.ts";
@@ -19,7 +20,7 @@ interface ScoreVersion {
 export async function openScoreVersionsDialog(): Promise<void> {
   const name = project.currentProject;
   if (!name) {
-    alert("Open a project first.");
+    askFirst("Open a project first.", { OK() {} });
     return;
   }
   const route = `/api/versions/${encodeURIComponent(name)}`;
@@ -81,15 +82,21 @@ export async function openScoreVersionsDialog(): Promise<void> {
       ...(version.label ? [element("span", { class: "version-label" }, `· ${version.label}`)] : []),
       element("span", { class: "version-size" }, `${Math.round(version.size / 1024)} KB`),
       element("a", { href: address, target: "_blank", rel: "noopener" }, "view"),
-      button("Restore", () => void restore(version), { class: "button button--small" }),
+      button("Restore", () => askToRestore(version), { class: "button button--small" }),
     );
   }
 
-  async function restore(version: ScoreVersion): Promise<void> {
-    const when = versionTime(version.ts, Date.now()) + (version.label ? ` (${version.label})` : "");
-    if (!confirm(`Restore the score from ${when}?\nThe current state is saved as a version first.`)) return;
+  function askToRestore({ ts, label, file }: ScoreVersion): void {
+    const when = versionTime(ts, Date.now()) + (label ? ` (${label})` : "");
+    askFirst(`Restore the score from ${when}?\nThe current state is saved as a version first.`, {
+      Cancel() {},
+      Restore: () => void restore(file),
+    });
+  }
+
+  async function restore(file: string): Promise<void> {
     try {
-      await askServer(`${route}/restore`, { file: version.file });
+      await askServer(`${route}/restore`, { file });
       location.reload();
     } catch (error) {
       say(`✗ ${reasonOf(error)}`, "bad");
