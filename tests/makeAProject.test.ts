@@ -51,10 +51,13 @@ test("a composer makes a project, keeps a version and goes back to it", async ()
   await page.waitForSelector(".version-row");
   const file = join(stage.projectsDir, name, "score.svg");
   const first = await readFile(file, "utf8");
-  await writeFile(file, first.replace("New score", "Spoilt score"));
+  const spoilt = first.replace("New score", "Spoilt score");
+  await Promise.all([page.waitForEvent("load"), writeFile(file, spoilt)]);
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
 
+  await chooseInFileMenu(page, "Score Versions…");
   await page.click(".version-row button");
-  await Promise.all([page.waitForEvent("load"), page.click("#velmora-question >> text=Restore")]);
+  await Promise.all([page.waitForEvent("load"), page.click("#velmora-question .button--primary")]);
   expect(await readFile(file, "utf8")).toBe(first);
 });
 
