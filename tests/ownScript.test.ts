@@ -1,0 +1,69 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, openStage, type Stage } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const DEMO = "?project=demo-external-js";
+const LIBRARY = "**/lib/confetti.min.js";
+
+/** The page of the demo, once its own script has come. `prepare` is called before the page is opened. */
+async function enter(prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
+  const page = await stage.enter("");
+  await prepare?.(page);
+  await page.goto(`${stage.address}${DEMO}`);
+  await page.waitForFunction("velmoraExtensions.get('confetti.onClick')");
+  return page;
+}
+
+const scripts = (page: Page) => page.locator("script[src$='confetti.min.js']").count();
+
+test("a click on the sun waits for the library of the score's script, and throws confetti once", async () => {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => {
+    letGo = resolve;
+  });
+  const page = await enter((page) => page.route(LIBRARY, (route) => held.then(() => route.continue())));
+  await page.click("#sun");
+  expect(await page.locator("body > canvas").count()).toBe(0);
+  letGo();
+  await page.waitForSelector("body > canvas", { state: "attached" });
+  expect(await scripts(page)).toBe(1);
+});
+
+test("without its library the score goes on, and the next click asks for it again", async () => {
+  const warnings: string[] = [];
+  const page = await enter(async (page) => {
+    page.on("console", (message) => message.type() === "warning" && warnings.push(message.text()));
+    await page.route(LIBRARY, (route) => route.abort());
+  });
+  await expect.poll(() => warnings).toContain("[ext:confetti] CDN load failed");
+  await page.unroute(LIBRARY);
+  await page.click("#sun");
+  await page.waitForSelector("body > canvas", { state: "attached" });
+  expect(await scripts(page)).toBe(2);
+});
+
+test("each burst has one of four sets of colours, from a library that is there already", async () => {
+  const page = await enter((page) =>
+    page.addInitScript("window.bursts = []; window.confetti = (burst) => window.bursts.push(burst)"),
+  );
+  const bursts = await page.evaluate<{ colors: string[] }[]>(`(async () => {
+    const { onClick } = velmoraExtensions.list()["demo-external-js"].confetti;
+    for (let count = 0; count < 200; count++) await onClick({});
+    return bursts;
+  })()`);
+  expect(bursts[0]).toMatchObject({ particleCount: 120, spread: 80, origin: { y: 0.6 } });
+  expect([...new Set(bursts.map(({ colors }) => colors.join()))].sort()).toEqual([
+    "#10ac84,#ee5a24,#0abde3",
+    "#5f27cd,#00d2d3,#ff9f43",
+    "#ff6b6b,#feca57,#48dbfb",
+    "#ff9ff3,#feca57,#54a0ff",
+  ]);
+  expect(await scripts(page)).toBe(0);
+});
