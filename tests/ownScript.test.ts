@@ -14,10 +14,11 @@ const LIBRARY = "**/lib/confetti.min.js";
 
 /** The page of the demo, once its own script has come. `prepare` is called before the page is opened. */
 async function enter(prepare?: (page: Page) => Promise<unknown>): Promise<Page> {
-  const page = await stage.enter("");
+  // Wide enough to show the sun.
+  const page = await stage.enter("", { width: 2200 });
   await prepare?.(page);
   await page.goto(`${stage.address}${DEMO}`);
-  await page.waitForFunction("velmoraExtensions.get('confetti.onClick')");
+  await page.waitForFunction("_projectLoaded && velmoraExtensions.get('confetti.onClick')");
   return page;
 }
 
