@@ -71,9 +71,10 @@ test("edits from the room are drawn, and what makes no sense is left out", () =>
 
 test("whoever edited without the room keeps that, and everything that others have edited meanwhile", () => {
   const store = vi.mocked(send);
+  let revision = 1;
   const tell = (...cues: unknown[]) =>
     handleSocketMessage(
-      JSON.stringify({ type: "notation_cues_response", project: "Staves", cues, revision: 1 }),
+      JSON.stringify({ type: "notation_cues_response", project: "Staves", cues, revision: ++revision }),
     );
   tell({ uid: "a", edits: { noteOffsets: { 1: 8 }, dynamics: { 0: "p" } } }, { uid: "gone", edits: {} });
   drag(0, 15);
@@ -88,9 +89,16 @@ test("whoever edited without the room keeps that, and everything that others hav
   expect(store).toHaveBeenCalledWith("notation_cues_store", {
     project: "Staves",
     cues: merged,
-    revision: 1,
+    revision,
   });
   store.mockClear();
   tell(...merged);
   expect(store).not.toHaveBeenCalled();
+
+  // A server that keeps nothing of this project always says the same.
+  drag(0, 5);
+  expect(store).toHaveBeenCalledOnce();
+  revision--;
+  tell(...merged);
+  expect(store).toHaveBeenCalledOnce();
 });

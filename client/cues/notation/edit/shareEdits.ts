@@ -44,7 +44,10 @@ function askForEdits(): void {
   if (project.currentProject) send("notation_cues_request", { project: project.currentProject });
 }
 
-onConnect(askForEdits);
+onConnect(() => {
+  revision = undefined;
+  askForEdits();
+});
 
 window.addEventListener("velmora-project-loaded", () => {
   savedEdits._notationPositions = undefined;
@@ -63,6 +66,8 @@ window.addEventListener(SYNC_EVENT, (event) => {
   const room = readList(event.detail.cues);
   const now = withOwnChanges(before, room);
   heard = room;
+  // The same list again is the answer of a server that does not keep this project, such as a folder of this machine.
+  const isNews = revision !== event.detail.revision;
   revision = event.detail.revision;
   savedEdits._notationPositions = now;
   const changed = Object.keys({ ...before, ...now }).filter((uid) => !isSame(before[uid], now[uid]));
@@ -72,7 +77,7 @@ window.addEventListener(SYNC_EVENT, (event) => {
     const { uid } = notation;
     if (changed.includes(uid) && !isWritten(uid)) settleNotes(notation.render());
   }
-  if (!isSame(now, room)) shareEdits();
+  if (isNews && !isSame(now, room)) shareEdits();
 });
 
 function withOwnChanges(mine: Edits, room: Edits): Record<string, NotationSavedEntry> {
