@@ -1,6 +1,8 @@
 import { element } from "./element.ts";
 
 const SHORT_NOTICE_MS = 6000;
+/** What it takes to read a long one, with a look at what it speaks of. */
+const MS_PER_LETTER = 80;
 
 export interface NoticeBar {
   readonly bar: HTMLElement;
@@ -34,5 +36,9 @@ export function showNotice(text: string): void {
   if (!notice) return;
   notice.message.textContent = text;
   close.addEventListener("click", () => notice.bar.remove());
-  setTimeout(() => notice.bar.remove(), SHORT_NOTICE_MS);
+  const leave = () =>
+    setTimeout(() => notice.bar.remove(), Math.max(SHORT_NOTICE_MS, text.length * MS_PER_LETTER));
+  // Whoever is at a drawing program sees it on coming back.
+  if (document.hidden) document.addEventListener("visibilitychange", leave, { once: true });
+  else leave();
 }

@@ -28,12 +28,12 @@ export function helpPages(site) {
   site.addFilter("without", (parameters, others) =>
     Object.fromEntries(Object.entries(parameters).filter(([name]) => !(name in others))),
   );
-  // The cue editor asks for them.
-  site.addFilter("parametersByCue", (pages, shared) => {
-    const names = {};
-    for (const { cue, parameters = {}, shares } of pages.map(({ data }) => data))
-      if (cue) names[cue] = [...(names[cue] ?? []), ...Object.keys({ ...parameters, ...shared[shares] })];
-    return names;
+  // For the cue editor: the parameters of each kind of cue, and the names that have a page.
+  site.addFilter("forCueEditor", (pages, shared) => {
+    const parameters = {};
+    for (const { cue, parameters: own = {}, shares } of pages.map(({ data }) => data))
+      if (cue) parameters[cue] = [...(parameters[cue] ?? []), ...Object.keys({ ...own, ...shared[shares] })];
+    return { parameters, pages: pages.flatMap(({ url }) => /^\/cues\/(\w+)\/$/.exec(url)?.[1] ?? []) };
   });
   site.addFilter("examples", (source) =>
     Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues),

@@ -9,10 +9,10 @@ import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { makePanel } from "../../ui/panel.ts";
 import { checkCueText } from "./checkCueText.ts";
+import { readCueHelp } from "./cueHelp.ts";
 import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
 import { frameElement } from "./frameElement.ts";
-import { learnParameters } from "./misspeltParameters.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
 import { noteSavedCue } from "./savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
@@ -275,7 +275,7 @@ onCuesTakenUp(() => {
   if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");
   else choose({ ...chosen, written: now });
 });
-learnParameters().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
+readCueHelp().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
 onProject("opening", () => {
   saved = [];
   sidebar.close();

@@ -4,7 +4,8 @@ import { quoteCueValue } from "../../parser/quoteCueValue.ts";
 import { project } from "../../state/project.ts";
 import { button, type Say } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
-import { type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
+import { helpPageOf } from "./cueHelp.ts";
+import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
 import { pickElement } from "./pickElement.ts";
 import { withParameter } from "./withParameter.ts";
 
@@ -58,11 +59,17 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
     }
   });
   const pickers = element("span", { class: "cue-pickers" });
+  const help = element("a", { class: "cue-help", target: "velmora-help", hidden: true });
   return {
-    row: element("div", { class: "cue-tools" }, add, browse, file, pickers),
+    row: element("div", { class: "cue-tools" }, add, browse, file, pickers, help),
     follow(text) {
       browse.hidden = !VIDEO.test(text);
       const caret = field.caret();
+      const cue = cueNameAt(text, caret);
+      const page = helpPageOf(cue);
+      help.hidden = page === null;
+      help.href = page ?? "";
+      help.textContent = `Help on ${cue}`;
       const parameters = elementParametersAt(text, caret);
       if (parameters.map(({ key }) => key).join() === pickers.dataset.keys) return;
       pickers.dataset.keys = parameters.map(({ key }) => key).join();

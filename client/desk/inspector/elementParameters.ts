@@ -28,9 +28,13 @@ const PARAMETERS: Readonly<Record<string, readonly ElementParameter[]>> = {
   controlXY: [{ key: "touchpt", isList: true }, { key: "bounds" }, HANDLE],
 };
 
-/** Those of the cue in which the caret stands, else of the last one. */
+/** Of the cue in which the caret stands, else of the last one. */
+export function cueNameAt(text: string, caret: number): string {
+  return nameOf(cueAt(text, caret).cue);
+}
+
 export function elementParametersAt(text: string, caret: number): readonly ElementParameter[] {
-  return PARAMETERS[nameOf(cueAt(text, caret).cue)] ?? [];
+  return PARAMETERS[cueNameAt(text, caret)] ?? [];
 }
 
 /** The text with an element in the parameter: beside those that a list has, else in place of what was there. */

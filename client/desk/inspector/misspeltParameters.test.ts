@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { misspeltParameters } from "./misspeltParameters.ts";
 
-const names = { cueSynth: ["freq", "dur", "wave", "pan", "oscaddr", "uid"] };
+const help = { parameters: { cueSynth: ["freq", "dur", "wave", "pan", "oscaddr", "uid"] }, pages: [] };
 
 test.each([
   ["synth(frq:440, dru:1)", ["frq → freq at 6", "dru → dur at 15"]],
   ["synth(uid:x, wwave:sine, oscAddr:a)", ["wwave → wave at 13"]],
   ["synth(env:{dru:1}, freq:Pseq(1, 2), loudness:1)", []],
 ])("%s", (cue, slips) => {
-  const found = misspeltParameters(cue, "cueSynth", names);
+  const found = misspeltParameters(cue, "cueSynth", help);
   expect(found.map(({ name, meant, at }) => `${name} → ${meant} at ${at}`)).toEqual(slips);
 });

@@ -1,16 +1,6 @@
 import type { CueType } from "../../parser/ast.ts";
 import { splitParameters } from "../../parser/cueParameters.ts";
-
-/** The parameters that the help explains, by the kind of cue. */
-export type KnownParameters = Partial<Readonly<Record<CueType, readonly string[]>>>;
-
-let known: KnownParameters = {};
-
-/** Without the help site no name counts as misspelt. */
-export async function learnParameters(): Promise<void> {
-  const answer = await fetch("/velmora/docs/parameters.json");
-  if (answer.ok) known = await answer.json();
-}
+import { cueHelp } from "./cueHelp.ts";
 
 export interface MisspeltParameter {
   readonly name: string;
@@ -23,8 +13,12 @@ export interface MisspeltParameter {
  * Cues take parameters of any name and pass over those that they do not know, so only a name that is nearly a known
  * one counts as a slip.
  */
-export function misspeltParameters(cue: string, type: CueType, names = known): MisspeltParameter[] {
-  const offered = names[type] ?? [];
+export function misspeltParameters(
+  cue: string,
+  type: CueType,
+  { parameters } = cueHelp,
+): MisspeltParameter[] {
+  const offered = parameters[type] ?? [];
   const start = cue.indexOf("(") + 1;
   return splitParameters(cue.slice(start, cue.lastIndexOf(")"))).flatMap((parameter) => {
     const [, name] = /^(\w+)\s*:/.exec(parameter) ?? [];
