@@ -39,7 +39,7 @@ function tellUnreadableCues(): void {
   if (first === undefined) return;
   for (const problem of problems) told.add(problem);
   showNotice(
-    `${problems.length > 1 ? `${problems.length} cues need a look. The first:` : "A cue needs a look:"} ${first}`,
+    `${problems.length > 1 ? `${problems.length} things in the score need a look. The first:` : "The score needs a look:"} ${first}`,
   );
 }
 

@@ -7,6 +7,7 @@ import { preloadUseFolders, resetUseFolders } from "../macros/fragmentFolders.ts
 import { autoInjectUseBlocks } from "../macros/preProcessReuse.ts";
 import { preloadReuseBlocksFromPages } from "../macros/reuseBlocks.ts";
 import { mountScore, parseScore, shapeScore } from "../mountScore.ts";
+import { takeUnreadableCues } from "../unreadableCues.ts";
 
 beforeEach(() => {
   for (const level of ["log", "warn"] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -128,6 +129,20 @@ test("a drawing looks in the score as it does by itself", async () => {
   expect(getComputedStyle(shape).stroke).toBe("rgb(0, 0, 255)");
 });
 
+test("a picture that lies where no browser may look is named", async () => {
+  const text = root(
+    "",
+    `<image href="file:///home/ada/W%C3%B6lfe.png"/><image href="100%.png"/><image href="data:,"/>`,
+  );
+  mountScore(document.getElementById("scoreContainer")!, parseScore(text));
+  let named = "";
+  await vi.waitFor(() => {
+    named += takeUnreadableCues().join();
+    for (const name of ["Wölfe.png", "100%.png"]) expect(named).toContain(`“${name}”`);
+  });
+  expect(named).not.toContain("data:");
+});
+
 test("a picture beside a drawing is found in a folder on this machine, too", async () => {
   const files = await navigator.storage.getDirectory();
   const folder = await files.getDirectoryHandle("piece", { create: true });
@@ -139,5 +154,6 @@ test("a picture beside a drawing is found in a folder on this machine, too", asy
   const image = score.querySelector("image")!;
   await expect.poll(() => image.href.baseVal).toMatch(/^blob:/);
   expect(await (await fetch(image.href.baseVal)).text()).toContain("<rect/>");
+  expect(takeUnreadableCues().join()).not.toContain("Föto 1.svg");
   localProjectFS.close();
 });

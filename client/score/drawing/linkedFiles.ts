@@ -1,5 +1,6 @@
 import { fetchFresh } from "../../files/pageFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
+import { noteUnreadableCue } from "../unreadableCues.ts";
 import { narrowRules } from "./ownRules.ts";
 
 /** The pictures and fonts beside a drawing are looked for from its own file, not from the page that shows it. */
@@ -7,6 +8,7 @@ export function resolveLinks(drawing: SVGSVGElement, address: string): void {
   const base = new URL(address, document.baseURI);
   for (const link of linksIn(drawing)) {
     if (isRelative(link.value)) void resolve(link, resolveFrom(base, link.value));
+    else tellMissing(link);
   }
   for (const element of drawing.querySelectorAll('[style*="url("]')) {
     element.setAttribute("style", resolveInRules(element.getAttribute("style") ?? "", base));
@@ -33,10 +35,27 @@ export async function bringLinkedRules(drawing: SVGSVGElement, address: string):
   );
 }
 
+/** Drawing programs also link pictures from elsewhere on their own machine, where no browser may look. */
+function tellMissing({ ownerElement: picture, value }: Attr, link = value): void {
+  if (!(picture instanceof SVGImageElement) || link.startsWith("data:")) return;
+  const name = plainly(link.split(/[/\\]/).at(-1) ?? "");
+  const problem = `the picture “${name}” cannot be shown. Put it into the project's folder and link it there, or embed it.`;
+  picture.addEventListener("error", () => noteUnreadableCue(link, problem), { once: true });
+}
+
+function plainly(address: string): string {
+  try {
+    return decodeURIComponent(address);
+  } catch {
+    return address;
+  }
+}
+
 async function resolve(link: Attr, address: string): Promise<void> {
   link.value = address;
   const found = await reachFile(address);
   if (found !== address) link.value = found;
+  tellMissing(link, address);
 }
 
 function linksIn(drawing: SVGSVGElement): Attr[] {
