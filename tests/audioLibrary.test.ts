@@ -75,7 +75,7 @@ test("a folder is gone through by ear, thrown away with what plays it, and comes
   await vi.waitFor(async () => expect(await objects(ben)).toBe(3), 10_000);
 
   await openManager(ana);
-  await ana.click("text=drums/");
+  await ana.click("#audio-library >> text=drums/");
   await ana.waitForSelector(".audio-name >> text=snare.wav");
   const playing = () => ana.locator('.audio-row:has-text("■")').innerText();
   await ana.keyboard.press("ArrowDown");
@@ -112,7 +112,7 @@ test("a sound that is replaced is heard anew on every screen, also on one that w
   await noticed;
 
   await ana.click("#annotation-toggle");
-  await ana.mouse.dblclick(800, 600);
+  await ana.mouse.dblclick(800, 500);
   await ana.check("#vlm-exec-chk");
   await ana.setInputFiles('.source-buttons [type="file"]', {
     ...{ name: "bell.wav", mimeType: "audio/wav", buffer: await sound(2) },
