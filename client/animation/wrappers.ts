@@ -1,13 +1,15 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
+import { DRAGGABLE } from "../score/dragToken.ts";
+import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";
 
 /**
  * Animations move groups that are put around an element, never the element itself: its own transform stays as the
  * drawing program has written it, and a turn, a growth and a journey add up.
  *
  * A group keeps its wrappers inside, any other element has them around it. Outermost what carries it along a path,
- * then the journey, then the base, then one for each kind.
+ * then the journey, then what performers drag, then the base, then one for each kind.
  */
 const SVG = "http://www.w3.org/2000/svg";
 const BASE = "velmora-anim";
@@ -35,7 +37,10 @@ function makeBase(el: SVGElement): SVGGElement | null {
   }
   const parent = el.parentElement;
   if (parent instanceof SVGGElement && parent.classList.contains(BASE)) return parent;
-  return parent && wrapElement(el, BASE);
+  if (!parent) return null;
+  const base = wrapElement(el, BASE);
+  if (el.hasAttribute(DRAGGABLE)) carryDragged(el, wrapElement(base, `${BASE}-drag`));
+  return base;
 }
 
 /** A kind that comes later encloses those before it. */
@@ -125,7 +130,9 @@ export function centreOf(el: SVGGraphicsElement): DOMPoint | null {
   const { x, y, width, height } = el.getBBox();
   if (width === 0 && height === 0) return null;
   const middle = new DOMPoint(x + width / 2, y + height / 2);
-  const centre = el.localName === "g" ? middle : middle.matrixTransform(toParent(el));
+  const moved = ownDisplacementOf(el);
+  const placed = new DOMMatrix().translateSelf(-moved.x, -moved.y).multiplySelf(toParent(el));
+  const centre = el.localName === "g" ? middle : middle.matrixTransform(placed);
   centres.set(el, centre);
   return centre;
 }

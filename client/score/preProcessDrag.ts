@@ -18,6 +18,8 @@ import { svgLocalMatrix } from "./worldCoords.ts";
  */
 export interface DragEntry {
   readonly el: SVGGraphicsElement;
+  /** What bears the displacement: the element, or a group around it and all that turns it. */
+  carrier: SVGGraphicsElement;
   readonly uid: string;
   /** Displacement from where the element is drawn, in the coordinates of its parent. */
   dx: number;
@@ -38,6 +40,7 @@ const SEND_MS = 40;
 const SETTLE_MS = 20;
 
 const registry = new Map<string, DragEntry>();
+const carriers = new WeakMap<Element, SVGGraphicsElement>();
 /** The element under this performer's hand, which the room does not move meanwhile. */
 let held: DragEntry | null = null;
 
@@ -62,17 +65,32 @@ export function cleanupDrag(): void {
 
 /** Lets a group that belongs to a draggable element, such as its notation, move along with it. */
 export function addDragCompanion(host: Element, companion: Element): void {
-  for (const entry of registry.values()) {
-    if (entry.el !== host) continue;
-    for (const element of entry.moved.keys()) if (!element.isConnected) entry.moved.delete(element);
-    entry.moved.set(companion, companion.getAttribute("transform") ?? "");
-    place(entry, entry.dx, entry.dy);
-  }
+  const entry = entryOf(host);
+  if (!entry || (entry.carrier !== host && entry.carrier.contains(companion))) return;
+  for (const element of entry.moved.keys()) if (!element.isConnected) entry.moved.delete(element);
+  entry.moved.set(companion, companion.getAttribute("transform") ?? "");
+  place(entry, entry.dx, entry.dy);
 }
 
-/** Lets an area that covers an element move it, too, if that can be dragged. */
-export function addDragHandle(host: Element, area: HTMLElement): void {
-  const entry = [...registry.values()].find(({ el }) => el === host);
+/**
+ * Has an element dragged by a group around it. One that turns or grows does so in groups of its own: displaced inside
+ * them, it would circle around the place where it is drawn.
+ */
+export function carryDragged(element: Element, carrier: SVGGraphicsElement): void {
+  carriers.set(element, carrier);
+  const entry = entryOf(element);
+  if (!entry || entry.carrier === carrier) return;
+  const { dx, dy } = entry;
+  place(entry, 0, 0, true);
+  entry.moved.delete(entry.carrier);
+  entry.moved.set(carrier, "");
+  entry.carrier = carrier;
+  place(entry, dx, dy, true);
+}
+
+/** Lets an area that covers an element move it, too, or the group that it lies in, if that can be dragged. */
+export function addDragHandle(host: Element, area: HTMLElement | SVGElement): void {
+  const entry = entryOf(host.closest(`[${DRAGGABLE}]`));
   if (entry) makeHandle(entry, area);
 }
 
@@ -83,14 +101,22 @@ export function isAnythingDragged(): boolean {
 
 /** How far an element stands from where it is drawn, in the coordinates of its parent. */
 export function displacementOf(element: Element): DragPlace {
-  const entry = [...registry.values()].find(({ el }) => el === element);
+  const entry = entryOf(element);
   return entry ? { x: entry.dx, y: entry.dy } : DRAWN_PLACE;
+}
+
+/** What a drag has added to the element's own transform. */
+export function ownDisplacementOf(element: Element): DragPlace {
+  return entryOf(element)?.carrier === element ? displacementOf(element) : DRAWN_PLACE;
 }
 
 /** The transform with which an element is drawn, without what a drag has added. */
 export function drawnTransformOf(element: Element): string {
-  const entry = [...registry.values()].find(({ el }) => el === element);
-  return entry?.moved.get(entry.el) ?? element.getAttribute("transform") ?? "";
+  return entryOf(element)?.moved.get(element) ?? element.getAttribute("transform") ?? "";
+}
+
+function entryOf(element: Element | null): DragEntry | undefined {
+  return [...registry.values()].find(({ el }) => el === element);
 }
 
 /** Moves an element as another performer has moved it. */
@@ -123,8 +149,9 @@ function register(el: SVGGraphicsElement): void {
   const { id } = el;
   const uid = el.getAttribute(DRAGGABLE) ?? "";
   const scope = drawingScope()?.child() ?? makeScope();
-  const moved = new Map([[el, el.getAttribute("transform") ?? ""]]);
-  const entry: DragEntry = { el, uid, dx: 0, dy: 0, moved, scope };
+  const carrier = carriers.get(el) ?? el;
+  const moved = new Map([[carrier, carrier.getAttribute("transform") ?? ""]]);
+  const entry: DragEntry = { el, carrier, uid, dx: 0, dy: 0, moved, scope };
   registry.set(id, entry);
   scope.add(() => {
     place(entry, 0, 0);
@@ -164,8 +191,8 @@ function beginDrag(entry: DragEntry, press: PointerPlace): DragGesture {
   };
 }
 
-function toParent({ el }: DragEntry, { clientX, clientY }: PointerPlace): DOMPoint {
-  return new DOMPoint(clientX, clientY).matrixTransform(screenMatrix(el.parentElement)?.inverse());
+function toParent({ carrier }: DragEntry, { clientX, clientY }: PointerPlace): DOMPoint {
+  return new DOMPoint(clientX, clientY).matrixTransform(screenMatrix(carrier.parentElement)?.inverse());
 }
 
 function place(entry: DragEntry, dx: number, dy: number, isRestored = false): void {
@@ -201,9 +228,9 @@ function tellSignals(entry: DragEntry): void {
 }
 
 /** 0.5 where the element is drawn; 0 and 1 lie a whole drawing's size away on either side. */
-function signalPlace({ el, dx, dy }: DragEntry): DragPlace {
-  const box = el.ownerSVGElement?.viewBox.baseVal;
-  const parent = el.parentElement && svgLocalMatrix(el.parentElement);
+function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
+  const box = carrier.ownerSVGElement?.viewBox.baseVal;
+  const parent = carrier.parentElement && svgLocalMatrix(carrier.parentElement);
   const { a, b, c, d } = parent ?? new DOMMatrix();
   const share = (moved: number, size: number | undefined) => within01(size ? (1 + moved / size) / 2 : 0.5);
   return { x: share(a * dx + c * dy, box?.width), y: share(b * dx + d * dy, box?.height) };

@@ -32,6 +32,9 @@ export function hasTravelled(press: PointerPlace, now: PointerPlace): boolean {
   );
 }
 
+/** Of areas that lie in each other, the innermost takes a press. */
+const takenPresses = new WeakSet<Event>();
+
 /** Lets one pointer at a time drag an area. The score's own gestures leave it alone. */
 export function watchDrag(area: GlobalEventHandlers & Element, scope: Scope, begin: BeginDrag): void {
   keepPresses(area, scope, "drag");
@@ -39,7 +42,9 @@ export function watchDrag(area: GlobalEventHandlers & Element, scope: Scope, beg
   area.addEventListener(
     "pointerdown",
     (event) => {
-      if (event.button !== 0 || press?.signal.aborted === false) return;
+      if (event.button !== 0 || takenPresses.has(event)) return;
+      takenPresses.add(event);
+      if (press?.signal.aborted === false) return;
       press = scope.child();
       followDrag(event, press, begin);
     },

@@ -1,4 +1,4 @@
-import { displacementOf } from "../../score/preProcessDrag.ts";
+import { ownDisplacementOf } from "../../score/preProcessDrag.ts";
 
 /**
  * Top left corner of the element that carries a notation, in its parent's coordinates, where it was drawn. Its own
@@ -7,7 +7,7 @@ import { displacementOf } from "../../score/preProcessDrag.ts";
 export function hostCorner(host: Element): DOMPoint {
   if (!(host instanceof SVGGraphicsElement)) return new DOMPoint(...attributesOf(host));
   const { x, y, width, height } = boxOf(host);
-  const moved = displacementOf(host);
+  const moved = ownDisplacementOf(host);
   const matrix = new DOMMatrix().translateSelf(-moved.x, -moved.y);
   for (const step of host.transform.baseVal) matrix.multiplySelf(DOMMatrix.fromMatrix(step.matrix));
   const corners = [x, x + width].flatMap((cornerX) =>

@@ -3,6 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 import { fineUnitIn } from "../../score/fineUnit.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
+import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
@@ -70,6 +71,7 @@ export function layPlate(
   };
   plates.add(plate);
   waiting.add(plate);
+  addDragHandle(target, group);
   const moves = new MutationObserver(plate.follow);
   moves.observe(target, { attributeFilter: ["transform"] });
   scope.add(() => {

@@ -68,11 +68,8 @@ export interface Look {
 }
 
 /** Draws the line, or takes the one that the score file holds. */
-export function drawExtentLine(
-  element: Element,
-  { parent, right, middle, unit }: ParentPlace,
-  look: Look,
-): ExtentLine {
+export function drawExtentLine(element: Element, place: ParentPlace, look: Look): ExtentLine {
+  const { parent, unit } = place;
   const group = bakedLine(element, parent) ?? svgElement("g", {});
   const [line = svgElement("line", {}), bar = svgElement("line", {})] = group.querySelectorAll("line");
   const dashes = DASHES.get(look.type) ?? USUAL_DASHES;
@@ -85,20 +82,29 @@ export function drawExtentLine(
   setAttributes(group, { class: CLASS, "pointer-events": "none" });
   setAttributes(line, {
     ...stroke,
-    x1: right,
-    y1: middle,
-    y2: middle,
     "stroke-dasharray": dashes.map((length) => length * unit).join(" "),
   });
-  setAttributes(bar, { ...stroke, y1: middle - HALF_BAR * unit, y2: middle + HALF_BAR * unit });
+  setAttributes(bar, stroke);
   const handle = svgElement("rect", {
     class: "dsl-extent-hit",
-    ...{ y: middle - height / 2, width, height, fill: "transparent", "pointer-events": "all" },
+    ...{ width, height, fill: "transparent", "pointer-events": "all" },
   });
   handle.style.cursor = "ew-resize";
   group.append(line, bar, handle);
   if (group.parentNode !== parent) parent.append(group);
-  return { group, line, bar, handle, unit };
+  const drawn = { group, line, bar, handle, unit };
+  moveStart(drawn, place);
+  return drawn;
+}
+
+/** Puts the line beside its element. */
+export function moveStart(
+  { line, bar, handle, unit }: ExtentLine,
+  { right, middle }: Pick<ParentPlace, "right" | "middle">,
+): void {
+  setAttributes(line, { x1: right, y1: middle, y2: middle });
+  setAttributes(bar, { y1: middle - HALF_BAR * unit, y2: middle + HALF_BAR * unit });
+  setAttributes(handle, { y: middle - (GRIP.height / 2) * unit });
 }
 
 export function moveEnd({ line, bar, handle, unit }: ExtentLine, x: number): void {

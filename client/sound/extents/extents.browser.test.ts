@@ -5,6 +5,7 @@ import { onRegionEnd } from "../../engine/checkCueTriggers.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
+import { tellMoved } from "../../score/movedElements.ts";
 import { cueEditor } from "../../state/cueEditor.ts";
 import { transport } from "../../state/transport.ts";
 import { getDslExtentMarkup } from "./extents.ts";
@@ -105,4 +106,13 @@ test("the dashes move while any voice of the cue sounds, and the other way in ba
   transport.speedMultiplier = 1;
   say("bass__2", "stop");
   expect([await moved(), offset()]).toEqual([0, 0]);
+});
+
+test("the line goes where its element is carried", async () => {
+  const element = await draw("synth(freq:440, extent:100)");
+  element.setAttribute("transform", "translate(30, 10)");
+  tellMoved({ element });
+  await runFrame(0);
+  const line = document.querySelector(".dsl-extent-line line")!;
+  expect(["x1", "y1", "x2"].map((side) => Number(line.getAttribute(side)))).toEqual([105, 20, 180]);
 });

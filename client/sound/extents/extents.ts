@@ -1,4 +1,4 @@
-import { watchFrame } from "../../core/frame.ts";
+import { watchFrame, watchLayout } from "../../core/frame.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { forgetPlace } from "../../engine/cuePlaces.ts";
 import { extentOf, forgetExtent, noteExtent, writtenExtent } from "../../engine/cueRegion.ts";
@@ -7,6 +7,7 @@ import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { CUE_KINDS } from "../../parser/cueKinds.ts";
+import { onMoved } from "../../score/movedElements.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
@@ -18,6 +19,7 @@ import {
   drawExtentLine,
   type ExtentLine,
   moveEnd,
+  moveStart,
   type ParentPlace,
   placeInParent,
 } from "./extentLine.ts";
@@ -126,6 +128,27 @@ function hideDefaultExtent({ id }: Element): void {
     for (const part of scope.querySelectorAll<SVGElement>(".scope-extent")) part.style.display = "none";
   }
 }
+
+/** Elements that have been carried elsewhere, whose lines follow with the next frame. */
+const carried = new Set<Element>();
+
+onMoved(({ element }) => {
+  for (const host of shown.keys()) if (element.contains(host)) carried.add(host);
+});
+
+watchLayout(() => {
+  if (carried.size === 0) return undefined;
+  const places = Array.from(carried, (element) => ({ element, place: placeInParent(element) }));
+  carried.clear();
+  return () => {
+    for (const { element, place } of places) {
+      const line = shown.get(element);
+      if (!line || !place) continue;
+      moveStart(line, place);
+      moveEnd(line, place.left + (extentOf(element) ?? 0));
+    }
+  };
+});
 
 /** Units that the dashes move in a second. */
 const DASH_SPEED = 30;
