@@ -231,6 +231,23 @@ test("an element without an id gets one with its first cue, on every screen whil
   }
 });
 
+test("each of several elements with one id has a cue of its own, on every screen while the room plays on", async () => {
+  const twins = NAMELESS.replaceAll('class="st0" x', 'id="Rectangle" class="st0" x');
+  await writeProject(stage.projectsDir, "piece", { "score.svg": twins }, { duration_minutes: 5 });
+  const [composer, player] = [await enter(), await enter()];
+  await player.evaluate(() => Reflect.set(globalThis, "stayed", true));
+  await takeTool(composer, "i");
+  const second = await composer.locator("#score rect").nth(1).boundingBox();
+  if (!second) throw new Error("The element is not on the screen");
+  await composer.mouse.click(second.x + 20, second.y + 20);
+  await composer.fill(field, "osc(addr:gong)");
+  await composer.click("#dsl-inspector .button--primary");
+  await say(composer, "Saved");
+  expect(await savedScore()).toBe(twins.replace("rotate(dur:4)", "osc(addr:gong)"));
+  await player.waitForSelector('#score rect[data-velmora="osc(addr:gong)"]');
+  expect(await player.evaluate(() => Reflect.get(globalThis, "stayed"))).toBe(true);
+});
+
 test("a ready-made fader stands on every screen while the room plays on, and can be taken away again", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": NAMELESS }, { duration_minutes: 5 });
   const [composer, player] = [await enter(), await enter()];

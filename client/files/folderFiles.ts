@@ -8,12 +8,12 @@ export async function fileAt(folder: FileSystemDirectoryHandle, path: string): P
 export async function writeFileAt(
   folder: FileSystemDirectoryHandle,
   path: string,
-  text: string,
+  content: string | Blob | Uint8Array<ArrayBuffer>,
 ): Promise<void> {
   const { parent, name } = await locate(folder, path, { create: true });
   const stream = await (await parent.getFileHandle(name, { create: true })).createWritable();
   // Nothing is in the file until the stream is closed, so a failure leaves it as it was.
-  await stream.write(text);
+  await stream.write(content);
   await stream.close();
 }
 

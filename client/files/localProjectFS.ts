@@ -51,6 +51,8 @@ const readJSON = async (path: string): Promise<unknown> => JSON.parse(await read
 const readArrayBuffer = async (path: string): Promise<ArrayBuffer> =>
   (await fileAt(opened(), path)).arrayBuffer();
 const writeText = async (path: string, text: string): Promise<void> => writeFileAt(opened(), path, text);
+const writeBytes = async (path: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> =>
+  writeFileAt(opened(), path, bytes);
 
 /** An address at which the page can show the file, for as long as the folder is open. */
 async function addressOf(path: string): Promise<string> {
@@ -150,7 +152,7 @@ async function seedFromServer(project: string, extra: readonly string[] = []): P
       const path = name.split("/").map(encodeURIComponent).join("/");
       const response = await fetch(`scores/${encodeURIComponent(project)}/${path}`);
       if (!response.ok) continue;
-      await writeFileAt(target, name, await response.text());
+      await writeFileAt(target, name, await response.blob());
       count += 1;
     } catch (error) {
       console.warn(`[localFS] Could not seed ${name}:`, error);
@@ -246,6 +248,7 @@ export const localProjectFS = {
   addressOf,
   hasFile,
   writeText,
+  writeBytes,
   openLocalFolder,
   seedFromServer,
   tryRestoreFolder,

@@ -126,10 +126,10 @@ test("an id is changed in its own quotes, wherever an element bears it", () => {
 });
 
 test("an element gets its first id where it was seen, as it was seen, and no other's", () => {
-  const svg = readDrawing(`<svg><g><a x="1"/><a x="2"/></g><b id="b"/></svg>`);
-  const second = { place: 3, tag: `<a x="2"/>` };
+  const svg = readDrawing(`<svg><g><a x="1"/><a id="" x="2"/></g><b id="b"/></svg>`);
+  const second = { place: 3, tag: `<a id="" x="2"` };
   expect(nameSvgElements(svg, [{ ...second, id: "n" }])).toBe(
-    `<svg><g><a x="1"/><a x="2" id="n"/></g><b id="b"/></svg>`,
+    `<svg><g><a x="1"/><a id="n" x="2"/></g><b id="b"/></svg>`,
   );
   for (const refused of [
     { ...second, place: 2, id: "n" },

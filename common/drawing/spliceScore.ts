@@ -13,9 +13,23 @@ import {
 } from "./drawing.ts";
 import { RefusedEdit } from "./refusedEdit.ts";
 
+/** An element as somebody has seen it: the only way to know one without an id of its own. */
+export interface ElementPlace {
+  /** Its number in document order; the root is 0. */
+  readonly place: number;
+  /** How it begins, as written. */
+  readonly tag: string;
+}
+
 /** Sets the element's cue text; an empty one removes it. */
 export function setSvgDataAttr(drawing: Drawing, elementId: string, value: string): string | null {
-  return setSvgElementAttrs(drawing, elementId, { "data-velmora": value });
+  const element = findElement(drawing, elementId);
+  return element && setCueOf(drawing, element, value);
+}
+
+/** The same for an element that has been found already. */
+export function setCueOf(drawing: Drawing, element: DrawnElement, value: string): string {
+  return applyChanges(drawing.text, [rewriteTag(drawing, element, "data-velmora", value)]);
 }
 
 /**
@@ -85,33 +99,33 @@ export function groupSvgElements(
   return { ok: true, svg: applyChanges(drawing.text, changes) };
 }
 
-/** An element that has no id by which it could be found. */
-export interface NamelessElement {
-  /** Its number in document order; the root is 0. */
-  readonly place: number;
-  /** Its opening tag, as written. */
-  readonly tag: string;
-}
-
 /**
  * Gives elements their first ids. Null when one of them does not stand at its place by now, has been changed, or its id
  * has been taken.
  */
 export function nameSvgElements(
   drawing: Drawing,
-  names: readonly (NamelessElement & { readonly id: string })[],
+  names: readonly (ElementPlace & { readonly id: string })[],
 ): string | null {
   const changes: Change[] = [];
   const taken = new Set(drawing.byId.keys());
-  for (const { place, tag, id } of names) {
-    const element = drawing.elements[place];
-    if (!element || "id" in element.attributes || taken.has(id)) return null;
+  for (const { id, ...seen } of names) {
+    const element = elementAt(drawing, seen);
+    if (!element || element.attributes["id"] || taken.has(id)) return null;
     taken.add(id);
-    const { start, tagEnd } = element;
-    if (drawing.text.slice(start, tagEnd) !== tag) return null;
-    changes.push({ start, end: tagEnd, text: setAttribute(tag, "id", id) });
+    changes.push(rewriteTag(drawing, element, "id", id));
   }
   return applyChanges(drawing.text, changes);
+}
+
+/** Null when it does not stand there by now, or looks different. */
+export function elementAt({ elements, text }: Drawing, { place, tag }: ElementPlace): DrawnElement | null {
+  const element = elements[place];
+  return element && text.startsWith(tag, element.start) ? element : null;
+}
+
+function rewriteTag({ text }: Drawing, { start, tagEnd }: DrawnElement, name: string, value: string): Change {
+  return { start, end: tagEnd, text: setAttribute(text.slice(start, tagEnd), name, value) };
 }
 
 export function patchSvgId(drawing: Drawing, oldId: string, newId: string): string | null {
@@ -159,7 +173,7 @@ export function spliceExtentLine(
   return applyChanges(drawing.text, changes);
 }
 
-function findElement(drawing: Drawing, id: string): DrawnElement | null {
+export function findElement(drawing: Drawing, id: string): DrawnElement | null {
   return findElements(drawing, id)[0] ?? null;
 }
 

@@ -6,16 +6,23 @@ export type FileContent = string | Uint8Array | AsyncIterable<string | Uint8Arra
 
 /**
  * Writes a whole file, or leaves the old one as it was: the text goes to a hidden name beside it, reaches the
- * disk, and then takes the name. A symbolic link stays one; the file it names is replaced. Returns the new
- * file's modification time in milliseconds, with their fraction.
+ * disk, and then takes the name. A symbolic link stays one; the file it names is replaced. `mayReplace` is asked at the
+ * last moment, and can throw. Returns the new file's modification time in milliseconds, with their fraction.
  */
-export async function replaceFile(path: string, content: FileContent): Promise<number> {
+export async function replaceFile(
+  path: string,
+  content: FileContent,
+  mayReplace = async () => {},
+): Promise<number> {
   const target = await realpath(path).catch(() => path);
   const mode = await stat(target).then(
     (status) => status.mode,
     () => 0o666,
   );
-  return writeBeside(target, mode, content, (written) => rename(written, target));
+  return writeBeside(target, mode, content, async (written) => {
+    await mayReplace();
+    await rename(written, target);
+  });
 }
 
 /** The same for a file that must be new: fails with the system's "EEXIST" when the name is taken. */

@@ -1,18 +1,10 @@
 /** What score pages and scripts may ask to be changed in a drawing. */
 import { readFileSync } from "node:fs";
+import { applyEdit, refuseMissing } from "../../common/drawing/applyEdit.ts";
 import { type Drawing, readDrawing } from "../../common/drawing/drawing.ts";
+import { decodeDrawing } from "../../common/drawing/drawingText.ts";
 import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
-import {
-  groupSvgElements,
-  insertSvgElements,
-  type NamelessElement,
-  nameSvgElements,
-  patchSvgId,
-  setSvgDataAttr,
-  setSvgElementAttrs,
-  spliceExtentLine,
-  wrapSvgElement,
-} from "../../common/drawing/spliceScore.ts";
+import { type ElementPlace, setSvgElementAttrs } from "../../common/drawing/spliceScore.ts";
 import { isObject, type JsonObject } from "../jsonObject.ts";
 import { normalizeDslIdsInSvg } from "./cueIds.ts";
 import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
@@ -56,14 +48,10 @@ export const EDITS: Readonly<Record<string, Edit>> = {
     failed: "[DSLEdit] 500 error:",
     read: ({ oldId, newId }) => {
       if (!isText(oldId) || !isText(newId)) throw new RefusedEdit("oldId and newId are required strings");
-      return (drawing, file) => {
-        const patched = patchSvgId(drawing, oldId, newId);
-        if (patched === null) {
-          const problem = `id not found in ${file}`;
-          throw new RefusedEdit(problem, 404, `[DSLEdit] ${problem}: "${oldId.slice(0, 80)}"`);
-        }
-        return { svg: patched, done: `"${oldId.slice(0, 60)}" → "${newId.slice(0, 60)}"` };
-      };
+      return (drawing, file) => ({
+        svg: applyEdit(drawing, file, { edit: "patch-svg-id", oldId, newId }),
+        done: `"${oldId.slice(0, 60)}" → "${newId.slice(0, 60)}"`,
+      });
     },
   },
 
@@ -74,30 +62,29 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       if (!Array.isArray(elements) || elements.length === 0 || !elements.every(isName)) {
         throw new RefusedEdit("elements need a place, a tag and an id each");
       }
-      return (drawing) => {
-        const svg = nameSvgElements(drawing, elements);
-        if (svg === null) throw new RefusedEdit("The drawing has been changed in the meantime.", 409);
-        return { svg, done: `named ${elements.map(({ id }) => `#${id}`).join(", ")}` };
-      };
+      return (drawing, file) => ({
+        svg: applyEdit(drawing, file, { edit: "name-svg-elements", elements }),
+        done: `named ${elements.map(({ id }) => `#${id}`).join(", ")}`,
+      });
     },
   },
 
   "set-svg-attr": {
     tag: "[DSLAttr]",
     failed: "[DSLAttr] error:",
-    read: ({ elementId, value, was }) => {
+    read: ({ elementId, value, was, seen }) => {
       if (!isText(elementId)) throw new RefusedEdit("elementId is required");
       if (typeof value !== "string") throw new RefusedEdit("value must be a string");
-      return (drawing, file) => {
-        const svg = setSvgDataAttr(drawing, elementId, value) ?? missing(elementId, file);
-        // Who has begun with another text would undo what somebody else has written since.
-        const found = drawing.byId.get(elementId)?.[0]?.attributes["data-velmora"] ?? "";
-        if (typeof was === "string" && was !== found) {
-          throw new RefusedEdit("Somebody has changed this cue in the meantime.", 409);
-        }
-        const done = value ? `set data-velmora="${value.slice(0, 60)}"` : "removed data-velmora";
-        return { svg, done: `#${elementId} → ${done}` };
+      const change = {
+        ...{ edit: "set-svg-attr" as const, elementId, value },
+        was: typeof was === "string" ? was : undefined,
+        seen: isPlace(seen) ? seen : undefined,
       };
+      const done = value ? `set data-velmora="${value.slice(0, 60)}"` : "removed data-velmora";
+      return (drawing, file) => ({
+        svg: applyEdit(drawing, file, change),
+        done: `#${elementId} → ${done}`,
+      });
     },
   },
 
@@ -113,7 +100,7 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       return (drawing, file) => {
         checkAttributes(wanted, drawing);
         return {
-          svg: setSvgElementAttrs(drawing, elementId, wanted, textContent) ?? missing(elementId, file),
+          svg: setSvgElementAttrs(drawing, elementId, wanted, textContent) ?? refuseMissing(elementId, file),
           done: `#${elementId} ← ${keys}${hasText ? " +text" : ""}`,
         };
       };
@@ -128,7 +115,7 @@ export const EDITS: Readonly<Record<string, Edit>> = {
         throw new RefusedEdit("elementId, wrapperId and wrapperDsl are required");
       }
       return (drawing, file) => ({
-        svg: wrapSvgElement(drawing, elementId, wrapperId, wrapperDsl) ?? missing(elementId, file),
+        svg: applyEdit(drawing, file, { edit: "wrap-svg-element", elementId, wrapperId, wrapperDsl }),
         done: `wrapped #${elementId} in <g id="${wrapperId}">`,
       });
     },
@@ -146,11 +133,10 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       ) {
         throw new RefusedEdit("elementIds (≥2) and groupId are required");
       }
-      return (drawing, file) => {
-        const grouped = groupSvgElements(drawing, elementIds, groupId, file);
-        if (!grouped.ok) throw new RefusedEdit(grouped.error, 404);
-        return { svg: grouped.svg, done: `grouped [${elementIds.join(", ")}] → <g id="${groupId}">` };
-      };
+      return (drawing, file) => ({
+        svg: applyEdit(drawing, file, { edit: "group-elements", elementIds, groupId }),
+        done: `grouped [${elementIds.join(", ")}] → <g id="${groupId}">`,
+      });
     },
   },
 
@@ -159,11 +145,12 @@ export const EDITS: Readonly<Record<string, Edit>> = {
     failed: "[InsertSVG] error:",
     read: ({ snippet }) => {
       if (!isText(snippet)) throw new RefusedEdit("snippet required");
-      return (drawing) => {
+      return (drawing, file) => {
         checkMarkup(snippet, drawing);
-        const inserted = insertSvgElements(drawing, snippet);
-        if (inserted === null) throw new RefusedEdit("no </svg> closing tag found");
-        return { svg: inserted, done: `inserted ${snippet.length} chars` };
+        return {
+          svg: applyEdit(drawing, file, { edit: "insert-svg-elements", snippet }),
+          done: `inserted ${snippet.length} chars`,
+        };
       };
     },
   },
@@ -174,11 +161,12 @@ export const EDITS: Readonly<Record<string, Edit>> = {
     read: ({ hostId, groupId, markup }) => {
       if (!isText(hostId) || !isText(groupId)) throw new RefusedEdit("hostId and groupId required");
       const line = typeof markup === "string" ? markup : "";
-      return (drawing) => {
+      return (drawing, file) => {
         checkMarkup(line, drawing);
-        const spliced = spliceExtentLine(drawing, hostId, groupId, line);
-        if (spliced === null) throw new RefusedEdit(`element "${hostId}" not found`, 404);
-        return { svg: spliced, done: `${line ? "upserted" : "removed"} ${groupId}` };
+        return {
+          svg: applyEdit(drawing, file, { edit: "upsert-extent-line", hostId, groupId, markup: line }),
+          done: `${line ? "upserted" : "removed"} ${groupId}`,
+        };
       };
     },
   },
@@ -201,30 +189,17 @@ export interface EditedDrawing extends Omit<Edited, "svg"> {
 export function editDrawing({ name, body, file, path }: EditTask): EditedDrawing {
   const change = EDITS[name]?.read(body);
   if (!change) throw new Error(`There is no edit "${name}".`);
-  const { svg, ...said } = change(readDrawing(decode(readFileSync(path), file)), file);
-  return { ...said, bytes: svg === null ? null : new TextEncoder().encode(svg) };
+  const { text, encode } = decodeDrawing(readFileSync(path), file);
+  const { svg, ...said } = change(readDrawing(text), file);
+  return { ...said, bytes: svg === null ? null : encode(svg) };
 }
 
-/** Keeps a byte-order mark as a character, so that it is written back. */
-function decode(bytes: Uint8Array, file: string): string {
-  try {
-    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
-  } catch {
-    throw new Error(`${file} is not saved as UTF-8. Save it so in your drawing program, then try again.`);
-  }
+function isName(value: unknown): value is ElementPlace & { id: string } {
+  return isPlace(value) && "id" in value && /^[\w.-]+$/.test(String(value.id));
 }
 
-function missing(elementId: string, file: string): never {
-  throw new RefusedEdit(`Element id="${elementId}" not found in ${file}`, 404);
-}
-
-function isName(value: unknown): value is NamelessElement & { id: string } {
-  return (
-    isObject(value) &&
-    typeof value["place"] === "number" &&
-    isText(value["tag"]) &&
-    /^[\w.-]+$/.test(String(value["id"]))
-  );
+function isPlace(value: unknown): value is ElementPlace {
+  return isObject(value) && typeof value["place"] === "number" && isText(value["tag"]);
 }
 
 function isText(value: unknown): value is string {

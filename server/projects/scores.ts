@@ -20,8 +20,9 @@ export interface ScoreVersion {
 
 export interface Scores {
   /**
-   * Lets `change` read the drawing at a path and writes what it returns; null writes nothing. Rejects, with the
-   * file as it was, when `change` does. False when there is no such file.
+   * Lets `change` read the drawing at a path and writes what it returns; null writes nothing. It is asked once more
+   * when another program has saved the drawing in the meantime. Rejects, with the file as it was, when `change` does.
+   * False when there is no such file.
    */
   edit(project: string, file: string, change: (path: string) => Promise<Uint8Array | null>): Promise<boolean>;
   /** Lets `place` put a new file where a drawing may lie; a score that it replaces is saved as a version first. */
@@ -32,6 +33,15 @@ export interface Scores {
   saveVersion(project: string, label: string): Promise<boolean>;
   /** Makes a version the score, which is saved as a version first. False when there is no such version. */
   restore(project: string, file: string): Promise<boolean>;
+}
+
+/** Of an edit, while a drawing program keeps saving the same file. */
+const MOST_TRIES = 5;
+
+/** Tells one save of a file from the next. */
+async function saveOf(path: string): Promise<string> {
+  const { ino, size, mtimeMs } = await stat(path);
+  return `${ino} ${size} ${mtimeMs}`;
 }
 
 export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
@@ -100,13 +110,23 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
     edit: (project, file, change) =>
       turns.take(project, async () => {
         const path = await resolveProjectFile(project, file);
-        if (!(await isThere(path))) return false;
-        const drawing = await change(path);
-        if (drawing === null) return true;
-        if (file === "score.svg") await maybeSnapshotScore(project);
-        await replaceFile(path, drawing);
-        if (file === "score.svg") written.set(project, Buffer.from(drawing));
-        return true;
+        for (let tries = 1; await isThere(path); tries++) {
+          const read = await saveOf(path);
+          const isAsRead = async () => (await saveOf(path)) === read;
+          try {
+            const drawing = await change(path);
+            if (drawing === null) return true;
+            if (file === "score.svg") await maybeSnapshotScore(project);
+            await replaceFile(path, drawing, async () => {
+              if (!(await isAsRead())) throw new Error(`${file} is just being saved by another program.`);
+            });
+            if (file === "score.svg") written.set(project, Buffer.from(drawing));
+            return true;
+          } catch (error) {
+            if (tries === MOST_TRIES || (await isAsRead())) throw error;
+          }
+        }
+        return false;
       }),
     replace: (project, file, place) =>
       turns.take(project, async () => {

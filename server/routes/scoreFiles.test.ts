@@ -22,6 +22,8 @@ const svg = `<svg><rect id="a"/><rect id="b"/></svg>`;
 
 let root: string;
 let http: FastifyInstance;
+/** What another program does between an edit's reading and its writing. */
+let meanwhile = () => {};
 
 beforeEach(() => {
   for (const method of ["log", "warn", "error"] as const)
@@ -33,11 +35,16 @@ beforeEach(() => {
   const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
   const scores = openScores(paths);
   http = makeHttp();
-  registerSvgEditRoutes(http, scores, async (task) => editDrawing(task));
+  registerSvgEditRoutes(http, scores, async (task) => {
+    const edited = editDrawing(task);
+    meanwhile();
+    return edited;
+  });
   serveVersions(http, paths, scores);
 });
 
 afterEach(async () => {
+  meanwhile = () => {};
   await http.close();
   rmSync(root, { recursive: true });
   vi.restoreAllMocks();
@@ -72,6 +79,27 @@ test("what a drawing program has saved its older state over is found among the v
     await http.inject("/api/versions/Tide");
     expect(versions().map((name) => read(`versions/${name}`))).toEqual([svg, edited]);
   }
+});
+
+test("what a drawing program saves during an edit stays, and the edit is made in it", async () => {
+  const redrawn = svg.replace('id="b"', 'id="b" x="1"');
+  meanwhile = () => {
+    meanwhile = () => {};
+    writeFileSync(file("pages/intro.svg"), redrawn);
+  };
+  const cue = { elementId: "a", value: "page(b)", file: "pages/intro.svg" };
+  expect(await edit("set-svg-attr", cue)).toEqual({ status: 200, ok: true });
+  expect(read("pages/intro.svg")).toBe(redrawn.replace('id="a"', 'id="a" data-velmora="page(b)"'));
+});
+
+test("of several elements with one id, the one that was seen gets the cue, and only as it was seen", async () => {
+  const twins = `<svg><rect id="a" x="1"/><rect id="a" x="2"/></svg>`;
+  writeFileSync(file("score.svg"), twins);
+  const cue = { elementId: "a", value: "page(b)", was: "", seen: { place: 2, tag: `<rect id="a" x="2"` } };
+  expect(await edit("set-svg-attr", cue)).toEqual({ status: 200, ok: true });
+  expect(read("score.svg")).toBe(twins.replace('x="2"', 'x="2" data-velmora="page(b)"'));
+  for (const stale of [cue, { ...cue, was: "page(b)", seen: { place: 1, tag: `<rect id="a" x="2"` } }])
+    expect(await edit("set-svg-attr", stale)).toMatchObject({ status: 409, ok: false });
 });
 
 test("cue texts in ids are moved, and a second time there is nothing to write", async () => {

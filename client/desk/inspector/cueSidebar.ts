@@ -2,7 +2,7 @@ import { reasonOf } from "../../core/askServer.ts";
 import { rewriteCue } from "../../projects/open/rewriteCue.ts";
 import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
-import { findWritten, writtenCue } from "../../score/macros/writtenCue.ts";
+import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
@@ -19,7 +19,7 @@ import { shownDrawing } from "./scoreTool.ts";
 import { templateExample } from "./templateExample.ts";
 import { turnFrom } from "./turnFrom.ts";
 import { withExtent } from "./withExtent.ts";
-import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
+import { findByKey, type WrittenElement, writtenElementOf } from "./writtenElements.ts";
 
 /** Shows the cue text of a chosen element, tries it and saves it. */
 interface Chosen {
@@ -32,8 +32,9 @@ interface Chosen {
 /** Found again also in a drawing that has been opened anew since. */
 interface SavedChange {
   readonly file: string;
-  readonly id: string;
+  readonly key: string;
   readonly before: string;
+  readonly after: string;
 }
 
 let chosen: Chosen | null = null;
@@ -62,7 +63,7 @@ const tools = makeCueTools(
     },
     caret: () => area.selectionStart,
     host: () => chosen?.element ?? null,
-    hostId: () => chosen?.written?.id ?? "",
+    hostId: () => (chosen?.written?.isAmbiguous ? "" : (chosen?.written?.id ?? "")),
   },
   say,
 );
@@ -101,10 +102,8 @@ export function turnSidebarFrom(place: PointerPlace): void {
 function choose(next: Chosen): void {
   chosen = next;
   const { written } = next;
-  area.value = (written && draftOf(fileOf(next), written.id)) ?? written?.cue ?? writtenCue(next.element);
+  area.value = (written && draftOf(fileOf(next), written.key)) ?? written?.cue ?? writtenCue(next.element);
   if (!written) say("This is a copy of something in another drawing. Change its cue there.");
-  else if (written.isAmbiguous)
-    say(`Several elements have the id “${written.id}”. Give each its own to save.`);
   else say(hasDraft() ? "Not saved yet." : "");
   frameElement(next.element);
   refresh();
@@ -124,7 +123,7 @@ function refresh(): void {
   const isReadable = chosen !== null && !found.some(({ isFatal }) => isFatal);
   const { written = null } = chosen ?? {};
   applyButton.disabled = isSaving || !isReadable;
-  saveButton.disabled = isSaving || !isReadable || !written || written.isAmbiguous || !hasDraft();
+  saveButton.disabled = isSaving || !isReadable || !written || !hasDraft();
   undoButton.disabled = isSaving;
   undoButton.hidden = saved.length === 0;
 }
@@ -148,7 +147,8 @@ async function save(): Promise<void> {
   if (!saving || !written || saveButton.disabled) return;
   const text = typedText();
   if (!(await write(saving, written, text))) return;
-  saved = [...saved, { file: fileOf(saving), id: saving.written?.id ?? written.id, before: written.cue }];
+  const { key, cue: after } = saving.written ?? written;
+  saved = [...saved, { file: fileOf(saving), key, before: written.cue, after }];
   if (chosen === saving) say("Saved.", "good");
   refresh();
 }
@@ -158,14 +158,20 @@ async function undo(): Promise<void> {
   const last = saved.at(-1);
   if (!last) return;
   const drawing = shownDrawing();
-  const [edited] = drawing && sourceOf(drawing)?.file === last.file ? findWritten(drawing, last.id) : [];
+  const edited = drawing && sourceOf(drawing)?.file === last.file && findByKey(drawing, last.key);
   const written = drawing && edited && writtenElementOf(edited, drawing);
   if (!written) {
     say(`The last save was in ${last.file}. Open it to undo that.`, "bad");
     return;
   }
   saved = saved.slice(0, -1);
-  keepDraft(last.file, written.id, null);
+  if (written.cue !== last.after) {
+    choose({ element: edited, drawing, written });
+    say("Somebody has changed this cue since you saved it, so it stays as it is.", "bad");
+    refresh();
+    return;
+  }
+  keepDraft(last.file, written.key, null);
   choose({ element: edited, drawing, written });
   area.value = last.before;
   if (chosen && (await write(chosen, written, last.before))) say("The last save is undone.", "good");
@@ -192,8 +198,8 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
     refresh();
     return false;
   }
-  keepDraft(fileOf(saving), written.id, null);
-  if (!written.isCueInId) noteSavedCue(fileOf(saving), written.id, written.cue, text);
+  keepDraft(fileOf(saving), written.key, null);
+  if (!written.isCueInId) noteSavedCue(fileOf(saving), written.key, written.cue, text);
   await catchUp(drawing).catch((error) =>
     console.warn("[inspector] The saved file could not be read:", error),
   );
@@ -247,7 +253,7 @@ function nameOf(each: Element): string {
 }
 
 function noteTyped(): void {
-  if (chosen?.written) keepDraft(fileOf(chosen), chosen.written.id, hasDraft() ? area.value : null);
+  if (chosen?.written) keepDraft(fileOf(chosen), chosen.written.key, hasDraft() ? area.value : null);
   say(hasDraft() ? "Not saved yet." : "");
   refresh();
 }

@@ -9,19 +9,19 @@ const KEY = "velmora_cueDrafts";
 
 type Drafts = Readonly<Record<string, string>>;
 
-export function draftOf(file: string, id: string): string | null {
-  return read()[nameOf(file, id)] ?? null;
+export function draftOf(file: string, key: string): string | null {
+  return read()[nameOf(file, key)] ?? null;
 }
 
 /** Null when there is nothing left to save. */
-export function keepDraft(file: string, id: string, text: string | null): void {
-  const { [nameOf(file, id)]: _, ...others } = read();
-  const drafts = text === null ? others : { ...others, [nameOf(file, id)]: text };
+export function keepDraft(file: string, key: string, text: string | null): void {
+  const { [nameOf(file, key)]: _, ...others } = read();
+  const drafts = text === null ? others : { ...others, [nameOf(file, key)]: text };
   tabStorage.set(KEY, Object.keys(drafts).length > 0 ? JSON.stringify(drafts) : null);
 }
 
-function nameOf(file: string, id: string): string {
-  return `${project.currentProject}/${file}#${id}`;
+function nameOf(file: string, key: string): string {
+  return `${project.currentProject}/${file}#${key}`;
 }
 
 function read(): Drafts {

@@ -1,9 +1,10 @@
+import type { DrawingEdit } from "../../../common/drawing/applyEdit.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { button, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { checkCueText } from "./checkCueText.ts";
-import { editFile, type FileEdit } from "./editFile.ts";
+import { editFile } from "./editFile.ts";
 import { freeName, isPlainName, PLAIN_NAME } from "./names.ts";
 import { reopenAt } from "./resumeEditing.ts";
 import { nameElements } from "./saveCue.ts";
@@ -74,7 +75,7 @@ async function saveGroup(
   const file = sourceOf(drawing)?.file ?? "";
   await nameElements(drawing, members);
   const [elementId = "", ...others] = members.map(({ id }) => id);
-  const edit: FileEdit =
+  const edit: DrawingEdit =
     others.length === 0
       ? { edit: "wrap-svg-element", elementId, wrapperId: groupId, wrapperDsl: cue }
       : { edit: "group-elements", elementIds: [elementId, ...others], groupId };

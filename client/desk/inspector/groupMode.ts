@@ -42,12 +42,15 @@ function choose(place: PointerPlace): void {
   const [first] = chosen.keys();
   // Moved out of the group that it lies in, an element would stand elsewhere and look different.
   const home = first && writtenElementOf(first, drawing)?.parent;
-  const next = found.find((each) => {
+  const isAtHome = (each: Element) => {
     const written = writtenElementOf(each, drawing);
-    return written && !written.isAmbiguous && (home === undefined || written.parent === home);
-  });
+    return written !== null && (home === undefined || written.parent === home);
+  };
+  const near = found.filter(isAtHome);
+  const next = near.find((each) => !writtenElementOf(each, drawing)?.isAmbiguous);
   if (next) chosen.set(next, frame(next));
-  tell(!next && found.length > 0 ? "That lies in another group or layer" : undefined);
+  if (next || found.length === 0) tell();
+  else tell(near.length > 0 ? "Others have the same id" : "That lies in another group or layer");
 }
 
 function tell(text = `${chosen.size} chosen`): void {

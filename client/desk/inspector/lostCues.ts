@@ -26,7 +26,7 @@ export function tellLostCues(): void {
   if (!drawing || !file || lost.length === 0) return;
 
   const leave = button("Leave it so", () => {
-    for (const { written } of lost) forgetSavedCue(file, written.id);
+    for (const { written } of lost) forgetSavedCue(file, written.key);
     notice?.bar.remove();
   });
   const again = button("Save again", () => void saveAgain(drawing, lost), {
@@ -44,8 +44,8 @@ function findLostCues(drawing: Element): LostCue[] {
   for (const element of source?.elements ?? []) {
     const written = writtenElementOf(element, drawing);
     if (!written) continue;
-    const saved = savedCueOf(source?.file ?? "", written.id);
-    if (saved?.former.includes(written.cue)) lost.set(written.id, { written, cue: saved.cue });
+    const saved = savedCueOf(source?.file ?? "", written.key);
+    if (saved?.former.includes(written.cue)) lost.set(written.key, { written, cue: saved.cue });
   }
   return [...lost.values()];
 }

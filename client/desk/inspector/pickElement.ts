@@ -23,8 +23,12 @@ export async function pickElement(
   const found = drawing && (isLine ? lineAt(place, drawing, except) : shapeAt(place, drawing, except));
   const written = found && writtenElementOf(found, drawing);
   if (!written) return null;
+  if (written.isAmbiguous)
+    throw new Error(
+      `Several elements have the id “${written.id}”. Give this one its own in your drawing program.`,
+    );
   await nameElements(drawing, [written]);
-  if (written.nameless) await catchUp(drawing);
+  if (written.isNameless) await catchUp(drawing);
   return written.id;
 }
 

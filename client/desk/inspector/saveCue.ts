@@ -3,6 +3,7 @@ import { readProjectFile } from "../../files/projectFiles.ts";
 import { writtenUid } from "../../parser/cueId.ts";
 import { takeUpCueTexts } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
+import { isCueId } from "../../score/macros/writtenCue.ts";
 import { getDslExtentMarkup } from "../../sound/extents/extents.ts";
 import { editFile } from "./editFile.ts";
 import type { WrittenElement } from "./writtenElements.ts";
@@ -12,16 +13,25 @@ import type { WrittenElement } from "./writtenElements.ts";
  * now than the one that was read.
  */
 export async function saveCue(drawing: Element, written: WrittenElement, text: string): Promise<void> {
-  const { id, cue, isCueInId } = written;
+  const { id, cue, isCueInId, isAmbiguous, seen } = written;
   const file = sourceOf(drawing)?.file ?? "";
   await nameElements(drawing, [written]);
-  if (isCueInId) await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
-  else await editFile(file, { edit: "set-svg-attr", elementId: id, value: text, was: cue });
+  if (isCueInId && !isAmbiguous) {
+    await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
+    return;
+  }
+  // In an id that others have as well, the text stays: one beside it goes before it.
+  if (isAmbiguous && isCueId(id) && !text)
+    throw new Error("Its cue stands in an id that other elements have as well.");
+  const value = text === id ? "" : text;
+  const was = isCueInId ? "" : cue;
+  const which = isAmbiguous ? { seen } : {};
+  await editFile(file, { edit: "set-svg-attr", elementId: id, value, was, ...which });
 }
 
 /** Gives ids in the file to those that have none: nothing else there finds them. */
 export async function nameElements(drawing: Element, written: readonly WrittenElement[]): Promise<void> {
-  const elements = written.flatMap(({ id, nameless }) => (nameless ? [{ ...nameless, id }] : []));
+  const elements = written.flatMap(({ id, isNameless, seen }) => (isNameless ? [{ ...seen, id }] : []));
   if (elements.length === 0) return;
   await editFile(sourceOf(drawing)?.file ?? "", { edit: "name-svg-elements", elements });
 }
@@ -29,10 +39,10 @@ export async function nameElements(drawing: Element, written: readonly WrittenEl
 /** Lets whoever opens the file see the line that shows how far a sound reaches, as it is on the screen now. */
 export async function saveExtentLine(
   drawing: Element,
-  { id }: WrittenElement,
+  { id, isAmbiguous }: WrittenElement,
   element: Element,
 ): Promise<void> {
-  const source = sourceOf(drawing);
+  const source = isAmbiguous ? null : sourceOf(drawing);
   const groupId = `dsl-extent-${id}`;
   const markup = (element.id === id && getDslExtentMarkup(element)) || "";
   if (source && (markup || source.text.includes(`id="${groupId}"`)))

@@ -12,27 +12,27 @@ export interface SavedCue {
 
 type SavedCues = Readonly<Record<string, SavedCue>>;
 
-export function noteSavedCue(file: string, id: string, before: string, cue: string): void {
-  const known = savedCueOf(file, id)?.former ?? [];
+export function noteSavedCue(file: string, key: string, before: string, cue: string): void {
+  const known = savedCueOf(file, key)?.former ?? [];
   const former = [...new Set([...known, before])].filter((text) => text !== cue);
-  tabStorage.set(KEY, JSON.stringify({ ...read(), [nameOf(file, id)]: { cue, former } }));
+  tabStorage.set(KEY, JSON.stringify({ ...read(), [nameOf(file, key)]: { cue, former } }));
 }
 
 export function hasSavedCues(): boolean {
   return tabStorage.get(KEY) !== null;
 }
 
-export function savedCueOf(file: string, id: string): SavedCue | null {
-  return read()[nameOf(file, id)] ?? null;
+export function savedCueOf(file: string, key: string): SavedCue | null {
+  return read()[nameOf(file, key)] ?? null;
 }
 
-export function forgetSavedCue(file: string, id: string): void {
-  const { [nameOf(file, id)]: _, ...others } = read();
+export function forgetSavedCue(file: string, key: string): void {
+  const { [nameOf(file, key)]: _, ...others } = read();
   tabStorage.set(KEY, Object.keys(others).length > 0 ? JSON.stringify(others) : null);
 }
 
-function nameOf(file: string, id: string): string {
-  return `${project.currentProject}/${file}#${id}`;
+function nameOf(file: string, key: string): string {
+  return `${project.currentProject}/${file}#${key}`;
 }
 
 function read(): SavedCues {

@@ -1,5 +1,5 @@
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
-import type { NamelessElement } from "../../../common/drawing/spliceScore.ts";
+import type { ElementPlace } from "../../../common/drawing/spliceScore.ts";
 import { type DrawingSource, sourceOf } from "../../score/drawingSource.ts";
 import { isCueId } from "../../score/macros/writtenCue.ts";
 
@@ -7,16 +7,22 @@ import { isCueId } from "../../score/macros/writtenCue.ts";
 export interface WrittenElement {
   /** The one that it gets with its first save, when it has none yet. */
   readonly id: string;
-  /** Set for one without an id: where it stands. */
-  readonly nameless: NamelessElement | null;
+  readonly isNameless: boolean;
+  /** Its id, with a number where an earlier element has the same. */
+  readonly key: string;
+  /** Where it is found when its id does not tell. */
+  readonly seen: ElementPlace;
   readonly cue: string;
   /** In older scores the id itself is the cue text. */
   readonly isCueInId: boolean;
-  /** Several elements of one id cannot be told apart when one of them is saved. */
+  /** Others have the same id, so that nothing but a cue of its own can mean it. */
   readonly isAmbiguous: boolean;
   /** Number of the element that it lies in. */
   readonly parent: number;
 }
+
+/** Long enough to know an element again; a line drawn by hand can have a hundred thousand. */
+const SEEN_LETTERS = 300;
 
 interface WrittenDrawing {
   readonly byId: ReadonlyMap<string, WrittenElement>;
@@ -35,6 +41,13 @@ export function writtenElementOf(element: Element, drawing: Element): WrittenEle
   return byShown.get(element) ?? byId.get(id) ?? byId.get(id.replace(/__[a-z0-9]+$/, "")) ?? null;
 }
 
+/** What stands on the screen for an element of the file. */
+export function findByKey(drawing: Element, key: string): Element | undefined {
+  return sourceOf(drawing)?.elements.find(
+    (element) => element.isConnected && writtenElementOf(element, drawing)?.key === key,
+  );
+}
+
 function readElements(source: DrawingSource): WrittenDrawing {
   const drawing = readDrawing(source.text);
   const byId = new Map<string, WrittenElement>();
@@ -42,7 +55,8 @@ function readElements(source: DrawingSource): WrittenDrawing {
   let index = 0;
   let lineEnd = 0;
   const open: { readonly place: number; readonly end: number }[] = [];
-  for (const [place, { attributes, start, tagEnd, end }] of drawing.elements.entries()) {
+  for (const [place, element] of drawing.elements.entries()) {
+    const { attributes, start, tagEnd, end } = element;
     while ((open.at(-1)?.end ?? end) <= start) open.pop();
     const parent = open.at(-1)?.place ?? 0;
     open.push({ place, end });
@@ -50,16 +64,19 @@ function readElements(source: DrawingSource): WrittenDrawing {
     if ("data-extent-for" in attributes) lineEnd = end;
     if (start < lineEnd) continue;
     const { id = "", "data-velmora": cue } = attributes;
-    const isCueInId = cue === undefined && isCueId(id);
+    const namesakes = drawing.byId.get(id) ?? [element];
+    const before = id ? namesakes.indexOf(element) : 0;
     const tag = drawing.text.slice(start, tagEnd);
+    const name = id || idFor(`${source.file}${tag}`, place, drawing);
+    const isCueInId = cue === undefined && isCueId(id);
     const written: WrittenElement = {
-      id: id || idFor(`${source.file}${tag}`, place, drawing),
-      nameless: id ? null : { place, tag },
+      ...{ id: name, isNameless: !id, isCueInId, parent },
+      isAmbiguous: id !== "" && namesakes.length > 1,
+      key: before > 0 ? `${name} ${before + 1}` : name,
+      seen: { place, tag: tag.slice(0, SEEN_LETTERS) },
       cue: cue ?? (isCueInId ? id : ""),
-      ...{ isCueInId, parent },
-      isAmbiguous: id !== "" && drawing.byId.get(id)?.length !== 1,
     };
-    if (id) byId.set(id, written);
+    if (id && before === 0) byId.set(id, written);
     const shown = source.elements[index++];
     if (shown) byShown.set(shown, written);
   }

@@ -52,10 +52,12 @@ function shownFor(
   drawing: Element,
 ): readonly Element[] {
   const { index, id, formerId, cue, formerCue, isAmbiguous, isInBlock } = change;
-  if (isAmbiguous) return [];
   const own = elements[index];
   const byPlace = own && !isInBlock && drawing.contains(own) ? [own] : [];
-  const byId = formerId ? [...new Set([id, formerId])].flatMap((name) => findWritten(drawing, name)) : [];
+  const byId =
+    formerId && !isAmbiguous
+      ? [...new Set([id, formerId])].flatMap((name) => findWritten(drawing, name))
+      : [];
   // On the screen it may have another id, where a second drawing had taken its own.
   const shown = byId.length > 0 ? byId : byPlace;
   return cue !== formerCue && shown.some(isMember) ? [] : shown;

@@ -1,0 +1,101 @@
+import type { Drawing } from "./drawing.ts";
+import { RefusedEdit } from "./refusedEdit.ts";
+import {
+  type ElementPlace,
+  elementAt,
+  findElement,
+  groupSvgElements,
+  insertSvgElements,
+  nameSvgElements,
+  patchSvgId,
+  setCueOf,
+  spliceExtentLine,
+  wrapSvgElement,
+} from "./spliceScore.ts";
+
+/** A change of a drawing's file, under the name of the server's route and with what it takes. */
+export type DrawingEdit =
+  | {
+      readonly edit: "set-svg-attr";
+      readonly elementId: string;
+      readonly value: string;
+      /** The text that it is to replace: who has begun with another would undo what somebody has written since. */
+      readonly was?: string | undefined;
+      /** Which of several elements with this id. */
+      readonly seen?: ElementPlace | undefined;
+    }
+  | { readonly edit: "patch-svg-id"; readonly oldId: string; readonly newId: string }
+  | {
+      readonly edit: "name-svg-elements";
+      readonly elements: readonly (ElementPlace & { readonly id: string })[];
+    }
+  | { readonly edit: "insert-svg-elements"; readonly snippet: string }
+  | { readonly edit: "group-elements"; readonly elementIds: readonly string[]; readonly groupId: string }
+  | {
+      readonly edit: "wrap-svg-element";
+      readonly elementId: string;
+      readonly wrapperId: string;
+      readonly wrapperDsl: string;
+    }
+  | {
+      readonly edit: "upsert-extent-line";
+      readonly hostId: string;
+      readonly groupId: string;
+      /** Empty, the line only goes. */
+      readonly markup: string;
+    };
+
+/** The drawing's new text, in which nothing else has changed. Throws when the edit cannot be made. */
+export function applyEdit(drawing: Drawing, file: string, change: DrawingEdit): string {
+  switch (change.edit) {
+    case "set-svg-attr":
+      return setCue(drawing, file, change);
+    case "patch-svg-id": {
+      const { oldId, newId } = change;
+      const problem = `id not found in ${file}`;
+      const warning = `[DSLEdit] ${problem}: "${oldId.slice(0, 80)}"`;
+      return patchSvgId(drawing, oldId, newId) ?? refuse(problem, 404, warning);
+    }
+    case "name-svg-elements":
+      return nameSvgElements(drawing, change.elements) ?? refuse(CHANGED, 409);
+    case "insert-svg-elements":
+      return insertSvgElements(drawing, change.snippet) ?? refuse("no </svg> closing tag found");
+    case "group-elements": {
+      const grouped = groupSvgElements(drawing, change.elementIds, change.groupId, file);
+      return grouped.ok ? grouped.svg : refuse(grouped.error, 404);
+    }
+    case "wrap-svg-element": {
+      const { elementId, wrapperId, wrapperDsl } = change;
+      return wrapSvgElement(drawing, elementId, wrapperId, wrapperDsl) ?? refuseMissing(elementId, file);
+    }
+    case "upsert-extent-line": {
+      const { hostId, groupId, markup } = change;
+      return (
+        spliceExtentLine(drawing, hostId, groupId, markup) ?? refuse(`element "${hostId}" not found`, 404)
+      );
+    }
+  }
+}
+
+const CHANGED = "The drawing has been changed in the meantime.";
+
+function setCue(
+  drawing: Drawing,
+  file: string,
+  { elementId, value, was, seen }: Extract<DrawingEdit, { edit: "set-svg-attr" }>,
+): string {
+  const element = seen
+    ? (elementAt(drawing, seen) ?? refuse(CHANGED, 409))
+    : (findElement(drawing, elementId) ?? refuseMissing(elementId, file));
+  if (was !== undefined && was !== (element.attributes["data-velmora"] ?? ""))
+    refuse("Somebody has changed this cue in the meantime.", 409);
+  return setCueOf(drawing, element, value);
+}
+
+export function refuseMissing(elementId: string, file: string): never {
+  return refuse(`Element id="${elementId}" not found in ${file}`, 404);
+}
+
+function refuse(reason: string, status?: number, warning?: string): never {
+  throw new RefusedEdit(reason, status, warning);
+}
