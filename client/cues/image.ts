@@ -6,6 +6,7 @@ import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
+import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { projectPath } from "../state/project.ts";
 import { hangPictures, type ImageFrame, makeFrame, placeFrame, showPicture } from "./imageFrame.ts";
@@ -131,7 +132,13 @@ async function findPictures(cue: ImageCue): Promise<string[]> {
   const folder = `${String(path).replace(/^\/+|\/+$/g, "")}/`;
   const listing = await fetchFresh(addressOf(folder));
   const names = listing.ok ? fileNamesIn(await listing.text()).filter((name) => PICTURES.test(name)) : [];
-  if (names.length === 0) console.warn(`[image] No pictures in ${addressOf(folder)}`);
+  if (names.length === 0) {
+    console.warn(`[image] No pictures in ${addressOf(folder)}`);
+    noteUnreadableCue(
+      folder,
+      `there are no pictures in the folder “images/${folder.slice(0, -1)}” of the project.`,
+    );
+  }
   return names
     .sort((one, other) => one.localeCompare(other, undefined, { numeric: true }))
     .map((name) => addressOf(folder + name));

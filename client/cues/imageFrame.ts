@@ -1,4 +1,5 @@
 import { addDragCompanion, drawnTransformOf } from "../score/preProcessDrag.ts";
+import { noteUnreadableCue } from "../score/unreadableCues.ts";
 
 /** Pictures in the place of an element of the drawing, one of them in sight. */
 export interface ImageFrame {
@@ -31,6 +32,8 @@ export function hangPictures(frame: ImageFrame, addresses: readonly string[], fi
     picture.setAttribute("preserveAspectRatio", FITS[fit] ?? "xMidYMid meet");
     picture.addEventListener("error", () => {
       console.warn(`[image] There is no picture at ${address}`);
+      const [, name = address] = decodeURIComponent(address).split("/images/");
+      noteUnreadableCue(address, `“${name}” is not in the folder images of the project, or is no picture.`);
       picture.style.display = "none";
     });
     return picture;

@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { updateCueElement } from "../engine/registerCue.ts";
+import "../cues/audio/audio.ts";
+import "../cues/image.ts";
 import "../cues/o2p/o2p.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { reachMoment } from "../state/projectLife.ts";
@@ -15,6 +17,8 @@ test("a cue that is saved with a mistake while the score is open says so on the 
     ["synth(freq=440)", `<rect id="boat"> = can only stand between plain quotes`],
     ["osc(addr:Fluß)", `<rect id="boat"> without effect, at character 13`],
     ["o2p(path:rver)", "there is no line with the id “rver”"],
+    ["image(src:'Full moon.png')", "“Full moon.png” is not in the folder images"],
+    ["audio(src:bll)", "“bll.wav” is not in the folder audio"],
   ] as const) {
     updateCueElement(svg.querySelector("#boat"), text);
     await vi.waitFor(() => expect(notice()).toContain(problem));

@@ -31,7 +31,10 @@ async function load(filename: string): Promise<AudioBuffer | null> {
   try {
     return await fetchAudioBuffer(filename);
   } catch {
-    noteUnreadableCue(filename, `the sound “${filename}” is missing, or is no sound file.`);
+    noteUnreadableCue(
+      filename,
+      `“${filename}” is not in the folder audio of the project, or is no sound file.`,
+    );
     return null;
   }
 }

@@ -1,4 +1,5 @@
 import { reachFile } from "../../files/projectFiles.ts";
+import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { projectPath } from "../../state/project.ts";
 
 const KNOWN_ENDING = /\.(?:mp4|webm|ogg|mov|m4v)$/i;
@@ -19,6 +20,7 @@ export async function findVideo(file: string): Promise<string> {
   console.error(
     `[cueVideo] ❌ "${name}" not found — looked in ${own} and ${shared}. Check the exact letters and case of the file name, or copy the file into the project's video folder with the Browse button of the cue editor's video file field.`,
   );
+  noteUnreadableCue(own, `the film “${name}” is not in the folder video of the project.`);
   return own;
 }
 

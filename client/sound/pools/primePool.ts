@@ -29,7 +29,7 @@ export async function primePool(cue: FolderCue, element: Element, { details, mos
   const paths = files.map((file) => poolFile(cue, file));
   const [first] = paths;
   if (!first) {
-    noteUnreadableCue(path, `there are no sounds in the folder “${path}”.`);
+    noteUnreadableCue(path, `there are no sounds in the folder “audio/${path}” of the project.`);
     return;
   }
   const previews = paths.slice(0, most);
