@@ -1,21 +1,28 @@
+import type { Scope } from "../core/scope.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { shouldPlayOnThisClientDSL } from "../engine/roles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
-import { startAudioAnalysis, stopAudioAnalysis } from "../sound/microphone.ts";
+import { explainSilence, startAudioAnalysis, stopAudioAnalysis } from "../sound/microphone.ts";
 import { drawingScope } from "../state/project.ts";
 import { showNotice } from "../ui/noticeBar.ts";
+
+/** Drawings for which this device has been asked to listen. */
+const asked = new WeakSet<Scope>();
 
 /** `adc()` lets cues follow what this device hears, until another drawing is opened. */
 export async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
   if (!shouldPlayOnThisClientDSL(cue)) return;
-  drawingScope()?.add(() => void stopAudioAnalysis());
+  const drawing = drawingScope();
+  if (drawing && !asked.has(drawing)) {
+    asked.add(drawing);
+    drawing.add(() => void stopAudioAnalysis());
+  }
   try {
     await startAudioAnalysis();
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
     console.warn("[adc] The microphone is not heard:", error);
-    showNotice(`This score listens to the microphone, and this device does not let it: ${reason}`);
+    showNotice(`This score listens to the room. ${explainSilence(error)}`);
   }
 }
 
@@ -25,6 +32,11 @@ defineCue("cueAdc", {
     return undefined;
   },
   fire: (cue) => handleAdcCue(cue),
+  /** Who joins later listens like the others, and who has refused is not asked again at each jump. */
+  overtake({ ast }) {
+    const drawing = drawingScope();
+    if (ast.type === "cueAdc" && drawing && !asked.has(drawing)) void handleAdcCue(ast);
+  },
   stop(uid) {
     if (uid === null || uid === "adc") void stopAudioAnalysis();
   },

@@ -3,7 +3,6 @@ import { creationTool, isEditing, setEditMode } from "../contributions/editMode.
 import { inkTool, toggleDrawMode } from "../contributions/ink/tools.ts";
 import { dropMarker, toggleMarkersVisibility } from "../contributions/markers/markers.ts";
 import { hasOscOutput, toggleMuted } from "../control/oscOutput.ts";
-import { reasonOf } from "../core/askServer.ts";
 import { toggleNotationCreateMode } from "../cues/notation/create/notationCreate.ts";
 import { isNotationCreateModeOn, isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
 import { toggleNotationEditMode } from "../cues/notation/edit/notationEdit.ts";
@@ -11,7 +10,7 @@ import { togglePresetPanel } from "../presets/panel/presetPanels.ts";
 import { showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
 import { fitMyPart } from "../score/layerFilter.ts";
 import { resetZoom, zoomIn, zoomOut } from "../score/scoreZoom.ts";
-import { isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
+import { explainSilence, isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
 import { cueEditor } from "../state/cueEditor.ts";
 import { isMusicOpen } from "../state/openMusic.ts";
 import { pageView } from "../state/pageView.ts";
@@ -147,7 +146,7 @@ export const ACTIONS = {
   microphone: {
     ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle" },
     isOn: isAudioAnalysisRunning,
-    run: () => toggleAudioAnalysis().catch((error) => showNotice(`No microphone: ${reasonOf(error)}`)),
+    run: () => toggleAudioAnalysis().catch((error) => showNotice(explainSilence(error))),
   },
   record: {
     ...{ group: "Tools", label: "Record audio into this project", button: "record-button" },

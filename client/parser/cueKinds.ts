@@ -39,7 +39,7 @@ export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
   },
   cueAudioStop: {},
   cueMetronome: {},
-  cueAdc: {},
+  cueAdc: { unwinds: true },
 
   // What is seen
   cueImage: { media: true, unwinds: true },

@@ -1,8 +1,9 @@
 import { set } from "../control/paramBus.ts";
 import { publish } from "../control/publish.ts";
+import { reasonOf } from "../core/askServer.ts";
 import { watchFrame } from "../core/frame.ts";
 import { announce } from "../core/windowEvents.ts";
-import { sharedAudioCtx } from "./graph/audioContext.ts";
+import { showNotice } from "../ui/noticeBar.ts";
 
 /** What this device hears, as a source of signals: `follow(adc.amp)` is its loudness, 0 to 1. */
 interface Listening {
@@ -16,23 +17,33 @@ const WINDOW = 1024;
 
 let listening: Promise<Listening> | null = null;
 let isRunning = false;
+/** Aborted once nobody waits for a device any more. */
+let patience = new AbortController();
 
 export const isAudioAnalysisRunning = (): boolean => isRunning;
 
-/** Resolves once the microphone is heard; fails with the reason why it is not. */
+/**
+ * Resolves once the microphone is heard; fails with the reason why it is not. Without one, the next that is plugged in
+ * is heard.
+ */
 export async function startAudioAnalysis(): Promise<void> {
+  patience.abort();
   listening ??= listen();
   const attempt = listening;
   try {
     await attempt;
   } catch (error) {
-    if (listening === attempt) listening = null;
+    if (listening === attempt) {
+      listening = null;
+      if (isMissing(error)) awaitDevice();
+    }
     throw error;
   }
   if (listening === attempt) tell(true);
 }
 
 export async function stopAudioAnalysis(): Promise<void> {
+  patience.abort();
   const ended = listening;
   listening = null;
   tell(false);
@@ -43,23 +54,52 @@ export function toggleAudioAnalysis(): Promise<void> {
   return listening ? stopAudioAnalysis() : startAudioAnalysis();
 }
 
+/** What a performer can do about it. */
+export function explainSilence(error: unknown): string {
+  if (isMissing(error)) return "This device has no microphone. The next one that is plugged in is heard.";
+  if (error instanceof DOMException && error.name === "NotAllowedError")
+    return "This page may not use the microphone. Allow it beside the address, and load the page again.";
+  return `The microphone is not heard: ${reasonOf(error)}`;
+}
+
+const isMissing = (error: unknown) => error instanceof DOMException && error.name === "NotFoundError";
+
+function awaitDevice(): void {
+  patience = new AbortController();
+  const { signal } = patience;
+  navigator.mediaDevices.addEventListener("devicechange", () => void listenAnew(), { once: true, signal });
+}
+
+async function listenAnew(): Promise<void> {
+  await startAudioAnalysis().catch((error) => console.warn("[microphone] Not heard yet:", error));
+}
+
+/** The plug was pulled, or the permission taken back. Another device may be there. */
+async function replaceDevice(): Promise<void> {
+  await stopAudioAnalysis();
+  await startAudioAnalysis().catch((error) => showNotice(explainSilence(error)));
+}
+
 async function listen(): Promise<Listening> {
-  // Browsers know no microphone on a page that came by plain HTTP from another machine.
-  if (!isSecureContext) throw new Error("Requires HTTPS (microphone not allowed over HTTP)");
+  if (!isSecureContext)
+    throw new Error("browsers allow none on a page that came over plain http from another computer.");
   const stream = await navigator.mediaDevices.getUserMedia({ audio: AS_HEARD });
-  const source = new MediaStreamAudioSourceNode(sharedAudioCtx, { mediaStream: stream });
-  const analyser = new AnalyserNode(sharedAudioCtx, { fftSize: WINDOW });
+  // A muted page hears all the same. And whoever may listen needs no touch to begin.
+  const audio = new AudioContext();
+  const source = new MediaStreamAudioSourceNode(audio, { mediaStream: stream });
+  const analyser = new AnalyserNode(audio, { fftSize: WINDOW });
   source.connect(analyser);
   const samples = new Float32Array(WINDOW);
   const stopLooking = watchFrame("signals", () => {
     analyser.getFloatTimeDomainData(samples);
     publish("adc", "adc", { amp: loudnessOf(samples) });
   });
+  for (const track of stream.getTracks()) track.addEventListener("ended", () => void replaceDevice());
   return {
     stop() {
       stopLooking();
-      source.disconnect();
       for (const track of stream.getTracks()) track.stop();
+      void audio.close();
       set("adc.amp", 0);
     },
   };
