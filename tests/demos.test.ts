@@ -11,12 +11,15 @@ afterAll(closeBrowser);
 
 /** Where the playhead stands after "Back to the start" in a wide window, in units of a drawing 800 high. */
 const START = 1000;
+/** As much lies after the last cue: from there on a wide window shows the end of the drawing, and scrolls no further. */
+const END = 1000;
 /** What is missed when the playhead begins after it. Animations of these demos wait for no playhead, or are met later. */
 const PLAYED = "/^cue(Audio|Synth|Osc|Midi|Text|Video|Metronome|Page|Speed)/";
 
 interface Found {
   /** Left edges of what the playhead plays, in units of the drawing. */
   readonly lefts: number[];
+  readonly width: number;
   readonly withoutId: string[];
   readonly lostNames: string[];
 }
@@ -24,7 +27,7 @@ interface Found {
 /** Extensions arrive after the score, and their cues ask for them meanwhile. */
 const isExpected = (text: string) => text.startsWith("[Extensions]");
 
-test("every demo opens whole, and begins after its start", async () => {
+test("every demo opens whole, begins after its start, and has played all before it stops scrolling", async () => {
   const demos = (await readdir("scores")).filter((name) => name.startsWith("demo-"));
   const page = await stage.enter("");
   const problems: string[] = [];
@@ -38,7 +41,7 @@ test("every demo opens whole, and begins after its start", async () => {
   for (demo of demos) {
     await page.goto(`${stage.address}?project=${demo}`);
     await page.waitForFunction("window._projectLoaded && window.cues?.length > 0");
-    const { lefts, withoutId, lostNames } = await page.evaluate<Found>(`(async () => {
+    const { lefts, width, withoutId, lostNames } = await page.evaluate<Found>(`(async () => {
       const { getUnresolvedRefs } = await import("/client/refs.js");
       const score = document.querySelector("#scoreContainer svg");
       const toDrawing = score.getScreenCTM().inverse();
@@ -51,11 +54,14 @@ test("every demo opens whole, and begins after its start", async () => {
       const carriers = [...drawing.querySelectorAll("[data-velmora]")];
       return {
         lefts: cues.filter(({ ast }) => ${PLAYED}.test(ast.type)).map(left),
+        width: score.viewBox.baseVal.width,
         withoutId: carriers.filter(({ id }) => !id).map((element) => element.getAttribute("data-velmora")),
         lostNames: getUnresolvedRefs().map(({ name }) => name),
       };
     })()`);
     if (Math.min(...lefts) < START) problems.push(`${demo}: begins at ${Math.round(Math.min(...lefts))}`);
+    if (Math.max(...lefts) > width - END)
+      problems.push(`${demo}: still begins at ${Math.round(Math.max(...lefts))}`);
     for (const cue of withoutId) problems.push(`${demo}: no id on ${cue}`);
     for (const name of lostNames) problems.push(`${demo}: ${name} names nothing`);
   }
