@@ -122,6 +122,26 @@ test("a composer's cues come into the file and to every screen, while the room p
   }
 });
 
+test("on a locked device the editor rests, by its key as in the menu", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const page = await enter();
+  const entry = page
+    .locator("#tools-submenu", { hasText: "DSL editor" })
+    .locator(":scope > *", { hasText: /^DSL/ });
+  const openMenu = () => page.click("#hamburger-dropdown > button");
+  await page.evaluate("lockTransport()");
+  await page.keyboard.press("i");
+  await openMenu();
+  expect(await entry.getAttribute("aria-disabled")).toBe("true");
+  await entry.dispatchEvent("click");
+  await openMenu();
+  await page.evaluate("unlockTransport()");
+  await openMenu();
+  expect(await page.locator("#dsl-inspector-bar").count()).toBe(0);
+  await entry.dispatchEvent("click");
+  await page.waitForSelector("#dsl-inspector-bar");
+});
+
 test("neither a cut line nor another composer costs a text", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
   const [one, other] = [await enter(), await enter()];

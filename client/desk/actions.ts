@@ -12,6 +12,7 @@ import { fitMyPart } from "../score/layerFilter.ts";
 import { resetZoom, zoomIn, zoomOut } from "../score/scoreZoom.ts";
 import { explainSilence, isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
 import { cueEditor } from "../state/cueEditor.ts";
+import { modes } from "../state/modes.ts";
 import { isMusicOpen } from "../state/openMusic.ts";
 import { pageView } from "../state/pageView.ts";
 import { isGestureZonesShown, toggleGestureZones } from "../transport/gestures/gestureZonesOverlay.ts";
@@ -210,6 +211,11 @@ export const ACTIONS = {
     run: () => togglePopup("keybindings-popup"),
   },
 } satisfies Readonly<Record<string, Action>>;
+
+/** Where the transport is locked, tools for authors are out of reach. */
+export function isOff({ locked }: Action): boolean {
+  return locked === "off" && modes.transportControlsDisabled;
+}
 
 /** Does it, whoever asks. What fails is told, and the rest of the page goes on. */
 export async function perform(action: Action, how = { shiftKey: false }): Promise<void> {

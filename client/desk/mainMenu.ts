@@ -8,7 +8,7 @@ import { openScoreVersionsDialog } from "../projects/upkeep/scoreVersions.ts";
 import { element } from "../ui/element.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import { togglePopup } from "../ui/popups.ts";
-import { ACTIONS, type Action, type ActionGroup, perform } from "./actions.ts";
+import { ACTIONS, type Action, type ActionGroup, isOff, perform } from "./actions.ts";
 import { keyLabel } from "./keys/shortcutList.ts";
 import { openPreferencesDialog } from "./preferences/preferencesDialog.ts";
 
@@ -52,10 +52,13 @@ function fillMenu(id: string, groups: readonly ActionGroup[]): void {
   const menu = document.getElementById(id);
   menu?.replaceChildren(...items.map(({ item }) => item));
   menu?.parentElement?.removeAttribute("data-needs");
-  // They may have been switched by keys since.
+  // They may have been switched by keys since, and the device locked.
   document.querySelector("#hamburger-dropdown > button")?.addEventListener("click", () => {
-    for (const { action, item } of items)
+    for (const { action, item } of items) {
       if (action.isOn) item.setAttribute("aria-checked", String(action.isOn()));
+      item.classList.toggle("disabled", isOff(action));
+      item.setAttribute("aria-disabled", String(isOff(action)));
+    }
   });
 }
 
@@ -67,6 +70,8 @@ function menuItem(action: Action): HTMLElement {
     label,
     ...(key ? [element("kbd", { "aria-hidden": "true" }, keyLabel(key))] : []),
   );
-  item.addEventListener("click", () => void perform(action));
+  item.addEventListener("click", () => {
+    if (!isOff(action)) void perform(action);
+  });
   return item;
 }
