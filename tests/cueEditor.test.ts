@@ -167,6 +167,13 @@ test("neither a cut line nor another composer costs a text", async () => {
   await one.click("#dsl-inspector .button--primary");
   await say(one, "Saved");
   expect(await savedScore()).toContain("osc(addr:mine)");
+
+  // A drawing program brings the score anew.
+  await one.fill(field, "osc(addr:next)");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), (await savedScore()).replace("#a00", "#0a0"));
+  await one.waitForSelector('#rect1[style*="#0a0"]');
+  await one.waitForSelector("#dsl-inspector:not([hidden])");
+  expect(await one.inputValue(field)).toBe("osc(addr:next)");
 });
 
 test("cues that a drawing program has saved its older state over can be saved again", async () => {

@@ -84,9 +84,9 @@ function setCue(
   file: string,
   { elementId, value, was, seen }: Extract<DrawingEdit, { edit: "set-svg-attr" }>,
 ): string {
-  const element = seen
-    ? (elementAt(drawing, seen) ?? refuse(CHANGED, 409))
-    : (findElement(drawing, elementId) ?? refuseMissing(elementId, file));
+  const element = seen ? elementAt(drawing, seen) : findElement(drawing, elementId);
+  if (seen && element?.attributes["id"] !== elementId) refuse(CHANGED, 409);
+  if (!element) refuseMissing(elementId, file);
   if (was !== undefined && was !== (element.attributes["data-velmora"] ?? ""))
     refuse("Somebody has changed this cue in the meantime.", 409);
   return setCueOf(drawing, element, value);

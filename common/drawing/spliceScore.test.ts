@@ -132,11 +132,12 @@ test("an element gets its first id where it was seen, as it was seen, and no oth
     `<svg><g><a x="1"/><a id="n" x="2"/></g><b id="b"/></svg>`,
   );
   for (const refused of [
-    { ...second, place: 2, id: "n" },
-    { ...second, id: "b" },
-    { place: 4, tag: `<b id="b"/>`, id: "n" },
+    [{ ...second, place: 2, id: "n" }],
+    [{ ...second, id: "b" }],
+    [{ place: 4, tag: `<b id="b"/>`, id: "n" }],
+    ["n", "m"].map((id) => ({ ...second, id })),
   ])
-    expect(nameSvgElements(svg, [refused])).toBeNull();
+    expect(nameSvgElements(svg, refused)).toBeNull();
 });
 
 test("markup goes before the end of the drawing, not of one inside it or in a comment", () => {

@@ -109,10 +109,12 @@ export function nameSvgElements(
 ): string | null {
   const changes: Change[] = [];
   const taken = new Set(drawing.byId.keys());
+  const named = new Set<DrawnElement>();
   for (const { id, ...seen } of names) {
     const element = elementAt(drawing, seen);
-    if (!element || element.attributes["id"] || taken.has(id)) return null;
+    if (!element || element.attributes["id"] || named.has(element) || taken.has(id)) return null;
     taken.add(id);
+    named.add(element);
     changes.push(rewriteTag(drawing, element, "id", id));
   }
   return applyChanges(drawing.text, changes);

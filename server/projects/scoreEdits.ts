@@ -195,7 +195,7 @@ export function editDrawing({ name, body, file, path }: EditTask): EditedDrawing
 }
 
 function isName(value: unknown): value is ElementPlace & { id: string } {
-  return isPlace(value) && "id" in value && /^[\w.-]+$/.test(String(value.id));
+  return isPlace(value) && "id" in value && isText(value.id) && /^[\w.-]+$/.test(value.id);
 }
 
 function isPlace(value: unknown): value is ElementPlace {

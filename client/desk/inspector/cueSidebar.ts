@@ -1,5 +1,6 @@
 import { reasonOf } from "../../core/askServer.ts";
 import { rewriteCue } from "../../projects/open/rewriteCue.ts";
+import { onReopening } from "../../projects/open/scoreWatcher.ts";
 import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
@@ -12,6 +13,7 @@ import { checkCueText } from "./checkCueText.ts";
 import { readCueHelp } from "./cueHelp.ts";
 import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
+import { editedNext, editNext } from "./editNext.ts";
 import { frameElement } from "./frameElement.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
 import { noteSavedCue } from "./savedCues.ts";
@@ -280,6 +282,10 @@ onCuesTakenUp(() => {
   if (now?.cue === chosen.written?.cue) return;
   if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");
   else choose({ ...chosen, written: now });
+});
+// Another's save brings the drawing anew: what was being written goes on in it.
+onReopening(() => {
+  if (chosen?.written && !editedNext()) editNext(chosen.written.key);
 });
 readCueHelp().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
 onProject("opening", () => {

@@ -3,6 +3,7 @@ import type { PointerPlace } from "../../ui/drag.ts";
 import { closeSidebar, editCues, turnSidebarFrom } from "./cueSidebar.ts";
 import { elementsAt } from "./elementsAt.ts";
 import { shownDrawing, takeTool } from "./scoreTool.ts";
+import { findByKey } from "./writtenElements.ts";
 
 /** The editor of cues: a press on the score chooses the element whose cue text is shown. */
 export function toggleDslInspector(): void {
@@ -11,9 +12,9 @@ export function toggleDslInspector(): void {
 }
 
 /** Goes on with an element of the drawing on the screen. Answers whether it is there. */
-export function editElement(id: string): boolean {
+export function editElement(key: string): boolean {
   const drawing = shownDrawing();
-  const element = drawing?.querySelector(`#${CSS.escape(id)}`);
+  const element = drawing && findByKey(drawing, key);
   if (!drawing || !element) return false;
   if (cueEditor.tool !== "cues") toggleDslInspector();
   editCues([element], drawing);
