@@ -5,6 +5,7 @@ import { hideControls, showTopBarOnly } from "../transport/bars/transportUI.ts";
 import { stopScoreMomentum } from "../transport/gestures/glide.ts";
 import { registerEscapeLayer } from "../ui/escape.ts";
 import { showPagePart } from "../ui/pageParts.ts";
+import { inkTool, onInkTool, takeInkTool } from "./ink/tools.ts";
 import { scoreLayer } from "./scoreLayer.ts";
 
 /**
@@ -20,6 +21,16 @@ let tool: CreationTool = "audio";
 export const isEditing = (): boolean => modes.annotationEditMode;
 export const creationTool = (): CreationTool => tool;
 
+/** What its button and its entry in the menu show: with ink in the hand, a double click creates nothing. */
+export const isCreating = (what: CreationTool): boolean => isEditing() && !inkTool() && tool === what;
+
+/** The button, the key or the entry of one tool, pressed while another is in the hand, changes the tool. */
+export function toggleCreating(what: CreationTool): void {
+  const isOn = !isCreating(what);
+  takeInkTool(null);
+  setEditMode(isOn, what);
+}
+
 /** Called each time the mode is set, also to what it was. */
 export const onEditMode = switches.add;
 
@@ -34,8 +45,7 @@ export function setEditMode(isOn: boolean, next: CreationTool = tool): void {
   } else {
     hideControls();
   }
-  for (const [id, itsTool] of BUTTONS)
-    document.getElementById(id)?.classList.toggle("active", isOn && itsTool === tool);
+  showTool();
   scoreLayer.classList.toggle("is-editing", isOn);
   announce("velmora:annotation-mode", { active: isOn });
   switches.tell(isOn);
@@ -46,12 +56,15 @@ const BUTTONS: readonly (readonly [id: string, tool: CreationTool])[] = [
   ["audio-object-toggle", "audio"],
 ];
 
+function showTool(): void {
+  for (const [id, itsTool] of BUTTONS)
+    document.getElementById(id)?.classList.toggle("active", isCreating(itsTool));
+}
+
 export function initEditMode(): void {
-  for (const [id, itsTool] of BUTTONS) {
-    // The button of another tool changes the tool.
-    const press = () => setEditMode(!isEditing() || tool !== itsTool, itsTool);
-    document.getElementById(id)?.addEventListener("click", press);
-  }
+  for (const [id, itsTool] of BUTTONS)
+    document.getElementById(id)?.addEventListener("click", () => toggleCreating(itsTool));
+  onInkTool(showTool);
   showPagePart("annotations");
   registerEscapeLayer({
     ...{ id: "annotation-mode", tier: "mode" },

@@ -1,5 +1,5 @@
 import { areAnimationsFrozen, freezeAnimations } from "../animation/animationClock.ts";
-import { creationTool, isEditing, setEditMode } from "../contributions/editMode.ts";
+import { isCreating, toggleCreating } from "../contributions/editMode.ts";
 import { inkTool, toggleDrawMode } from "../contributions/ink/tools.ts";
 import { dropMarker, toggleMarkersVisibility } from "../contributions/markers/markers.ts";
 import { hasOscOutput, toggleMuted } from "../control/oscOutput.ts";
@@ -92,13 +92,13 @@ export const ACTIONS = {
   },
   annotations: {
     ...{ key: "a", group: "Tools", label: "Annotations" },
-    isOn: () => isEditing() && creationTool() === "annotation",
-    run: () => setEditMode(!isEditing(), "annotation"),
+    isOn: () => isCreating("annotation"),
+    run: () => toggleCreating("annotation"),
   },
   audioObjects: {
     ...{ key: "o", group: "Tools", label: "Audio objects" },
-    isOn: () => isEditing() && creationTool() === "audio",
-    run: () => setEditMode(!isEditing(), "audio"),
+    isOn: () => isCreating("audio"),
+    run: () => toggleCreating("audio"),
   },
   notationEdit: {
     ...{ key: "n", group: "Tools", label: "Notation edit", locked: "off" },

@@ -1,8 +1,8 @@
 import { element } from "../../ui/element.ts";
-import { openPanel, type Panel } from "../../ui/panel.ts";
+import type { Panel } from "../../ui/panel.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 import { dialogButton } from "./dialogButton.ts";
-import { EDITOR_PANEL } from "./editorPanel.ts";
+import { openEditor } from "./editorPanel.ts";
 import { checkField, choiceField, numberField, showWhile } from "./fields.ts";
 import { makeTriggerForm } from "./triggerForm.ts";
 
@@ -26,7 +26,7 @@ export interface NoteEditorOptions {
   /** Left out for a note that is not there yet. */
   remove?(): void;
   /** However it was closed. */
-  close(): void;
+  close(isByEscape: boolean): void;
 }
 
 /** The form in which a performer writes a note, and says what sounds with it. */
@@ -53,13 +53,16 @@ export function openNoteEditor({ id, place, draft, save, remove, close }: NoteEd
       run();
       panel.close();
     });
+  const read = (): NoteDraft => ({
+    text: text.value.trim(),
+    scope: scope.read(),
+    fontSize: Math.round(fontSize.read()),
+    trigger: sounds.read() ? trigger.read() : null,
+  });
   const deleteButton = button("Delete", "danger", () => remove?.());
   deleteButton.hidden = !remove;
-  const panel = openPanel(
-    {
-      ...{ ...EDITOR_PANEL, heading: "Annotation", place, onClose: close },
-      ...{ class: "vlm-popup vlm-anno-editor" },
-    },
+  const panel = openEditor(
+    { heading: "Annotation", class: "vlm-popup vlm-anno-editor", place, read, onClose: close },
     element(
       "div",
       { class: "editor-body" },
@@ -73,14 +76,7 @@ export function openNoteEditor({ id, place, draft, save, remove, close }: NoteEd
       { class: "vlm-dialog-actions" },
       button("Cancel", "ghost", () => {}),
       deleteButton,
-      button("Save", "primary", () =>
-        save({
-          text: text.value.trim(),
-          scope: scope.read(),
-          fontSize: Math.round(fontSize.read()),
-          trigger: sounds.read() ? trigger.read() : null,
-        }),
-      ),
+      button("Save", "primary", () => save(read())),
     ),
   );
   text.focus();

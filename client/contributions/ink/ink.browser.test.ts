@@ -13,6 +13,12 @@ import { toggleShareDrawing } from "./pen.ts";
 import { inkTool, takeInkTool } from "./tools.ts";
 
 const told = openLineForTests();
+const buttons = ["annotation-toggle", "audio-object-toggle", "draw-toggle"].map((id) => {
+  const button = document.createElement("button");
+  button.id = id;
+  return button;
+});
+document.body.append(...buttons);
 initEditMode();
 initDrawing();
 const look = document.createElement("link");
@@ -280,4 +286,22 @@ test("Escape puts the pen down, and leaves the edit mode at the next press", () 
   expect([inkTool(), isEditing()]).toEqual([null, true]);
   key("Escape");
   expect(isEditing()).toBe(false);
+});
+
+test("one tool is lit at a time, and the button of another one takes it up", () => {
+  document.body.append(...buttons);
+  takeInkTool(null);
+  const [notes, sounds, pen] = buttons;
+  const lit = [pen, sounds, notes, pen, notes, notes].map((button) => {
+    button!.click();
+    return buttons.filter((each) => each.classList.contains("active")).map(({ id }) => id);
+  });
+  expect(lit).toEqual([
+    ["draw-toggle"],
+    ["audio-object-toggle"],
+    ["annotation-toggle"],
+    ["draw-toggle"],
+    ["annotation-toggle"],
+    [],
+  ]);
 });

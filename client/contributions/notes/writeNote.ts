@@ -61,9 +61,9 @@ function edit(id: string, { clientX: x, clientY: y }: PointerPlace, { draft, sav
       lastFontSize = written.fontSize;
       save(written);
     },
-    close() {
+    close(isByEscape) {
       modes.velmoraTextInputActive = false;
-      setEditMode(false);
+      if (!isByEscape) setEditMode(false);
     },
   });
   modes.velmoraTextInputActive = true;

@@ -1,7 +1,6 @@
 import { element } from "../../../ui/element.ts";
-import { openPanel } from "../../../ui/panel.ts";
 import { dialogButton } from "../../editors/dialogButton.ts";
-import { EDITOR_PANEL } from "../../editors/editorPanel.ts";
+import { openEditor } from "../../editors/editorPanel.ts";
 import { numberField } from "../../editors/fields.ts";
 import { playersField } from "../../editors/playersField.ts";
 import type { AudioObject } from "../audioObjects.ts";
@@ -30,20 +29,25 @@ export function openBulkEditor({ place, items, save, close }: BulkEditorOptions)
   });
   const amp = numberField("Amp ±:", { step: 0.01 }, 0, 0);
   amp.row.append(element("span", { class: "vlm-dialog-hint" }, "(relative)"));
-  const panel = openPanel(
+  const read = (): BulkChanges => ({
+    ampAdjust: amp.read(),
+    ...(areChosen && { playbackClients: players.read() }),
+  });
+  const apply = () => {
+    save(read());
+    panel.close();
+  };
+  const panel = openEditor(
     {
-      ...{ ...EDITOR_PANEL, heading: `Edit ${items.length} items`, place, onClose: close },
-      ...{ class: "vlm-popup vlm-audio-editor" },
+      ...{ heading: `Edit ${items.length} items`, class: "vlm-popup vlm-audio-editor", place },
+      ...{ read, onClose: close, onLeft: apply },
     },
     element("div", { class: "editor-body" }, players.row, amp.row),
     element(
       "div",
       { class: "vlm-dialog-actions" },
       dialogButton("Cancel", "ghost", () => panel.close()),
-      dialogButton("Apply", "primary", () => {
-        save({ ampAdjust: amp.read(), ...(areChosen && { playbackClients: players.read() }) });
-        panel.close();
-      }),
+      dialogButton("Apply", "primary", apply),
     ),
   );
 }

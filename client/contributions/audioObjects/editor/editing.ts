@@ -1,4 +1,5 @@
 import { modes } from "../../../state/modes.ts";
+import { project } from "../../../state/project.ts";
 import type { PointerPlace } from "../../../ui/drag.ts";
 import { showNotice } from "../../../ui/noticeBar.ts";
 import { registerCreator } from "../../creating.ts";
@@ -65,9 +66,9 @@ async function open(
     ...{ id, place: { x, y }, draft },
     save: (written) => put(id, complete(written)),
     remove: () => put(id, null),
-    close() {
+    close(isByEscape) {
       modes.velmoraTextInputActive = false;
-      setEditMode(false);
+      if (!isByEscape) setEditMode(false);
     },
   });
   modes.velmoraTextInputActive = true;
@@ -77,14 +78,17 @@ async function editTogether(
   items: readonly AudioObject[],
   { clientX: x, clientY: y }: PointerPlace,
 ): Promise<void> {
+  const home = project.currentProject;
+  const put = audioObjects.writer();
   const { openBulkEditor } = await import("./bulkEditor.ts");
   openBulkEditor({
     ...{ place: { x, y }, items },
     save(changes) {
       audioObjects.batch(() => {
-        for (const { id } of items) {
-          const object = audioObjects.get(id);
-          if (object) audioObjects.change(id, changedTogether(object, changes));
+        for (const item of items) {
+          // Where somebody has changed it meanwhile, the rest stays so. Of a project that was left, this is all that is known.
+          const object = home === project.currentProject ? audioObjects.get(item.id) : item;
+          if (object) put(item.id, { ...object, ...changedTogether(object, changes) });
         }
       });
     },

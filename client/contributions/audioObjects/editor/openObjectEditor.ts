@@ -1,9 +1,9 @@
 import { parseCueToAST } from "../../../parser/parseCue.ts";
 import { messageLine } from "../../../ui/dialogCard.ts";
 import { element } from "../../../ui/element.ts";
-import { openPanel, type Panel } from "../../../ui/panel.ts";
+import type { Panel } from "../../../ui/panel.ts";
 import { dialogButton } from "../../editors/dialogButton.ts";
-import { EDITOR_PANEL } from "../../editors/editorPanel.ts";
+import { openEditor } from "../../editors/editorPanel.ts";
 import { triggerConfigToDSL } from "../../triggers/triggerConfigToDSL.ts";
 import { makeObjectForm, type ObjectDraft, type WrittenObject } from "./objectForm.ts";
 
@@ -16,7 +16,7 @@ export interface ObjectEditorOptions {
   save(written: WrittenObject): void;
   remove(): void;
   /** However it was closed. */
-  close(): void;
+  close(isByEscape: boolean): void;
 }
 
 /** The form in which a performer says what an audio object plays, how it shows, and for whom it sounds. */
@@ -37,10 +37,10 @@ export function openObjectEditor({ id, place, draft, save, remove, close }: Obje
     panel.close();
   }
 
-  const panel = openPanel(
+  const panel = openEditor(
     {
-      ...{ ...EDITOR_PANEL, heading: "Audio Object", place, onClose: close },
-      ...{ class: "vlm-popup vlm-audio-editor" },
+      ...{ heading: "Audio Object", class: "vlm-popup vlm-audio-editor", place },
+      ...{ read: form.read, onClose: close },
     },
     form.tabs.bar,
     element("div", { class: "editor-body" }, ...form.tabs.panels),
