@@ -36,14 +36,15 @@ test("leaves the disk where the pointer comes to rest", async () => {
 });
 
 test("tells the room where the performer points, twenty times a second at most, and when they stop", () => {
+  const start = performance.now() + 1000;
   const clock = vi.spyOn(performance, "now");
   togglePointerShare();
   for (const [time, clientX] of [
-    [5000, 100],
-    [5030, 110],
-    [5055, 120],
+    [0, 100],
+    [30, 110],
+    [55, 120],
   ] as const) {
-    clock.mockReturnValue(time);
+    clock.mockReturnValue(start + time);
     document.body.dispatchEvent(new PointerEvent("pointermove", { clientX, clientY: 30, bubbles: true }));
   }
   expect(disks()).toHaveLength(1);
