@@ -28,6 +28,15 @@ test("a first visit plays a piece with one click", async () => {
   expect(await page.isVisible("#toggle-button")).toBe(true);
 });
 
+test("a performer who waits at the start screen is offered what the others open", async () => {
+  const waiting = await stage.enter("");
+  await waiting.waitForSelector(".splash-project");
+  const composer = await stage.enter("?project=demo-motion");
+  await waiting.click(".splash-project:has-text('Open in the room')");
+  await ready(waiting);
+  expect(projectOf(waiting)).toBe(projectOf(composer));
+});
+
 test("an address that leads nowhere says so and offers other pieces", async () => {
   const page = await stage.enter("?project=gone");
   await page.waitForSelector("text=There is no “gone” on this server");

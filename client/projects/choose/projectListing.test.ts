@@ -32,9 +32,16 @@ test.each([
     recent: ["demo-first-steps"],
     offered: ["Continue: demo-first-steps", "Demo: demo-motion", "Demo: demo-along-a-path"],
   },
+  {
+    inTheRoom: "Trio",
+    recent: ["Aubade", "Trio"],
+    offered: ["Open in the room: Trio", "Continue: Aubade", "Start here: demo-first-steps"],
+  },
   { recent: ["gone", "Aubade"], offered: ["Continue: Aubade", "Open: Trio", "Start here: demo-first-steps"] },
-])("the start screen offers $offered after $recent", ({ listed, recent, offered }) => {
+])("the start screen offers $offered after $recent", ({ listed, recent, inTheRoom, offered }) => {
   const known = listed?.map((name) => ({ name })) ?? listing;
-  const suggestions = suggestProjects(known, recent).map(({ project, why }) => `${why}: ${project.name}`);
+  const suggestions = suggestProjects(known, recent, inTheRoom).map(
+    ({ project, why }) => `${why}: ${project.name}`,
+  );
   expect(suggestions).toEqual(offered);
 });

@@ -1,4 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { onMessage } from "../../core/room.ts";
+import { identity } from "../../state/identity.ts";
 import { element } from "../../ui/element.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { openProjectByName } from "../open/openProject.ts";
@@ -10,6 +12,11 @@ import { getRecentProjects } from "./recentProjects.ts";
 import { suggestProjects } from "./suggestProjects.ts";
 
 const HELP_ADDRESS = "/velmora/docs/";
+
+/** The project that the room has open. */
+let roomProject: string | null = null;
+/** The same while somebody else is there. */
+let inTheRoom: string | null = null;
 
 /** The screen of a page without a project: what to play next, and the ways to the rest. */
 export function showSplashScreen(): void {
@@ -54,6 +61,20 @@ export function initStartScreen(): void {
     document.getElementById(id)?.addEventListener("click", action);
 }
 
+/** Who waits at the start screen sees the piece as soon as the others have opened it. */
+function followRoom(): void {
+  const now = identity.clients.length > 1 ? roomProject : null;
+  if (now === inTheRoom) return;
+  inTheRoom = now;
+  if (document.getElementById("splash")?.checkVisibility()) void fillSuggestions();
+}
+
+onMessage("sync", ({ state }) => {
+  roomProject = state?.project ?? null;
+  followRoom();
+});
+onMessage("client_list", followRoom);
+
 publish({ showSplashScreen, hideSplashScreen, toggleSplashScreen });
 
 function setSplashVisibility(show: boolean): void {
@@ -85,7 +106,7 @@ async function fillSuggestions(): Promise<void> {
   const place = document.getElementById("splash-projects");
   if (!place) return;
   try {
-    const suggestions = suggestProjects(await fetchProjects(), getRecentProjects());
+    const suggestions = suggestProjects(await fetchProjects(), getRecentProjects(), inTheRoom);
     place.replaceChildren(...suggestions.map(({ project, why }) => projectCard(project, why)));
   } catch (error) {
     console.error("[Splash] Failed to fetch projects:", error);

@@ -6,16 +6,21 @@ const ROAD = ["demo-first-steps", "demo-motion", "demo-sounds", "demo-connection
 
 export interface Suggestion {
   readonly project: ListedProject;
-  readonly why: "Continue" | "Start here" | "Open" | "Demo";
+  readonly why: "Open in the room" | "Continue" | "Start here" | "Open" | "Demo";
 }
 
 /**
- * What the start screen offers within one click: where this browser left off, then the server's own projects, since
+ * What the start screen offers within one click: what the others have open, where this browser left off, then the server's own projects, since
  * somebody who comes to a server that has some has come to play them, then the piece to begin with and other demos.
  */
-export function suggestProjects(listing: readonly ListedProject[], recent: readonly string[]): Suggestion[] {
-  const order = ["Continue", "Open", "Start here", "Demo"];
+export function suggestProjects(
+  listing: readonly ListedProject[],
+  recent: readonly string[],
+  inTheRoom: string | null = null,
+): Suggestion[] {
+  const order = ["Open in the room", "Continue", "Open", "Start here", "Demo"];
   const why = ({ name }: ListedProject): Suggestion["why"] => {
+    if (name === inTheRoom) return "Open in the room";
     if (recent.includes(name)) return "Continue";
     if (name === ROAD[0]) return "Start here";
     return isDemo(name) ? "Demo" : "Open";
