@@ -1,4 +1,4 @@
-import { elementNear } from "../score/elementNear.ts";
+import { shapeNamed } from "../score/drawnName.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import type { ObservedAnimation } from "./offscreenRules.ts";
 import { MOVER } from "./wrappers.ts";
@@ -22,7 +22,7 @@ export function isJourneyOnScreen(animation: ObservedAnimation): boolean {
 
 /** The path that an object travels along; null for anything else. */
 export function pathOf({ kind, el, cfg }: ObservedAnimation): Element | null {
-  return kind === "o2p" && typeof cfg.path === "string" ? elementNear(el, cfg.path) : null;
+  return kind === "o2p" && typeof cfg.path === "string" ? shapeNamed(el, cfg.path) : null;
 }
 
 /** Paths that only guide often lie on a hidden layer, where the browser gives them no place in the window. */
@@ -52,7 +52,7 @@ function isHomeOnScreen(element: SVGGraphicsElement): boolean {
 
 function isWaypointOnScreen(element: SVGGraphicsElement, waypoint: unknown): boolean {
   if (!Array.isArray(waypoint)) {
-    const target = elementNear(element, String(waypoint));
+    const target = shapeNamed(element, String(waypoint));
     return target !== null && isOnScreen(target);
   }
   if (waypoint.length < 2) return false;

@@ -1,12 +1,13 @@
 import { publish } from "../core/pageGlobals.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { onProject } from "../state/projectLife.ts";
+import { MARKS } from "../transport/readRehearsalMarks.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 
 /** What the composer has drawn for the eye alone, in the score and on pages: notes to the players, rehearsal marks. */
 const NOTES = 'svg [id^="note"]';
-const MARKS = 'svg [id^="rehearsal_"], svg [id^="rehearsal("]';
+const ALL_MARKS = `svg :is(${MARKS})`;
 
 const find = (selector: string) => [...document.querySelectorAll<SVGElement>(selector)];
 const byId = (id: string) => document.getElementById(id);
@@ -25,7 +26,7 @@ export function toggleScoreNotes(): void {
 
 /** A hidden mark keeps its place: one can still jump there. */
 export function toggleRehearsalMarks(): void {
-  const marks = find(MARKS);
+  const marks = find(ALL_MARKS);
   if (marks.length === 0) {
     showNotice("This score has no rehearsal marks to show or hide.");
     return;

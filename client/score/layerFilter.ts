@@ -6,6 +6,7 @@ import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { showNotice } from "../ui/noticeBar.ts";
+import { drawnNameOf } from "./drawnName.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
 import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
@@ -49,22 +50,13 @@ export function scanLayers(svg: SVGSVGElement): void {
   const marked = groups.filter((group) => group.getAttribute("inkscape:groupmode") === "layer");
   layers = new Map();
   for (const group of marked.length > 0 ? marked : groups) {
-    const name = nameOf(group);
+    const name = drawnNameOf(group);
     // A bracket is the sign of a cue.
     if (name && !name.includes("(")) layers.set(name, { group, opacity: group.style.opacity });
   }
   // A lone layer is the whole score.
   if (layers.size < 2) layers.clear();
   choice = storedChoice() ?? NO_CHOICE;
-}
-
-/** As the composer wrote it: not every sign may stand in an id, and each program has a way round that. */
-function nameOf(layer: Element): string {
-  const written = ["inkscape:label", "serif:id", "data-name"].map((name) => layer.getAttribute(name));
-  const coded = layer.id.replaceAll(/_x([\dA-F]{2,4})_/g, (_, code) =>
-    String.fromCharCode(Number(`0x${code}`)),
-  );
-  return written.find(Boolean) ?? coded;
 }
 
 /** Takes the part that goes with this performer's name, unless one was chosen by hand. */

@@ -16,7 +16,7 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   for (const [text, problem] of [
     ["synth(freq=440)", `<rect id="boat"> = can only stand between plain quotes`],
     ["osc(addr:Fluß)", `<rect id="boat"> without effect, at character 13`],
-    ["o2p(path:rver)", "there is no line with the id “rver”"],
+    ["o2p(path:rver)", "there is no line called “rver”"],
     ["image(src:'Full moon.png')", "“Full moon.png” is not in the folder images"],
     ["audio(src:bll)", "“bll.wav” is not in the folder audio"],
   ] as const) {

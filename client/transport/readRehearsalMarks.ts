@@ -1,3 +1,4 @@
+import { drawnNameOf, plainId } from "../score/drawnName.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless } from "../score/unreadableCues.ts";
 import { passageOf } from "../score/worldCoords.ts";
@@ -6,14 +7,18 @@ import { element } from "../ui/element.ts";
 import { showPopup } from "../ui/popups.ts";
 import { jumpTo } from "./playback.ts";
 
-/** A mark is any drawn element with an id such as `rehearsal_B` or `rehearsal(B)`. */
-const MARK_ID = /^rehearsal(?:_(.+)|\((.+?)\).*)$/;
+/** The name may stand beside the id, as Inkscape keeps it. A layer that is called so there holds marks, and is none. */
+export const MARKS =
+  '[id^="rehearsal_"], [id^="rehearsal("], :is([*|label^="rehearsal_"], [*|label^="rehearsal("]):not([*|groupmode])';
+/** A mark is any drawn element called `rehearsal_B` or `rehearsal(B)`. */
+const MARK_NAME = /^rehearsal(?:_(.+)|\((.+?)\).*)$/;
 
 /** Finds the marks that a score shows, and gives each a button in the list of marks. */
 export function readRehearsalMarks(drawing: Element): void {
   const found = new Map<string, RehearsalMark>();
-  for (const drawn of drawing.querySelectorAll("[id^='rehearsal_'], [id^='rehearsal(']")) {
-    const [, plain, bracketed] = MARK_ID.exec(drawn.id) ?? [];
+  for (const drawn of drawing.querySelectorAll(MARKS)) {
+    const [, plain, bracketed] =
+      MARK_NAME.exec(plainId(drawn.id)) ?? MARK_NAME.exec(drawnNameOf(drawn)) ?? [];
     const name = (plain ?? bracketed)?.trim();
     if (!name || found.has(name)) continue;
     const passage = passageOf(drawn);

@@ -1,5 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { afterFrames } from "../core/waitForFrames.ts";
+import { drawnAs } from "../score/drawnName.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { measureSpan, readScoreRuler } from "../score/worldCoords.ts";
@@ -80,7 +81,8 @@ export function jumpToRehearsalMark(mark: string, options: JumpOptions = {}): vo
 }
 
 function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): void {
-  const element = geometry.scoreContainer?.querySelector(`#${CSS.escape(id)}`);
+  const { scoreContainer } = geometry;
+  const element = scoreContainer?.querySelector(`#${CSS.escape(id)}`) ?? drawnAs(scoreContainer, id);
   if (!element) {
     console.error(`[JUMP] Mark "${id}" not found in rehearsal marks, user markers, or element ids.`);
     noteUnreadableCue(`nav(jump@${id})`, `there is no mark, marker or shape called “${id}” to go to.`);

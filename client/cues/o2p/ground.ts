@@ -3,7 +3,7 @@ import { animationsOn } from "../../animation/registry.ts";
 import { carriageHolderOf } from "../../animation/wrappers.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { onMeasuring } from "../../engine/scanHooks.ts";
-import { elementNear } from "../../score/elementNear.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
 
 /** A path and its traveller may stand in groups of their own, which turn and move. */
 export interface Ground {
@@ -46,7 +46,7 @@ export function watchGround(
 }
 
 export function pathNear(element: Element, id: string): SVGGeometryElement | null {
-  const path = elementNear(element, id);
+  const path = shapeNamed(element, id);
   return path instanceof SVGGeometryElement ? path : null;
 }
 

@@ -54,7 +54,7 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
     console.warn("[o2p] Initial position: path not found:", id);
     noteUnreadableCue(
       `o2p(path:${id})`,
-      `there is no line with the id “${id}” for <${element.localName} id="${element.id}">.`,
+      `there is no line called “${id}” for <${element.localName} id="${element.id}">.`,
     );
     return null;
   }

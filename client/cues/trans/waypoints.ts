@@ -1,7 +1,8 @@
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
-import { elementNear } from "../../score/elementNear.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
+import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { lookAhead, sightOf } from "./sights.ts";
 
 export interface Point {
@@ -38,8 +39,11 @@ export function waysFrom(home: Home, to: readonly CueValue[], name: string): Poi
     const count = scattered(waypoint);
     if (count !== null) return scatter(home, count, name);
     const id = String(waypoint);
-    const target = elementNear(home.element, id);
-    if (!target) console.warn("[trans]", `waypoint "${id}" not found`);
+    const target = shapeNamed(home.element, id);
+    if (!target) {
+      console.warn("[trans]", `waypoint "${id}" not found`);
+      noteUnreadableCue(`trans(to:${id})`, `there is no shape called “${id}” to move to.`);
+    }
     const place = target instanceof SVGGraphicsElement ? middleOf(target, home.toScreen) : null;
     return place ? [{ x: place.x - home.place.x, y: place.y - home.place.y }] : [];
   });
@@ -59,7 +63,7 @@ export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueVal
   for (const waypoint of to) {
     const isPlace = Array.isArray(waypoint);
     const isAnywhere = !isPlace && scattered(waypoint) !== null;
-    const place = isAnywhere ? authoredParent(element) : !isPlace && elementNear(element, String(waypoint));
+    const place = isAnywhere ? authoredParent(element) : !isPlace && shapeNamed(element, String(waypoint));
     if (place instanceof SVGGraphicsElement) lookAhead(place);
   }
 }
