@@ -3,6 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 import { createLauncher } from "../../presets/launcher/createLauncher.ts";
 import { type HandlePlace, xyPads } from "../../presets/xyPads.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
+import { drawnAs } from "../../score/drawnName.ts";
 import { makeKnobs } from "./knobs.ts";
 import { makeMovable } from "./movable.ts";
 import { isHandleMuted, MUTE_CHANGED, MUTES_CLEARED } from "./mutes.ts";
@@ -90,7 +91,8 @@ function findHandles(bounds: Element, settings: PadSettings, scope: Scope) {
 
 /** The ids of other drawings on the page may be the same. */
 export function elementWithin(near: Element, id: string): SVGGraphicsElement | null {
-  const found = id ? near.closest("svg")?.querySelector(`#${CSS.escape(id)}`) : null;
+  const drawing = near.closest("svg");
+  const found = id ? (drawing?.querySelector(`#${CSS.escape(id)}`) ?? drawnAs(drawing, id)) : null;
   return found instanceof SVGGraphicsElement ? found : null;
 }
 

@@ -2,7 +2,7 @@ import { lastOfEach } from "../../animation/animCfg.ts";
 import { getEasing } from "../../control/easing.ts";
 import { isBound, sampleParam } from "../../control/sampleParam.ts";
 import type { CueArg, CueParams, CueValue } from "../../parser/ast.ts";
-import { elementNear } from "../../score/elementNear.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
 import { type FadeShape, isFadeMode, shapeOf } from "./fadeShape.ts";
 import type { Drawn } from "./opacity.ts";
 
@@ -54,7 +54,7 @@ export function waitingOpacity({ mode, from }: CueParams): number | null {
 export function findTarget({ target = "self", uid }: CueParams, element: Element | null): Drawn | null {
   const isSelf = target === "self";
   const name = String(isSelf ? (uid ?? "") : target).trim();
-  const found = isSelf && element ? element : name && elementNear(element, name);
+  const found = isSelf && element ? element : name && shapeNamed(element, name);
   if (found instanceof SVGElement || found instanceof HTMLElement) return found;
   console.warn(`[cueFade] Target "${target}" not resolvable — skipping (no whole-score fallback).`);
   return null;

@@ -5,6 +5,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
 import { elementNear } from "../../score/elementNear.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
@@ -97,7 +98,9 @@ function end(uid: string, metronome: RunningMetronome): void {
 
 function findAnchor({ target }: MetronomeSettings, element: Element | null): Element | null {
   const named = target
-    ? (elementNear(element, target) ?? document.querySelector(`[data-uid="${CSS.escape(target)}"]`))
+    ? (elementNear(element, target) ??
+      document.querySelector(`[data-uid="${CSS.escape(target)}"]`) ??
+      shapeNamed(element, target))
     : null;
   if (target && !named) console.warn(`[cue:metro] target '${target}' not found — using cue element`);
   // Also there where a project has pages alone.

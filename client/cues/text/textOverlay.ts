@@ -1,5 +1,5 @@
 import type { Scope } from "../../core/scope.ts";
-import { elementNear } from "../../score/elementNear.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
 import { element } from "../../ui/element.ts";
 import { hideCueElement } from "./hideElement.ts";
 import { nudge, roomAround } from "./placement.ts";
@@ -23,7 +23,7 @@ export function dressText(area: HTMLElement, { style, wrap }: TextCueParams): vo
 /** What a text stands over: null in the middle of the window, also for an id that nothing bears. */
 export function anchorOf({ target }: TextCueParams, cueElement: Element | null): Element | null {
   if (target === "self" && cueElement) return cueElement;
-  return target === "center" ? null : elementNear(cueElement, target);
+  return target === "center" ? null : shapeNamed(cueElement, target);
 }
 
 /** Centres it on its target, which gives way to it for as long as the scope lasts. */

@@ -3,7 +3,7 @@ import { makeScope, type Scope } from "../../core/scope.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
-import { elementNear } from "../../score/elementNear.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
@@ -57,7 +57,7 @@ export async function handleVideoCueFromAST(
   });
 
   surround(video, params, scope);
-  const target = params.target ? elementNear(cueElement, params.target) : null;
+  const target = params.target ? shapeNamed(cueElement, params.target) : null;
   placeVideo(video, params, target ?? cueElement, scope);
   playVideo(video, params, scope);
   joinSignals(video, uid, params, scope);

@@ -1,11 +1,11 @@
 import type { CueValue } from "../../parser/ast.ts";
-import { elementNear } from "../../score/elementNear.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
 
 /** What a `waveform:` means, "self" or the id of an element; null for what stands in no drawing. */
 export function resolveTarget(
   target: CueValue | undefined,
   element: Element | null,
 ): SVGGraphicsElement | null {
-  const found = (target ?? "self") === "self" ? element : elementNear(element, String(target));
+  const found = (target ?? "self") === "self" ? element : shapeNamed(element, String(target));
   return found instanceof SVGGraphicsElement && found.parentNode ? found : null;
 }

@@ -9,6 +9,7 @@ import {
 } from "../../../control/rotationMath.ts";
 import { watchLayout } from "../../../core/frame.ts";
 import { announce } from "../../../core/windowEvents.ts";
+import { drawnAs } from "../../../score/drawnName.ts";
 import { matrixBetween } from "../../../score/svgCoords.ts";
 import { type PointerPlace, watchHold } from "../../../ui/drag.ts";
 import { type Fader, onFader } from "./fader.ts";
@@ -67,7 +68,8 @@ onFader((fader) => {
 function findHandle({ args, element }: Fader): SVGGraphicsElement | null {
   const id = String(args["handle"] ?? "").trim();
   if (!id) return null;
-  const found = element.closest("svg")?.querySelector(`#${CSS.escape(id)}`);
+  const drawing = element.closest("svg");
+  const found = drawing?.querySelector(`#${CSS.escape(id)}`) ?? drawnAs(drawing, id);
   if (found instanceof SVGGraphicsElement) return found;
   console.warn(`[o2pCue] Rotation handle element not found: "${id}", falling back to auto-generated ring`);
   return null;
