@@ -285,6 +285,7 @@ const fields = {
     cueId: name,
     selectedIndex: v.nullish(number),
     shuffledSequence: v.nullish(v.array(number)),
+    ...meant,
   },
   cueTriggered: { cueId: name },
   cueStop: { id: v.optional(name) },

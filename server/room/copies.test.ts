@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { AnyMessage } from "../../common/messages.ts";
-import { type Announcement, isCopy } from "./copies.ts";
+import type { Member } from "./company.ts";
+import { type Announcement, isCopy, listenForCopies } from "./copies.ts";
 import { freshTransport, playFrom } from "./transport.ts";
 
 const score = { ...freshTransport, scoreWidth: 1000, duration: 100_000 };
@@ -43,4 +44,15 @@ test.each<[string, boolean, Announcement, Announcement | undefined, typeof stand
   ["the next pause cue", false, say("b", 600, pause(900)), say("a", 0, pause(500)), standing],
 ])("%s: is it a copy? %s", (_, expected, said, last, room) => {
   expect(isCopy(said, last, room)).toBe(expected);
+});
+
+test("a text that a network has held up for seconds is no new one, whatever was said since", () => {
+  const [prompt, heldUp] = [{}, {}] as [Member, Member];
+  const isNews = listenForCopies(() => standing);
+  const now = performance.now();
+  const text = (cueId: string, ago: number): AnyMessage => ({ type: "cueText", cueId, at: now - ago });
+  expect(isNews(text("a", 5000), prompt)).toBe(true);
+  expect(isNews(text("b", 100), prompt)).toBe(true);
+  expect(isNews(text("a", 4990), heldUp)).toBe(false);
+  expect(isNews(text("c", 4500), heldUp)).toBe(true);
 });

@@ -7,6 +7,8 @@ import { type Transport, whereItStands } from "./transport.ts";
  * say within a second to the same effect is a copy.
  */
 const COPY_MS = 1000;
+/** A network that loses its packets delivers a page's word this much later at most: until then its line is given up. */
+const KEPT_MS = 15_000;
 
 export interface Announcement {
   readonly from: unknown;
@@ -78,7 +80,7 @@ export function listenForCopies(room: () => RoomNow) {
     const said = { message, from, at };
     const subject = subjectOf(message);
     if (isCopy(said, heard.get(subject), room())) return false;
-    for (const [old, { at }] of heard) if (said.at - at >= COPY_MS && old !== "play") heard.delete(old);
+    for (const [old, { at }] of heard) if (said.at - at >= KEPT_MS && old !== "play") heard.delete(old);
     heard.set(subject, said);
     return true;
   };

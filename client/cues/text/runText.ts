@@ -1,10 +1,10 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { send } from "../../core/room.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { runNext } from "../../engine/cueNext.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
+import { tellRoom } from "../../transport/tellRoom.ts";
 import { keepInPlace } from "./followElements.ts";
 import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
 import { loadContent } from "./loadContent.ts";
@@ -193,7 +193,7 @@ function drawChoice(
 }
 
 function announce({ uid }: TextCueParams, element: Element | null, { index, sequence }: TextChoice): void {
-  send("cueText", {
+  tellRoom("cueText", {
     ...{ uid, cueId: element?.id || uid },
     selectedIndex: index,
     shuffledSequence: sequence && [...sequence],
