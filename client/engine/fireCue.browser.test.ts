@@ -56,6 +56,17 @@ test("a delayed cue comes later, unless its element has gone; animations delay t
   vi.useRealTimers();
 });
 
+test("a device that has slept through the end of a delay sounds nothing late, and catches up with what is seen", () => {
+  vi.useFakeTimers();
+  for (const cue of ["synth(freq:440, tdelay:2)", "fade(mode:in, tdelay:2)"]) fireCue(cue);
+  const woken = performance.now() + 5000;
+  vi.spyOn(performance, "now").mockReturnValue(woken);
+  vi.runAllTimers();
+  expect(fired).toEqual(["Fade"]);
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
 test.each([
   ["Ann", ["Ann", "Bo"], true],
   ["Bo", ["Ann", "Bo"], false],

@@ -11,6 +11,7 @@ import { cueState } from "../state/cueState.ts";
 import { isScoreView } from "../state/view.ts";
 import { roomNow } from "../transport/roomNow.ts";
 import { asOf } from "../transport/tellRoom.ts";
+import { hasSleptThrough } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
 
@@ -92,9 +93,12 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const delay = hasWaited || kind?.waitsItself ? 0 : readTdelay(cue);
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
+    const dueHere = performance.now() + delay * 1000;
     runAfter(delay * 1000, () => {
       // The drawing may have gone while the cue waited.
       if (firing.element && !firing.element.isConnected) return;
+      // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
+      if (kind?.meets === "region" && hasSleptThrough(dueHere)) return;
       asOf(due, () => fireTree(cue, { ...attempt, hasWaited: true }));
     });
     return undefined;

@@ -21,6 +21,11 @@ export function endsSleep(dt: number, now: number): boolean {
   return true;
 }
 
+/** What was due at this instant of the page's clock has sounded elsewhere long ago. */
+export function hasSleptThrough(instant: number): boolean {
+  return performance.now() - instant > LONGEST_STEP * 1000;
+}
+
 export function isWaking(now: number): boolean {
   return now - wokeAt < LONGEST_WAIT_MS && isConnected();
 }
