@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { project } from "../state/project.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { localProjectFS } from "./localProjectFS.ts";
+import { preferServedCopy } from "./projectFiles.ts";
 
 const changes: unknown[] = [];
 const noteChange = (event: Event) => changes.push((event as CustomEvent).detail);
@@ -72,4 +75,16 @@ test("publishing updates the server's project and leaves out what lies about", a
   expect(sent.toSorted()).toEqual(
     [".cache/a.txt", "audio/full.wav", "score.svg"].map((path) => ["/api/project/my%20piece/file", path]),
   );
+});
+
+test("a folder with the name of the project on the page is another project, until it is opened itself", async () => {
+  localProjectFS.close();
+  project.currentProject = "Quartet";
+  await reachMoment("opening");
+  vi.stubGlobal("fetch", async () => new Response(null, { status: 404 }));
+  await localProjectFS.openLocalFolder();
+  expect(localProjectFS.isActiveForProject("Quartet")).toBe(false);
+  await preferServedCopy("Quartet");
+  expect(localProjectFS.isActiveForProject("Quartet")).toBe(true);
+  vi.unstubAllGlobals();
 });

@@ -1,5 +1,7 @@
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
+import { project as openProject } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
 import { fileAt, filesIn, writeFileAt } from "./folderFiles.ts";
 import { forgetFolder, recallFolder, rememberFolder } from "./folderHandleStore.ts";
 import { textOf } from "./textOf.ts";
@@ -39,12 +41,24 @@ const addresses = new Set<string>();
 
 const isActive = (): boolean => folder !== null;
 const getFolderName = (): string | null => folder?.name ?? null;
-const isActiveForProject = (project: string): boolean => folder?.name === project;
+const isActiveForProject = (project: string): boolean => folderOf(project) !== null;
+
+/** The project on this page, and the folder that it was opened from; null for one of the server. */
+let home: { readonly project: string; readonly folder: FileSystemDirectoryHandle | null } | null = null;
 
 /** The project's folder, if it is the open one. Whoever holds it can write there also when another has been opened. */
 export function folderOf(project: string): FileSystemDirectoryHandle | null {
-  return folder?.name === project ? folder : null;
+  // A script can open a folder that only has the name of the project on this page. Neither gets what is the other's.
+  const isNamesake = home?.project === project && home.folder !== folder;
+  return folder?.name === project && !isNamesake ? folder : null;
 }
+
+/** The project is opened next, from the folder of its name if that is open. */
+export function findHome(project: string): void {
+  home = { project, folder: folder?.name === project ? folder : null };
+}
+
+onProject("opening", () => findHome(openProject.currentProject ?? ""));
 
 const readText = async (path: string): Promise<string> => textOf(await fileAt(opened(), path));
 const readJSON = async (path: string): Promise<unknown> => JSON.parse(await readText(path));
@@ -73,7 +87,7 @@ async function hasFile(path: string): Promise<boolean> {
 
 async function openLocalFolder(): Promise<boolean> {
   if (!window.showDirectoryPicker) {
-    alert("Your browser does not support the File System Access API.\nPlease use Chrome or Edge.");
+    announce("localfs:unsupported");
     return false;
   }
   try {

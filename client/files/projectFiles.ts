@@ -1,5 +1,5 @@
 import { project, projectPath } from "../state/project.ts";
-import { localProjectFS } from "./localProjectFS.ts";
+import { findHome, localProjectFS } from "./localProjectFS.ts";
 import { textOf } from "./textOf.ts";
 
 export interface ProjectFile {
@@ -10,13 +10,13 @@ export interface ProjectFile {
 
 /** A project that the server holds too is read from there: that copy is the one everybody else sees. */
 export async function preferServedCopy(name: string): Promise<void> {
-  if (!localProjectFS.isActiveForProject(name)) return;
+  if (localProjectFS.getFolderName() !== name) return;
   const score = `/scores/${encodeURIComponent(name)}/score.svg`;
   const isServed = await fetch(score, { method: "HEAD" }).then(
     ({ ok }) => ok,
     () => false,
   );
-  if (!isServed) return;
+  if (!isServed) return findHome(name);
   console.warn(`[localFS] "${name}" is on the server: the local folder is closed`);
   localProjectFS.close();
 }

@@ -1,6 +1,7 @@
 import { askServer, Refusal, reasonOf } from "../core/askServer.ts";
 import { button } from "./dialogCard.ts";
 import { element } from "./element.ts";
+import { openNameDialog } from "./nameDialog.ts";
 
 interface FolderListing {
   readonly path: string;
@@ -31,7 +32,7 @@ export function makeFolderBrowser(
       "div",
       { class: "folder-browser-header" },
       element("span", { class: "folder-browser-path", title: path }, path),
-      button("+ folder", () => void makeFolder(path), {
+      button("+ folder", () => makeFolder(path), {
         class: "button button--small",
         title: "New folder here",
       }),
@@ -52,15 +53,15 @@ export function makeFolderBrowser(
     choose(path);
   }
 
-  async function makeFolder(path: string): Promise<void> {
-    const name = prompt("New folder name:");
-    if (!name) return;
-    try {
-      const made = await askServer<{ path: string }>("/api/browse-mkdir", { path, name });
-      await show(made.path);
-    } catch (error) {
-      console.warn("[settings] the folder was not made:", error);
-    }
+  function makeFolder(path: string): void {
+    openNameDialog("new-folder", {
+      ...{ heading: "New folder", label: "New folder name" },
+      async create(name) {
+        if (!name) return;
+        const made = await askServer<{ path: string }>("/api/browse-mkdir", { path, name });
+        await show(made.path);
+      },
+    });
   }
 
   return {
