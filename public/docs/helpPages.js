@@ -3,6 +3,7 @@ import { IdAttributePlugin } from "@11ty/eleventy";
 import { checkPages } from "./checkPages.js";
 import { CUE_KINDS, getEasing } from "./cueLanguage.js";
 import { drawCue } from "./drawCue.js";
+import { drawSign } from "./pageSigns.js";
 
 export function helpPages(site) {
   site.addPlugin(checkPages);
@@ -40,6 +41,7 @@ export function helpPages(site) {
   );
 
   site.addFilter("curve", drawCurve);
+  site.addShortcode("sign", drawSign);
 
   let markdown;
   site.addFilter("inline", (text) => markdown.renderInline(text));
