@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { makeScope } from "../core/scope.ts";
 import { fireCue } from "../engine/fireCue.ts";
 import { openScore } from "../engine/scoreForTests.ts";
-import { getZoom, setZoom } from "../score/scoreZoom.ts";
+import { getPan, getZoom, setZoom } from "../score/scoreZoom.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
 import "../transport/placement.ts";
 import "./zoomCue.ts";
@@ -26,10 +26,12 @@ function offCentre(): number {
 
 const LOW = '<rect id="low" x="10" y="80" width="20" height="10"/>';
 
-test("a cue shows the score larger, with what it names in the middle of the window", async () => {
+test("a cue shows the score larger, with what it names in the middle of the window, and whole again", async () => {
   await openScore(LOW);
   fireCue("zoom(target:low, factor:4)", { force: true });
   expect([getZoom(), offCentre()]).toEqual([4, 0]);
+  fireCue("zoom(factor:1)", { element: document.getElementById("low"), force: true });
+  expect([getZoom(), getPan()]).toEqual([1, 0]);
 });
 
 test("a score can open so", async () => {

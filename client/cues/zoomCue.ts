@@ -23,7 +23,10 @@ export function handleZoomCue(cue: CueOf<"cueZoom">, carrier: Element | null): v
     console.warn("[zoom] Nothing to show:", cue);
     return;
   }
-  setZoom(factor, FOR_NOW);
+  // `zoom(factor:1)` leads back to the whole score, wherever the cue itself stands.
+  const isWhole = name === undefined && factor <= 1;
+  setZoom(factor, isWhole ? { ...FOR_NOW, pan: 0 } : FOR_NOW);
+  if (isWhole) return;
   // Along the score the playhead says what is seen.
   setZoom(factor, { ...FOR_NOW, pan: getPan() + offCentre(element) });
 }
