@@ -63,6 +63,7 @@ function makeGroup(shape: SVGGeometryElement): SVGGElement | null {
   // Below the shape, which goes on showing its outline.
   shape.before(group);
   shape.style.fill = "none";
+  followShape(group, shape);
   groups.set(shape, group);
   hosts.set(group, shape);
   return group;
@@ -123,6 +124,18 @@ function copyInto(
   for (const part of [copy, ...copy.querySelectorAll("[id]")]) part.removeAttribute("id");
   copy.setAttribute("transform", place.toString());
   return [copy];
+}
+
+/** Other cues know the shape by its id: what they hide, fade or move is all of it. */
+function followShape(group: SVGGElement, shape: SVGGeometryElement): void {
+  const drawn = { opacity: group.style.opacity, transform: group.style.transform };
+  const follow = () => {
+    const { display, visibility, transition, opacity, transform } = shape.style;
+    Object.assign(group.style, { display, visibility, transition });
+    group.style.opacity = opacity === "" ? drawn.opacity : String(Number(opacity) * Number(drawn.opacity));
+    group.style.transform = transform || drawn.transform;
+  };
+  new MutationObserver(follow).observe(shape, { attributeFilter: ["style"] });
 }
 
 function takeLook(group: SVGGElement, shape: SVGGeometryElement, source: SVGPatternElement): void {

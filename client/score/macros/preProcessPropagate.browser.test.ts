@@ -89,7 +89,7 @@ test("an edited template replaces all that the old one gave, and no uid is given
   expect(scanned).toEqual([group]);
 });
 
-test("a pattern-filled shape becomes the objects that one sees", () => {
+test("a pattern-filled shape becomes the objects that one sees, and goes with them", async () => {
   const root = draw(`
     <defs>
       <pattern id="dots" width="20" height="20" patternUnits="userSpaceOnUse" fill="red">
@@ -118,4 +118,6 @@ test("a pattern-filled shape becomes the objects that one sees", () => {
   ]);
   propagate(root);
   expect(group.children).toHaveLength(6);
+  document.getElementById("field")!.style.display = "none";
+  await expect.poll(() => group.getBoundingClientRect().width).toBe(0);
 });
