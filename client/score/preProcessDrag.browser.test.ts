@@ -91,6 +91,9 @@ test("the room's places count, and a device alone finds its own again", () => {
   expect(places()).toEqual(["translate(3, 4)", null]);
 
   replaceDrawingScope(makeScope());
+  draw(`<rect id="elsewhere" data-velmora="drag()"/>`);
+  handleDragSync({ elementId: "elsewhere", x: 1, y: 2, project: "piece" });
+  replaceDrawingScope(makeScope());
   draw(drawing);
   expect(places()).toEqual(["translate(3, 4)", null]);
   handleDragPositionsResponse({ project: "piece", positions: { b: { x: 5, y: 6 } } });

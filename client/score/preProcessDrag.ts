@@ -136,8 +136,9 @@ export function handleDragPositionsResponse(message: {
   positions: Readonly<Record<string, DragPlace>>;
 }): void {
   if (!isOpen(message.project)) return;
-  placeAll(new Map(Object.entries(message.positions)));
-  storePlaces();
+  const places = new Map(Object.entries(message.positions));
+  placeAll(places);
+  storePlaces(places);
 }
 
 export function handleDragPositionsReset(message: { project: string }): void {
@@ -248,11 +249,14 @@ function askRoom(): void {
 
 const storageKey = () => `velmora_drag_${project.currentProject}`;
 
-/** For a device that plays without the room. */
-function storePlaces(): void {
-  const moved = [...registry].filter(([, { dx, dy }]) => dx || dy);
-  const places = Object.fromEntries(moved.map(([id, { dx, dy }]) => [id, { x: dx, y: dy }]));
-  storage.set(storageKey(), moved.length > 0 ? JSON.stringify(places) : null);
+/** For a device that plays without the room. What stands on a page that is not shown now stays where it was. */
+function storePlaces(known = storedPlaces()): void {
+  const places = new Map(known);
+  for (const [id, { dx, dy }] of registry) {
+    if (dx || dy) places.set(id, { x: dx, y: dy });
+    else places.delete(id);
+  }
+  storage.set(storageKey(), places.size > 0 ? JSON.stringify(Object.fromEntries(places)) : null);
 }
 
 function storedPlaces(): ReadonlyMap<string, DragPlace> {
