@@ -11,14 +11,15 @@ const SHAPES = `
     <rect id="inside" data-velmora="osc(addr:inside, click:1)" x="210" y="70" width="60" height="40"/></g>
   <g id="outer" data-velmora="drag()"><rect x="400" y="60" width="100" height="60"/>
     <rect id="inner" data-velmora="drag()" x="410" y="70" width="60" height="40"/></g>
+  <rect data-velmora="drag() notation(uid:tune, pitches:'A4')" x="400" y="250" width="150" height="60"/>
   <rect id="sound" data-velmora="drag() synth(freq:200, amp:0)" x="50" y="250" width="100" height="60"/>
   <rect id="wheel" data-velmora="drag() rotate(dur:1, trig:auto)" x="250" y="250" width="80" height="50"/>`;
 
-const middleOf = (page: Page, id: string) =>
+const middleOf = (page: Page, selector: string) =>
   page.evaluate((name) => {
-    const { x, y, width, height } = document.getElementById(name)!.getBoundingClientRect();
+    const { x, y, width, height } = document.querySelector(name)!.getBoundingClientRect();
     return [x + width / 2, y + height / 2] as const;
-  }, id);
+  }, selector);
 
 type Place = readonly [x: number, y: number];
 
@@ -60,31 +61,32 @@ test.each(["mouse", "finger"])(
     const heard = () => stage.heard.map(({ address }) => address);
 
     /** Takes the shape 80 px down in steps, and answers how far it has come. */
-    const drag = async (id: string): Promise<Place> => {
-      const [x, y] = await middleOf(page, id);
+    const drag = async (shape: string): Promise<Place> => {
+      const [x, y] = await middleOf(page, shape);
       await hand([x, y], [x + 5, y + 20], [x + 10, y + 50], [x + 20, y + 80]);
-      const [toX, toY] = await middleOf(page, id);
+      const [toX, toY] = await middleOf(page, shape);
       return [Math.round(toX - x), Math.round(toY - y)];
     };
 
-    const clicked = ["alone", "inside"];
-    const places = () => Promise.all(clicked.map((id) => middleOf(page, id)));
+    const clicked = ["#alone", "#inside", ".notation-note"];
+    const sent = ["alone", "inside", "notation/tune/note"].map((address) => `/velmora/${address}`);
+    const places = () => Promise.all(clicked.map((shape) => middleOf(page, shape)));
     const before = await places();
     for (const place of before) await hand(place);
-    await vi.waitFor(() => expect(heard()).toEqual(clicked.map((id) => `/velmora/${id}`)));
+    await vi.waitFor(() => expect(heard()).toEqual(sent));
     expect(await places()).toEqual(before);
 
-    for (const id of [...clicked, "inner", "sound", "wheel"])
-      expect([id, await drag(id)]).toEqual([id, [20, 80]]);
+    for (const shape of [...clicked, "#inner", "#sound", "#wheel"])
+      expect([shape, await drag(shape)]).toEqual([shape, [20, 80]]);
     // What turns goes on doing so where it was put.
-    const rest = await middleOf(page, "wheel");
+    const rest = await middleOf(page, "#wheel");
     for (let look = 0; look < 5; look++) {
       await page.waitForTimeout(90);
-      const [x, y] = await middleOf(page, "wheel");
+      const [x, y] = await middleOf(page, "#wheel");
       expect(Math.hypot(x - rest[0], y - rest[1])).toBeLessThan(1);
     }
-    await hand(await middleOf(page, "alone"));
-    await vi.waitFor(() => expect(heard()).toEqual([...clicked, "alone"].map((id) => `/velmora/${id}`)));
+    await hand(await middleOf(page, "#alone"));
+    await vi.waitFor(() => expect(heard()).toEqual([...sent, sent[0]]));
     await stage.close();
   },
 );

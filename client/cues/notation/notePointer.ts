@@ -1,4 +1,6 @@
+import { DRAGGABLE } from "../../score/dragToken.ts";
 import { areNotesInHand } from "./edit/editMode.ts";
+import { notationAround } from "./hosts.ts";
 import { type ArmedNote, fireNote, noteAt } from "./notes.ts";
 
 /**
@@ -13,7 +15,7 @@ document.addEventListener(
   (event) => {
     if (event.button > 0 || areNotesInHand()) return;
     const note = noteAt(event.target);
-    if (!note?.answersClicks) return;
+    if (!note?.answersClicks || isDragged(note)) return;
     // Never stopped here: the score's own listeners keep the page from panning under the finger.
     fireNote(note, "click");
     pressing.add(event.pointerId);
@@ -31,6 +33,11 @@ document.addEventListener(
 );
 
 document.addEventListener("pointercancel", (event) => pressing.delete(event.pointerId), { capture: true });
+
+/** A press may then be the beginning of a drag: such a note waits for the click. */
+function isDragged({ element }: ArmedNote): boolean {
+  return Boolean(notationAround(element)?.host.closest(`[${DRAGGABLE}]`));
+}
 
 export function listenForClicks(note: ArmedNote): void {
   note.element.addEventListener("click", (event) => {

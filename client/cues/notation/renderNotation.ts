@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { parseCueParams } from "../../engine/legacyCueText.ts";
 import type { CueOf, CueParams } from "../../parser/ast.ts";
-import { addDragCompanion } from "../../score/preProcessDrag.ts";
+import { addDragCompanion, addDragHandle } from "../../score/preProcessDrag.ts";
 import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
 import {
   createNotation,
@@ -105,6 +105,7 @@ function keepDrawn(host: Element, operation: string, size: string, prepare: () =
       notation.group.setAttribute("transform", `translate(${corner.x}, ${corner.y})`);
       host.after(notation.group);
       addDragCompanion(host, notation.group);
+      addDragHandle(host, notation.group);
       rememberNotation(notation);
       return notation;
     };
