@@ -79,5 +79,6 @@ test("a drawing from another folder becomes a project, and its composer reads wh
   await page.click(".dialog-row >> text=Import");
   const place = await page.textContent("#inkscape-hint-dialog.visible code");
   expect(await readFile(place!, "utf8")).toBe(score);
+  expect(await page.evaluate(() => Reflect.get(globalThis, "duration"))).toBe(60_000);
   expect(projectOf(page)).toBe("Trio");
 });

@@ -1,9 +1,11 @@
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
+import { pageView } from "../state/pageView.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
+import { showNotice } from "../ui/noticeBar.ts";
 import { echoGuard } from "./echoGuard.ts";
 import { setPlaying } from "./playState.ts";
 import { type RelocateCause, relocate } from "./relocate.ts";
@@ -44,8 +46,19 @@ export function pausePlayback(): void {
 }
 
 export function togglePlay(): void {
-  if (transport.isPlaying) pausePlayback();
-  else startPlayback();
+  if (transport.isPlaying) {
+    pausePlayback();
+    return;
+  }
+  startPlayback();
+  // Else the button seems to do nothing.
+  if (isAtEnd()) showNotice("This is the end of the score. “Back to the start” is to the left of Play.");
+}
+
+function isAtEnd(): boolean {
+  if (!isScoreView() || pageView.pageState.mode !== "scroll" || !geometry.scoreWidth) return false;
+  const isLeftward = geometry.scrollReversed !== transport.speedMultiplier < 0;
+  return isLeftward ? transport.playheadX <= 0 : transport.playheadX >= geometry.scoreWidth;
 }
 
 /** Back to the beginning, with the score's first edge flush with the window's. */

@@ -27,8 +27,17 @@ export interface ProjectRoutes {
   replaceFile(project: string, path: string, place: () => Promise<void>): Promise<void>;
 }
 
-/** The template is drawn for a minute. At the usual ten, its composer would wait long for the first sound. */
-const TEMPLATE_PREFERENCES = '{\n  "duration_minutes": 1\n}\n';
+/**
+ * The template is drawn for a minute. At the usual ten, its composer would wait long for the first sound. The playhead
+ * looks as in the demos.
+ */
+const TEMPLATE_PREFERENCES = `{
+  "duration_minutes": 1,
+  "playheadColor": "#c8553d",
+  "playheadWidth": 3,
+  "playzoneColor": "#c8553d14"
+}
+`;
 
 type OfProject = { Params: { project: string } };
 

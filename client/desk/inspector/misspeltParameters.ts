@@ -21,12 +21,18 @@ export function misspeltParameters(
   const offered = parameters[type] ?? [];
   const start = cue.indexOf("(") + 1;
   return splitParameters(cue.slice(start, cue.lastIndexOf(")"))).flatMap((parameter) => {
-    const [, name] = /^(\w+)\s*:/.exec(parameter) ?? [];
+    const [, name, value = ""] = /^(\w+)\s*:\s*(\w*)/.exec(parameter) ?? [];
+    const starter = name === "trig" && STARTERS.find((one) => one !== value && isOneSlipFrom(value, one));
+    if (starter)
+      return [{ name: value, meant: starter, at: cue.indexOf(value, cue.indexOf(parameter, start) + 4) }];
     if (!name || offered.some((one) => plain(one) === plain(name))) return [];
     const meant = offered.find((one) => one.length > 2 && isOneSlipFrom(name, one));
     return meant ? [{ name, meant, at: cue.indexOf(parameter, start) }] : [];
   });
 }
+
+/** Any other word is the name of an object. Shorter ones are too near to such names. */
+const STARTERS = ["playhead", "manual"];
 
 /** Most cues take either spelling. */
 const plain = (name: string) => name.toLowerCase().replace("colour", "color");

@@ -40,6 +40,8 @@ export function projectImport(): void {
   );
 
   let uploads: readonly ChosenFile<File>[] = [];
+  /** It begins as a new score does: in a minute from end to end. */
+  let isLoneDrawing = false;
   /** After a broken upload the project is there already: a second try goes on filling it. */
   let made = "";
 
@@ -48,6 +50,7 @@ export function projectImport(): void {
     ready.classList.toggle("hidden", plan.kind === "refused");
     if (plan.kind === "refused") return say(plan.reason, "bad");
     uploads = plan.isPagesAlone ? [...plan.uploads, PAGES_ALONE] : plan.uploads;
+    isLoneDrawing = !folder && uploads.length === 1;
     name.value = plan.name;
     say(uploads.length === 1 ? "1 file" : `${uploads.length} files`);
     name.focus();
@@ -57,7 +60,7 @@ export function projectImport(): void {
     const project = name.value.trim();
     start.disabled = true;
     try {
-      if (made !== project) await makeProject(project, { withoutScore: true });
+      if (made !== project) await makeProject(project, { withoutScore: !isLoneDrawing });
       made = project;
       for (const [done, upload] of uploads.entries()) {
         say(`${done + 1} of ${uploads.length}: ${upload.path}`);
