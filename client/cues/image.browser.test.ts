@@ -13,7 +13,7 @@ beforeEach(() => {
   replaceDrawingScope(makeScope());
   const listing = FOLDER.map((name) => `<a href="/scores/piece/images/plates/${encodeURIComponent(name)}">`);
   vi.stubGlobal("fetch", async () => new Response(listing.join("")));
-  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   return () => {
     vi.useRealTimers();
     vi.unstubAllGlobals();

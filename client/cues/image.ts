@@ -1,6 +1,8 @@
 import { bindParam, isOscRef, isSignalRef, publish, releaseBinding } from "../control/paramBinding.ts";
+import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { defineCue } from "../engine/defineCue.ts";
+import { meetingTimeOf } from "../engine/meetingTime.ts";
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
@@ -25,7 +27,7 @@ interface ShownImage extends ImageFrame {
   ready: Promise<void>;
   /** Place of the picture in sight. */
   index: number;
-  slideshow: ReturnType<typeof setInterval> | undefined;
+  slideshow: Timer | undefined;
 }
 
 /** Seconds for each picture of a slideshow. */
@@ -58,12 +60,14 @@ export async function primeImage(cue: ImageCue, element: Element): Promise<void>
 /** Starts the slideshow, or picks the picture that the cue names. */
 export async function handleImageCue(cue: ImageCue, element: Element | null): Promise<void> {
   if (!element) return;
+  const begun = meetingTimeOf(element) ?? performance.now();
   await primeImage(cue, element);
   const image = images.get(element);
   if (!image || isFollowing(cueParameter(cue, "index"))) return;
   endSlideshow(image);
   show(image, firstIndex(cue));
-  if (cueParameter(cue, "index") === undefined && image.pictures.length > 1) beginSlideshow(image, cue);
+  if (cueParameter(cue, "index") === undefined && image.pictures.length > 1)
+    beginSlideshow(image, cue, begun);
 }
 
 /** Ends the slideshow and shows the first picture again. Answers whether anything has changed. */
@@ -158,21 +162,26 @@ function show(image: ShownImage, wanted: number): void {
   if (uid) publish("image", uid, { index, t: last > 0 ? index / last : 0 });
 }
 
-function beginSlideshow(image: ShownImage, cue: ImageCue): void {
-  const seconds = Number(cueParameter(cue, "dur")) || SLIDE_SECONDS;
+/** Goes by the moment at which it has begun, so that all screens leaf together. */
+function beginSlideshow(image: ShownImage, cue: ImageCue, begun: number): void {
+  const ms = (Number(cueParameter(cue, "dur")) || SLIDE_SECONDS) * 1000;
   const rounds = Number(cueParameter(cue, "loop") ?? 1);
-  let slide = 0;
-  image.slideshow = setInterval(() => {
-    slide += 1;
-    const isOver = rounds > 0 && slide >= rounds * image.pictures.length;
-    if (isOver) endSlideshow(image);
-    else show(image, slide % image.pictures.length);
-  }, seconds * 1000);
+  const turn = (slide: number) => {
+    image.slideshow = runAfter(begun + slide * ms - performance.now(), () => {
+      const isOver = rounds > 0 && slide >= rounds * image.pictures.length;
+      if (isOver) endSlideshow(image);
+      else {
+        show(image, slide % image.pictures.length);
+        turn(slide + 1);
+      }
+    });
+  };
+  turn(1);
 }
 
 function endSlideshow(image: ShownImage): boolean {
   const wasRunning = image.slideshow !== undefined;
-  clearInterval(image.slideshow);
+  callOff(image.slideshow);
   image.slideshow = undefined;
   return wasRunning;
 }

@@ -5,6 +5,7 @@ import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { cueTextOf } from "../../engine/cueText.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
+import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
@@ -41,7 +42,8 @@ export function handleStopwatchCue(
     return;
   }
   timerBox(uid);
-  running.set(uid, performance.now());
+  // The seconds change at the same moment on all screens.
+  running.set(uid, (element && meetingTimeOf(element)) ?? performance.now());
   if (!fromRemote && element?.id) send("stopwatch_start", { elementId: element.id });
 }
 
