@@ -1,6 +1,7 @@
 import { endRepeats } from "../engine/repeats.ts";
 import { ACTIONS, type Action, perform } from "./actions.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
+import { initHeldNames } from "./heldNames.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
 import { initScreenLock } from "./lock/lockButton.ts";
 import "./inspector/resumeEditing.ts";
@@ -20,6 +21,7 @@ export function startDesk(): void {
   fillActionMenus();
   initKeyboardShortcuts();
   initMidiInput();
+  initHeldNames();
 }
 
 function wireActionButtons(): void {

@@ -15,7 +15,8 @@ export function resetAllAnimationStates(): void {
 export function initArmingReset(): void {
   const button = document.getElementById("reset-anims-button");
   button?.addEventListener("click", () => {
-    askFirst("Reset all animations to initial state?", {
+    const whatGoes = "What performers have started, paused and switched is forgotten, for everybody.";
+    askFirst(`Reset all animations to initial state?\n${whatGoes}`, {
       Cancel() {},
       Reset() {
         resetAllAnimationStates();
