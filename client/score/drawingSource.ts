@@ -18,9 +18,15 @@ export function noteSource(drawing: Element, { file, text }: Omit<DrawingSource,
 }
 
 /** The file holds another text now, and the drawing on the screen has followed. */
-export function noteSavedText(drawing: Element, text: string, elements: readonly Element[]): void {
-  const source = sources.get(drawing);
-  if (source) sources.set(drawing, { ...source, text, elements });
+export function noteSavedText(
+  drawing: Element,
+  { file }: DrawingSource,
+  text: string,
+  elements: readonly Element[],
+): DrawingSource {
+  const source = { file, text, elements };
+  sources.set(drawing, source);
+  return source;
 }
 
 export function sourceOf(drawing: Element | null): DrawingSource | null {

@@ -3,7 +3,7 @@ import { sourceOf } from "../../score/drawingSource.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { openNoticeBar, showNotice } from "../../ui/noticeBar.ts";
 import { catchUp, saveCue } from "./saveCue.ts";
-import { forgetSavedCue, savedCueOf } from "./savedCues.ts";
+import { forgetSavedCue, savedCuesOf } from "./savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
 import { type WrittenElement, writtenElementOf } from "./writtenElements.ts";
 
@@ -40,11 +40,12 @@ export function tellLostCues(): void {
 
 function findLostCues(drawing: Element): LostCue[] {
   const source = sourceOf(drawing);
+  const savedCueOf = savedCuesOf(source?.file ?? "");
   const lost = new Map<string, LostCue>();
   for (const element of source?.elements ?? []) {
     const written = writtenElementOf(element, drawing);
     if (!written) continue;
-    const saved = savedCueOf(source?.file ?? "", written.key);
+    const saved = savedCueOf(written.key);
     if (saved?.former.includes(written.cue)) lost.set(written.key, { written, cue: saved.cue });
   }
   return [...lost.values()];

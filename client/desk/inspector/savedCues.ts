@@ -13,17 +13,21 @@ export interface SavedCue {
 type SavedCues = Readonly<Record<string, SavedCue>>;
 
 export function noteSavedCue(file: string, key: string, before: string, cue: string): void {
-  const known = savedCueOf(file, key)?.former ?? [];
+  const cues = read();
+  const name = nameOf(file, key);
+  const known = cues[name]?.former ?? [];
   const former = [...new Set([...known, before])].filter((text) => text !== cue);
-  tabStorage.set(KEY, JSON.stringify({ ...read(), [nameOf(file, key)]: { cue, former } }));
+  tabStorage.set(KEY, JSON.stringify({ ...cues, [name]: { cue, former } }));
 }
 
 export function hasSavedCues(): boolean {
   return tabStorage.get(KEY) !== null;
 }
 
-export function savedCueOf(file: string, key: string): SavedCue | null {
-  return read()[nameOf(file, key)] ?? null;
+/** Answers for each element of a file. */
+export function savedCuesOf(file: string): (key: string) => SavedCue | undefined {
+  const cues = read();
+  return (key) => cues[nameOf(file, key)];
 }
 
 export function forgetSavedCue(file: string, key: string): void {

@@ -2,8 +2,16 @@ import { elementsOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { parseScore } from "../../score/mountScore.ts";
 
+/** What is compared of an element. */
+export interface NamedCue {
+  readonly id: string;
+  readonly cue: string;
+}
+
 /** What a saved drawing has that the one before had not, as far as a score can take it up while it plays. */
 export interface DrawingChanges {
+  /** Of all elements, to be compared with the next save. */
+  readonly cues: readonly NamedCue[];
   readonly rewritten: readonly RewrittenElement[];
   /** Drawn since, over everything else. */
   readonly added: readonly Element[];
@@ -40,12 +48,21 @@ const PLAIN = "g, path, circle, rect, ellipse, line, polyline, polygon, text, ts
 const MACRO = /^\s*(?:propagate|reuse|use)\s*\(/;
 const REFERENCE = /url\(|href=/;
 
+/** Reading a large drawing holds up a score that plays, so nothing is read twice. */
+export interface AlreadyRead {
+  /** The cues of the drawing before. */
+  readonly cues?: readonly NamedCue[] | undefined;
+  /** The saved drawing. */
+  readonly now?: SVGSVGElement | undefined;
+}
+
 /** Null when there is more to it: then the drawing has to be opened anew. */
-export function drawingChanges(before: string, now: string): DrawingChanges | null {
+export function drawingChanges(before: string, now: string, read: AlreadyRead = {}): DrawingChanges | null {
   const [drawnBefore, drawnNow] = [withoutCues(before), withoutCues(now)];
   if (!isContinued(drawnBefore, drawnNow) && !isContinued(drawnNow, drawnBefore)) return null;
-  const old = elementsOf(parseScore(before));
-  const elements = elementsOf(parseScore(now));
+  const old = read.cues ?? cuesOf(elementsOf(parseScore(before)));
+  const elements = elementsOf(read.now ?? parseScore(now));
+  const cues = cuesOf(elements);
   const drawn = elements.slice(old.length);
   const added = drawn.filter(({ parentElement }) => parentElement === elements[0]);
   if (drawn.some((each) => !each.matches(PLAIN) || MACRO.test(writtenCue(each) || each.id))) return null;
@@ -54,10 +71,8 @@ export function drawingChanges(before: string, now: string): DrawingChanges | nu
   for (const { id } of elements) counts.set(id, (counts.get(id) ?? 0) + 1);
   const rewritten: RewrittenElement[] = [];
   for (const [index, element] of elements.slice(0, old.length).entries()) {
-    const earlier = old[index]!;
-    const { id } = element;
-    const formerId = earlier.id;
-    const [formerCue, cue] = [writtenCue(earlier), writtenCue(element)];
+    const { id: formerId, cue: formerCue } = old[index]!;
+    const { id, cue } = cues[index]!;
     if (cue === formerCue && id === formerId) continue;
     // A cue that moves from an id to its attribute leaves an element of another name.
     if (formerId !== "" && id !== formerId && id !== cue) return null;
@@ -65,7 +80,11 @@ export function drawingChanges(before: string, now: string): DrawingChanges | nu
     const isInBlock = element.closest('[id^="reuse("]') !== null;
     rewritten.push({ index, id, formerId, cue, formerCue, isAmbiguous, isInBlock });
   }
-  return { rewritten, added, removed: Math.max(0, old.length - elements.length) };
+  return { cues, rewritten, added, removed: Math.max(0, old.length - elements.length) };
+}
+
+function cuesOf(elements: readonly Element[]): NamedCue[] {
+  return elements.map((element) => ({ id: element.id, cue: writtenCue(element) }));
 }
 
 function withoutCues(text: string): string {

@@ -2,6 +2,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
 import { parseScore } from "../../score/mountScore.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
@@ -97,12 +98,12 @@ async function checkFiles(
     if (!url) continue;
     const file = files.get(url) ?? { shown: null };
     files.set(url, file);
-    // The server may be away for a moment.
-    const drawing = await newDrawing(url, file, signal).catch(() => null);
-    if (drawing === null) continue;
     const shown = url === page ? document.querySelector("#pageSVG") : scoreDrawing();
+    // The server may be away for a moment.
+    const saved = await newDrawing(url, file, signal, shown).catch(() => null);
+    if (!saved) continue;
     // Cues that a composer rewrites come to every screen while it plays.
-    if (shown && (await takeUpCueTexts(shown, drawing))) continue;
+    if (shown && (await takeUpCueTexts(shown, saved.text, saved.drawing))) continue;
     if (Date.now() < quietUntil) {
       console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
       continue;
@@ -115,8 +116,13 @@ async function checkFiles(
   }
 }
 
-/** The text of each save, as soon as the whole drawing is there: many programs write a large file bit by bit. */
-async function newDrawing(url: string, file: Watched, signal: AbortSignal): Promise<string | null> {
+/** What each save holds, as soon as the whole drawing is there: many programs write a large file bit by bit. */
+async function newDrawing(
+  url: string,
+  file: Watched,
+  signal: AbortSignal,
+  shown: Element | null,
+): Promise<{ readonly text: string; readonly drawing: SVGSVGElement } | null> {
   const answer = await fetch(url, { method: "HEAD", signal });
   // Without this, the browser's network log fills with requests that it calls broken off.
   await answer.text();
@@ -129,21 +135,26 @@ async function newDrawing(url: string, file: Watched, signal: AbortSignal): Prom
     return null;
   }
   const text = await textOf(await fetch(url, { signal }));
-  if (!isDrawing(text)) {
+  if (text === sourceOf(shown)?.text) {
+    // It was saved from here.
+    file.shown = version;
+    return null;
+  }
+  const drawing = readSaved(text);
+  if (!drawing) {
     file.damaged = { version, seen: 1 };
     return null;
   }
   file.shown = version;
-  return text;
+  return { text, drawing };
 }
 
-function isDrawing(text: string): boolean {
+function readSaved(text: string): SVGSVGElement | null {
   try {
-    parseScore(text);
-    return true;
+    return parseScore(text);
   } catch (error) {
     console.warn("[serverWatch] The saved drawing is not whole:", error);
-    return false;
+    return null;
   }
 }
 

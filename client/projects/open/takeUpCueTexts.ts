@@ -2,7 +2,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import { registerCues, unregisterSingleCue } from "../../engine/registerCue.ts";
 import { type DrawingSource, noteSavedText, sourceOf } from "../../score/drawingSource.ts";
 import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
-import { drawingChanges, type RewrittenElement } from "./drawingChanges.ts";
+import { drawingChanges, type NamedCue, type RewrittenElement } from "./drawingChanges.ts";
 import { rewriteCue } from "./rewriteCue.ts";
 
 const takings = makeListeners("[cue] What follows saved cues failed:");
@@ -10,15 +10,18 @@ const takings = makeListeners("[cue] What follows saved cues failed:");
 /** Called when cues that somebody has saved have come to the screen. */
 export const onCuesTakenUp = takings.add;
 
+/** Of drawings that have been taken up. */
+const known = new WeakMap<DrawingSource, readonly NamedCue[]>();
+
 /**
  * Takes up a saved drawing that differs from the one on the screen in cue texts, or in what was put over it, while the
  * score plays on. Answers false, with nothing done, when there is more to it: then the drawing has to be opened anew.
  */
-export async function takeUpCueTexts(drawing: Element, text: string): Promise<boolean> {
+export async function takeUpCueTexts(drawing: Element, text: string, now?: SVGSVGElement): Promise<boolean> {
   const source = sourceOf(drawing);
   if (!source) return false;
   if (text === source.text) return true;
-  const changes = drawingChanges(source.text, text);
+  const changes = drawingChanges(source.text, text, { cues: known.get(source), now });
   const shown = changes?.rewritten.map((change) => shownFor(change, source, drawing));
   if (!changes || !shown?.every((elements) => elements.length > 0)) return false;
 
@@ -30,7 +33,10 @@ export async function takeUpCueTexts(drawing: Element, text: string): Promise<bo
   }
   const added = changes.added.map((element) => document.adoptNode(element));
   const drawn = added.flatMap((element) => [element, ...element.querySelectorAll("*")]);
-  noteSavedText(drawing, text, [...source.elements.slice(0, kept), ...drawn]);
+  known.set(
+    noteSavedText(drawing, source, text, [...source.elements.slice(0, kept), ...drawn]),
+    changes.cues,
+  );
   drawing.append(...added);
   registerCues(drawn.filter((element) => writtenCue(element)));
   for (const [at, { cue, formerCue, id, formerId }] of changes.rewritten.entries())
