@@ -338,3 +338,20 @@ test("a line is picked for its cue by a press beside it, and gets an id for that
   const [id] = /vlm-\w{6}/.exec(await composer.inputValue(field)) ?? [];
   expect(await savedScore()).toContain(`<path d="M20 150H200" id="${id}"/>`);
 });
+
+test("a cue is chosen by what it does, and its sound comes from the composer's own device", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const composer = await enter();
+  await takeTool(composer, "i");
+  await choose(composer, "c4");
+  await composer.fill(field, "");
+  await composer.getByLabel("Add a cue").selectOption({ label: "audio: Plays a sound file" });
+  const [chooser] = await Promise.all([
+    composer.waitForEvent("filechooser"),
+    composer.click("text=Sound file…"),
+  ]);
+  await chooser.setFiles({ name: "Große Glocke.wav", mimeType: "audio/wav", buffer: Buffer.from("RIFF") });
+  await say(composer, "lies in the project's folder audio now");
+  expect(await composer.inputValue(field)).toMatch(/^audio\(src:["']Große Glocke\.wav["'], /);
+  expect(await readFile(join(stage.projectsDir, "piece/audio/Große Glocke.wav"), "utf8")).toBe("RIFF");
+});

@@ -29,16 +29,20 @@ export function helpPages(site) {
   site.addFilter("without", (parameters, others) =>
     Object.fromEntries(Object.entries(parameters).filter(([name]) => !(name in others))),
   );
-  // For the cue editor: the parameters of each kind of cue, and the names that have a page.
+  // For the cue editor: the parameters of each kind of cue, and what the page of a cue says in short.
   site.addFilter("forCueEditor", (pages, shared) => {
-    const parameters = {};
-    for (const { cue, parameters: own = {}, shares } of pages.map(({ data }) => data))
-      if (cue) parameters[cue] = [...(parameters[cue] ?? []), ...Object.keys({ ...own, ...shared[shares] })];
-    return { parameters, pages: pages.flatMap(({ url }) => /^\/cues\/(\w+)\/$/.exec(url)?.[1] ?? []) };
+    const help = { parameters: {}, pages: {} };
+    for (const { url, data, rawInput } of pages) {
+      const { cue, summary = "", parameters = {}, shares } = data;
+      const names = Object.keys({ ...parameters, ...shared[shares] });
+      const [, page] = /^\/cues\/(\w+)\/$/.exec(url) ?? [];
+      const [example = ""] = examplesIn(rawInput);
+      if (cue) help.parameters[cue] = [...(help.parameters[cue] ?? []), ...names];
+      if (page) help.pages[page] = { summary, example, takesUid: names.includes("uid") };
+    }
+    return help;
   });
-  site.addFilter("examples", (source) =>
-    Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues),
-  );
+  site.addFilter("examples", examplesIn);
 
   site.addFilter("curve", drawCurve);
   site.addShortcode("sign", drawSign);
@@ -54,6 +58,8 @@ export function helpPages(site) {
         : fence(tokens, index, options, page, renderer);
   });
 }
+
+const examplesIn = (source) => Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues);
 
 /** The way of a movement over its time, as the data of an SVG path in a square of 100 units. */
 function drawCurve(ease) {

@@ -1,10 +1,10 @@
 import { CUE_KEYWORDS } from "../../../common/cueKeywords.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { quoteCueValue } from "../../parser/quoteCueValue.ts";
-import { project } from "../../state/project.ts";
 import { button, type Say } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
-import { helpPageOf } from "./cueHelp.ts";
+import { copyToProject, FILE_PARAMETERS } from "./cueFiles.ts";
+import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
 import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
 import { pickElement } from "./pickElement.ts";
 import { withParameter } from "./withParameter.ts";
@@ -29,31 +29,26 @@ interface CueField {
 }
 
 export function makeCueTools(field: CueField, say: Say): CueTools {
-  const names = [...CUE_KEYWORDS].sort((one, other) => one.localeCompare(other));
-  const add = element(
-    "select",
-    { "aria-label": "Add a cue" },
-    element("option", { value: "" }, "Add a cue…"),
-    ...names.map((name) => element("option", {}, name)),
-  );
+  const add = element("select", { "aria-label": "Add a cue" });
   add.addEventListener("change", () => {
-    // By this name other cues and signals find it, also where it stands without its element.
-    const uid = field.hostId() ? `uid:${quoteCueValue(field.hostId())}` : "";
-    if (add.value) field.write(`${field.text()} ${add.value}(${uid})`.trim());
+    if (add.value) field.write(`${field.text()} ${newCue(add.value, field.hostId())}`.trim());
     add.value = "";
   });
+  let offered: CueHelp | null = null;
 
-  const file = element("input", { type: "file", accept: "video/*", hidden: true });
-  const browse = button("Video file…", () => file.click());
+  const file = element("input", { type: "file", hidden: true });
+  const browse = button("", () => file.click());
   file.addEventListener("change", async () => {
     const [chosen] = file.files ?? [];
+    const [text, caret, host] = [field.text(), field.caret(), field.host()];
+    const parameter = FILE_PARAMETERS[cueNameAt(text, caret)];
     file.value = "";
-    if (!chosen) return;
+    if (!chosen || !parameter) return;
     say(`Copying ${chosen.name}…`);
     try {
-      await copyVideo(chosen);
-      field.write(withVideo(field.text(), chosen.name));
-      say(`${chosen.name} lies in the project's video folder now.`, "good");
+      await copyToProject(parameter.folder, chosen);
+      if (field.host() === host) field.write(withElement(text, caret, parameter, quoteCueValue(chosen.name)));
+      say(`${chosen.name} lies in the project's folder ${parameter.folder} now.`, "good");
     } catch (error) {
       say(`${chosen.name} could not be copied: ${reasonOf(error)}`, "bad");
     }
@@ -63,9 +58,14 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
   return {
     row: element("div", { class: "cue-tools" }, add, browse, file, pickers, help),
     follow(text) {
-      browse.hidden = !VIDEO.test(text);
+      if (offered !== cueHelp) add.replaceChildren(...cueOptions());
+      offered = cueHelp;
       const caret = field.caret();
       const cue = cueNameAt(text, caret);
+      const { label = "", accept = "" } = FILE_PARAMETERS[cue] ?? {};
+      browse.hidden = !label;
+      browse.textContent = label;
+      file.accept = accept;
       const page = helpPageOf(cue);
       help.hidden = page === null;
       help.href = page ?? "";
@@ -76,6 +76,23 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
       pickers.replaceChildren(...parameters.map((parameter) => picker(parameter, field, say)));
     },
   };
+}
+
+function cueOptions(): HTMLElement[] {
+  const names = [...CUE_KEYWORDS].sort((one, other) => one.localeCompare(other));
+  const said = (name: string) => [name, cueHelp.pages[name]?.summary].filter(Boolean).join(": ");
+  return [
+    element("option", { value: "" }, "Add a cue…"),
+    ...names.map((name) => element("option", { value: name }, said(name))),
+  ];
+}
+
+/** The help's first example, to be changed. */
+function newCue(name: string, hostId: string): string {
+  const { example = "", takesUid = true } = cueHelp.pages[name] ?? {};
+  const cue = example || `${name}()`;
+  // By this name other cues and signals find it, also where it stands without its element.
+  return takesUid && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
 }
 
 /** Names of elements are long and easily misspelt; a press on the score is neither. */
@@ -92,21 +109,4 @@ function picker(parameter: ElementParameter, field: CueField, say: Say): HTMLEle
       say(reasonOf(error), "bad");
     }
   });
-}
-
-const VIDEO = /\bvideo\s*\((?:[^()"']|"[^"]*"|'[^']*'|\([^()]*\))*\)/;
-
-function withVideo(text: string, name: string): string {
-  return text.replace(VIDEO, (cue) => withParameter(cue, "file", quoteCueValue(name)));
-}
-
-async function copyVideo(file: File): Promise<void> {
-  const form = new FormData();
-  form.append("path", `video/${file.name}`);
-  form.append("file", file, file.name);
-  const address = `/api/project/${encodeURIComponent(project.currentProject ?? "")}/file`;
-  const answer = await fetch(address, { method: "POST", body: form });
-  if (answer.ok) return;
-  const { error = `the server answered ${answer.status}` } = await answer.json().catch(() => ({}));
-  throw new Error(String(error));
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { misspeltParameters } from "./misspeltParameters.ts";
 
-const help = { parameters: { cueSynth: ["freq", "dur", "wave", "pan", "oscaddr", "uid"] }, pages: [] };
+const help = { parameters: { cueSynth: ["freq", "dur", "wave", "pan", "oscaddr", "uid"] }, pages: {} };
 
 test.each([
   ["synth(frq:440, dru:1)", ["frq → freq at 6", "dru → dur at 15"]],

@@ -1,0 +1,27 @@
+import { project } from "../../state/project.ts";
+
+/** A parameter whose value is a file in a folder of the project. */
+export interface FileParameter {
+  readonly key: string;
+  readonly folder: string;
+  readonly accept: string;
+  readonly label: string;
+}
+
+/** By the name of the cue. */
+export const FILE_PARAMETERS: Readonly<Record<string, FileParameter>> = {
+  audio: { key: "src", folder: "audio", accept: "audio/*", label: "Sound file…" },
+  image: { key: "src", folder: "images", accept: "image/*", label: "Picture file…" },
+  video: { key: "file", folder: "video", accept: "video/*", label: "Video file…" },
+};
+
+export async function copyToProject(folder: string, file: File): Promise<void> {
+  const form = new FormData();
+  form.append("path", `${folder}/${file.name}`);
+  form.append("file", file, file.name);
+  const address = `/api/project/${encodeURIComponent(project.currentProject ?? "")}/file`;
+  const answer = await fetch(address, { method: "POST", body: form });
+  if (answer.ok) return;
+  const { error = `the server answered ${answer.status}` } = await answer.json().catch(() => ({}));
+  throw new Error(String(error));
+}
