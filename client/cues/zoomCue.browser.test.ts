@@ -39,3 +39,11 @@ test("a score can open so", async () => {
   await expect.poll(getZoom).toBe(3);
   expect(offCentre()).toBe(0);
 });
+
+test("a score grows no further than to where the window still shows what it is about", async () => {
+  // 100 to 110 px ahead of the playhead, in a window that shows 150.
+  await openScore('<rect id="low" x="200" y="40" width="20" height="10"/>');
+  setZoom(1, { persist: false });
+  fireCue("zoom(target:low)", { force: true });
+  expect(getZoom()).toBeCloseTo((0.8 * 150) / 110);
+});

@@ -35,11 +35,20 @@ function findTarget(carrier: Element | null, name: string): Element | null {
   return (name && elementNear(carrier, name)) || findElementByUid(name) || shapeNamed(carrier, name);
 }
 
+/** Along the score, everything grows away from the playhead: what lies far from it would leave the window. */
 function factorToFill(element: Element): number | null {
-  const { width, height } = element.getBoundingClientRect();
-  const room = geometry.scoreContainer;
-  if (!room || !(width || height)) return null;
-  return getZoom() * FILLED * Math.min(room.clientWidth / width, room.clientHeight / height);
+  const shape = element.getBoundingClientRect();
+  const room = geometry.scoreContainer?.getBoundingClientRect();
+  if (!room || !(shape.width || shape.height)) return null;
+  const [start, end] =
+    geometry.scrollMode === "vertical" ? (["top", "bottom"] as const) : (["left", "right"] as const);
+  const playhead = room[start] + geometry.playheadOffsetRatio * (room[end] - room[start]);
+  const filling = FILLED * Math.min(room.width / shape.width, room.height / shape.height);
+  const ahead = (FILLED * (room[end] - playhead)) / Math.max(shape[end] - playhead, 1);
+  const behind = (FILLED * (playhead - room[start])) / Math.max(playhead - shape[start], 1);
+  const zoom = getZoom();
+  // For what is further away than the whole score shows, nothing gets smaller.
+  return Math.max(zoom * Math.min(filling, ahead, behind), Math.min(1, zoom * filling));
 }
 
 /** Px across the score from the element's middle to the window's. */
