@@ -15,7 +15,8 @@ interface Line {
   readonly edge: Edge;
   /** Null for what comes from outside, or from nowhere. */
   readonly source: Element | null;
-  readonly bend: number;
+  /** How many others lead to the same element before it. Their lines and labels lie apart. */
+  readonly order: number;
   readonly node: SVGGElement;
   readonly path: SVGPathElement;
   readonly label: SVGTextElement;
@@ -25,14 +26,15 @@ interface Line {
 /** Distance to the name of a source that is not in the score, in px. */
 const OUTSIDE_PX = 72;
 const FRAME_PX = 5;
+const LABEL_PX = 16;
 
 export function makeConnectionLines(edges: readonly Edge[]): ConnectionLines {
   const node = make("svg", "connection-lines");
   const taken = new Map<Element, number>();
   const lines = edges.map((edge) => {
-    const count = taken.get(edge.el) ?? 0;
-    taken.set(edge.el, count + 1);
-    return makeLine(edge, 0.1 + count * 0.12);
+    const order = taken.get(edge.el) ?? 0;
+    taken.set(edge.el, order + 1);
+    return makeLine(edge, order);
   });
   node.append(...lines.map((line) => line.node));
   return {
@@ -50,7 +52,7 @@ export function makeConnectionLines(edges: readonly Edge[]): ConnectionLines {
   };
 }
 
-function makeLine(edge: Edge, bend: number): Line {
+function makeLine(edge: Edge, order: number): Line {
   const { uid = "", address } = edge.from;
   const source = uid === "transport" ? document.getElementById("playhead") : findElementByUid(uid);
   const node = make("g", `connection-${edge.kind}`);
@@ -60,7 +62,7 @@ function makeLine(edge: Edge, bend: number): Line {
   const what = edge.to.param ?? "fires";
   label.textContent = source ? what : `${address ?? uid} → ${what}`;
   node.append(...frames, path, label);
-  return { edge, source, bend, node, path, label, frames };
+  return { edge, source, order, node, path, label, frames };
 }
 
 /** Null while the driven element is not shown. */
@@ -74,13 +76,13 @@ function endsOf({ edge, source }: Line): readonly [from: Box, to: Box] | null {
   return [source.id === "playhead" ? { x: from.x, y: middle, width: from.width, height: 0 } : from, to];
 }
 
-function place({ node, path, label, frames, bend }: Line, ends: readonly [Box, Box] | null): void {
-  const line = ends && arrowBetween(...ends, bend);
+function place({ node, path, label, frames, order }: Line, ends: readonly [Box, Box] | null): void {
+  const line = ends && arrowBetween(...ends, 0.1 + order * 0.12);
   node.style.display = line ? "" : "none";
   if (!line) return;
   path.setAttribute("d", line.d);
   label.setAttribute("x", String(line.middle.x));
-  label.setAttribute("y", String(line.middle.y));
+  label.setAttribute("y", String(line.middle.y + order * LABEL_PX));
   for (const [index, { x, y, width, height }] of ends.entries()) {
     const frame = frames[index]!;
     frame.setAttribute("x", String(x - FRAME_PX));
