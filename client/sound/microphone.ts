@@ -14,6 +14,8 @@ interface Listening {
 export const AS_HEARD = { echoCancellation: false, noiseSuppression: false, autoGainControl: false };
 /** Samples that one look takes together. */
 const WINDOW = 1024;
+/** Seconds in which a level sinks to a third. A voice that trembles is one sound, and passes a threshold once. */
+const RELEASE = 0.25;
 
 let listening: Promise<Listening> | null = null;
 let isRunning = false;
@@ -90,9 +92,11 @@ async function listen(): Promise<Listening> {
   const analyser = new AnalyserNode(audio, { fftSize: WINDOW });
   source.connect(analyser);
   const samples = new Float32Array(WINDOW);
-  const stopLooking = watchFrame("signals", () => {
+  let amp = 0;
+  const stopLooking = watchFrame("signals", ({ dt }) => {
     analyser.getFloatTimeDomainData(samples);
-    publish("adc", "adc", { amp: loudnessOf(samples) });
+    amp = Math.max(loudnessOf(samples), amp * Math.exp(-dt / RELEASE));
+    publish("adc", "adc", { amp });
   });
   for (const track of stream.getTracks()) track.addEventListener("ended", () => void replaceDevice());
   return {
