@@ -2,7 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, openStage, type Stage, writeTicking } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject, writeTicking } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -100,4 +100,10 @@ test("settings that cannot be read are not written over, and the performer is to
   await writeFile(fileOf(), '{ "duration_minutes": 4 }');
   await Promise.all([page.waitForNavigation(), page.click("#preferences-save")]);
   expect(await stored()).toMatchObject({ duration_minutes: 4, darkMode: true });
+});
+
+test("the playhead lies across a score that runs down the window, as thick as the project says", async () => {
+  await writeProject(stage.projectsDir, "tall", { "score.svg": drawing(210, 297, "") }, { playheadWidth: 6 });
+  const page = await stage.enter("?project=tall", { width: 800, height: 600 });
+  await expect.poll(() => page.locator("#playhead").boundingBox()).toMatchObject({ width: 800, height: 6 });
 });

@@ -7,7 +7,11 @@ function dressPlayhead(preferences: ProjectPreferences): void {
   const { playheadColor, playheadWidth, playheadBorder, playzoneColor } = preferences;
   if (playhead) {
     if (playheadColor) playhead.style.backgroundColor = String(playheadColor);
-    if (playheadWidth) playhead.style.width = widthOf(playheadWidth);
+    if (playheadWidth) {
+      playhead.style.width = widthOf(playheadWidth);
+      // Where the score runs down the window, the line lies.
+      playhead.style.setProperty("--thickness", widthOf(playheadWidth));
+    }
     if (playheadBorder) playhead.style.borderRight = String(playheadBorder);
   }
   if (playzone && playzoneColor) playzone.style.backgroundColor = String(playzoneColor);
