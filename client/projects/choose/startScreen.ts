@@ -1,7 +1,10 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { identity } from "../../state/identity.ts";
+import { isMusicOpen } from "../../state/openMusic.ts";
+import { project as openedProject } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
+import { registerEscapeLayer } from "../../ui/escape.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { openProjectByName } from "../open/openProject.ts";
 import { projectNew } from "./createProject.ts";
@@ -124,6 +127,16 @@ function projectCard({ name, title }: ListedProject, why: string): HTMLElement {
     element("span", { class: "splash-project-why" }, why),
     element("span", { class: "splash-project-name" }, (isDemo(name) && title) || name),
   );
-  card.addEventListener("click", () => void openProjectByName(name));
+  card.addEventListener("click", () => {
+    // It waits behind this screen, where the performer has left it.
+    if (name === openedProject.currentProject && isMusicOpen()) hideSplashScreen();
+    else void openProjectByName(name);
+  });
   return card;
 }
+
+registerEscapeLayer({
+  ...{ id: "start-screen", tier: "panel" },
+  isActive: () => isMusicOpen() && document.getElementById("splash")?.checkVisibility() === true,
+  dismiss: hideSplashScreen,
+});
