@@ -147,7 +147,18 @@ export const ACTIONS = {
   microphone: {
     ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle" },
     isOn: isAudioAnalysisRunning,
-    run: () => toggleAudioAnalysis().catch((error) => showNotice(explainSilence(error))),
+    async run() {
+      try {
+        await toggleAudioAnalysis();
+      } catch (error) {
+        return showNotice(explainSilence(error));
+      }
+      showNotice(
+        isAudioAnalysisRunning()
+          ? "This device listens to its microphone. Cues can follow what it hears."
+          : "This device no longer listens to its microphone.",
+      );
+    },
   },
   record: {
     ...{ group: "Tools", label: "Record audio into this project", button: "record-button" },
