@@ -4,6 +4,7 @@ import { project as openProject } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { fileAt, filesIn, writeFileAt } from "./folderFiles.ts";
 import { forgetFolder, recallFolder, rememberFolder } from "./folderHandleStore.ts";
+import { sendProjectFile } from "./sendProjectFile.ts";
 import { textOf } from "./textOf.ts";
 
 /**
@@ -182,13 +183,21 @@ async function seedFromServer(project: string, extra: readonly string[] = []): P
 async function publishToServer(project: string): Promise<{ ok: true; uploaded: number; skipped: number }> {
   const source = opened();
   await createProject(project);
-  const address = `/api/project/${encodeURIComponent(project)}/file`;
   let [uploaded, skipped] = [0, 0];
   for await (const { path, handle } of filesIn(source)) {
     // What systems and editors leave lying about is no part of the project.
     const isLeftover = handle.name.startsWith(".") || handle.name.endsWith("~") || /(^|\/)\.git\//.test(path);
-    if (!isLeftover && (await upload(address, path, handle))) uploaded += 1;
-    else skipped += 1;
+    if (isLeftover) {
+      skipped += 1;
+      continue;
+    }
+    try {
+      await sendProjectFile(project, path, await handle.getFile());
+      uploaded += 1;
+    } catch (error) {
+      console.warn(`[localFS] publish skipped ${path}:`, error);
+      skipped += 1;
+    }
   }
   console.log(`[localFS] Published "${project}": ${uploaded} uploaded, ${skipped} skipped`);
   return { ok: true, uploaded, skipped };
@@ -203,20 +212,6 @@ async function createProject(name: string): Promise<void> {
   const answer: { ok?: boolean; error?: string } = await response.json().catch(() => ({}));
   if (answer.ok || answer.error === "Project already exists") return;
   throw new Error(answer.error || "Failed to create project on server");
-}
-
-async function upload(address: string, path: string, handle: FileSystemFileHandle): Promise<boolean> {
-  try {
-    const form = new FormData();
-    form.append("path", path);
-    form.append("file", await handle.getFile(), handle.name);
-    const response = await fetch(address, { method: "POST", body: form });
-    if (!response.ok) console.warn(`[localFS] publish skipped ${path}:`, await response.text());
-    return response.ok;
-  } catch (error) {
-    console.warn(`[localFS] publish error ${path}:`, error);
-    return false;
-  }
 }
 
 /** Sends what performers added to the server's project of that name. */

@@ -7,6 +7,7 @@ import { clamp01, fieldsOf } from "./engine/places.ts";
 import { pluralizeKind } from "./items/controlItem.ts";
 import { exportData, importData, offerDownload } from "./items/exchangeFiles.ts";
 import * as edits from "./items/itemEdits.ts";
+import { copyLaunchers, recallLaunchers } from "./items/launchers.ts";
 import { itemIndex, onItems, openItems } from "./items/openItems.ts";
 import { forceSave, loadItems, projectName, save } from "./items/savedItems.ts";
 import { uniqueId } from "./items/uniqueId.ts";
@@ -47,11 +48,8 @@ function currentState() {
 
 /** What launchers hold, and which elements are shown. */
 function saveConfiguration(name: string) {
-  const launchers = edits
-    .listByKind("launcher")
-    .map((uid) => [uid, structuredClone(edits.getByKind("launcher", uid)?.data)]);
   const visibility = shownElements()?.snapshot() ?? {};
-  return edits.saveByKind("configuration", name, { launchers: Object.fromEntries(launchers), visibility });
+  return edits.saveByKind("configuration", name, { launchers: copyLaunchers(), visibility });
 }
 
 function recallConfiguration(name: string): boolean {
@@ -61,11 +59,9 @@ function recallConfiguration(name: string): boolean {
     return false;
   }
   const { launchers, visibility } = fieldsOf(data);
-  for (const [uid, launcher] of Object.entries(fieldsOf(launchers)))
-    edits.saveByKind("launcher", uid, structuredClone(launcher));
   const shown = Object.entries(fieldsOf(visibility)).map(([uid, state]) => [uid, fieldsOf(state)]);
   shownElements()?.apply(Object.fromEntries(shown), FADE);
-  announce("controlxy:launcherRefresh", {});
+  recallLaunchers(launchers);
   return true;
 }
 

@@ -3,6 +3,7 @@ import type { Presets, RecallOptions } from "./engine/makePresets.ts";
 import { fieldsOf } from "./engine/places.ts";
 import { secondsOf } from "./engine/sequenceRules.ts";
 import { deleteByKind, getByKind, listByKind, saveByKind } from "./items/itemEdits.ts";
+import { copyLaunchers, recallLaunchers } from "./items/launchers.ts";
 
 const KIND = "scene";
 
@@ -12,15 +13,11 @@ export function makeScenes(presets: Presets) {
     console.warn(`[controlXY] ${problem}`);
     return false;
   };
-  const launchers = () =>
-    Object.fromEntries(
-      listByKind("launcher").map((uid) => [uid, structuredClone(getByKind("launcher", uid)?.data)]),
-    );
 
   return {
     saveScene(name: string): boolean {
       if (!name) return complain("saveScene: name required");
-      const scene = { handlePositions: presets.capture(), launchers: launchers(), savedAt: Date.now() };
+      const scene = { handlePositions: presets.capture(), launchers: copyLaunchers(), savedAt: Date.now() };
       saveByKind(KIND, name, scene);
       console.log(`[controlXY] Saved scene "${name}"`);
       announce("controlxy:sceneSaved", { name });
@@ -31,11 +28,7 @@ export function makeScenes(presets: Presets) {
       const data = getByKind(KIND, name)?.data;
       if (!data) return complain(`Scene "${name}" not found`);
       const { handlePositions, launchers } = fieldsOf(data);
-      if (launchers) {
-        for (const [uid, launcher] of Object.entries(fieldsOf(launchers)))
-          saveByKind("launcher", uid, structuredClone(launcher));
-        announce("controlxy:launcherRefresh", {});
-      }
+      if (launchers) recallLaunchers(launchers);
       presets.moveEverybody(name, handlePositions, { dur: secondsOf(dur), ease });
       console.log(`[controlXY] Recalled scene "${name}"`);
       announce("controlxy:sceneRecalled", { name });

@@ -31,10 +31,13 @@ const overlays = new Set<() => void>();
 /** Tells beside an element where its values go as OSC. */
 export function createOscOverlay({ anchorEl, label, anchorMode = "bbox" }: OscOverlayOptions): OscOverlay {
   const el = makeElement("div", { class: "velmora-overlay" });
-  const remove = layOver(anchorEl, el, {
-    keepsSize: true,
-    anchor: anchorMode === "center" ? middleOf : cornerInSight,
-  });
+  const scope = scopeOf(anchorEl).child();
+  scope.add(
+    layOver(anchorEl, el, {
+      keepsSize: true,
+      anchor: anchorMode === "center" ? middleOf : cornerInSight,
+    }),
+  );
   let values = "";
   const show = () => {
     const mode = overlayMode();
@@ -45,7 +48,7 @@ export function createOscOverlay({ anchorEl, label, anchorMode = "bbox" }: OscOv
   };
   show();
   overlays.add(show);
-  scopeOf(anchorEl).add(() => overlays.delete(show));
+  scope.add(() => overlays.delete(show));
   if (toggle) toggle.hidden = false;
   return {
     el,
@@ -53,10 +56,7 @@ export function createOscOverlay({ anchorEl, label, anchorMode = "bbox" }: OscOv
       values = text;
       show();
     },
-    destroy() {
-      overlays.delete(show);
-      remove();
-    },
+    destroy: scope.dispose,
   };
 }
 

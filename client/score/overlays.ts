@@ -71,13 +71,14 @@ export function layOver(element: Element, area: HTMLElement, options: OverlayOpt
   overlays.splice(index, 0, overlay);
   moving.add(overlay);
 
-  const remove = () => {
+  // Some come and go many times while their element stays.
+  const scope = scopeOf(element).child();
+  scope.add(() => {
     carrier.remove();
     moving.delete(overlay);
     overlays = overlays.filter((other) => other !== overlay);
-  };
-  scopeOf(element).add(remove);
-  return remove;
+  });
+  return scope.dispose;
 }
 
 /** An element has begun to move, with all that is in it. Found out a little later without this. */

@@ -3,6 +3,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
+import { hasLeftRegion } from "../../engine/regionVisit.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { isAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
@@ -80,13 +81,10 @@ function voicesOf(uid: string): SynthVoice[] {
   return [...activeSynthVoices.values()].filter(({ cueUid }) => cueUid === uid);
 }
 
-/** Ends each voice that lasts as long as its region, once the playhead has entered and left that, by a jump or not. */
+/** Ends each voice that lasts as long as its region. */
 export function checkSynthRegions(): void {
   for (const voice of [...activeSynthVoices.values()]) {
-    if (!voice.endsWithRegion) continue;
-    const isInside = isPlayheadAt(voice.element, "cueSynth");
-    if (isInside) voice.hasBeenInside = true;
-    else if (isInside === false && voice.hasBeenInside) voice.stop();
+    if (voice.endsWithRegion && hasLeftRegion(voice, isPlayheadAt(voice.element, "cueSynth"))) voice.stop();
   }
 }
 

@@ -1,3 +1,4 @@
+import { sendProjectFile } from "../../files/sendProjectFile.ts";
 import { project } from "../../state/project.ts";
 
 /** A parameter whose value is a file in a folder of the project. */
@@ -15,13 +16,6 @@ export const FILE_PARAMETERS: Readonly<Record<string, FileParameter>> = {
   video: { key: "file", folder: "video", accept: "video/*", label: "Video file…" },
 };
 
-export async function copyToProject(folder: string, file: File): Promise<void> {
-  const form = new FormData();
-  form.append("path", `${folder}/${file.name}`);
-  form.append("file", file, file.name);
-  const address = `/api/project/${encodeURIComponent(project.currentProject ?? "")}/file`;
-  const answer = await fetch(address, { method: "POST", body: form });
-  if (answer.ok) return;
-  const { error = `the server answered ${answer.status}` } = await answer.json().catch(() => ({}));
-  throw new Error(String(error));
+export function copyToProject(folder: string, file: File): Promise<void> {
+  return sendProjectFile(project.currentProject ?? "", `${folder}/${file.name}`, file);
 }

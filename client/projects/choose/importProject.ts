@@ -1,5 +1,6 @@
-import { Refusal, reasonOf } from "../../core/askServer.ts";
+import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { sendProjectFile } from "../../files/sendProjectFile.ts";
 import { button, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { makeProject, openNewProject } from "./createProject.ts";
@@ -62,9 +63,11 @@ export function projectImport(): void {
     try {
       if (made !== project) await makeProject(project, { withoutScore: !isLoneDrawing });
       made = project;
-      for (const [done, upload] of uploads.entries()) {
-        say(`${done + 1} of ${uploads.length}: ${upload.path}`);
-        await sendFile(project, upload);
+      for (const [done, { path, file }] of uploads.entries()) {
+        say(`${done + 1} of ${uploads.length}: ${path}`);
+        await sendProjectFile(project, path, file).catch((error) => {
+          throw new Error(`${path}: ${reasonOf(error)}`);
+        });
       }
       dialog.close();
       const score = uploads.find(({ path }) => path === "score.svg")?.path;
@@ -94,17 +97,4 @@ function chooseFiles(folder: boolean): Promise<ChosenFile<File>[]> {
     });
     input.click();
   });
-}
-
-async function sendFile(project: string, { path, file }: ChosenFile<File>): Promise<void> {
-  const form = new FormData();
-  form.append("path", path);
-  form.append("file", file);
-  const answer = await fetch(`/api/project/${encodeURIComponent(project)}/file`, {
-    method: "POST",
-    body: form,
-  });
-  if (answer.ok) return;
-  const reply: { error?: string } = await answer.json().catch(() => ({}));
-  throw new Refusal(`${path}: ${reply.error ?? "the server did not take this file"}`);
 }

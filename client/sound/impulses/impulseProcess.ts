@@ -6,15 +6,12 @@ import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { transport } from "../../state/transport.ts";
 import { getWaveform } from "../displays/waveform.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
-import { fmtNum } from "../labels/valueTexts.ts";
-import { hasNoWaveform } from "../labels/voiceBoxes.ts";
 import { ensureAudioPool } from "../pools/audioPools.ts";
 import { drawHit } from "../pools/drawHit.ts";
-import { showHit } from "../pools/poolBox.ts";
+import { playHit } from "../pools/playHit.ts";
 import { poolFile, poolPath } from "../pools/poolFolder.ts";
 import { type AudioPoolState, selectFromPool } from "../pools/selectFromPool.ts";
-import { kindOf, showPool } from "../pools/showPool.ts";
-import { handleAudioCue } from "../voices/playAudio.ts";
+import { showPool } from "../pools/showPool.ts";
 import { numberIn } from "../voices/steps.ts";
 import { voicesOf } from "../voices/voices.ts";
 import { drawGap } from "./impulseGap.ts";
@@ -148,25 +145,13 @@ export class ImpulseProcess {
     // What the hit would have taken is gone with it.
     if (poly > 0 && voicesOf(uid).length >= poly) return;
 
-    const { fade, filter, delay, reverb, outputBus, waveform, audioObjectLabel } = params;
-    const isShown = element !== null && !hasNoWaveform(waveform);
-    const { amp, pan, speed } = values;
-    if (element && !isShown)
-      showHit(element, `${file} | amp:${fmtNum(amp)} pan:${fmtNum(pan)} speed:${fmtNum(speed)}`);
-    await handleAudioCue(
-      {
-        ...{ src: poolFile(cue, file), uid, amp, pan, speed },
-        ...{ filter, delay, reverb, outputBus, audioObjectLabel },
-        fadeIn: fade ?? params["fadein"] ?? params["fadeIn"] ?? 0,
-        fadeOut: fade ?? params["fadeout"] ?? params["fadeOut"] ?? 0,
-        // Each hit has a voice of its own.
-        ...{ loop: 1, poly: 0 },
-        audioObjectType: params["audioObjectType"] ?? kindOf(cue),
-        waveform: isShown ? waveform : "none",
-      },
-      { element },
-    );
-    if (isShown && !this.stopped)
+    const { fade } = params;
+    const isShown = await playHit(cue, element, {
+      ...{ ...values, uid, file, src: poolFile(cue, file), loop: 1 },
+      fadeIn: fade ?? params["fadein"] ?? params["fadeIn"] ?? 0,
+      fadeOut: fade ?? params["fadeout"] ?? params["fadeOut"] ?? 0,
+    });
+    if (isShown && element && !this.stopped)
       showPool(cue, element, file, hitDetails({ ...values, rate, jitter, speeds, step }));
   }
 }

@@ -5,13 +5,12 @@ import type { CueAudioPool } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { isInAudioFolder } from "../buffers/audioFiles.ts";
 import { fmtNum } from "../labels/valueTexts.ts";
-import { hasNoWaveform } from "../labels/voiceBoxes.ts";
 import { takeStartToken } from "../startToken.ts";
-import { handleAudioCue, makeRoom } from "../voices/playAudio.ts";
+import { makeRoom } from "../voices/playAudio.ts";
 import { numberIn } from "../voices/steps.ts";
 import { ensureAudioPool, knownPool } from "./audioPools.ts";
 import { drawHit, type HitValues } from "./drawHit.ts";
-import { showHit } from "./poolBox.ts";
+import { playHit } from "./playHit.ts";
 import { poolFile, poolPath } from "./poolFolder.ts";
 import { selectFromPool } from "./selectFromPool.ts";
 import { showPool } from "./showPool.ts";
@@ -77,26 +76,14 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
   const values = syncedValues(synced) ?? drawHit(cue, uid);
   const { pan, speed } = values;
   const amp = within01(values.amp);
-  const { waveform, filter, delay, reverb, outputBus, audioObjectLabel, loop } = params;
   const fadeIn = params["fade"] ?? params["fadein"] ?? params["fadeIn"] ?? 0;
-  const isShown = element !== null && !hasNoWaveform(waveform);
   makeRoom(uid, mostVoices(cue));
-  const told = `amp:${fmtNum(amp)} pan:${fmtNum(pan)} speed:${fmtNum(speed)}`;
-  if (element && !isShown) showHit(element, `${selectedFile} | ${told}`);
   if (params["osc"] || params["oscaddr"]) {
     const addr = params["oscaddr"] ? String(params["oscaddr"]) : null;
     sendOSC({ type: "osc_audio_pool", uid, filename: src, amp, fadeIn, fadeOut: 0, pan, speed, addr });
   }
-  await handleAudioCue(
-    {
-      ...{ src, uid, amp, pan, speed, loop, fadeIn, fadeOut: 0, poly: 0 },
-      ...{ filter, delay, reverb, outputBus, audioObjectLabel },
-      audioObjectType: params["audioObjectType"] ?? "audioPool",
-      waveform: isShown ? waveform : "none",
-    },
-    { element },
-  );
-  if (isShown)
+  const hit = { uid, file: selectedFile, src, amp, pan, speed, loop: params.loop, fadeIn, fadeOut: 0 };
+  if ((await playHit(cue, element, hit)) && element)
     showPool(cue, element, selectedFile, `amp:${fmtNum(amp)} | speed:${fmtNum(speed)} | pan:${fmtNum(pan)}`);
   return { selectedFile, ...values };
 }

@@ -1,4 +1,5 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { Scope } from "../../core/scope.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { formatAudioImpulseOverlay, formatAudioPoolOverlay, parseOverlayLevel } from "../labels/boxTexts.ts";
 import { createAudioOverlay, type InfoBox } from "../labels/infoBox.ts";
@@ -9,6 +10,7 @@ interface PoolBox {
   readonly box: InfoBox;
   /** What it says between the hits; empty for one that comes and goes with them. */
   readonly text: string;
+  readonly scope: Scope;
   timer?: Timer;
 }
 
@@ -31,18 +33,18 @@ export function showHit(element: Element, text: string): void {
   shown.timer = runAfter(HIT_MS, () => {
     box.update(shown.text);
     box.el.classList.remove("is-active");
-    if (shown.text || boxes.get(element) !== shown) return;
-    boxes.delete(element);
-    box.destroy();
+    if (!shown.text) shown.scope.dispose();
   });
 }
 
 function addBox(element: Element, text: string): PoolBox {
-  const shown: PoolBox = { box: createAudioOverlay(element, text), text };
+  const scope = scopeOf(element).child();
+  const shown: PoolBox = { box: createAudioOverlay(element, text), text, scope };
   boxes.set(element, shown);
-  scopeOf(element).add(() => {
+  scope.add(() => {
     callOff(shown.timer);
     boxes.delete(element);
+    shown.box.destroy();
   });
   return shown;
 }
