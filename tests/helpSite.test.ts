@@ -36,6 +36,21 @@ test("the last page has no next one, and an address that the sidebar does not kn
   expect([await isShown(page, "#docs-prev"), await isShown(page, "#docs-next")]).toEqual([false, false]);
 });
 
+test("the search leads to the place on a page, and gives the menu back", async () => {
+  const page = await enter("cues/audio/");
+  await page.getByRole("searchbox").pressSequentially("go back earlier state");
+  await page.locator("#docs-found a").first().waitFor();
+  expect(await isShown(page, ".sidebar summary >> nth=0")).toBe(false);
+  // Keys belong to the field while somebody writes in it.
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.waitForURL("**/docs/folder/#go-back-to-an-earlier-state");
+  await page.getByRole("searchbox").fill("xyzzy");
+  await page.getByText("Nothing found").waitFor();
+  await page.getByRole("searchbox").fill("");
+  await page.locator(".sidebar a.active").waitFor();
+});
+
 test("both cheat sheets open in one window of their own", async () => {
   const page = await enter();
   const [sheet] = await Promise.all([page.waitForEvent("popup"), page.click(".popup-link >> nth=0")]);

@@ -4,9 +4,11 @@ import { checkPages } from "./checkPages.js";
 import { CUE_KINDS, getEasing } from "./cueLanguage.js";
 import { drawCue } from "./drawCue.js";
 import { drawSign } from "./pageSigns.js";
+import { searchIndex } from "./searchIndex.js";
 
 export function helpPages(site) {
   site.addPlugin(checkPages);
+  site.addPlugin(searchIndex);
   // Pages lead to headings of each other.
   site.addPlugin(IdAttributePlugin);
   for (const files of [

@@ -11,6 +11,8 @@ import { BEARERS, type DrawnPad, findPads } from "./findPads.ts";
 /** Around a pad for what lies on its edge, and below it for its presets; as shares of its shorter side. */
 const MARGIN = 0.12;
 const LAUNCHER = 0.32;
+/** In px. */
+const LARGE = 10_000;
 
 /**
  * Fills a window with the control pads of the project that the address names, for hands that play them beside the
@@ -49,6 +51,10 @@ function showPad({ cue, settings, drawing, index, address }: DrawnPad, room: HTM
     const below = settings.launcher ? side * LAUNCHER : margin;
     const view = [x - margin, y - margin, width + 2 * margin, height + margin + below];
     copy.setAttribute("viewBox", view.join(" "));
+    // Larger than any window, which makes it smaller: it fills its place, and shows nothing beside the pad.
+    const scale = LARGE / Math.min(view[2]!, view[3]!);
+    copy.setAttribute("width", String(view[2]! * scale));
+    copy.setAttribute("height", String(view[3]! * scale));
     handleControlXYCue(bearer, cue.args);
     return true;
   }

@@ -1,0 +1,85 @@
+// Takes the pictures of the help pages from the running program, for when its looks have changed.
+import { spawn } from "node:child_process";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { chromium } from "playwright-core";
+import { ensureBuilt } from "./build.mjs";
+import { findChromium } from "./chromium.mjs";
+
+const PORT = 18099;
+const root = fileURLToPath(new URL("..", import.meta.url));
+const pictures = join(root, "public/docs/src/img");
+
+const HARBOUR = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2400 560">
+  <rect width="2400" height="560" fill="#fdfbf4"/>
+  <path d="M0 430C300 380 500 480 800 430S1300 380 1600 430S2100 480 2400 430" fill="none" stroke="#9dbac7" stroke-width="5"/>
+  <circle cx="640" cy="170" r="64" fill="#e7a33e"/>
+  <circle cx="900" cy="190" r="15" fill="#c8553d"/><circle cx="960" cy="140" r="15" fill="#c8553d"/><circle cx="1020" cy="210" r="15" fill="#c8553d"/>
+</svg>`;
+const STAFF = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 3000 700">
+  <rect x="60" y="220" width="500" height="96" fill="none" data-velmora="notation(uid:tune, pitches:'D4 F4 A4 D5', clef:treble, key:F, height:96, spacing:96)"/>
+</svg>`;
+
+await ensureBuilt();
+mkdirSync(pictures, { recursive: true });
+const projects = mkdtempSync(join(tmpdir(), "velmora-pictures-"));
+for (const [name, drawing] of [
+  ["Harbour", HARBOUR],
+  ["Staff", STAFF],
+]) {
+  mkdirSync(join(projects, name));
+  writeFileSync(join(projects, name, "score.svg"), drawing);
+}
+const server = spawn(process.execPath, [join(root, "dist/server/main.js"), "--osc-in-port", "18098"], {
+  env: { ...process.env, VELMORA_PORT: String(PORT), VELMORA_PROJECTS_DIR: projects, HOME: projects },
+  stdio: ["ignore", "pipe", "inherit"],
+});
+await new Promise((resolve) => server.stdout.on("data", (text) => /running/.test(text) && resolve()));
+const browser = await chromium.launch({ executablePath: findChromium() });
+
+try {
+  const score = await open("?project=Harbour");
+  await score.locator("#seek-bar").click({ position: { x: 310, y: 9 } });
+  await takeUp(score, "i", "Press an element");
+  await pressShape(score, "circle >> nth=0");
+  await score.locator("textarea").fill("synth(freq:330)");
+  await take(score, "editor");
+  await score.getByRole("button", { name: "Done", exact: true }).click();
+  await takeUp(score, "g", "Press what belongs");
+  for (const nth of [1, 2, 3]) await pressShape(score, `circle >> nth=${nth}`);
+  await take(score, "group", { x: 200, y: 0, width: 680, height: 330 });
+
+  const staff = await open("?project=Staff");
+  await take(staff, "staff", { x: 510, y: 130, width: 440, height: 160 });
+  await take(await open("?project=demo-wind&view=controlxy"), "field");
+  await take(await open("?view=transport", { height: 300 }), "transport");
+} finally {
+  await browser.close();
+  server.kill();
+  rmSync(projects, { recursive: true });
+}
+
+async function open(address, { height = 540 } = {}) {
+  const page = await browser.newPage({ viewport: { width: 960, height }, deviceScaleFactor: 1.5 });
+  await page.goto(`http://localhost:${PORT}/${address}`);
+  await page.waitForTimeout(3000);
+  return page;
+}
+
+async function takeUp(page, key, greeting) {
+  await page.keyboard.press(key);
+  await page.getByText(greeting).waitFor();
+  await page.waitForTimeout(500);
+}
+
+async function pressShape(page, shape) {
+  const { x, y, width, height } = await page.locator(`#scoreContainer ${shape}`).boundingBox();
+  await page.mouse.click(x + width / 2, y + height / 2);
+}
+
+async function take(page, name, clip) {
+  await page.waitForTimeout(800);
+  await page.screenshot({ path: join(pictures, `${name}.png`), clip });
+}
