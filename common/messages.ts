@@ -402,6 +402,8 @@ const fields = {
     clientName: text,
     clientColor: v.nullish(text),
   },
+  /** How loud it is where the sender listens, 0 to 1. */
+  room_level: { amp: number },
   drag_position: { elementId: name, x: number, y: number, project: v.nullish(project) },
   drag_positions_request: { project },
   drag_positions_response: { project, positions: v.record(name, point) },

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { get } from "../control/paramBus.ts";
 import { runFrame } from "../core/frame.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { fireCue } from "../engine/fireCue.ts";
 import { jump, openScore } from "../engine/scoreForTests.ts";
@@ -67,6 +68,16 @@ test("when the plug is pulled out, the score hears nothing until another device 
   plugIn();
   navigator.mediaDevices.dispatchEvent(new Event("devicechange"));
   await level(0.5);
+});
+
+test("a device without a microphone hears what another one tells", async () => {
+  const tell = (amp: number) => handleSocketMessage(JSON.stringify({ type: "room_level", amp }));
+  refuse(new DOMException("Requested device not found", "NotFoundError"));
+  tell(0.7);
+  await fireCue("adc()", { force: true });
+  await runFrame(performance.now());
+  expect([get("adc.amp"), notice()]).toEqual([0.7, undefined]);
+  await level(0);
 });
 
 test("who joins behind the cue listens like the others, and reads once why that fails", async () => {

@@ -3,14 +3,19 @@ import { defineCue } from "../engine/defineCue.ts";
 import { shouldPlayOnThisClientDSL } from "../engine/roles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
-import { explainSilence, startAudioAnalysis, stopAudioAnalysis } from "../sound/microphone.ts";
+import {
+  explainSilence,
+  isHeardElsewhere,
+  startAudioAnalysis,
+  stopAudioAnalysis,
+} from "../sound/microphone.ts";
 import { drawingScope } from "../state/project.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 
 /** Drawings for which this device has been asked to listen. */
 const asked = new WeakSet<Scope>();
 
-/** `adc()` lets cues follow what this device hears, until another drawing is opened. */
+/** `adc()` lets cues follow how loud the room is, until another drawing is opened. */
 export async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
   if (!shouldPlayOnThisClientDSL(cue)) return;
   const drawing = drawingScope();
@@ -22,7 +27,7 @@ export async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
     await startAudioAnalysis();
   } catch (error) {
     console.warn("[adc] The microphone is not heard:", error);
-    showNotice(`This score listens to the room. ${explainSilence(error)}`);
+    if (!isHeardElsewhere()) showNotice(`This score listens to the room. ${explainSilence(error)}`);
   }
 }
 

@@ -1,12 +1,18 @@
+import { within01 } from "../../common/within01.ts";
 import { set } from "../control/paramBus.ts";
-import { publish } from "../control/publish.ts";
+import { publish, restore } from "../control/publish.ts";
 import { reasonOf } from "../core/askServer.ts";
 import { watchFrame } from "../core/frame.ts";
+import { onMessage, send } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 
-/** What this device hears, as a source of signals: `follow(adc.amp)` is its loudness, 0 to 1. */
+/**
+ * How loud the room is, as a source of signals: `follow(adc.amp)` is 0 to 1. One device hears for all that have the
+ * score open, so that the same happens on every screen, also where the browser allows no microphone.
+ */
 interface Listening {
+  readonly loudness: () => number;
   readonly stop: () => void;
 }
 
@@ -17,10 +23,27 @@ const WINDOW = 1024;
 /** Seconds in which a level sinks to a third. A voice that trembles is one sound, and passes a threshold once. */
 const RELEASE = 0.25;
 
+/** Time between two levels that are told, in ms. One that rises by so much is told at once. */
+const TELL_MS = 40;
+const RISE = 0.1;
+/** So long counts what another device has told, in ms. */
+const FRESH_MS = 500;
+
 let listening: Promise<Listening> | null = null;
+/** This device's own microphone, while it hears. */
+let ear: Listening | null = null;
+const others = { amp: 0, at: Number.NEGATIVE_INFINITY };
+const told = { amp: 0, at: 0 };
+/** The loudest that has not been told yet: whoever passes a threshold here does so everywhere. */
+let peak = 0;
+/** Null while nobody listens. */
+let level: number | null = null;
 let isRunning = false;
 /** Aborted once nobody waits for a device any more. */
 let patience = new AbortController();
+
+/** Whether another device listens for this one. */
+export const isHeardElsewhere = (now = performance.now()): boolean => now - others.at < FRESH_MS;
 
 export const isAudioAnalysisRunning = (): boolean => isRunning;
 
@@ -61,6 +84,8 @@ export function explainSilence(error: unknown): string {
   if (isMissing(error)) return "This device has no microphone. The next one that is plugged in is heard.";
   if (error instanceof DOMException && error.name === "NotAllowedError")
     return "This page may not use the microphone. Allow it beside the address, and load the page again.";
+  if (!isSecureContext)
+    return "The browser allows this device no microphone. The computer that runs the server can listen for all.";
   return `The microphone is not heard: ${reasonOf(error)}`;
 }
 
@@ -83,8 +108,8 @@ async function replaceDevice(): Promise<void> {
 }
 
 async function listen(): Promise<Listening> {
-  if (!isSecureContext)
-    throw new Error("browsers allow none on a page that came over plain http from another computer.");
+  // Browsers know no microphone on a page that came by plain HTTP from another machine.
+  if (!isSecureContext) throw new Error("Requires HTTPS (microphone not allowed over HTTP)");
   const stream = await navigator.mediaDevices.getUserMedia({ audio: AS_HEARD });
   // A muted page hears all the same. And whoever may listen needs no touch to begin.
   const audio = new AudioContext();
@@ -92,22 +117,54 @@ async function listen(): Promise<Listening> {
   const analyser = new AnalyserNode(audio, { fftSize: WINDOW });
   source.connect(analyser);
   const samples = new Float32Array(WINDOW);
-  let amp = 0;
-  const stopLooking = watchFrame("signals", ({ dt }) => {
-    analyser.getFloatTimeDomainData(samples);
-    amp = Math.max(loudnessOf(samples), amp * Math.exp(-dt / RELEASE));
-    publish("adc", "adc", { amp });
-  });
   for (const track of stream.getTracks()) track.addEventListener("ended", () => void replaceDevice());
-  return {
+  const own: Listening = {
+    loudness() {
+      analyser.getFloatTimeDomainData(samples);
+      return loudnessOf(samples);
+    },
     stop() {
-      stopLooking();
       for (const track of stream.getTracks()) track.stop();
       void audio.close();
-      set("adc.amp", 0);
+      if (ear !== own) return;
+      ear = null;
+      fallSilent();
     },
   };
+  ear = own;
+  return own;
 }
+
+function fallSilent(): void {
+  level = null;
+  set("adc.amp", 0);
+}
+
+watchFrame("signals", ({ now, dt }) => {
+  const isOthers = isHeardElsewhere(now);
+  if (!isOthers && !ear) {
+    if (level !== null) fallSilent();
+    return;
+  }
+  const heard = isOthers ? others.amp : ear!.loudness();
+  const amp = Math.max(heard, (level ?? 0) * Math.exp(-dt / RELEASE));
+  // How loud it was before anybody listened is no event.
+  (level === null ? restore : publish)("adc", "adc", { amp });
+  level = amp;
+  if (!isOthers) tellOthers(amp, now);
+});
+
+function tellOthers(amp: number, now: number): void {
+  peak = Math.max(peak, amp);
+  if (now - told.at < TELL_MS && peak < told.amp + RISE) return;
+  send("room_level", { amp: peak });
+  Object.assign(told, { amp: peak, at: now });
+  peak = 0;
+}
+
+onMessage("room_level", ({ amp }) => {
+  Object.assign(others, { amp: within01(amp), at: performance.now() });
+});
 
 /** Of a sine at full level it is 1. */
 export function loudnessOf(samples: Float32Array): number {

@@ -1,4 +1,5 @@
 import type { MessageFields, MessageType } from "../../common/messages.ts";
+import { chooseEar } from "./chooseEar.ts";
 import type { AnyArrival, Arrival, Company, Member } from "./company.ts";
 import type { ConsoleBuffers } from "./consoleBuffers.ts";
 import type { Latecomers } from "./latecomers.ts";
@@ -99,6 +100,8 @@ export function makeRelay(room: RoomParts): Relay {
     if (arrival.from.line.isHost) role(arrival);
   };
 
+  const isEar = chooseEar();
+
   return {
     time_ping({ message, from }) {
       company.tell(from, "time_pong", { t0: message.t0, ...transport.clockReading() });
@@ -181,6 +184,9 @@ export function makeRelay(room: RoomParts): Relay {
     audio_object_stop: toAll,
     // A pointer that has gone may have been on another score.
     pointer_position: toOthersOn(({ message, from }) => (message.x === null ? null : from.project)),
+    room_level(arrival) {
+      if (isEar(arrival.from)) toProject(arrival);
+    },
     drag_position: drags.move,
     drag_positions_request: drags.answer,
     drag_positions_reset: drags.reset,

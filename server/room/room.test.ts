@@ -268,6 +268,24 @@ describe("a cue that all pages meet", () => {
 });
 
 describe("a room in use", () => {
+  test("of two devices that listen, one hears for all, and the other once that one is gone", () => {
+    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith(tide)];
+    const listen = () => {
+      for (const [page, amp] of [
+        [ada, 0.1],
+        [ben, 0.2],
+      ] as const)
+        page.say("room_level", { amp });
+      return eva.hears("room_level").map(({ amp }) => amp);
+    };
+    expect(listen()).toEqual([0.1]);
+    vi.advanceTimersByTime(900);
+    expect(listen()).toEqual([0.1]);
+    vi.advanceTimersByTime(1100);
+    ben.say("room_level", { amp: 0.2 });
+    expect(listen()).toEqual([0.2, 0.2]);
+  });
+
   /** What a page says when it loads a project. */
   function load(page: Page, score = tide) {
     page.say("reset_project_state", { project: score.project });
