@@ -103,6 +103,18 @@ test("a folder is gone through by ear, thrown away with what plays it, and comes
   expect(existsSync(inAudio("drums2/drums/kick.wav"))).toBe(true);
 });
 
+test("sounds come from a performer's own device into the folder that is open", async () => {
+  const page = await enter();
+  await openManager(page);
+  await page.click("#audio-library >> text=drums/");
+  const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click("text=+ files")]);
+  const files = ["low.wav", "high.wav"].map((name) => ({ name, mimeType: "audio/wav" }));
+  const buffer = await sound(1);
+  await chooser.setFiles(files.map((file) => ({ ...file, buffer })));
+  await page.waitForSelector(".audio-name >> text=low.wav");
+  expect(existsSync(inAudio("drums/high.wav"))).toBe(true);
+});
+
 test("a sound that is replaced is heard anew on every screen, also on one that was away", async () => {
   const cable = await stage.layCable();
   const [ana, ben, cut] = await Promise.all([enter(), enter(), enter(cable.port)]);

@@ -351,7 +351,7 @@ test("a cue is chosen by what it does, and its sound comes from the composer's o
     composer.click("text=Sound file…"),
   ]);
   await chooser.setFiles({ name: "Große Glocke.wav", mimeType: "audio/wav", buffer: Buffer.from("RIFF") });
-  await say(composer, "lies in the project's folder audio now");
+  await say(composer, "uploaded: ");
   expect(await composer.inputValue(field)).toMatch(/^audio\(src:["']Große Glocke\.wav["'], /);
   expect(await readFile(join(stage.projectsDir, "piece/audio/Große Glocke.wav"), "utf8")).toBe("RIFF");
 });

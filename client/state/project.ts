@@ -44,7 +44,7 @@ export function replaceDrawingScope(next: Scope | null): void {
   mountedScope = next;
 }
 
-type ProjectFolder = "audio" | "pages" | "text" | "texts" | "video" | "images" | "extensions";
+export type ProjectFolder = "audio" | "pages" | "text" | "texts" | "video" | "images" | "extensions";
 
 /** Where the open project's files of one kind are served, relative to the page. */
 export function projectPath(folder: "" | ProjectFolder): string {

@@ -3,7 +3,7 @@ import { reasonOf } from "../../core/askServer.ts";
 import { quoteCueValue } from "../../parser/quoteCueValue.ts";
 import { button, type Say } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
-import { copyToProject, FILE_PARAMETERS } from "./cueFiles.ts";
+import { bringFile, FILE_PARAMETERS } from "./cueFiles.ts";
 import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
 import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
 import { pickElement } from "./pickElement.ts";
@@ -38,20 +38,21 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
 
   const file = element("input", { type: "file", hidden: true });
   const browse = button("", () => file.click());
+  const fileParameter = () => FILE_PARAMETERS[cueNameAt(field.text(), field.caret())];
   file.addEventListener("change", async () => {
     const [chosen] = file.files ?? [];
-    const [text, caret, host] = [field.text(), field.caret(), field.host()];
-    const parameter = FILE_PARAMETERS[cueNameAt(text, caret)];
+    const host = field.host();
+    const parameter = fileParameter();
     file.value = "";
     if (!chosen || !parameter) return;
-    say(`Copying ${chosen.name}…`);
-    try {
-      await copyToProject(parameter.folder, chosen);
-      if (field.host() === host) field.write(withElement(text, caret, parameter, quoteCueValue(chosen.name)));
-      say(`${chosen.name} lies in the project's folder ${parameter.folder} now.`, "good");
-    } catch (error) {
-      say(`${chosen.name} could not be copied: ${reasonOf(error)}`, "bad");
-    }
+    const fill = (path: string) => {
+      // Its composer may have gone on to another cue meanwhile.
+      if (field.host() !== host || fileParameter() !== parameter) return;
+      field.write(withElement(field.text(), field.caret(), parameter, quoteCueValue(path)));
+    };
+    await bringFile(chosen, parameter.folder, fill, say).catch((error) =>
+      say(`${chosen.name} could not be copied: ${reasonOf(error)}`, "bad"),
+    );
   });
   const pickers = element("span", { class: "cue-pickers" });
   const help = element("a", { class: "cue-help", target: "velmora-help", hidden: true });

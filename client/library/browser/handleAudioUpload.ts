@@ -6,15 +6,23 @@ import { element } from "../../ui/element.ts";
 import { isStored, sendAudioFile } from "../sendAudioFile.ts";
 import { splitName } from "./fileTexts.ts";
 
-/** Brings a file from this device into the project's folder of sounds. Nothing is replaced unasked. */
-export async function handleAudioUpload(file: File, fill: (path: string) => void, say: Say): Promise<void> {
+/** Brings a file from this device into the project's folder of sounds, or one in it. Nothing is replaced unasked. */
+export async function handleAudioUpload(
+  file: File,
+  fill: (path: string) => void,
+  say: Say,
+  folder?: string,
+): Promise<void> {
   const name = project.currentProject ?? "";
   let next: { readonly file: File; readonly overwrites: boolean } | null = { file, overwrites: false };
   try {
     while (next) {
       say("Uploading…");
       const sent: { readonly file: File; readonly overwrites: boolean } = next;
-      const answer = await sendAudioFile(name, sent.file, { overwrites: sent.overwrites });
+      const answer = await sendAudioFile(name, sent.file, {
+        overwrites: sent.overwrites,
+        ...(folder && { folder }),
+      });
       const { path, exists, error, status } = answer;
       if (isStored(answer) && path) {
         fill(path);

@@ -17,6 +17,7 @@ import {
 } from "./fileActions.ts";
 import { fileRow, folderRow, playByArrows, trashedRow } from "./fileRows.ts";
 import { askToTrashFolder, folderNameOf, isFileInUse } from "./fileTexts.ts";
+import { handleAudioUpload } from "./handleAudioUpload.ts";
 import { stopPreview } from "./listen.ts";
 import { showDirectoryPicker } from "./showDirectoryPicker.ts";
 
@@ -118,6 +119,12 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
       choose?.(chosen);
       scope.dispose();
     };
+    const upload = async (chosen: readonly File[]) => {
+      const view = requests;
+      for (const file of chosen) await handleAudioUpload(file, () => {}, say, path);
+      // What has become of the last one stays on the screen.
+      if (view === requests) await load(readAudioFolder(name, path), (listing) => showFolder(path, listing));
+    };
     const makeFolder = async (typed: string) => {
       const folder = folderNameOf(typed);
       if (!folder) throw new Error("The name needs letters or digits.");
@@ -136,6 +143,11 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
             create: makeFolder,
           }),
         ),
+        tool("+ files", () => {
+          const field = element("input", { type: "file", accept: "audio/*", multiple: true });
+          field.addEventListener("change", () => void upload([...(field.files ?? [])]));
+          field.click();
+        }),
         tool("view trash", () => void openTrash()),
       ],
       rows: [
@@ -162,9 +174,7 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
       emptiness: [
         "No audio files found.",
         "Upload .wav, .flac, .mp3, .ogg, or .aif files to get started.",
-        ...(choose
-          ? []
-          : ["Copy them into the project's folder “audio”, or place a sound on the score (O)."]),
+        ...(choose ? [] : ["Or copy them into the project's folder “audio”."]),
       ],
       foot:
         choose && path
