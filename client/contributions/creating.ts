@@ -1,7 +1,7 @@
 import { modes } from "../state/modes.ts";
 import { pageView } from "../state/pageView.ts";
 import type { PointerPlace } from "../ui/drag.ts";
-import { showNotice } from "../ui/noticeBar.ts";
+import { endNotice, showNotice } from "../ui/noticeBar.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import { type CreationTool, creationTool, isEditing, onEditMode } from "./editMode.ts";
 import { areContributionsShown } from "./showContributions.ts";
@@ -31,6 +31,8 @@ export function initCreating(): void {
   score?.addEventListener("dblclick", (event) => {
     if (!isEmptyPlace(event.target)) return;
     mastered.add(creationTool());
+    // It would lie over the editor.
+    endNotice(HOW_TO[creationTool()]);
     creators.get(creationTool())?.(event, event.target);
   });
   score?.addEventListener("click", ({ target }) => isEmptyPlace(target) && explainSoon());

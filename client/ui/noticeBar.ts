@@ -42,3 +42,9 @@ export function showNotice(text: string): void {
   if (document.hidden) document.addEventListener("visibilitychange", leave, { once: true });
   else leave();
 }
+
+/** Takes such a sentence back that nobody needs any more. */
+export function endNotice(text: string): void {
+  const bar = document.getElementById("velmora-notice");
+  if (bar?.querySelector(".notice-message")?.textContent === text) bar.remove();
+}
