@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, describe, expect, test } from "vitest";
 import { assertSafeProjectName, decodePathElements, makeProjectPaths, pathElements } from "./projectPaths.ts";
 
@@ -48,6 +48,16 @@ describe("files of a project", () => {
     ["New", "mine/New/pages/intro.svg"],
   ])("of %s lie in the user's folder first, then among the demos", async (project, path) => {
     expect(await resolveProjectFile(project, "pages/intro.svg")).toBe(join(root, path));
+  });
+
+  test("are found however a Mac has written their names", async () => {
+    const [typed, there] = ["Flöten/tief für drei.wav", "Flöten/tief für drei.wav".normalize("NFD")];
+    const place = join(root, "mine/Tide/audio", there);
+    mkdirSync(dirname(place));
+    writeFileSync(place, "");
+    expect(await resolveProjectFile("Tide", "audio", typed)).toBe(place);
+    const beside = join(dirname(place), "höher.wav");
+    expect(await resolveProjectFile("Tide", "audio/Flöten/höher.wav")).toBe(beside);
   });
 
   test("follow a projects folder that the user changes", async () => {

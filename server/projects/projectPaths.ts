@@ -3,7 +3,7 @@
  * comes through here. Disks may be slow or asleep, so nothing here makes the room's clock wait for one.
  */
 import type { Stats } from "node:fs";
-import { lstat, realpath, stat } from "node:fs/promises";
+import { lstat, readdir, realpath, stat } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { isProjectName } from "../../common/projectName.ts";
 
@@ -90,8 +90,10 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
 
   async function resolveProjectFile(project: string, ...segments: string[]): Promise<string> {
     const folder = (await findProject(project)) ?? join(folders.userDir, project);
-    const path = join(folder, ...segments);
-    if (!isInside(folder, path) || path.includes("\0") || (await hasForeignWayOut(folder, path, owners))) {
+    const named = join(folder, ...segments);
+    const isWithin = isInside(folder, named) && !named.includes("\0");
+    const path = isWithin ? await spelledAsThere(folder, named) : named;
+    if (!isWithin || (await hasForeignWayOut(folder, path, owners))) {
       throw new RefusedPath(`"${segments.join("/").slice(0, 200)}" leads out of the project.`);
     }
     if (relative(folder, path).split(sep).some(isVersionControl)) {
@@ -105,6 +107,22 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
 
 export function isInside(folder: string, path: string): boolean {
   return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+}
+
+/**
+ * A Mac may write "ü" as a "u" and two dots. What comes from there looks like the name that a cue has, and is
+ * another one to most disks.
+ */
+async function spelledAsThere(folder: string, path: string): Promise<string> {
+  const wanted = relative(folder, path);
+  if (!/\P{ASCII}/u.test(wanted) || (await look(lstat, path))) return path;
+  let place = folder;
+  for (const element of wanted.split(sep)) {
+    const names: readonly string[] = await readdir(place).catch(() => []);
+    const alike = names.find((name) => name.normalize() === element.normalize());
+    place = join(place, names.includes(element) ? element : (alike ?? element));
+  }
+  return place;
 }
 
 /** Whether a link that somebody else made leads from the project to a place outside it. */
