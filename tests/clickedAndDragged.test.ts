@@ -90,3 +90,25 @@ test.each(["mouse", "finger"])(
     await stage.close();
   },
 );
+
+test("what is dragged while the line is down is there on all screens once it is up again", async () => {
+  const stage = await openStage();
+  await writeProject(stage.projectsDir, "table", { "score.svg": drawing(3000, 700, SHAPES) });
+  const cable = await stage.layCable();
+  const enter = async (port?: number) => {
+    const page = await stage.enter("?project=table", port === undefined ? {} : { port });
+    await page.waitForFunction(() => document.elementFromPoint(900, 300)?.closest("#scoreContainer"));
+    return page;
+  };
+  const [tablet, laptop] = [await enter(cable.port), await enter()];
+  cable.cut();
+  await tablet.waitForFunction("socket?.readyState !== WebSocket.OPEN", undefined, { timeout: 20_000 });
+  const [x, y] = await middleOf(tablet, "#alone");
+  await mouseOn(tablet)([x, y], [x + 50, y + 200]);
+  const place = await middleOf(tablet, "#alone");
+  expect(place[1]).toBeGreaterThan(y + 100);
+  cable.mend();
+  await vi.waitFor(async () => expect(await middleOf(laptop, "#alone")).toEqual(place), { timeout: 20_000 });
+  expect(await middleOf(tablet, "#alone")).toEqual(place);
+  await stage.close();
+});

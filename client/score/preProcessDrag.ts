@@ -38,9 +38,16 @@ const DRAWN_PLACE: DragPlace = { x: 0, y: 0 };
 const SEND_MS = 40;
 /** The signal bus drops what comes sooner, and the place where a drag ends must reach it. */
 const SETTLE_MS = 20;
+/** A room that speaks this long after it was told something has heard of it. */
+const HEARD_MS = 1000;
 
 const registry = new Map<string, DragEntry>();
 const carriers = new WeakMap<Element, SVGGraphicsElement>();
+/**
+ * When this page has told where something was dragged, until the room has surely heard of it: what is sent on a line
+ * that has died goes nowhere.
+ */
+const untold = new Map<DragEntry, number>();
 /** The element under this performer's hand, which the room does not move meanwhile. */
 let held: DragEntry | null = null;
 
@@ -125,6 +132,7 @@ export function handleDragSync(
 ): void {
   const entry = registry.get(record.elementId);
   if (!entry || entry === held || !isOpen(record.project)) return;
+  untold.delete(entry);
   place(entry, record.x, record.y);
   tellSignals(entry);
   storePlaces();
@@ -138,10 +146,12 @@ export function handleDragPositionsResponse(message: {
   if (!isOpen(message.project)) return;
   const places = new Map(Object.entries(message.positions));
   placeAll(places);
+  for (const entry of untold.keys()) tellRoom(entry);
   storePlaces(places);
 }
 
 export function handleDragPositionsReset(message: { project: string }): void {
+  if (isOpen(message.project)) untold.clear();
   handleDragPositionsResponse({ ...message, positions: {} });
 }
 
@@ -158,6 +168,7 @@ function register(el: SVGGraphicsElement): void {
     place(entry, 0, 0);
     clearTimeout(entry.settling);
     registry.delete(id);
+    untold.delete(entry);
     if (held === entry) held = null;
   });
   if (uid) el.setAttribute("data-velmora-uid", uid);
@@ -210,7 +221,7 @@ function place(entry: DragEntry, dx: number, dy: number, isRestored = false): vo
 
 function placeAll(places: ReadonlyMap<string, DragPlace>): void {
   for (const [id, entry] of registry) {
-    if (entry === held) continue;
+    if (entry === held || untold.has(entry)) continue;
     const { x, y } = places.get(id) ?? DRAWN_PLACE;
     if (x === entry.dx && y === entry.dy) continue;
     place(entry, x, y, true);
@@ -237,8 +248,10 @@ function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
   return { x: share(a * dx + c * dy, box?.width), y: share(b * dx + d * dy, box?.height) };
 }
 
-function tellRoom({ el, dx, dy }: DragEntry): void {
-  send("drag_position", { elementId: el.id, x: dx, y: dy, project: project.currentProject });
+function tellRoom(entry: DragEntry): void {
+  const { el, dx, dy } = entry;
+  const isSent = send("drag_position", { elementId: el.id, x: dx, y: dy, project: project.currentProject });
+  untold.set(entry, isSent ? performance.now() : Number.POSITIVE_INFINITY);
 }
 
 function askRoom(): void {
@@ -273,6 +286,10 @@ function isOpen(name: string | null | undefined): boolean {
   return name === project.currentProject || name === null || name === undefined;
 }
 
+onMessage("sync", () => {
+  const heard = performance.now() - HEARD_MS;
+  for (const [entry, at] of untold) if (at < heard) untold.delete(entry);
+});
 onMessage("drag_position", handleDragSync);
 onMessage("drag_positions_response", handleDragPositionsResponse);
 onMessage("drag_positions_reset", handleDragPositionsReset);
