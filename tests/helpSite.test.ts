@@ -1,6 +1,8 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, openStage, type Stage } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -88,6 +90,32 @@ test("on a narrow screen the menu opens over the page, and a link, a touch besid
   await page.setViewportSize({ width: 901, height: 700 });
   await page.click(".sidebar a.active");
   expect(await isOpen()).toBe(true);
+});
+
+test("the entries that the pages speak of stand in the main menu and the preferences", async () => {
+  await writeProject(stage.projectsDir, "Tide", { "score.svg": drawing(400, 200, "") });
+  const page = await stage.enter("?project=Tide");
+  await page.waitForFunction("window._projectLoaded");
+  await page.evaluate(() => document.querySelector<HTMLElement>("[data-value=preferences]")!.click());
+  await page.waitForSelector("#preferences-form button");
+  const entries = await page.evaluate(() => {
+    const clean = (text = "") => text.replace(/\s+/g, " ").trim();
+    const submenus = [...document.querySelectorAll("#hamburger-dropdown .has-submenu")].flatMap((menu) =>
+      [...menu.querySelectorAll(".velmora-submenu > *")].map(
+        (item) => `${clean(menu.firstChild!.textContent!)} → ${clean(item.firstChild!.textContent!)}`,
+      ),
+    );
+    const tabs = document.querySelectorAll("#preferences-dialog button");
+    return [...submenus, ...Array.from(tabs, (tab) => `Preferences → ${clean(tab.textContent!)}`)];
+  });
+  const pages = join(import.meta.dirname, "../public/docs/src");
+  const named = readdirSync(pages, { recursive: true, encoding: "utf8" })
+    .filter((file) => file.endsWith(".md"))
+    .flatMap(
+      (file) => readFileSync(join(pages, file), "utf8").match(/(?<=\*\*)[^*\n]+ → [^*\n]+(?=\*\*)/g) ?? [],
+    );
+  expect(named.length).toBeGreaterThan(5);
+  expect(named.filter((entry) => !entries.includes(entry))).toEqual([]);
 });
 
 test("the session cheat sheet names the keys that the score has", async () => {
