@@ -52,6 +52,7 @@ test("a new project opens with a score, and never replaces one", async () => {
   expect(readdirSync(inProjects("Étude nº 1"))).toEqual([
     "audio",
     "extensions",
+    "images",
     "pages",
     "preferences.json",
     "score.svg",

@@ -62,7 +62,8 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     const folder = unfinishedIn(folders.userDir);
     try {
       await mkdir(folder);
-      for (const part of ["audio", "pages", "texts", "video", "extensions"]) await mkdir(join(folder, part));
+      for (const part of ["audio", "pages", "texts", "images", "video", "extensions"])
+        await mkdir(join(folder, part));
       // What is imported brings its own.
       if (withoutScore !== true) {
         await replaceFile(join(folder, "score.svg"), score);
