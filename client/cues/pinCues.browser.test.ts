@@ -70,19 +70,22 @@ test("what stands in a held element fires where it was drawn", async () => {
   expect(fired).toHaveBeenCalledTimes(1);
 });
 
-test("a part drawn to another length holds its elements as long as the others do", async () => {
-  const svg = await openScore(`<rect id="box" data-velmora="pin(until:go)" x="290" width="20" height="10"/>
-    <rect data-velmora="stop(uid:other) text(uid:go)" x="495" width="10" height="10"/>`);
-  const middle = () => onScreen(svg.querySelector("#box")!)[0]! + 5;
-  play(290, 310, 400);
-  expect(middle()).toBe(150);
-  rescaleScore(2000);
-  forgetScoreSize();
-  play(810, 990);
-  expect(middle()).toBe(150);
-  play(1010, 1050);
-  expect(middle()).toBeLessThan(150);
-});
+test.each(['data-velmora="stop(uid:other) text(uid:go)"', 'data-name="go"'])(
+  "a part drawn to another length holds its elements as long as the others do, until %s",
+  async (named) => {
+    const svg = await openScore(`<rect id="box" data-velmora="pin(until:go)" x="290" width="20" height="10"/>
+    <rect ${named} x="495" width="10" height="10"/>`);
+    const middle = () => onScreen(svg.querySelector("#box")!)[0]! + 5;
+    play(290, 310, 400);
+    expect(middle()).toBe(150);
+    rescaleScore(2000);
+    forgetScoreSize();
+    play(810, 990);
+    expect(middle()).toBe(150);
+    play(1010, 1050);
+    expect(middle()).toBeLessThan(150);
+  },
+);
 
 test.each([
   ["rightwards", false, 290],

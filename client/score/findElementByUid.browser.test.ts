@@ -12,13 +12,15 @@ test("an element is found by the uid of each of its cues, not by that of one it 
     <g id="panel"/>
     <rect id="scale(uid:old, to:2)"/>
     <g id="later" data-velmora="fade(uid:knob, dur:1)"/>
+    <g id="g12" data-name="wind mill"/><g id="g13" data-name="panel"/>
   </svg>`;
-  const names = ["knob", "veil", "panel", "old", "kno", "gone"];
+  const names = ["knob", "veil", "panel", "old", "wind mill", "kno", "gone"];
   expect(names.map((uid) => findElementByUid(uid)?.id)).toEqual([
     "pad",
     "pad",
     "panel",
     "scale(uid:old, to:2)",
+    "g12",
     undefined,
     undefined,
   ]);

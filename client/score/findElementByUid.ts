@@ -1,17 +1,19 @@
 import { setUidResolver } from "../control/refs.ts";
 import { cuesIn, writtenUid } from "../parser/cueId.ts";
+import { drawnNameOf } from "./drawnName.ts";
 
 /** Elements by what names them, each kind of name a map of its own. The first to bear a name keeps it. */
 interface UidIndex {
   readonly marked: ReadonlyMap<string, Element>;
   readonly named: ReadonlyMap<string, Element>;
+  readonly drawn: ReadonlyMap<string, Element>;
 }
 
 let index: UidIndex | null = null;
 const changes = new MutationObserver(forget);
 
 /**
- * Finds the element that bears a uid: marked with it, named so by one of its cues, or with the uid as its id. The
+ * Finds the element that bears a uid: marked with it, named so by one of its cues, with the uid as its id, or called so in the drawing program. The
  * score stands before the page that lies over it, so its elements come first. However many uids are asked for,
  * the document is read once, until it changes.
  */
@@ -19,7 +21,8 @@ export function findElementByUid(uid: string): Element | null {
   if (!uid) return null;
   if (changes.takeRecords().length > 0) forget();
   index ??= readUids();
-  return index.marked.get(uid) ?? index.named.get(uid) ?? document.getElementById(uid);
+  const { marked, named, drawn } = index;
+  return marked.get(uid) ?? named.get(uid) ?? document.getElementById(uid) ?? drawn.get(uid) ?? null;
 }
 
 function forget(): void {
@@ -35,12 +38,14 @@ function readUids(): UidIndex {
   for (const element of document.querySelectorAll("[data-velmora-uid]"))
     addFirst(marked, element.getAttribute("data-velmora-uid"), element);
   const named = new Map<string, Element>();
+  const drawn = new Map<string, Element>();
   for (const element of document.querySelectorAll("[data-velmora], svg [id]")) {
+    addFirst(drawn, drawnNameOf(element), element);
     const text = element.getAttribute("data-velmora") || element.id;
     if (!text.includes("uid")) continue;
     for (const cue of cuesIn(text)) if (!NAMES_ANOTHER.test(cue)) addFirst(named, writtenUid(cue), element);
   }
-  return { marked, named };
+  return { marked, named, drawn };
 }
 
 /** Cues whose uid is that of the element they control. */

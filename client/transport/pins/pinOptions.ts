@@ -1,5 +1,6 @@
 import type { CuePin } from "../../parser/ast.ts";
 import { writtenUid, writtenUids } from "../../parser/cueId.ts";
+import { drawnAs } from "../../score/drawnName.ts";
 import { drawingOf } from "../../score/worldCoords.ts";
 import type { PinRule } from "./pinRules.ts";
 
@@ -30,7 +31,7 @@ export function pinUidFor(element: Element, { uid, until }: PinOptions): string 
   return named || (until ? `pin-${(nextUid++).toString(36)}` : null);
 }
 
-/** The element that an `until:` names, in the drawing of the pin: by its id or by its uid. */
+/** The element that an `until:` names, in the drawing of the pin: by its id, its uid, or its name in the drawing program. */
 export function findReleasePoint(pinned: Element, name: string): Element | null {
   const drawing = drawingOf(pinned);
   if (!drawing) return null;
@@ -41,5 +42,7 @@ export function findReleasePoint(pinned: Element, name: string): Element | null 
     [...drawing.querySelectorAll(`[${attribute}]`)].find(
       (element) => element !== pinned && namesIn(element.getAttribute(attribute) ?? "").includes(name),
     ) ?? null;
-  return find("data-anim-uid", (value) => [value]) ?? find("data-velmora", writtenUids);
+  return (
+    find("data-anim-uid", (value) => [value]) ?? find("data-velmora", writtenUids) ?? drawnAs(drawing, name)
+  );
 }

@@ -15,7 +15,8 @@ const open = () =>
   openScore(`<path id="line" d="M0 0H100"/>${dot("low", "uid:one, trig:touch, start:0.2, end:0.8")}
     ${dot("back", "trig:touch, start:0.8, end:0.2")}${dot("turns", "trig:touch, hmode:limited")}
     ${dot("b1", "uid:lo, target:low, toggle:[0, 0.6]")}${dot("b2", "uid:low, target:low, toggle:'0,0.6'")}
-    ${dot("b3", "uid:b3, target:back, targetT:0.5")}${dot("b4", "uid:b4, target:nobody, targetT:0.5")}`);
+    ${dot("b3", "uid:b3, target:back, targetT:0.5")}${dot("b4", "uid:b4, target:nobody, targetT:0.5")}
+    ${dot("b5", "uid:b5, target:one, targetT:0.4")}`);
 const places = () =>
   Object.values(faderGroups["mix"]!.captureState()).map(({ t, p }) => (p === undefined ? t : [t, p]));
 const hit = (uid: string) => document.dispatchEvent(new CustomEvent("velmora-hit", { detail: { uid } }));
@@ -41,11 +42,11 @@ test("presets keep and recall a group, each fader on its own part of the path, a
 test("buttons send a fader to one place and the other", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   await open();
-  const seen = ["lo", "low", "lo", "b3", "b4"].map((uid) => {
+  const seen = ["lo", "low", "lo", "b3", "b4", "b5"].map((uid) => {
     hit(uid);
     return places()[0];
   });
-  expect([seen, places()[1]]).toEqual([[0.6, 0.2, 0.6, 0.6, 0.6], 0.5]);
+  expect([seen, places()[1]]).toEqual([[0.6, 0.2, 0.6, 0.6, 0.6, 0.4], 0.5]);
   expect(warn).toHaveBeenCalledWith('[o2p] Target button: fader "nobody" not found in group "mix"');
   expect(said()).toBeGreaterThan(0);
 });

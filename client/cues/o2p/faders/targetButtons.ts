@@ -2,6 +2,7 @@ import { lastOfEach } from "../../../animation/animCfg.ts";
 import { createHitLabel } from "../../../animation/labels/hitLabels.ts";
 import { onRegistered, velmoraAnimRegistry } from "../../../animation/registry.ts";
 import type { CueParams, CueValue } from "../../../parser/ast.ts";
+import { findElementByUid } from "../../../score/findElementByUid.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { groupOf } from "./faderGroups.ts";
 
@@ -40,14 +41,15 @@ function readPlaces(toggle: CueValue | undefined): TargetButton["places"] {
   return Number.isFinite(off) && Number.isFinite(on) ? [off, on] : null;
 }
 
-function press({ group: groupId, target, places, place }: TargetButton): void {
+function press({ group: groupId, target: named, places, place }: TargetButton): void {
   const group = groupOf(groupId);
   if (!group) {
     console.warn(`[o2p] Target button: group "${groupId}" not found`);
     return;
   }
+  const target = group.faders[named] ? named : (findElementByUid(named)?.id ?? "");
   if (!group.faders[target]) {
-    console.warn(`[o2p] Target button: fader "${target}" not found in group "${groupId}"`);
+    console.warn(`[o2p] Target button: fader "${named}" not found in group "${groupId}"`);
     return;
   }
   if (!places) {
