@@ -319,6 +319,10 @@ test("what is pressed becomes a group, and its cue is edited next", async () => 
     /<g id="pair" data-velmora="propagate[^"]*">\s*<rect[^>]*id="rect1"[^>]*>\s*<circle[^>]*id="osc/,
   );
   await player.waitForSelector('#pair #rect1[data-velmora*="addr:rain, pitch:62"]');
+
+  await composer.click("#velmora-undo-group >> text=Undo");
+  await player.waitForSelector("#pair", { state: "detached" });
+  expect(await savedScore()).toBe(SCORE);
 });
 
 test("a line is picked for its cue by a press beside it, and gets an id for that", async () => {

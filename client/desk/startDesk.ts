@@ -5,6 +5,7 @@ import { initHeldNames } from "./heldNames.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
 import { initScreenLock } from "./lock/lockButton.ts";
 import "./inspector/resumeEditing.ts";
+import "./inspector/undoGroup.ts";
 import { fillActionMenus } from "./mainMenu.ts";
 import { initMidiInput } from "./midi/midiPopup.ts";
 import { initNetworkSync } from "./networkSync.ts";

@@ -8,6 +8,7 @@ import { editFile } from "./editFile.ts";
 import { freeName, isPlainName, PLAIN_NAME } from "./names.ts";
 import { reopenAt } from "./resumeEditing.ts";
 import { nameElements } from "./saveCue.ts";
+import { keepUngrouped } from "./undoGroup.ts";
 import type { WrittenElement } from "./writtenElements.ts";
 
 /** Asks what a group is called and does, and draws it. All screens open the drawing anew then. */
@@ -56,6 +57,7 @@ export function openGroupDialog(drawing: SVGSVGElement, members: readonly Writte
       save.disabled = true;
       say("Saving…");
       try {
+        await keepUngrouped(sourceOf(drawing)?.file, id);
         await saveGroup(drawing, members, id, text);
         close();
       } catch (error) {
