@@ -99,7 +99,8 @@ test("a composer's cues come into the file and to every screen, while the room p
   await player.click("#toggle-button");
   await takeTool(composer, "i");
 
-  await write(composer, "rect1", 'osc(addr:gong, say:"a & b")');
+  // A tablet writes its own quotes.
+  await write(composer, "rect1", "osc(addr:gong, say:“a & b”)");
   // A group is edited by its template, wherever it is pressed.
   await write(composer, "c5", RAIN);
   await write(composer, "osc(addr:old)", "osc(addr:new)");

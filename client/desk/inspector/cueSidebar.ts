@@ -15,6 +15,7 @@ import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
 import { editedNext, editNext } from "./editNext.ts";
 import { frameElement } from "./frameElement.ts";
+import { plainQuotes } from "./plainQuotes.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
 import { noteSavedCue } from "./savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
@@ -112,7 +113,7 @@ function choose(next: Chosen): void {
 }
 
 function refresh(): void {
-  const found = checkCueText(area.value);
+  const found = checkCueText(plainQuotes(area.value));
   complaints.replaceChildren(
     ...found.map(({ text, at, isFatal }) => {
       const show = button(text, () => pointAt(at), { class: "list-button" });
@@ -233,7 +234,7 @@ async function writeExtent(element: Element, extent: number | null): Promise<voi
 
 /** A file holds an attribute on one line. */
 function typedText(): string {
-  return onOneLine(area.value);
+  return onOneLine(plainQuotes(area.value));
 }
 
 function onOneLine(text: string): string {
