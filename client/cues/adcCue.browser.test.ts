@@ -76,7 +76,7 @@ test("a device without a microphone hears what another one tells", async () => {
   tell(0.7);
   await fireCue("adc()", { force: true });
   await runFrame(performance.now());
-  expect([get("adc.amp"), notice()]).toEqual([0.7, undefined]);
+  expect(get("adc.amp")).toBe(0.7);
   await level(0);
 });
 
@@ -86,7 +86,7 @@ test("who joins behind the cue listens like the others, and reads once why that 
   jump(50);
   expect(navigator.mediaDevices.getUserMedia).not.toHaveBeenCalled();
   jump(300);
-  await vi.waitFor(() => expect(notice()).toMatch("may not use the microphone"));
+  await vi.waitFor(() => expect(notice()).toMatch("may not use the microphone"), { timeout: 3000 });
   jump(50);
   jump(300);
   expect(navigator.mediaDevices.getUserMedia).toHaveBeenCalledOnce();

@@ -1,3 +1,4 @@
+import { runAfter } from "../core/runAfter.ts";
 import type { Scope } from "../core/scope.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { shouldPlayOnThisClientDSL } from "../engine/roles.ts";
@@ -5,12 +6,16 @@ import type { CueOf } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
 import {
   explainSilence,
+  isAudioAnalysisRunning,
   isHeardElsewhere,
   startAudioAnalysis,
   stopAudioAnalysis,
 } from "../sound/microphone.ts";
 import { drawingScope } from "../state/project.ts";
 import { showNotice } from "../ui/noticeBar.ts";
+
+/** Another device that listens has been heard of by then. */
+const PATIENCE_MS = 1000;
 
 /** Drawings for which this device has been asked to listen. */
 const asked = new WeakSet<Scope>();
@@ -27,7 +32,10 @@ export async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
     await startAudioAnalysis();
   } catch (error) {
     console.warn("[adc] The microphone is not heard:", error);
-    if (!isHeardElsewhere()) showNotice(`This score listens to the room. ${explainSilence(error)}`);
+    runAfter(PATIENCE_MS, () => {
+      if (!drawing?.signal.aborted && !isHeardElsewhere() && !isAudioAnalysisRunning())
+        showNotice(`This score listens to the room. ${explainSilence(error)}`);
+    });
   }
 }
 

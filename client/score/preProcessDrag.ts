@@ -101,6 +101,12 @@ export function addDragHandle(host: Element, area: HTMLElement | SVGElement): vo
   if (entry) makeHandle(entry, area);
 }
 
+/** For whoever has moved an element in another way than by its own handles. */
+export function tellDragged(element: Element): void {
+  const entry = entryOf(element);
+  if (entry) tellRoom(entry);
+}
+
 /** Whether an element stands elsewhere than it is drawn. */
 export function isAnythingDragged(): boolean {
   return [...registry.values()].some(({ dx, dy }) => dx !== 0 || dy !== 0);

@@ -1,15 +1,13 @@
 import { hideElement, onVisibility } from "../../animation/visibility/visibility.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
-import { send } from "../../core/room.ts";
 import type { Scope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { writtenUid } from "../../parser/cueId.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
-import { displacementOf, handleDragSync } from "../../score/preProcessDrag.ts";
+import { displacementOf, handleDragSync, tellDragged } from "../../score/preProcessDrag.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { project } from "../../state/project.ts";
 import { watchDrag } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
@@ -95,10 +93,7 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
         container.style.top = `${top + clientY - press.clientY}px`;
         takeAlong(overlay);
       },
-      end() {
-        const { x, y } = displacementOf(panel);
-        send("drag_position", { elementId: panel.id, x, y, project: project.currentProject });
-      },
+      end: () => tellDragged(panel),
     };
   });
   let isMoved = false;
