@@ -46,7 +46,12 @@ function checkCue(cue: string): CueComplaint[] {
       }));
     return [{ text: `Without effect, ${showPlace(cue, ignored)}`, at: ignored, isFatal: false }];
   } catch (error) {
-    if (error instanceof CueParseError) return fatal(error.explanation, error.at);
-    throw error;
+    if (!(error instanceof CueParseError)) throw error;
+    const { at, explanation } = error;
+    const [, decimal] = /(\d+,)$/.exec(cue.slice(0, at)) ?? [];
+    const [places] = /^\d+/.exec(cue.slice(at)) ?? [];
+    return decimal && places
+      ? fatal(`decimals have a point: ${decimal.replace(",", ".")}${places}`, at - 1)
+      : fatal(explanation, at);
   }
 }
