@@ -1,10 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { initHeldNames } from "./heldNames.ts";
 
-test("a button under a resting finger says its name and does nothing, but Play plays", async () => {
+test("a button under a resting finger says its name and does nothing, but Play plays and panic hushes", async () => {
   document.body.innerHTML = `
     <div id="controls">
-      <button title="Kill all audio">x</button>
+      <button title="Draw">d</button>
+      <button id="stop-audio-button" title="Kill all audio">x</button>
       <div class="bar-group--transport"><button title="Play">p</button></div>
     </div>`;
   initHeldNames();
@@ -22,7 +23,8 @@ test("a button under a resting finger says its name and does nothing, but Play p
     return [shown, isClick];
   });
   expect(held).toEqual([
-    ["Kill all audio", false],
-    [null, true],
+    ["Draw", false],
+    ["Kill all audio", true],
+    ["Play", true],
   ]);
 });

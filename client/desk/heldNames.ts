@@ -1,16 +1,16 @@
 import { hasTravelled } from "../ui/drag.ts";
 import { element } from "../ui/element.ts";
 
-/** The transport's signs are known, and a firm press on Play plays. */
 const NAMED = ":is(#top-bar, #controls, #velmora-draw-toolbar) button[title]";
-const KNOWN = ".bar-group--transport";
+/** In the middle of a piece, a firm press on these must not be taken for a question. */
+const URGENT = ".bar-group--transport button, #mute-button, #stop-audio-button";
 
 const HOLD_MS = 600;
 /** It can still be read once the finger has gone. */
 const READ_MS = 2000;
 const MARGIN = 8;
 
-/** Fingers see no tooltips. A button that is held says what it is, and does nothing else. */
+/** Fingers see no tooltips. A button that is held says what it is, and but for the urgent ones does nothing else. */
 export function initHeldNames(): void {
   const name = element("div", { id: "held-name", role: "tooltip", hidden: true });
   document.body.append(name);
@@ -26,13 +26,14 @@ export function initHeldNames(): void {
     const above = top - name.offsetHeight - MARGIN;
     name.style.top = `${above > MARGIN ? above : bottom + MARGIN}px`;
     // Its end would be the button's click.
-    button.addEventListener("touchend", (event) => event.preventDefault(), { once: true });
+    if (!button.matches(URGENT))
+      button.addEventListener("touchend", (event) => event.preventDefault(), { once: true });
   }
 
   document.addEventListener("pointerdown", (start) => {
     name.hidden = true;
     const button = start.target instanceof Element && start.target.closest<HTMLElement>(NAMED);
-    if (!button || start.pointerType !== "touch" || button.closest(KNOWN)) return;
+    if (!button || start.pointerType !== "touch") return;
     const press = new AbortController();
     const { signal } = press;
     clearTimeout(hiding);
