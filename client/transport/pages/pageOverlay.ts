@@ -57,7 +57,8 @@ async function renderPageContent(
     return true;
   } catch (error) {
     complain(error);
-    noteUnreadableCue(`page(${page})`, `the page “${page}” is missing, or cannot be read.`);
+    const hint = /\.svg$/i.test(page) ? " Cues name pages without “.svg”." : "";
+    noteUnreadableCue(`page(${page})`, `the page “${page}” is missing, or cannot be read.${hint}`);
     return false;
   }
 
