@@ -28,7 +28,9 @@ const stamp = join(root, "dist/built-from");
 
 /** Builds unless it stands already: a server that runs from the same folder keeps its files. */
 export async function ensureBuilt() {
-  if (!existsSync(stamp) || readFileSync(stamp, "utf8") !== nameSources()) await build();
+  if (existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources()) return;
+  console.log("Building Velmora …");
+  await build();
 }
 
 /** Changes with any source file. */

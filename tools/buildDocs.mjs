@@ -1,5 +1,6 @@
 // Builds the help site, and by `npm run website` the organisation's site: its first page around a mirror of the help.
 import { spawn } from "node:child_process";
+import { createInterface } from "node:readline";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 const docs = fileURLToPath(new URL("../public/docs", import.meta.url));
@@ -9,7 +10,11 @@ const generator = fileURLToPath(new URL("../node_modules/@11ty/eleventy/cmd.cjs"
 export function buildDocs(settings, output) {
   const args = [generator, "--quiet", `--config=${settings}`, ...(output ? [`--output=${output}`] : [])];
   return new Promise((resolve, reject) => {
-    const run = spawn(process.execPath, args, { cwd: docs, stdio: ["ignore", "ignore", "inherit"] });
+    const run = spawn(process.execPath, args, { cwd: docs, stdio: ["ignore", "ignore", "pipe"] });
+    // On a slow machine the generator also tells how long it took, which is nobody's concern at a start.
+    createInterface(run.stderr).on("line", (line) => {
+      if (!line.includes("] Benchmark ")) console.error(line);
+    });
     run.on("error", reject);
     run.on("close", (code) =>
       code === 0 ? resolve() : reject(new Error(`The pages of ${settings} were not built`)),
