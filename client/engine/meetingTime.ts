@@ -4,6 +4,8 @@ import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { scoreSpan } from "../transport/relocate.ts";
 import { roomReaches } from "../transport/roomClock.ts";
+import { roomNow } from "../transport/roomNow.ts";
+import { dueAt } from "../transport/tellRoom.ts";
 import { meetingPlaceOf } from "./cuePlaces.ts";
 
 /** The score time at which the playhead meets the element; undefined for what it never meets. */
@@ -15,13 +17,28 @@ export function scoreTimeOf(element: Element): number | undefined {
 
 /** A page that is further from the room has met the element on a way of its own. */
 const IN_STEP_MS = 300;
+/** A page that has stalled plays this much behind the room at most. */
+const LAGGING_MS = 3000;
 
 /**
  * When the room meets the element whose cue fires in this frame, in ms of the page's clock: each page notices it in a
  * frame of its own, a little late or early. Null when something else fires it, or there is no room to go by.
  */
 export function meetingTimeOf(element: Element): number | null {
+  return roomMeets(element, IN_STEP_MS);
+}
+
+/**
+ * The moment by which pages know a cue again that all of them meet, in ms of the room's clock: also one that lags
+ * behind names the same. For what no playhead fires it is the present.
+ */
+export function sharedMomentOf(element: Element | null): number {
+  const met = element && roomMeets(element, LAGGING_MS);
+  return met === null ? dueAt() : met + roomNow() - performance.now();
+}
+
+function roomMeets(element: Element, withinMs: number): number | null {
   const scoreMs = transport.isPlaying ? scoreTimeOf(element) : undefined;
   const reached = scoreMs === undefined ? null : roomReaches(scoreMs);
-  return reached !== null && Math.abs(performance.now() - reached) < IN_STEP_MS ? reached : null;
+  return reached !== null && Math.abs(performance.now() - reached) < withinMs ? reached : null;
 }

@@ -12,7 +12,6 @@ type Move =
   | "dismiss_pause_countdown"
   | "resume_after_pause"
   | "view_nav"
-  | "cueText"
   | "xy_preset_sync"
   | "o2p_preset_sync";
 

@@ -1,22 +1,25 @@
 /** Every screen starts a text by itself, as the playhead meets it, and hears of it from the others: within this time. */
 const SAME_START_MS = 1000;
+/** A slow network brings the room's word this much later at most. */
+const LONGEST_WAY_MS = 15_000;
 
 type Starter = "this screen" | "the room";
 
 /**
- * Tells the starts of texts from echoes of starts. Whichever comes first, a start of this screen and one of the room
- * are one; two of the room are two, since the server has dropped what is said twice.
+ * Tells the starts of texts from echoes of starts, by the moments for which they were meant, however late this screen
+ * comes to them or hears of them. Whichever comes first, a start of this screen and one of the room are one; two of the
+ * room are two, since the server has dropped what is said twice.
  */
-export function makeStarts(now: () => number = () => performance.now()) {
-  /** By uid. */
-  const last = new Map<string, { readonly by: Starter; readonly at: number }>();
+export function makeStarts() {
+  /** By uid. Moments are ms of one clock. */
+  const last = new Map<string, { readonly by: Starter; readonly moment: number }>();
 
-  return function isNewStart(uid: string, by: Starter): boolean {
-    const time = now();
-    for (const [old, { at }] of last) if (time - at >= SAME_START_MS) last.delete(old);
-    const before = last.get(uid)?.by;
-    if (before === "the room" && by === "this screen") return false;
-    last.set(uid, { by, at: time });
-    return before === undefined || before === by;
+  return function isNewStart(uid: string, by: Starter, moment: number): boolean {
+    for (const [old, start] of last) if (moment - start.moment >= LONGEST_WAY_MS) last.delete(old);
+    const before = last.get(uid);
+    const isSame = before !== undefined && before.by !== by && moment - before.moment < SAME_START_MS;
+    if (isSame && by === "this screen") return false;
+    last.set(uid, { by, moment: Math.max(moment, before?.moment ?? moment) });
+    return !isSame;
   };
 }

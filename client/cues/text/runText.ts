@@ -1,10 +1,12 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { send } from "../../core/room.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { runNext } from "../../engine/cueNext.ts";
+import { sharedMomentOf } from "../../engine/meetingTime.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
-import { tellRoom } from "../../transport/tellRoom.ts";
+import { hereAt, roomNow } from "../../transport/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
 import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
 import { loadContent } from "./loadContent.ts";
@@ -32,8 +34,8 @@ const SHOW: Readonly<Record<TextMode, ShowText>> = {
 export type StartedBy =
   /** This screen's playhead, or its performer: the room hears of it. */
   | "this screen"
-  /** Another screen, which says what is to be shown. */
-  | TextChoice
+  /** Another screen, which says what is to be shown, and for which moment of the room's clock. */
+  | (TextChoice & { readonly at?: number | null | undefined })
   /** What every screen does by itself, or has done without this one. */
   | "its place"
   /** Every screen goes on by itself where one text brings the next. */
@@ -82,7 +84,8 @@ export async function handleCueTextFromAST(
     return;
   }
   const isOfRoom = typeof by === "object";
-  if (!isNewStart(uid, isOfRoom ? "the room" : "this screen")) {
+  const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(element);
+  if (!isNewStart(uid, isOfRoom ? "the room" : "this screen", moment)) {
     const run = runs.get(uid);
     if (run && isOfRoom) followChoice(run, by);
     await run?.isOver;
@@ -98,7 +101,7 @@ export async function handleCueTextFromAST(
   };
   runs.set(uid, run);
   scope.add(() => runs.get(uid) === run && runs.delete(uid));
-  run.isOver = perform(run, by).catch((error) => {
+  run.isOver = perform(run, by, moment).catch((error) => {
     console.error("[cueText] Error:", error);
     scope.dispose();
   });
@@ -121,7 +124,7 @@ export function stopAllCueTexts(): void {
   for (const uid of [...activeCueTexts.keys()]) endText(uid);
 }
 
-async function perform(run: TextRun, by: StartedBy): Promise<void> {
+async function perform(run: TextRun, by: StartedBy, moment: number): Promise<void> {
   const { params, element, scope } = run;
   const { uid } = params;
   // Known from now on, so that a stop finds it while its file is read.
@@ -136,7 +139,7 @@ async function perform(run: TextRun, by: StartedBy): Promise<void> {
   const isShared = by === "its place" || by === "the text before it";
   const shared = isShared && element ? sharedStart(uid, element) : null;
   const own = drawChoice(params, items, shared?.random ?? Math.random);
-  if (by === "this screen") announce(params, element, own);
+  if (by === "this screen") announce(params, element, own, moment);
 
   let last: HTMLElement | undefined;
   let choice: TextChoice;
@@ -192,11 +195,17 @@ function drawChoice(
   return NO_CHOICE;
 }
 
-function announce({ uid }: TextCueParams, element: Element | null, { index, sequence }: TextChoice): void {
-  tellRoom("cueText", {
+function announce(
+  { uid }: TextCueParams,
+  element: Element | null,
+  { index, sequence }: TextChoice,
+  at: number,
+): void {
+  send("cueText", {
     ...{ uid, cueId: element?.id || uid },
     selectedIndex: index,
     shuffledSequence: sequence && [...sequence],
+    at,
   });
 }
 

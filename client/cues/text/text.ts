@@ -113,7 +113,7 @@ function follows(cue: TextCue, element: Element | null): boolean {
 
 /** Another screen has started a text. */
 function handleCueTextFromNetwork(message: Message<"cueText">): void {
-  const { cueId, uid, selectedIndex = null, shuffledSequence = null } = message;
+  const { cueId, uid, selectedIndex = null, shuffledSequence = null, at } = message;
   const named = knownTexts.get(cueId) ?? [];
   const text = uid
     ? (named.find((known) => known.uid === uid) ?? runningText(uid))
@@ -125,7 +125,7 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
   void handleCueTextFromAST(
     text.cue,
     text.element,
-    { index: selectedIndex, sequence: shuffledSequence },
+    { index: selectedIndex, sequence: shuffledSequence, at },
     text.uid,
   );
 }
