@@ -197,7 +197,11 @@ const fields = {
   /** `at`: when it was said, on the server's clock. */
   sync: { state: v.optional(roomState), isInitialSync: v.optional(flag), at: v.optional(number) },
   /** The page itself is awake, and has said all that it had to say before its answer to this word. */
-  sync_seen: { at: number },
+  sync_seen: {
+    at: number,
+    /** On the server's clock: when it last went on without meeting what lay on its way, as after a sleep. */
+    skippedAt: v.optional(number),
+  },
   play: { ...place, speed: held, ...meant },
   pause: { playheadX: reported, elapsedTime: reported, ...meant },
   jump: {

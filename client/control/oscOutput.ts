@@ -7,6 +7,7 @@ import { identity, type RoomClient } from "../state/identity.ts";
 import { onPreferences } from "../state/project.ts";
 import { chooseForScreen } from "../state/screenChoices.ts";
 import { transport } from "../state/transport.ts";
+import { drawnPlace } from "./drawnPlace.ts";
 
 /**
  * The one road by which cues reach outside software: the server sends on what it gets here. What moves all the
@@ -66,7 +67,7 @@ export function sendOSC(
 
 /** By this the room knows an event again that other pages tell as well. Notes for MIDI carry it, too. */
 export function thisMoment() {
-  return { at: roomInstant(), elapsedTime: transport.elapsedTime };
+  return { at: roomInstant(), elapsedTime: drawnPlace() ?? transport.elapsedTime };
 }
 
 /** False while this page keeps silent towards outside software. */

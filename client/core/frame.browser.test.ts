@@ -93,3 +93,16 @@ test("starting twice keeps one chain of frames, and a held loop goes on when let
   await vi.waitFor(() => expect(frames.length).toBeGreaterThan(3));
   expect(new Set(frames).size).toBe(frames.length);
 });
+
+test("the first frame after a standstill knows how long that was", async () => {
+  const stood = performance.now() - 3000;
+  const ask = vi.spyOn(window, "requestAnimationFrame").mockImplementationOnce((frame) => {
+    setTimeout(frame, 0, stood);
+    return 1;
+  });
+  const times: number[] = [];
+  leave.push(watchFrame("styles", ({ now }) => void times.push(now)));
+  startFrames();
+  await vi.waitFor(() => expect(ask.mock.calls.length).toBeGreaterThan(2));
+  expect(Math.min(...times) - stood).toBeGreaterThan(2500);
+});

@@ -35,6 +35,9 @@ export type FrameWatcher = (time: FrameTime) => void | Promise<void>;
 /** Reads boxes and writes nothing. Answers what is to be written. */
 export type LayoutWatcher = (time: FrameTime) => (() => void) | undefined;
 
+/** A frame that is busy with others' work comes this much after its time at most. */
+const STALE_MS = 250;
+
 const slots = new Map<FrameSlot, Set<FrameWatcher>>(FRAME_SLOTS.map((slot) => [slot, new Set()]));
 const layoutWatchers = new Set<LayoutWatcher>();
 let isHeld = (): boolean => false;
@@ -103,9 +106,11 @@ export function cancelPendingFrame(): void {
 /** Asks for the next animation frame; there is never more than one pending. */
 export function requestFrame(): void {
   if (!running || pending || document.hidden) return;
-  pending = requestAnimationFrame(async (now) => {
+  pending = requestAnimationFrame(async (asked) => {
     pending = 0;
-    await runFrame(now);
+    const now = performance.now();
+    // The first frame after a standstill bears a time from before it.
+    await runFrame(now - asked > STALE_MS ? now : asked);
     requestFrame();
   });
 }

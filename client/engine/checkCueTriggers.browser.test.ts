@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { thisMoment } from "../control/oscOutput.ts";
 import { runFrame } from "../core/frame.ts";
 import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
@@ -246,4 +247,13 @@ test("whoever fails keeps none of the cues from firing, ending and returning to 
   expect(heardSince(() => jump(20))).toEqual(["turn unwinds"]);
   isBroken = false;
   vi.restoreAllMocks();
+});
+
+test("what a late frame meets is told with the places where it is drawn, also after a delay", async () => {
+  const places: number[] = [];
+  defineCue("cueMidi", { fire: () => places.push(thisMoment().elapsedTime) });
+  await openScore(cue("a", 100, 20, "midi(note:60)") + cue("b", 200, 20, "midi(note:61, tdelay:0.01)"));
+  transport.duration = 10_000;
+  play(50, 340);
+  await expect.poll(() => places.map(Math.round)).toEqual([1000, 2010]);
 });

@@ -1,3 +1,6 @@
+import { scoreTimeAt } from "../../common/scoreTime.ts";
+import { atPlace } from "../control/drawnPlace.ts";
+import { noteSkip } from "../core/answerRoom.ts";
 import { watchFrame } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
@@ -6,7 +9,7 @@ import { onMoved } from "../score/movedElements.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { isOnCoveredGround, onRelocate } from "../transport/relocate.ts";
+import { isOnCoveredGround, onRelocate, scoreSpan } from "../transport/relocate.ts";
 import {
   byPlace,
   crossingRuleOf,
@@ -18,7 +21,7 @@ import {
   reverseEdgeOf,
   unwindsWithPlayhead,
 } from "./crossing.ts";
-import { edgesOf, refreshPlaces } from "./cuePlaces.ts";
+import { edgesOf, meetingPlaceOf, refreshPlaces } from "./cuePlaces.ts";
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
 
@@ -54,6 +57,7 @@ export const onRegionEnd = regionEnds.add;
 
 /** One look at every cue of the score; fires those that the playhead has met since the last one. */
 export function checkCueTriggers(): void {
+  if (isAsleep()) noteSkip();
   if (isAsleep() || isOnCoveredGround()) return;
   checks.tell();
   const { cues } = cueState;
@@ -190,10 +194,13 @@ function overtake(entry: CueEntry): void {
   }
 }
 
-function fire({ ast, element, id }: CueEntry): void {
+function fire(entry: CueEntry): void {
+  const { ast, element, id } = entry;
   const complain = (error: unknown) => console.error(`[cue] ${id} failed:`, error);
+  const x = meetingPlaceOf(entry);
+  const place = x === null ? undefined : scoreTimeAt(x, scoreSpan());
   try {
-    const work = fireCue(ast, { element });
+    const work = atPlace(place ?? null, () => fireCue(ast, { element }));
     if (work instanceof Promise) work.catch(complain);
   } catch (error) {
     complain(error);

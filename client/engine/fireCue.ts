@@ -1,4 +1,5 @@
 import { evaluateCondition } from "../control/conditions.ts";
+import { laterThanPlace } from "../control/drawnPlace.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { runAfter } from "../core/runAfter.ts";
 import type { CueAst, CueCondition } from "../parser/ast.ts";
@@ -94,13 +95,14 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
-    runAfter(delay * 1000, () => {
+    const fireLate = laterThanPlace(delay, () => {
       // The drawing may have gone while the cue waited.
       if (firing.element && !firing.element.isConnected) return;
       // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
       if (kind?.meets === "region" && hasSleptThrough(dueHere)) return;
       asOf(due, () => fireTree(cue, { ...attempt, hasWaited: true }));
     });
+    runAfter(delay * 1000, fireLate);
     return undefined;
   }
   const answer = dispatchCue(cue, firing);

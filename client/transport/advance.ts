@@ -1,3 +1,4 @@
+import { noteSkip } from "../core/answerRoom.ts";
 import { type FrameTime, holdFramesWhile, watchFrame } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
@@ -32,7 +33,10 @@ function advance({ now, dt }: FrameTime): void {
     relocate({ x: roomPosition(now) ?? x, cause: "room clock" });
     return;
   }
-  if (isWaking(now)) return;
+  if (isWaking(now)) {
+    noteSkip();
+    return;
+  }
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
   if (target === null) {

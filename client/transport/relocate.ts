@@ -1,4 +1,5 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
+import { noteSkip } from "../core/answerRoom.ts";
 import { watchFrame } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
@@ -46,6 +47,7 @@ export const onRelocate = jumps.add;
 export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
   const relocation = { from: transport.playheadX, x: withinScore(x), cause };
   coveredTo = null;
+  if (cause === "room clock") noteSkip();
   standAt(relocation.x);
   scrollToPlayheadVisual();
   jumps.tell(relocation);

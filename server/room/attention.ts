@@ -7,6 +7,8 @@ export interface Attention {
   readonly answered: number;
   /** Since when it has missed none. */
   readonly since: number;
+  /** When it last went on without meeting what lay on its way. */
+  readonly skippedAt?: number | undefined;
 }
 
 /** Two words may still be under way, or a page be busy for a moment, but not three. */
@@ -14,9 +16,13 @@ const AWAKE_MS = 700;
 /** A page that comes and goes takes nothing over from one that stays. */
 const STEADY_MS = 3000;
 
-export function afterAnswer(known: Attention | null, at: number, now: number): Attention {
+export function afterAnswer(
+  known: Attention | null,
+  { at, skippedAt }: { readonly at: number; readonly skippedAt?: number | undefined },
+  now: number,
+): Attention {
   const answered = Math.min(Math.max(at, known?.answered ?? at), now);
-  return { answered, since: known && isAwake(known, now) ? known.since : now };
+  return { answered, since: known && isAwake(known, now) ? known.since : now, skippedAt };
 }
 
 /** Clients that never answer count as awake: nothing is known against them. */

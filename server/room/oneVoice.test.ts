@@ -19,18 +19,22 @@ function openPage() {
   page.say("reset_project_state", { project: "Tide" });
   let line: "whole" | "slow" = "whole";
   let underWay: (() => void)[] = [];
+  let skippedAt: number | undefined;
   const over = (say: () => void) => (line === "whole" ? say() : underWay.push(say));
   return {
     ...page,
     answer: () =>
       page.hears("sync").forEach(({ at = 0 }) => {
-        over(() => page.say("sync_seen", { at }));
+        over(() => page.say("sync_seen", { at, skippedAt }));
       }),
     /** The pages' frames are not at the same place. */
     play(note: number) {
       const when = { at: performance.now(), elapsedTime: note * NOTE_MS + Math.random() * 40 };
       over(() => page.say("osc_value", { addr: "/tick", args: [note, Math.random()], ...when }));
       over(() => page.say("midi_note", { ch: 1, note, vel: 80, gate: 1, ...when }));
+    },
+    skip() {
+      skippedAt = performance.now();
     },
     stall() {
       line = "slow";
@@ -86,6 +90,27 @@ test("what one page alone has met, out of step, is not heard", () => {
   pages[1].play(1);
   run([...pages], 3000);
   expect(heardOsc()).toEqual([]);
+});
+
+test("what the speaking page has skipped is heard from another one, once", () => {
+  const pages = [openPage(), openPage(), openPage()] as const;
+  run([...pages], 4000);
+  pages[1].play(1);
+  pages[2].play(1);
+  pages[0].skip();
+  run([...pages], 1000);
+  for (const page of pages) page.play(9);
+  run([...pages], 1000);
+  expect(heardOsc()).toEqual([1, 9]);
+});
+
+test("while no page answers in time, what some have played is heard all the same", () => {
+  const pages = [openPage(), openPage(), openPage()] as const;
+  run([...pages], 4000);
+  run([], 1000);
+  for (const page of pages.slice(1)) page.play(1);
+  run([], 1000);
+  expect(heardOsc()).toEqual([1]);
 });
 
 test("a leader that no longer answers is replaced, and learns of it when it wakes", () => {

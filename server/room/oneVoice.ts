@@ -1,3 +1,4 @@
+import { isAwake } from "./attention.ts";
 import type { Member } from "./company.ts";
 
 /** Something that happens on every page, as one of them tells it. */
@@ -27,7 +28,7 @@ const MOST_EVENTS = 1000;
 const SAME_PLACE_MS = 150;
 /** In a very slow frame, a page meets several cues at once. What they say tells them apart. */
 const SAME_WORDS_MS = 800;
-/** What an awake source has not told by then happened on a page that was out of step. */
+/** What an awake source has not told by then happened on a page that was out of step, unless the source has skipped it. */
 const STRAY_MS = 500;
 
 /**
@@ -55,13 +56,20 @@ export function speakWithOneVoice(source: () => Member | null) {
     const speaker = source();
     // A page answers a word of the room when it has told all that happened before.
     const toldUntil = speaker?.attention?.answered ?? now;
+    const skippedUntil = (speaker?.attention?.skippedAt ?? Number.NEGATIVE_INFINITY) + STRAY_MS;
+    const isSilent = speaker !== null && !isAwake(speaker.attention, now);
     for (const event of events) {
       if (event.state !== "waits") continue;
-      const speak = speaker && event.tellers.get(speaker);
+      const isOver = toldUntil >= event.at + STRAY_MS;
+      const isSkipped = isOver && event.at < skippedUntil;
+      // When no page answers in time, whoever tells is heard.
+      const isUnheard = isSkipped || (isSilent && now - event.since >= STRAY_MS);
+      const [first] = now - event.at < MEMORY_MS && isUnheard ? event.tellers.values() : [];
+      const speak = (speaker && event.tellers.get(speaker)) ?? first;
       if (speak) {
         event.state = "heard";
         speak();
-      } else if (toldUntil >= event.at + STRAY_MS) {
+      } else if (isOver) {
         event.state = "stray";
       }
     }

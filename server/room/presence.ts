@@ -104,7 +104,7 @@ export function keepPresence(company: Company, project: () => string | null) {
     },
 
     seeAnswer({ message, from }: Arrival<"sync_seen">): void {
-      from.attention = afterAnswer(from.attention, message.at, performance.now());
+      from.attention = afterAnswer(from.attention, message, performance.now());
     },
 
     /** What one page does for all passes on when that page no longer answers. */

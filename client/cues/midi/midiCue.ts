@@ -1,3 +1,4 @@
+import { laterThanPlace } from "../../control/drawnPlace.ts";
 import { thisMoment } from "../../control/oscOutput.ts";
 import { send } from "../../core/room.ts";
 import { runAfter } from "../../core/runAfter.ts";
@@ -31,7 +32,8 @@ function playNote(cue: CueOf<"cueMidi">, element: Element | null, byClick = fals
   say(note);
   emitCueComplete("midi", "midi");
   const seconds = Number(cueParameter(cue, "dur"));
-  if (seconds > 0) runAfter(seconds * 1000, () => say({ ...note, vel: 0, gate: 0 }));
+  const end = laterThanPlace(seconds, () => say({ ...note, vel: 0, gate: 0 }));
+  if (seconds > 0) runAfter(seconds * 1000, end);
 }
 
 defineCue("cueMidi", {

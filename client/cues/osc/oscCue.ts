@@ -1,3 +1,4 @@
+import { laterThanPlace } from "../../control/drawnPlace.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
@@ -39,7 +40,10 @@ export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | nul
     sendNote([gate === 0 ? 0 : 1]);
   } else if (seconds > 0) {
     sendNote([1]);
-    runAfter(seconds * 1000, () => sendNote([0]));
+    runAfter(
+      seconds * 1000,
+      laterThanPlace(seconds, () => sendNote([0])),
+    );
   } else {
     sendNote([]);
   }
