@@ -12,6 +12,8 @@ import { endsSleep, isWaking } from "./waking.ts";
 /** Beyond this share of the score, a page is not a little late but somewhere else. */
 const TELEPORT_SHARE = 0.02;
 let isCatchingUp = false;
+/** Score time for which the page has waited for the room's word since it woke. */
+let waited = 0;
 
 /** Lets the next step go to where the room is. So does the first one after a standstill. */
 export function catchUp(): void {
@@ -25,7 +27,8 @@ function advance({ now, dt }: FrameTime): void {
   if (!transport.isPlaying || transport._isTeleporting || dt <= 0 || !width || !transport.duration) return;
   const unitsPerMs = width / transport.duration;
   const stepMs = dt * 1000 * (transport.speedMultiplier || 1);
-  const x = transport.playheadX + (geometry.scrollReversed ? -stepMs : stepMs) * unitsPerMs;
+  const after = (ms: number) => transport.playheadX + (geometry.scrollReversed ? -ms : ms) * unitsPerMs;
+  const x = after(stepMs);
 
   if (endsSleep(dt, now)) {
     // What lies on the way has sounded elsewhere long ago. This place is a guess, until the room speaks.
@@ -35,12 +38,17 @@ function advance({ now, dt }: FrameTime): void {
   }
   if (isWaking(now)) {
     noteSkip();
+    waited += stepMs;
     return;
   }
+  const late = waited;
+  waited = 0;
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
   if (target === null) {
-    movePlayhead(x);
+    // The line has died in the sleep. The others have played on meanwhile.
+    if (late !== 0) relocate({ x: after(late + stepMs), cause: "room clock" });
+    else movePlayhead(x);
     return;
   }
   if (isCatchingUp) {

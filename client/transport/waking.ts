@@ -13,17 +13,26 @@ const LONGEST_WAIT_MS = 2000;
 const PRESENT_MS = 500;
 
 let wokeAt = Number.NEGATIVE_INFINITY;
+let lastFrame = Number.NEGATIVE_INFINITY;
+let lastSleep = { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_INFINITY };
 
 /** Whether this frame ends a sleep, by its length in seconds. */
 export function endsSleep(dt: number, now: number): boolean {
+  lastFrame = now;
   if (dt <= LONGEST_STEP) return false;
+  lastSleep = { from: now - dt * 1000, to: now };
   wokeAt = now;
   return true;
 }
 
-/** What was due at this instant of the page's clock has sounded elsewhere long ago. */
+/**
+ * What was due at this instant of the page's clock has sounded elsewhere long ago. A page that is only busy comes late
+ * to it, too, but has drawn frames meanwhile.
+ */
 export function hasSleptThrough(instant: number): boolean {
-  return performance.now() - instant > LONGEST_STEP * 1000;
+  const isLongAgo = (past: number) => performance.now() - past > LONGEST_STEP * 1000;
+  const wasAsleep = instant > lastSleep.from && instant < lastSleep.to;
+  return isLongAgo(instant) && (wasAsleep || isLongAgo(lastFrame));
 }
 
 export function isWaking(now: number): boolean {
