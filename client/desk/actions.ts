@@ -42,6 +42,8 @@ export interface Action {
   readonly repeats?: true;
   /** Where the transport is locked, the key does nothing; that of a tool for authors is left to others. */
   readonly locked?: "rests" | "off";
+  /** Has a use also before any music is open, as all of the group "View" has. */
+  readonly anywhere?: true;
   isOn?(): boolean;
   run(how: { readonly shiftKey: boolean }): unknown;
 }
@@ -137,7 +139,7 @@ export const ACTIONS = {
     run: async () => (await import("./connections/connectionsView.ts")).toggleConnectionsView(),
   },
   muteOsc: {
-    ...{ group: "Tools", label: "Mute outgoing OSC", button: "osc-mute-btn" },
+    ...{ group: "Tools", label: "Mute outgoing OSC", anywhere: true, button: "osc-mute-btn" },
     isOn: () => !hasOscOutput(),
     run() {
       toggleMuted();
@@ -145,7 +147,12 @@ export const ACTIONS = {
     },
   },
   microphone: {
-    ...{ group: "Tools", label: "Audio analysis (mic input)", button: "audio-analysis-toggle" },
+    ...{
+      group: "Tools",
+      label: "Audio analysis (mic input)",
+      anywhere: true,
+      button: "audio-analysis-toggle",
+    },
     isOn: isAudioAnalysisRunning,
     async run() {
       try {
@@ -165,7 +172,7 @@ export const ACTIONS = {
     run: async () => (await import("../library/recorder/recordSound.ts")).recordIntoProject(),
   },
   identity: {
-    ...{ group: "Session", label: "My name and color" },
+    ...{ group: "Session", label: "My name and color", anywhere: true },
     run: openClientEditModal,
   },
   liveConsole: {
@@ -223,9 +230,10 @@ export const ACTIONS = {
   },
 } satisfies Readonly<Record<string, Action>>;
 
-/** Where the transport is locked, tools for authors are out of reach. */
-export function isOff({ locked }: Action): boolean {
-  return locked === "off" && modes.transportControlsDisabled;
+/** Out of reach for now: tools for authors on a locked device, and what goes with music as long as there is none. */
+export function isOff({ locked, group, anywhere }: Action): boolean {
+  if (locked === "off" && modes.transportControlsDisabled) return true;
+  return group !== "View" && !anywhere && !isMusicOpen();
 }
 
 /** Does it, whoever asks. What fails is told, and the rest of the page goes on. */

@@ -1,5 +1,4 @@
 import { modes } from "../../state/modes.ts";
-import { isMusicOpen } from "../../state/openMusic.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { ACTIONS, type Action, isOff, perform } from "../actions.ts";
 import { fillShortcutList } from "./shortcutList.ts";
@@ -18,7 +17,6 @@ export function initKeyboardShortcuts(): void {
 export function runGlobalKey(key: string, { shiftKey = false, repeat = false } = {}): boolean {
   const action = Object.values<Action>(ACTIONS).find((candidate) => candidate.key === key);
   if (!action || isOff(action)) return false;
-  if (action.group !== "View" && !isMusicOpen()) return false;
   // A key that is held down would start and stop the room thirty times a second.
   if ((modes.transportControlsDisabled && action.locked === "rests") || (repeat && !action.repeats))
     return true;
