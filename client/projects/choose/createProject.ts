@@ -1,5 +1,5 @@
 import { isProjectName } from "../../../common/projectName.ts";
-import { askServer } from "../../core/askServer.ts";
+import { askServer, Refusal } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { openNameDialog } from "../../ui/nameDialog.ts";
 import { openProject } from "../open/openProject.ts";
@@ -29,7 +29,10 @@ export async function makeProject(name: string, { withoutScore = false } = {}): 
   if (!name) throw new Error("Give the piece a name first.");
   if (!isProjectName(name))
     throw new Error("A name cannot hold a slash, begin with a dot, or be longer than 200 characters.");
-  await askServer("/api/project/new", { name, withoutScore });
+  await askServer("/api/project/new", { name, withoutScore }).catch((error) => {
+    if (!(error instanceof Refusal) || error.status !== 409) throw error;
+    throw new Error("There is a piece of this name already. Give this one another name.");
+  });
 }
 
 publish({ projectNew });
