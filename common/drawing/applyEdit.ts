@@ -30,7 +30,12 @@ export type DrawingEdit =
       readonly elements: readonly (ElementPlace & { readonly id: string })[];
     }
   | { readonly edit: "insert-svg-elements"; readonly snippet: string }
-  | { readonly edit: "group-elements"; readonly elementIds: readonly string[]; readonly groupId: string }
+  | {
+      readonly edit: "group-elements";
+      readonly elementIds: readonly string[];
+      readonly groupId: string;
+      readonly groupDsl?: string | undefined;
+    }
   | {
       readonly edit: "wrap-svg-element";
       readonly elementId: string;
@@ -61,7 +66,8 @@ export function applyEdit(drawing: Drawing, file: string, change: DrawingEdit): 
     case "insert-svg-elements":
       return insertSvgElements(drawing, change.snippet) ?? refuse("no </svg> closing tag found");
     case "group-elements": {
-      const grouped = groupSvgElements(drawing, change.elementIds, change.groupId, file);
+      const { elementIds, groupId, groupDsl } = change;
+      const grouped = groupSvgElements(drawing, elementIds, groupId, file, groupDsl);
       return grouped.ok ? grouped.svg : refuse(grouped.error, 404);
     }
     case "wrap-svg-element": {

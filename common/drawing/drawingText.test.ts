@@ -10,6 +10,7 @@ test.each([
   ["iso-8859-1", (text: string) => Buffer.from(text, "latin1"), "&#8364;"],
   ["UTF-16", wide, "€"],
   ["utf-16", (text: string) => wide(text).swap16(), "€"],
+  ["Latin-1", (text: string) => Buffer.from(`\uFEFF${text}`), "€"],
 ])("a drawing in %s is written back in it, with every letter", (encoding, bytesOf, euro) => {
   const { text, encode } = decodeDrawing(new Uint8Array(bytesOf(drawing(encoding))), "score.svg");
   expect(text.replace("\uFEFF", "")).toBe(drawing(encoding));

@@ -22,12 +22,13 @@ export function decodeDrawing(bytes: Uint8Array, file: string): DrawingText {
 
 /** The one that the file names itself, as far as it is known. */
 export function encodingOf(bytes: Uint8Array): string {
-  const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return "utf-16le";
-  if (first === 0xfe && second === 0xff) return "utf-16be";
   const head = String.fromCharCode(...bytes.subarray(0, 200));
+  // The marks of text editors, which leave the name as it was.
+  if (head.startsWith("\xff\xfe")) return "utf-16le";
+  if (head.startsWith("\xfe\xff")) return "utf-16be";
+  if (head.startsWith("\xef\xbb\xbf")) return "utf-8";
   const named = /^<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(head)?.[1];
-  // Without the mark looked for above, a text editor has saved it anew and left the name as it was.
+  // Without its mark it is no UTF-16 any more.
   if (!named || /^utf-?16/i.test(named)) return "utf-8";
   try {
     return new TextDecoder(named).encoding;

@@ -99,6 +99,9 @@ test("elements are grouped in document order; what lay between them follows", ()
     ok: true,
     svg: `<svg><g id="g1">\n<a id="a"/>\n<c id="c"><d id="d"/></c>\n</g> <b id="b"/>\n</svg>`,
   });
+  expect(groupSvgElements(readDrawing(svg), ["a", "b"], "g1", "score.svg", 'text("<")')).toMatchObject({
+    svg: expect.stringContaining('<g id="g1" data-velmora="text(&quot;&lt;&quot;)">'),
+  });
   expect(groupSvgElements(readDrawing(svg), ["a", "x", "y"], "g1", "score.svg")).toEqual({
     ok: false,
     error: 'Element id="x" not found in score.svg',

@@ -76,12 +76,16 @@ export function wrapSvgElement(
   return applyChanges(drawing.text, [{ start: element.start, end: element.end, text: group }]);
 }
 
-/** Moves elements into a new group where the first of them stood; what lay between them follows it. */
+/**
+ * Moves elements into a new group where the first of them stood, with a cue if it is given one; what lay between them
+ * follows it.
+ */
 export function groupSvgElements(
   drawing: Drawing,
   elementIds: readonly string[],
   groupId: string,
   file: string,
+  groupDsl = "",
 ): { ok: true; svg: string } | { ok: false; error: string } {
   const members: DrawnElement[] = [];
   for (const id of elementIds) {
@@ -94,7 +98,8 @@ export function groupSvgElements(
     throw new RefusedEdit("An element cannot be grouped with itself or with one inside it.");
   }
   const contents = members.map((member) => contentOf(drawing, member));
-  const group = [`<g id="${escapeValue(groupId)}">`, ...contents, "</g>"].join(lineBreakOf(drawing));
+  const opening = setAttribute(`<g id="${escapeValue(groupId)}">`, "data-velmora", groupDsl);
+  const group = [opening, ...contents, "</g>"].join(lineBreakOf(drawing));
   const changes = members.map(({ start, end }, at) => ({ start, end, text: at === 0 ? group : "" }));
   return { ok: true, svg: applyChanges(drawing.text, changes) };
 }

@@ -124,7 +124,7 @@ export const EDITS: Readonly<Record<string, Edit>> = {
   "group-elements": {
     tag: "[DSLGroup]",
     failed: "[DSLGroup] error:",
-    read: ({ elementIds, groupId }) => {
+    read: ({ elementIds, groupId, groupDsl }) => {
       if (
         !Array.isArray(elementIds) ||
         elementIds.length < 2 ||
@@ -134,7 +134,10 @@ export const EDITS: Readonly<Record<string, Edit>> = {
         throw new RefusedEdit("elementIds (≥2) and groupId are required");
       }
       return (drawing, file) => ({
-        svg: applyEdit(drawing, file, { edit: "group-elements", elementIds, groupId }),
+        svg: applyEdit(drawing, file, {
+          ...{ edit: "group-elements", elementIds, groupId },
+          groupDsl: isText(groupDsl) ? groupDsl : undefined,
+        }),
         done: `grouped [${elementIds.join(", ")}] → <g id="${groupId}">`,
       });
     },

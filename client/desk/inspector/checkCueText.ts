@@ -1,8 +1,8 @@
 import { isMisspelt } from "../../engine/cueText.ts";
-import { cuesIn } from "../../parser/cueId.ts";
 import { parseUseDirective, readStrictly } from "../../parser/parseCue.ts";
 import { CueParseError, showPlace } from "../../parser/tokenReader.ts";
 import { applyPlaceholders, readTemplate } from "../../score/macros/propagateTemplate.ts";
+import { cuePlaces } from "./cuePlaces.ts";
 import { misspeltParameters } from "./misspeltParameters.ts";
 
 export interface CueComplaint {
@@ -15,12 +15,9 @@ export interface CueComplaint {
 
 /** What the reader of cues would say to an element's text. */
 export function checkCueText(text: string): CueComplaint[] {
-  let from = 0;
-  return cuesIn(text).flatMap((cue) => {
-    const start = text.indexOf(cue, from);
-    from = start + cue.length;
-    return checkCue(cue).map((complaint) => ({ ...complaint, at: start + complaint.at }));
-  });
+  return cuePlaces(text).flatMap(({ cue, start }) =>
+    checkCue(cue).map((complaint) => ({ ...complaint, at: start + complaint.at })),
+  );
 }
 
 function checkCue(cue: string): CueComplaint[] {

@@ -10,6 +10,7 @@ import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { makePanel } from "../../ui/panel.ts";
 import { checkCueText } from "./checkCueText.ts";
+import { checkOnElement } from "./checkOnElement.ts";
 import { readCueHelp } from "./cueHelp.ts";
 import { makeCueTools } from "./cueTools.ts";
 import { draftOf, keepDraft } from "./drafts.ts";
@@ -113,7 +114,8 @@ function choose(next: Chosen): void {
 }
 
 function refresh(): void {
-  const found = checkCueText(plainQuotes(area.value));
+  const text = plainQuotes(area.value);
+  const found = [...checkCueText(text), ...(chosen ? checkOnElement(text, chosen.element) : [])];
   complaints.replaceChildren(
     ...found.map(({ text, at, isFatal }) => {
       const show = button(text, () => pointAt(at), { class: "list-button" });

@@ -1,4 +1,4 @@
-import { cuesIn } from "../../parser/cueId.ts";
+import { type CuePlace, cuePlaces } from "./cuePlaces.ts";
 import { parameterOf, withParameter } from "./withParameter.ts";
 
 /** A parameter whose value is another element of the drawing. */
@@ -47,16 +47,11 @@ export function withElement(text: string, caret: number, parameter: ElementParam
   return text.slice(0, start) + changed + text.slice(start + cue.length);
 }
 
-function cueAt(text: string, caret: number): { readonly cue: string; readonly start: number } {
-  let found = { cue: "", start: 0 };
-  let from = 0;
-  for (const cue of cuesIn(text)) {
-    const start = text.indexOf(cue, from);
-    from = start + cue.length;
-    found = { cue, start };
-    if (caret <= from) break;
-  }
-  return found;
+function cueAt(text: string, caret: number): CuePlace {
+  const places = cuePlaces(text);
+  return (
+    places.find(({ cue, start }) => caret <= start + cue.length) ?? places.at(-1) ?? { cue: "", start: 0 }
+  );
 }
 
 function nameOf(cue: string): string {

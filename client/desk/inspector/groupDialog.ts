@@ -80,9 +80,7 @@ async function saveGroup(
   const edit: DrawingEdit =
     others.length === 0
       ? { edit: "wrap-svg-element", elementId, wrapperId: groupId, wrapperDsl: cue }
-      : { edit: "group-elements", elementIds: [elementId, ...others], groupId };
+      : { edit: "group-elements", elementIds: [elementId, ...others], groupId, groupDsl: cue };
   await editFile(file, edit);
-  if (cue && others.length > 0)
-    await editFile(file, { edit: "set-svg-attr", elementId: groupId, value: cue, was: "" });
   await reopenAt(groupId);
 }

@@ -1,6 +1,6 @@
-import { cuesIn } from "../../parser/cueId.ts";
 import { CUE_KINDS } from "../../parser/cueKinds.ts";
 import { readStrictly } from "../../parser/parseCue.ts";
+import { cuePlaces } from "./cuePlaces.ts";
 import { withParameter } from "./withParameter.ts";
 
 /**
@@ -8,9 +8,9 @@ import { withParameter } from "./withParameter.ts";
  * element's own cues can have one.
  */
 export function withExtent(text: string, extent: number | null): string | null {
-  const cue = cuesIn(text).find(canReach);
-  if (cue === undefined) return null;
-  const start = text.indexOf(cue);
+  const place = cuePlaces(text).find(({ cue }) => canReach(cue));
+  if (!place) return null;
+  const { cue, start } = place;
   const changed = withParameter(cue, "extent", extent === null ? null : String(extent));
   return text.slice(0, start) + changed + text.slice(start + cue.length);
 }
