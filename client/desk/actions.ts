@@ -7,7 +7,7 @@ import { toggleNotationCreateMode } from "../cues/notation/create/notationCreate
 import { isNotationCreateModeOn, isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
 import { toggleNotationEditMode } from "../cues/notation/edit/notationEdit.ts";
 import { togglePresetPanel } from "../presets/panel/presetPanels.ts";
-import { showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
+import { isStartScreenShown, showSplashScreen, toggleSplashScreen } from "../projects/choose/startScreen.ts";
 import { fitMyPart } from "../score/layerFilter.ts";
 import { resetZoom, zoomIn, zoomOut } from "../score/scoreZoom.ts";
 import { explainSilence, isAudioAnalysisRunning, toggleAudioAnalysis } from "../sound/microphone.ts";
@@ -230,10 +230,10 @@ export const ACTIONS = {
   },
 } satisfies Readonly<Record<string, Action>>;
 
-/** Out of reach for now: tools for authors on a locked device, and what goes with music as long as there is none. */
+/** Out of reach for now: tools for authors on a locked device, and what goes with music as long as none is in sight. */
 export function isOff({ locked, group, anywhere }: Action): boolean {
   if (locked === "off" && modes.transportControlsDisabled) return true;
-  return group !== "View" && !anywhere && !isMusicOpen();
+  return group !== "View" && !anywhere && (!isMusicOpen() || isStartScreenShown());
 }
 
 /** Does it, whoever asks. What fails is told, and the rest of the page goes on. */

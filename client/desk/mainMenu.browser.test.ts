@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openScore } from "../engine/scoreForTests.ts";
 import { fillActionMenus } from "./mainMenu.ts";
 
-test("before any music is open, the menu offers no tool that has to do with it", async () => {
+test("while no music is in sight, the menu offers no tool that has to do with it", async () => {
   document.body.innerHTML = `
     <div id="hamburger-dropdown"><button type="button"></button></div>
     <div id="tools-submenu"></div>`;
@@ -18,4 +18,6 @@ test("before any music is open, the menu offers no tool that has to do with it",
   await openScore("");
   document.body.append(...menu);
   expect(isOffered("Draw")).toBe(true);
+  document.body.insertAdjacentHTML("beforeend", '<div id="splash">Velmora</div>');
+  expect(isOffered("Draw")).toBe(false);
 });

@@ -42,6 +42,10 @@ export function hideSplashScreen(): void {
   setMessage("");
 }
 
+/** It can lie over an open score as well. */
+export const isStartScreenShown = (): boolean =>
+  document.getElementById("splash")?.checkVisibility() === true;
+
 export function toggleSplashScreen(): void {
   const splash = document.getElementById("splash");
   setSplashVisibility(!splash || splash.style.display === "none" || splash.classList.contains("hidden"));
@@ -69,7 +73,7 @@ function followRoom(): void {
   const now = identity.clients.length > 1 ? roomProject : null;
   if (now === inTheRoom) return;
   inTheRoom = now;
-  if (document.getElementById("splash")?.checkVisibility()) void fillSuggestions();
+  if (isStartScreenShown()) void fillSuggestions();
 }
 
 onMessage("sync", ({ state }) => {
@@ -137,6 +141,6 @@ function projectCard({ name, title }: ListedProject, why: string): HTMLElement {
 
 registerEscapeLayer({
   ...{ id: "start-screen", tier: "panel" },
-  isActive: () => isMusicOpen() && document.getElementById("splash")?.checkVisibility() === true,
+  isActive: () => isMusicOpen() && isStartScreenShown(),
   dismiss: hideSplashScreen,
 });
