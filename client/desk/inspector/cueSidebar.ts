@@ -98,6 +98,11 @@ export function editCues(elements: readonly Element[], drawing: Element, index =
 
 export const closeSidebar = sidebar.close;
 
+/** Whoever has keys at hand writes on, and starts nothing else by them. On a tablet, a keyboard would cover the score. */
+export function takeKeys(): void {
+  if (!matchMedia("(pointer: coarse)").matches) area.focus({ preventScroll: true });
+}
+
 /** About to open, it goes where it does not cover what was pressed. */
 export function turnSidebarFrom(place: PointerPlace): void {
   if (!sidebar.isOpen()) turnFrom(sidebar.panel, place);

@@ -1,6 +1,6 @@
 import { cueEditor } from "../../state/cueEditor.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
-import { closeSidebar, editCues, turnSidebarFrom } from "./cueSidebar.ts";
+import { closeSidebar, editCues, takeKeys, turnSidebarFrom } from "./cueSidebar.ts";
 import { elementsAt } from "./elementsAt.ts";
 import { shownDrawing, takeTool } from "./scoreTool.ts";
 import { findByKey } from "./writtenElements.ts";
@@ -35,4 +35,5 @@ function choose(place: PointerPlace): void {
   last = { elements, index };
   turnSidebarFrom(place);
   editCues(elements, drawing, index);
+  takeKeys();
 }
