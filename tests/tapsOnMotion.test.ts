@@ -5,8 +5,8 @@ import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./st
 let stage: Stage;
 beforeEach(async () => {
   stage = await openStage();
-  const wheel =
-    '<rect data-velmora="rotate(uid:wheel, dur:10, init:armed)" x="5" y="80" width="30" height="30"/>';
+  const wheel = `<rect data-velmora="rotate(uid:wheel, dur:10, init:armed)" x="5" y="80" width="30" height="30"/>
+    <rect id="sail" data-velmora="rotate(uid:sail, dur:10, trig:click)" x="5" y="30" width="30" height="20"/>`;
   await writeProject(stage.projectsDir, "wheel", { "score.svg": drawing(4000, 200, wheel) });
 });
 afterEach(() => stage.close());
@@ -44,4 +44,18 @@ test("fingers on a tablet and a phone start and stop one wheel for everybody, al
   await everywhere("paused");
   await hold(tablet, 0);
   await everywhere("running");
+});
+
+test("what waits for a click starts on all screens, whoever clicks", async () => {
+  const tablet = await enter(1024, 768, true);
+  // From then on the others follow this one.
+  await tablet.waitForFunction("clients?.some(({ leader }) => leader)");
+  const phone = await enter(390, 844, true);
+  const isTurning = (page: Page) =>
+    page.evaluate(() => Reflect.get(globalThis, "velmoraAnimRegistry").sail.cfg._anim !== null);
+  await phone.locator("#sail").tap();
+  await vi.waitFor(
+    async () => expect(await Promise.all([tablet, phone].map(isTurning))).toEqual([true, true]),
+    { timeout: 2000 },
+  );
 });

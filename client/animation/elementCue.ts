@@ -8,6 +8,7 @@ import { lastOfEach } from "./animCfg.ts";
 import { appear, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
+import { leadership } from "./leadership.ts";
 import { cancelPendingStartByUid } from "./pendingStarts.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
 
@@ -67,7 +68,10 @@ export function defineElementCue<Plan extends AnyPlan>(
     found({ cue, element }) {
       return take(cue, element, false) ? "taken" : undefined;
     },
-    fire: (cue, { element }) => void take(cue, element, true),
+    fire(cue, { element, byClick }) {
+      take(cue, element, true);
+      if (byClick) leadership.take();
+    },
     unwind({ element, ast }) {
       const entry = entryOf(element, ast);
       if (!entry?.started) return undefined;
@@ -120,7 +124,11 @@ function startByClick(
   watchPresses(el, clicks, {
     click() {
       if (isStarted) el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind }, bubbles: true }));
-      else startFn();
+      else {
+        startFn();
+        // All screens follow, whoever has clicked.
+        leadership.take();
+      }
       isStarted = true;
       if (startsByClickAlone) clicks.dispose();
     },
