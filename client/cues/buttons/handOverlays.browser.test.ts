@@ -39,6 +39,7 @@ const placeOf = ({ style }: HTMLElement) =>
 test.each([
   ["button(trigger:osc(addr:/go))", "velmora-cue-button velmora-cue-button--clear", "cueOsc"],
   ["ui(uid:panel, action:toggle, click:1)", "velmora-click-overlay", "cueUi"],
+  ["osc(addr:/go, trig:click)", "velmora-click-overlay", "cueOsc"],
   ["ui(uid:panel, action:toggle, drag-click:1)", "velmora-drag-click-overlay", "cueUi"],
 ])("a press on the area over %s fires its cue, a scrub does not", async (text, kind, type) => {
   await openScore(`<rect data-velmora="${text}" x="100" y="20" width="50" height="40"/>`);

@@ -1,3 +1,4 @@
+import { isStartedByClick } from "../../engine/crossing.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
@@ -12,7 +13,7 @@ import { element as makeElement } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { makeCueButton } from "./cueButton.ts";
 
-/** What performers press in a score: buttons, cues with `click:1` or `drag-click:1`, and panels that they move. */
+/** What performers press in a score: buttons, cues with `click:1`, `trig:click` or `drag-click:1`, and panels that they move. */
 
 /** By element, in the order of the drawing, what the scan under way has found. */
 let found = new Map<Element, CueAst[]>();
@@ -49,7 +50,7 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
 
 /** One area for all that a hand can do with an element: what does not move is a click. */
 function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null {
-  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click");
+  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click") || isStartedByClick(cue);
   const isDragClicked = (cue: CueAst) => isSwitchedOn(cue, "drag-click");
   const clicked = cues.filter((cue) => isClicked(cue) || isDragClicked(cue));
   const isDragged = element.hasAttribute(DRAG_AREA);
