@@ -2,7 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -81,4 +81,20 @@ test("a drawing from another folder becomes a project, and its composer reads wh
   expect(await readFile(place!, "utf8")).toBe(score);
   expect(await page.evaluate(() => Reflect.get(globalThis, "duration"))).toBe(60_000);
   expect(projectOf(page)).toBe("Trio");
+});
+
+test("a composer reads which picture is missing, puts it into its folder and sees it on coming back", async () => {
+  const score = drawing(
+    1000,
+    100,
+    `<rect data-velmora="image(src:moon.svg)" x="300" width="50" height="50"/>`,
+  );
+  await writeProject(stage.projectsDir, "Night", { "score.svg": score });
+  const page = await stage.enter("?project=Night");
+  await page.waitForSelector("text=“moon.svg” is not in the folder images");
+  const picture = page.locator(".velmora-image > image");
+  expect(await picture.isVisible()).toBe(false);
+  await writeProject(stage.projectsDir, "Night", { "images/moon.svg": drawing(10, 10, "") });
+  await page.evaluate(() => dispatchEvent(new Event("focus")));
+  await picture.waitFor();
 });

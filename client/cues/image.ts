@@ -11,7 +11,14 @@ import { evalMaybeRandom } from "../parser/randomValues.ts";
 import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { projectPath } from "../state/project.ts";
-import { hangPictures, type ImageFrame, makeFrame, placeFrame, showPicture } from "./imageFrame.ts";
+import {
+  hangPictures,
+  type ImageFrame,
+  lookForMissing,
+  makeFrame,
+  placeFrame,
+  showPicture,
+} from "./imageFrame.ts";
 
 /**
  * `image(src:moon.png)` puts a picture in the place of its element, and `image(path:plates)` those of a folder:
@@ -65,6 +72,7 @@ export async function handleImageCue(cue: ImageCue, element: Element | null): Pr
   const image = images.get(element);
   if (!image || isFollowing(cueParameter(cue, "index"))) return;
   endSlideshow(image);
+  lookForMissing();
   show(image, firstIndex(cue));
   if (cueParameter(cue, "index") === undefined && image.pictures.length > 1)
     beginSlideshow(image, cue, begun);

@@ -36,10 +36,24 @@ export function hangPictures(frame: ImageFrame, addresses: readonly string[], fi
       noteUnreadableCue(address, `“${name}” is not in the folder images of the project, or is no picture.`);
       picture.style.display = "none";
     });
+    picture.addEventListener("load", () => picture.style.removeProperty("display"));
     return picture;
   });
   frame.node.replaceChildren(...frame.pictures);
 }
+
+/** Pictures that were missing may lie in their folder by now. */
+export function lookForMissing(): void {
+  for (const picture of document.querySelectorAll<SVGImageElement>(".velmora-image > image")) {
+    if (picture.style.display !== "none") continue;
+    const address = picture.getAttribute("href") ?? "";
+    picture.removeAttribute("href");
+    picture.setAttribute("href", address);
+  }
+}
+
+// Whoever has put them there comes back to the page.
+addEventListener("focus", lookForMissing);
 
 /** `box` is the element's own, in its own coordinates. */
 export function placeFrame(frame: ImageFrame, element: Element, box: DOMRect): void {
