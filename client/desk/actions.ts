@@ -1,7 +1,7 @@
 import { areAnimationsFrozen, freezeAnimations } from "../animation/animationClock.ts";
 import { isCreating, toggleCreating } from "../contributions/editMode.ts";
 import { inkTool, toggleDrawMode } from "../contributions/ink/tools.ts";
-import { dropMarker, toggleMarkersVisibility } from "../contributions/markers/markers.ts";
+import { dropMarkerByHand, toggleMarkersVisibility } from "../contributions/markers/markers.ts";
 import { hasOscOutput, toggleMuted } from "../control/oscOutput.ts";
 import { toggleNotationCreateMode } from "../cues/notation/create/notationCreate.ts";
 import { isNotationCreateModeOn, isNotationEditModeOn } from "../cues/notation/edit/editMode.ts";
@@ -181,7 +181,7 @@ export const ACTIONS = {
   },
   dropMarker: {
     ...{ key: "m", group: "Session", label: "Drop marker at playhead" },
-    run: () => dropMarker(),
+    run: dropMarkerByHand,
   },
   markers: {
     ...{ key: "M", group: "Session", label: "Toggle marker visibility" },

@@ -5,12 +5,14 @@ import { cueUid } from "../../engine/cueUid.ts";
 import { playheadIsPast } from "../../score/worldCoords.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
+import { pageView } from "../../state/pageView.ts";
 import { transport } from "../../state/transport.ts";
 import { scoreSpan } from "../../transport/relocate.ts";
 import { type NavPoint, setMarkerPoints } from "../../transport/transportNav.ts";
 import { applyMarkerColor, DEFAULT_MARKER_COLOR } from "../../ui/colors.ts";
 import { followDrag, type PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { type Annotation, annotations, type Marker } from "../annotations.ts";
@@ -46,6 +48,13 @@ export function dropMarker({ shared = true }: { readonly shared?: boolean } = {}
   annotations.batch(() => annotations.put(marker));
   console.log("[marker] Dropped at", playheadX, marker.scope);
   return marker;
+}
+
+/** As a performer does it, who would wonder where it is when it cannot be seen. */
+export function dropMarkerByHand(): void {
+  if (!dropMarker()) return;
+  if (pageView.pageState.mode === "page") showNotice("The marker stands in the score, behind this page.");
+  else if (!markersVisible) showNotice("The marker is there. Markers are hidden on this screen.");
 }
 
 /** Shows or hides all markers on this screen; the answer says whether they show. */
@@ -186,7 +195,7 @@ function pausesOfMarkers(): TimedPause[] {
 
 /** Once, at the start of the page. */
 export function initMarkers(): void {
-  document.getElementById("drop-marker-button")?.addEventListener("click", () => void dropMarker());
+  document.getElementById("drop-marker-button")?.addEventListener("click", dropMarkerByHand);
   document
     .getElementById("toggle-markers-button")
     ?.addEventListener("click", () => void toggleMarkersVisibility());
