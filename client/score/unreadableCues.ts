@@ -9,6 +9,8 @@ let isPlayable = false;
 
 /** Cues that come later, with a saved drawing or a page, are told together. */
 const GATHERING_MS = 300;
+const MOST_LISTED = 3;
+const WIDE_PX = 900;
 let telling: ReturnType<typeof setTimeout> | undefined;
 
 export function noteUnreadableCue(text: string, problem: string): void {
@@ -38,9 +40,17 @@ function tellUnreadableCues(): void {
   const [first] = problems;
   if (first === undefined) return;
   for (const problem of problems) told.add(problem);
-  showNotice(
-    `${problems.length > 1 ? `${problems.length} things in the score need a look. The first:` : "The score needs a look:"} ${first}`,
-  );
+  showNotice(tellInShort(first, problems));
+}
+
+function tellInShort(first: string, problems: readonly string[]): string {
+  if (problems.length === 1) return `The score needs a look: ${first}`;
+  const heading = `${problems.length} things in the score need a look`;
+  // Who plays from a phone needs the score more than the list.
+  if (innerWidth < WIDE_PX) return `${heading}. The first: ${first}`;
+  const listed = problems.slice(0, MOST_LISTED).map((problem) => `– ${problem}`);
+  const more = problems.length - listed.length;
+  return [`${heading}:`, ...listed, ...(more > 0 ? [`and ${more} more.`] : [])].join("\n");
 }
 
 onProject("opening", () => {
