@@ -87,7 +87,10 @@ async function choose(page: Page, id: string): Promise<void> {
 
 async function write(page: Page, id: string, cue: string): Promise<void> {
   await choose(page, id);
-  await page.fill(field, cue);
+  // The keys belong to the field from now on.
+  await page.locator(`${field}:focus`).waitFor();
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.insertText(cue);
   await page.click("#dsl-inspector .button--primary");
   await say(page, "Saved");
 }
