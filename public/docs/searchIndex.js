@@ -11,7 +11,7 @@ export function searchIndex(site) {
 
 /** Sheets repeat what stands on the pages, and have no `main`. */
 export function placesOf(url, markup) {
-  const [, body] = /<main>([\s\S]*)<\/main>/.exec(markup) ?? [];
+  const [, body] = /<main [^>]*>([\s\S]*)<\/main>/.exec(markup) ?? [];
   const [, title = ""] = /<h1[^>]*>(.*?)<\/h1>/.exec(body ?? "") ?? [];
   const [, words = ""] = /<meta name="keywords" content="([^"]*)"/.exec(markup) ?? [];
   return (body ?? "").split(/(?=<h2 )/).map((part) => {

@@ -15,6 +15,7 @@ async function search() {
     .filter(({ worth }) => worth > 0)
     .sort((one, other) => other.worth - one.worth);
   form.parentElement.classList.toggle("searching", words.length > 0);
+  form.parentElement.scrollTop = 0;
   list.replaceChildren(...found.slice(0, MOST).map(({ place }) => entry(place, words)));
   if (found.length === 0) list.textContent = "Nothing found. Try another word.";
 }
