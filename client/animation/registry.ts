@@ -1,7 +1,7 @@
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import type { Scope } from "../core/scope.ts";
-import { setMotionTest } from "../score/motion.ts";
+import { setMotionTests } from "../score/motion.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { geometry } from "../state/geometry.ts";
 import type { AnimCfg } from "./animCfg.ts";
@@ -143,15 +143,23 @@ const STAYING_KINDS: ReadonlySet<string> = new Set(["color", "fade"]);
 /** These wait elsewhere than where they were drawn. */
 const AWAY_KINDS: ReadonlySet<string> = new Set(["o2p"]);
 
-/** What stands in a turning group is carried along. */
-setMotionTest((element) => {
-  const isAway = ({ cfg, uid }: AnimEntry) =>
-    (cfg._anim !== null && !STAYING_KINDS.has(cfg.kind)) ||
-    AWAY_KINDS.has(cfg.kind) ||
-    runningAnimations.has(uid);
-  for (let at: Element | null = element; at; at = at.parentElement)
-    if (someAnimationOn(at, isAway)) return true;
-  return false;
+const isAway = ({ cfg, uid }: AnimEntry) =>
+  (cfg._anim !== null && !STAYING_KINDS.has(cfg.kind)) ||
+  AWAY_KINDS.has(cfg.kind) ||
+  runningAnimations.has(uid);
+
+setMotionTests({
+  /** What stands in a turning group is carried along. */
+  around(element) {
+    for (let at: Element | null = element; at; at = at.parentElement)
+      if (someAnimationOn(at, isAway)) return true;
+    return false;
+  },
+  within(element) {
+    for (const entry of everyone)
+      if (entry.el !== element && element.contains(entry.el) && isAway(entry)) return true;
+    return false;
+  },
 });
 publish({ velmoraAnimRegistry, isElementAnimating });
 publishState({ runningAnimations: { get: () => runningAnimations } });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { thisMoment } from "../control/oscOutput.ts";
 import { runFrame } from "../core/frame.ts";
+import { setMotionTests } from "../score/motion.ts";
 import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
@@ -10,6 +11,7 @@ import { movePlayhead, relocate } from "../transport/relocate.ts";
 import { teleportPlayhead } from "../transport/teleportPlayhead.ts";
 import { checkCueTriggers, onCueCheck, onRegionEnd } from "./checkCueTriggers.ts";
 import { defineCue } from "./defineCue.ts";
+import { registerSingleCue } from "./registerCue.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";
 
 const heard: string[] = [];
@@ -206,6 +208,23 @@ test("a dragged group meets the playhead where it stands, in a score of any leng
     handleDragPositionsResponse({ project: "piece", positions: { group: { x, y: 0 } } });
     expect(heardSince(() => play(31, 32))).toEqual([]);
   }
+});
+
+test("a group meets the playhead where it was drawn, wherever its members are by then", async () => {
+  const svg = await openScore(
+    `<g id="group" data-velmora="text(value:hi)"><g class="velmora-anim"><rect x="100" y="10" width="20" height="20"/></g></g>`,
+  );
+  setMotionTests({ around: () => false, within: ({ id }) => id === "group" });
+  const member = svg.querySelector<SVGGElement>("#group > g")!;
+  member.style.transform = "translate(200px)";
+  expect(heardSince(() => play(50, 60, 99))).toEqual([]);
+  expect(heardSince(() => play(101))).toEqual(["group"]);
+  // As if its cue had just been written.
+  registerSingleCue(member.parentElement);
+  jump(50);
+  expect(heardSince(() => play(99, 101))).toEqual(["group"]);
+  expect(member.style.transform).toBe("translate(200px)");
+  setMotionTests({ around: () => false, within: () => false });
 });
 
 test("a resized window and a moved element change nothing but the element's place", async () => {

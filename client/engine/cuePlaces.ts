@@ -1,5 +1,5 @@
 import type { CueAst } from "../parser/ast.ts";
-import { isInMotion } from "../score/motion.ts";
+import { holdsMotion, isInMotion, measureAtRest } from "../score/motion.ts";
 import { onMoved } from "../score/movedElements.ts";
 import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
@@ -32,7 +32,7 @@ export function refreshPlaces(entries: readonly CueEntry[]): void {
   for (let step = 0; step < again; step++) {
     nextToMeasure = (nextToMeasure + 1) % entries.length;
     const entry = entries[nextToMeasure]!;
-    if (!isCarried(entry.element)) due.push(entry);
+    if (!isCarried(entry.element) && !holdsMotion(entry.element)) due.push(entry);
   }
   const ruler = due.length > 0 ? readScoreRuler() : null;
   if (ruler) for (const entry of due) notePlace(entry, measurePlace(entry.element, entry.ast, ruler));
@@ -40,7 +40,10 @@ export function refreshPlaces(entries: readonly CueEntry[]): void {
 
 /** Null for a cue that the playhead never meets. */
 export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
-  return isOnScore(element) ? measureRegion(element, cue, ruler) : null;
+  if (!isOnScore(element)) return null;
+  const measure = () => measureRegion(element, cue, ruler);
+  // Else each screen would have the cue of a group elsewhere, by where its members are just now.
+  return holdsMotion(element) ? measureAtRest(element, measure) : measure();
 }
 
 /** The world position at which the playhead, playing forwards, meets the cue; null for one that it never meets. */
