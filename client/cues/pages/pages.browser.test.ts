@@ -11,6 +11,7 @@ import { setPlaying } from "../../transport/playState.ts";
 import "../../engine/registerCue.ts";
 import "./followViewNav.ts";
 import "./navCue.ts";
+import { initPagePicker, updatePagePickerUI } from "./pagePicker.ts";
 
 const svg = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 10 10">${content}</svg>`;
@@ -105,4 +106,26 @@ test("the room's pages open here, and the playhead does not open them again", as
   await shows(null);
   tell(10);
   expect(pageView.pageState.mode).toBe("scroll");
+});
+
+test("the picker gives the keys back: a pedal turns the page, and never goes through its list", async () => {
+  const select = document.createElement("select");
+  select.id = "page-select";
+  document.body.append(select);
+  project.projectPages = ["a", "b"];
+  initPagePicker();
+  updatePagePickerUI();
+  select.focus();
+  select.value = "b";
+  select.dispatchEvent(new Event("change"));
+  await shows("b");
+  expect(document.activeElement).toBe(document.body);
+  const heard = vi.fn((event: Event) => (event.target as Element).tagName);
+  addEventListener("keydown", heard);
+  select.focus();
+  const press = new KeyboardEvent("keydown", { key: "PageDown", bubbles: true, cancelable: true });
+  expect(select.dispatchEvent(press)).toBe(false);
+  expect(heard.mock.results.map(({ value }) => value)).toEqual(["BODY", "SELECT"]);
+  removeEventListener("keydown", heard);
+  project.projectPages = [];
 });
