@@ -50,6 +50,12 @@ try {
   await takeUp(score, "g", "Press what belongs");
   for (const nth of [1, 2, 3]) await pressShape(score, `circle >> nth=${nth}`);
   await take(score, "group", { x: 200, y: 0, width: 680, height: 330 });
+  await score.getByRole("button", { name: "Done", exact: true }).click();
+  await takeUp(score, "p", "Choose a fader");
+  await score.getByText("Upright").click();
+  await score.mouse.click(330, 320);
+  await score.waitForTimeout(2500);
+  await take(score, "faders");
 
   const staff = await open("?project=Staff");
   await take(staff, "staff", { x: 510, y: 130, width: 440, height: 160 });
