@@ -39,7 +39,6 @@ const placeOf = ({ style }: HTMLElement) =>
 test.each([
   ["button(trigger:osc(addr:/go))", "velmora-cue-button velmora-cue-button--clear", "cueOsc"],
   ["ui(uid:panel, action:toggle, click:1)", "velmora-click-overlay", "cueUi"],
-  ["osc(addr:/go, trig:click)", "velmora-click-overlay", "cueOsc"],
   ["ui(uid:panel, action:toggle, drag-click:1)", "velmora-drag-click-overlay", "cueUi"],
 ])("a press on the area over %s fires its cue, a scrub does not", async (text, kind, type) => {
   await openScore(`<rect data-velmora="${text}" x="100" y="20" width="50" height="40"/>`);
@@ -70,6 +69,15 @@ test.each(["color(click:1)", "button(trigger:osc(addr:/go))"])(
     expect(fired).toHaveBeenCalledOnce();
   },
 );
+
+test("a click on the shape itself fires the cue that waits for it, and what else it has stays within reach", async () => {
+  await openScore(
+    '<rect data-velmora="rotate(trig:click) osc(addr:/go, trig:click) osc(addr:/met)" width="50" height="40"/>',
+  );
+  expect(areas()).toEqual([]);
+  press(document.querySelector("rect")!);
+  expect(fired.mock.calls.map(([cue]) => JSON.stringify(cue))).toEqual([expect.stringContaining("/go")]);
+});
 
 test("areas lie where their elements are, follow them, and hide with them", async () => {
   await openScore(`<rect data-velmora="color(click:1)" x="100" y="20" width="50" height="40"/>

@@ -42,7 +42,10 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
     layOver(element, made);
   }
   const area = makeArea(element, cues);
-  if (!area) return;
+  if (!area) {
+    fireByClicks(element, element, cues.filter(isStartedByClick));
+    return;
+  }
   layOver(element, area);
   covered.add(element);
   scopeOf(element).add(() => covered.delete(element));
@@ -50,9 +53,10 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
 
 /** One area for all that a hand can do with an element: what does not move is a click. */
 function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null {
-  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click") || isStartedByClick(cue);
+  const { clicked: sound } = soundStateOf(element);
+  // What shows a sound lies over its element. Others answer `trig:click` on the element itself, as animations do.
+  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click") || (sound !== null && isStartedByClick(cue));
   const isDragClicked = (cue: CueAst) => isSwitchedOn(cue, "drag-click");
-  const clicked = cues.filter((cue) => isClicked(cue) || isDragClicked(cue));
   const isDragged = element.hasAttribute(DRAG_AREA);
   const kinds = [
     cues.some(isClicked) && "velmora-click-overlay",
@@ -63,16 +67,22 @@ function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null
 
   const area = makeElement("div", { class: kinds.join(" ") });
   // A sound is paused and stopped by hand, too.
-  const sound = clicked.find((cue) => cue === soundStateOf(element).clicked);
   if (sound) bindAudioCueGestures(element, area);
-  const fired = clicked.filter((cue) => cue !== sound);
-  if (fired.length > 0) {
-    watchPresses(area, scopeOf(element), {
-      click() {
-        for (const cue of fired) fireCue(cue, { element, byClick: true, force: true });
-      },
-    });
-  }
+  const isFired = (cue: CueAst) => isClicked(cue) || isDragClicked(cue) || isStartedByClick(cue);
+  fireByClicks(
+    element,
+    area,
+    cues.filter((cue) => cue !== sound && isFired(cue)),
+  );
   addDragHandle(element, area);
   return area;
+}
+
+function fireByClicks(element: Element, area: Element, cues: readonly CueAst[]): void {
+  if (cues.length === 0) return;
+  watchPresses(area, scopeOf(element), {
+    click() {
+      for (const cue of cues) fireCue(cue, { element, byClick: true, force: true });
+    },
+  });
 }
