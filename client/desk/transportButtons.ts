@@ -4,12 +4,14 @@ import { forward, rewind, rewindToStart, togglePlay } from "../transport/playbac
 import { adjustSpeed, setSpeed } from "../transport/speedControls.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
 import { showPagePart } from "../ui/pageParts.ts";
+import { tellOfSilentStart } from "./silentStart.ts";
 
 const BUTTONS: Readonly<Record<string, () => void>> = {
   "toggle-button": togglePlay,
   "rewind-to-zero-button"() {
     rewindToStart();
     resetStopwatch();
+    tellOfSilentStart();
   },
   "rewind-button": rewind,
   "forward-button": forward,

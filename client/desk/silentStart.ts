@@ -1,0 +1,34 @@
+import { crossingRuleOf } from "../engine/crossing.ts";
+import { edgesOf } from "../engine/cuePlaces.ts";
+import { CUE_KINDS } from "../parser/cueKinds.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
+import { onProject } from "../state/projectLife.ts";
+import { showNotice } from "../ui/noticeBar.ts";
+
+let isTold = false;
+onProject("opening", () => {
+  isTold = false;
+});
+
+/**
+ * At the start, the playhead stands within the window and the score begins at its edge. Whoever has drawn from there
+ * on hears the first cues when the score is opened, and never again.
+ */
+export function tellOfSilentStart(): void {
+  const { length } = cueState.cues.filter(isPassedOver);
+  if (length === 0 || isTold) return;
+  isTold = true;
+  const passed = length === 1 ? "a cue before it is" : `${length} cues before it are`;
+  showNotice(
+    `The playhead starts here, so ${passed} left out. Leave the beginning of the drawing free, about as wide as it is high.`,
+  );
+}
+
+function isPassedOver(entry: CueEntry): boolean {
+  const rule = crossingRuleOf(entry.ast);
+  const edges = edgesOf(entry);
+  if (!edges || rule === "none") return false;
+  // The speed of a place holds from wherever one comes, and movement is mostly there for the eye.
+  if (entry.ast.type === "cueSpeed" || CUE_KINDS[entry.ast.type].animates) return false;
+  return rule === "region" ? edges.trailing < 0 : edges.leading < 0;
+}
