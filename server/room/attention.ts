@@ -30,12 +30,16 @@ export function isAwake(attention: Attention | null, now: number): boolean {
   return !attention || now - attention.answered < AWAKE_MS;
 }
 
-/** Those who can be relied on most, in their order: who has been awake for a while, else who is, else all. */
+/**
+ * Those who can be relied on most, in their order: who has been awake for a while, else who is, else all. A page that
+ * has just connected has yet to answer for the first time, and may still be busy with its score.
+ */
 export function mostAttentive<M extends { readonly attention: Attention | null }>(
   members: readonly M[],
   now: number,
 ): readonly M[] {
   const awake = members.filter(({ attention }) => isAwake(attention, now));
-  const steady = awake.filter(({ attention }) => !attention || now - attention.since >= STEADY_MS);
-  return [steady, awake].find((some) => some.length > 0) ?? members;
+  const answering = awake.filter(({ attention }) => attention);
+  const steady = answering.filter(({ attention }) => attention && now - attention.since >= STEADY_MS);
+  return [steady, answering, awake].find((some) => some.length > 0) ?? members;
 }

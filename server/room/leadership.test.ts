@@ -26,6 +26,7 @@ test.each<[string, Member[], Member | null, Member | null]>([
   ["one that plays when the leader has no score", [console_, ada], console_, ada],
   ["one that is awake when the leader sleeps", [asleep, ben], asleep, ben],
   ["one that has just woken rather than a visitor", [away, woken], null, woken],
+  ["one that answers rather than one that has yet to begin", [ada, woken], ada, woken],
   ["a page that sleeps rather than a visitor", [asleep, away], asleep, asleep],
   ["the longest connected with the room's score, while nobody leads", [console_, away, ada, ben], null, ada],
   ["another one when the leader is muted", [console_, ben], muted, ben],
