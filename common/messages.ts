@@ -289,6 +289,8 @@ const fields = {
     cueId: name,
     selectedIndex: v.nullish(number),
     shuffledSequence: v.nullish(v.array(number)),
+    /** Where the playhead has met it, in ms of score time; left out when something else has started it. */
+    elapsedTime: v.nullish(number),
     ...meant,
   },
   cueTriggered: { cueId: name },

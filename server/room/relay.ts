@@ -71,6 +71,13 @@ export function makeRelay(room: RoomParts): Relay {
       if (transport.isNews(arrival.message, arrival.from)) role(arrival);
     };
 
+  /** A page out of step shows its text alone: the others have met its cue already, or are still to meet it. */
+  const inStep = (role: (arrival: Arrival<"cueText">) => void) => (arrival: Arrival<"cueText">) => {
+    const { elapsedTime, at } = arrival.message;
+    const isMet = typeof elapsedTime === "number" && !score.isElsewhere(arrival.from);
+    if (!isMet || transport.isAbout(elapsedTime, at)) role(arrival);
+  };
+
   /** Remembers what is true of the room's own score, and passes it on in any case. */
   const keep =
     <A extends AnyArrival>(remember: (arrival: A) => void, role: (arrival: A) => void) =>
@@ -146,7 +153,7 @@ export function makeRelay(room: RoomParts): Relay {
     },
     room_pages_request: opens(pages.answer),
     control_set: toOthers,
-    cueText: once(toOthersOn(({ from }) => from.project)),
+    cueText: inStep(once(toOthersOn(({ from }) => from.project))),
     cueTriggered: toOthers,
     cueStop: toOthers,
     audio_cue: toOthers,

@@ -548,6 +548,17 @@ test("what a text shows is told once, to those who have its score open", () => {
   ).toEqual([[], [2], []]);
 });
 
+test("a text that a page has met out of step is shown there alone", () => {
+  const [ada, ben] = [enterWith(tide), enterWith(tide)];
+  ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+  vi.advanceTimersByTime(500);
+  const at = performance.now();
+  ben.say("cueText", { cueId: "astray", elapsedTime: 14_000, at });
+  ben.say("cueText", { cueId: "met", elapsedTime: 10_500, at });
+  ben.say("cueText", { cueId: "pressed", elapsedTime: null, at });
+  expect(ada.hears("cueText").map(({ cueId }) => cueId)).toEqual(["met", "pressed"]);
+});
+
 test("a preset that a cue recalls on every page is told once, one that performers recall each time", () => {
   const [ada, ben, eva] = [room.enter(), room.enter(), room.enter()];
   const recall = { action: "recall", name: "calm", positions: { pad: { left: { x: 0, y: 1 } } } } as const;

@@ -34,6 +34,9 @@ export interface Places {
   bringBack(member: Member): void;
 }
 
+/** Further from the room, in ms, a page meets what nobody else meets now. */
+const OUT_OF_STEP_MS = 1000;
+
 /** What moves the room. */
 type Move =
   | Arrival<"play">
@@ -129,6 +132,16 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     notePasses: passes.noteJumps,
     /** A room that plays or counts down is in use. */
     isBusy: () => transport.isPlaying || countdown !== null,
+
+    /** Whether the room was about there, in ms of score time, at that moment of its clock. */
+    isAbout(elapsedTime: number, at?: number | null): boolean {
+      const now = performance.now();
+      const { playheadX } = whereItStands(transport, Math.min(at ?? now, now));
+      const stood = scoreTimeAt(playheadX, transport) ?? elapsedTime;
+      return (
+        Math.abs(stood - elapsedTime) < OUT_OF_STEP_MS * Math.max(1, Math.abs(transport.speedMultiplier))
+      );
+    },
 
     /** What a page needs to work out where the room stands at any moment. */
     clockReading() {

@@ -1,3 +1,5 @@
+import type { MessageFields } from "../../../common/messages.ts";
+import { drawnPlace } from "../../control/drawnPlace.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
@@ -47,6 +49,9 @@ export interface KnownText {
   readonly cue: TextCue;
   readonly element: Element | null;
 }
+
+/** When it was meant, on the room's clock, and where the playhead has met its cue. */
+type TextStart = Pick<MessageFields<"cueText">, "at" | "elapsedTime">;
 
 interface TextRun {
   readonly cue: TextCue;
@@ -101,7 +106,7 @@ export async function handleCueTextFromAST(
   };
   runs.set(uid, run);
   scope.add(() => runs.get(uid) === run && runs.delete(uid));
-  run.isOver = perform(run, by, moment).catch((error) => {
+  run.isOver = perform(run, by, { at: moment, elapsedTime: drawnPlace() }).catch((error) => {
     console.error("[cueText] Error:", error);
     scope.dispose();
   });
@@ -124,7 +129,7 @@ export function stopAllCueTexts(): void {
   for (const uid of [...activeCueTexts.keys()]) endText(uid);
 }
 
-async function perform(run: TextRun, by: StartedBy, moment: number): Promise<void> {
+async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<void> {
   const { params, element, scope } = run;
   const { uid } = params;
   // Known from now on, so that a stop finds it while its file is read.
@@ -139,7 +144,7 @@ async function perform(run: TextRun, by: StartedBy, moment: number): Promise<voi
   const isShared = by === "its place" || by === "the text before it";
   const shared = isShared && element ? sharedStart(uid, element) : null;
   const own = drawChoice(params, items, shared?.random ?? Math.random);
-  if (by === "this screen") announce(params, element, own, moment);
+  if (by === "this screen") announce(params, element, own, start);
 
   let last: HTMLElement | undefined;
   let choice: TextChoice;
@@ -199,13 +204,13 @@ function announce(
   { uid }: TextCueParams,
   element: Element | null,
   { index, sequence }: TextChoice,
-  at: number,
+  start: TextStart,
 ): void {
   send("cueText", {
     ...{ uid, cueId: element?.id || uid },
     selectedIndex: index,
     shuffledSequence: sequence && [...sequence],
-    at,
+    ...start,
   });
 }
 
