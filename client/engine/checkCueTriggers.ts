@@ -57,7 +57,7 @@ export const onRegionEnd = regionEnds.add;
 
 /** One look at every cue of the score; fires those that the playhead has met since the last one. */
 export function checkCueTriggers(): void {
-  if (isAsleep()) noteSkip();
+  if (transport.suppressCueTriggers) noteSkip();
   if (isAsleep() || isOnCoveredGround()) return;
   checks.tell();
   const { cues } = cueState;

@@ -111,6 +111,20 @@ test("a playing score stands still under another performer's hand, and plays on 
   expect(await frames()).toBeGreaterThan(300);
 });
 
+test("what the room has played until a hand was given up is played here, too", async () => {
+  const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, project: "tide" };
+  hear({ type: "sync", state: { ...state, scoreWidth: 1000, duration: 100_000 } });
+  hear({ type: "jump", playheadX: 300, elapsedTime: 30_000, source: "touch-drag" });
+  await vi.waitFor(() => expect(transport._isTeleporting).toBe(false), { timeout: 3000 });
+  const jumps: string[] = [];
+  const stopListening = onRelocate(({ cause }) => void jumps.push(cause));
+  clock.mockReturnValue(5850);
+  restartFrameTime();
+  for (const frame of [0, 20, 40]) await runFrame(performance.now() + frame);
+  expect([jumps, Math.round(transport.playheadX)]).toEqual([[], 309]);
+  stopListening();
+});
+
 test("where a conductor's window takes the room, the score says how fast it goes on", () => {
   const half = { position: 500, multiplier: 0.5, rawId: "speed(0.5)", uid: null, loop: null, applied: 0 };
   setSpeedCueMap([half]);

@@ -26,9 +26,12 @@ const JUMP_SHARE = 0.05;
 const BEGUN = 10;
 /** Jumps of the room that are shorter move the playhead without any reset. */
 const SHORT_JUMP = 10;
-/** A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. */
+/**
+ * A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. What it
+ * has played until then is still played here, as after a stall.
+ */
 const BETWEEN_MOVES_MS = 100;
-const HAND_RESTS_MS = 1000;
+const HAND_RESTS_MS = 800;
 /** A key that is held down begins to repeat by then: its jumps are a moving hand, too, and end without a word. */
 const QUICK_MS = 600;
 const KEY_RESTS_MS = 300;

@@ -94,10 +94,13 @@ test("what one page alone has met, out of step, is not heard", () => {
 
 test("what the speaking page has skipped is heard from another one, once", () => {
   const pages = [openPage(), openPage(), openPage()] as const;
+  pages[0].say("score_meta", { project: "Tide", scoreWidth: 1000, duration: 100_000 });
   run([...pages], 4000);
   pages[1].play(1);
   pages[2].play(1);
   pages[0].skip();
+  // Far from where the room is.
+  pages[1].play(99);
   run([...pages], 1000);
   for (const page of pages) page.play(9);
   run([...pages], 1000);

@@ -12,6 +12,8 @@ export interface Told {
   readonly at: number;
   /** Where in the score that page was then, in ms of score time. */
   readonly elapsedTime?: number | undefined;
+  /** The room was elsewhere in the score then: only a source that tells it, too, lets it be heard. */
+  readonly isAstray?: boolean | undefined;
   /** Lets it be heard. */
   speak(): void;
 }
@@ -64,7 +66,8 @@ export function speakWithOneVoice(source: () => Member | null) {
       const isSkipped = isOver && event.at < skippedUntil;
       // When no page answers in time, whoever tells is heard.
       const isUnheard = isSkipped || (isSilent && now - event.since >= STRAY_MS);
-      const [first] = now - event.at < MEMORY_MS && isUnheard ? event.tellers.values() : [];
+      const mayStandIn = isUnheard && !event.isAstray && now - event.at < MEMORY_MS;
+      const [first] = mayStandIn ? event.tellers.values() : [];
       const speak = (speaker && event.tellers.get(speaker)) ?? first;
       if (speak) {
         event.state = "heard";

@@ -20,7 +20,11 @@ const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
  * Every page fires every cue, and outside software must hear each once: one member speaks for all. What only
  * one page has (a click, a dragged handle) is marked as its own and always goes out.
  */
-export function speakOutside(presence: Presence, { osc, midi }: Outside) {
+export function speakOutside(
+  presence: Presence,
+  { osc, midi }: Outside,
+  isRoomAbout: (elapsedTime: number, at: number) => boolean,
+) {
   const oscVoice = speakWithOneVoice(presence.oscSource);
   const noteVoice = speakWithOneVoice(presence.noteSource);
   /** The notes that sound, and by whom: null for what every page plays. */
@@ -42,7 +46,8 @@ export function speakOutside(presence: Presence, { osc, midi }: Outside) {
       if (message.own || sentByOneOnly.includes(message.type)) speak();
       else if (message.at !== undefined) {
         const { at, elapsedTime } = message;
-        oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, speak });
+        const isAstray = elapsedTime !== undefined && !isRoomAbout(elapsedTime, at);
+        oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, isAstray, speak });
       } else if (from === presence.oscSource()) speak();
     },
 
@@ -52,7 +57,8 @@ export function speakOutside(presence: Presence, { osc, midi }: Outside) {
       else if (message.at !== undefined) {
         const { ch, note, gate, at, elapsedTime } = message;
         const subject = `${ch} ${gate ? "on" : "off"}`;
-        noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, speak });
+        const isAstray = elapsedTime !== undefined && !isRoomAbout(elapsedTime, at);
+        noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, isAstray, speak });
       } else if (from === presence.noteSource()) speak();
     },
 

@@ -75,7 +75,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       tellAll();
     },
   });
-  const outside = speakOutside(presence, { osc, midi });
+  const outside = speakOutside(presence, { osc, midi }, transport.isAbout);
   const relay = makeRelay({
     company,
     presence,
