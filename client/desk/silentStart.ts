@@ -1,10 +1,13 @@
 import { crossingRuleOf } from "../engine/crossing.ts";
 import { edgesOf } from "../engine/cuePlaces.ts";
+import type { CueType } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 
+/** Beside sounds. Movement is mostly there for the eye, and much else waits for a hand. */
+const MISSED: ReadonlySet<CueType> = new Set(["cueOsc", "cueMidi", "cueText", "cueVideo", "cueMetronome"]);
 let isTold = false;
 onProject("opening", () => {
   isTold = false;
@@ -27,8 +30,7 @@ export function tellOfSilentStart(): void {
 function isPassedOver(entry: CueEntry): boolean {
   const rule = crossingRuleOf(entry.ast);
   const edges = edgesOf(entry);
-  if (!edges || rule === "none") return false;
-  // The speed of a place holds from wherever one comes, and movement is mostly there for the eye.
-  if (entry.ast.type === "cueSpeed" || CUE_KINDS[entry.ast.type].animates) return false;
+  const { type } = entry.ast;
+  if (!edges || rule === "none" || !(CUE_KINDS[type].sounds || MISSED.has(type))) return false;
   return rule === "region" ? edges.trailing < 0 : edges.leading < 0;
 }
