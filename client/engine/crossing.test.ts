@@ -42,8 +42,6 @@ test.each([
 
 test.each([
   ["osc(addr:a, pitch:y)", "region", undefined, false],
-  ["osc(addr:a, trig:click)", "none", undefined, false],
-  ["midi(dur:1, trig:click)", "region", undefined, false],
   ["audio(src:bell.wav)", "region", undefined, false],
   ["rotate(dur:2)", "edge", undefined, true],
   ["rotate(dur:2, trig:auto)", "none", undefined, false],

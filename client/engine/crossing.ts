@@ -23,7 +23,6 @@ export type CrossingRule =
 
 export function crossingRuleOf(cue: CueAst): CrossingRule {
   const { meets, animates } = CUE_KINDS[cue.type];
-  if (isStartedByClick(cue)) return "none";
   if (meets) return meets;
   if (isClickOnly(cue)) return "none";
   // Assignment starts these, so the playhead neither restarts nor unwinds them.
@@ -41,15 +40,8 @@ export function unwindsWithPlayhead(cue: CueAst): boolean {
   );
 }
 
-/** Whether `trig:click` has a click on its element fire the cue. */
-export function isStartedByClick(cue: CueAst): boolean {
-  const { media, ownClicks } = CUE_KINDS[cue.type];
-  return !media && !ownClicks && readWord(cue, "trig") === "click";
-}
-
 function isClickOnly(cue: CueAst): boolean {
   if (cue.type === "cueVideo") return ["click", "manual"].includes(readWord(cue, "trig") ?? "");
-  if (isStartedByClick(cue)) return true;
   return "args" in cue && (isSwitchedOn(cue, "click") || isSwitchedOn(cue, "drag-click"));
 }
 

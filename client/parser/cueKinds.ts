@@ -12,8 +12,6 @@ export interface CueKind {
   readonly meets?: "region";
   /** A performer can play it by hand, and `extent:` widens its region. */
   readonly media?: true;
-  /** It answers `trig:click` in a way of its own. A click on their element fires all others, and the playhead does not. */
-  readonly ownClicks?: true;
   /** It waits out a `tdelay:` itself, so that its element is armed at once. */
   readonly waitsItself?: true;
   /** The cues in its body fire with it. */
@@ -24,11 +22,11 @@ export interface CueKind {
 
 export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
   // Elements that move and change
-  cueRotate: { animates: true, ownClicks: true, waitsItself: true, nests: true, follows: ["dur"] },
-  cueScale: { animates: true, ownClicks: true, waitsItself: true, nests: true, follows: ["sx", "sy", "dur"] },
-  cueTrans: { animates: true, ownClicks: true, waitsItself: true, follows: [] },
-  cueColor: { animates: true, ownClicks: true, waitsItself: true, nests: true, follows: ["dur"] },
-  cueO2P: { animates: true, ownClicks: true, waitsItself: true, nests: true, follows: ["dur", "rotspeed"] },
+  cueRotate: { animates: true, waitsItself: true, nests: true, follows: ["dur"] },
+  cueScale: { animates: true, waitsItself: true, nests: true, follows: ["sx", "sy", "dur"] },
+  cueTrans: { animates: true, waitsItself: true, follows: [] },
+  cueColor: { animates: true, waitsItself: true, nests: true, follows: ["dur"] },
+  cueO2P: { animates: true, waitsItself: true, nests: true, follows: ["dur", "rotspeed"] },
   cueFade: { animates: true, follows: ["dur", "from", "to"] },
 
   // Sounds
@@ -46,8 +44,8 @@ export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
   // What is seen
   cueImage: { media: true, unwinds: true },
   cueVideo: { media: true, follows: ["opacity", "speed"] },
-  cueText: { ownClicks: true, follows: ["speed"] },
-  cueNotation: { ownClicks: true, follows: [] },
+  cueText: { follows: ["speed"] },
+  cueNotation: { follows: [] },
   cueDisplay: {},
   cueDraw: { unwinds: true },
   cueZoom: {},
@@ -57,7 +55,7 @@ export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
 
   // To the outside, and from there
   cueOsc: { meets: "region", follows: [] },
-  cueMidi: { meets: "region", ownClicks: true },
+  cueMidi: { meets: "region" },
   cueOscOut: {},
   oscCtrl: {},
   oscCtrlNode: {},

@@ -70,15 +70,6 @@ test.each(["color(click:1)", "button(trigger:osc(addr:/go))"])(
   },
 );
 
-test("a click on the shape itself fires the cue that waits for it, and what else it has stays within reach", async () => {
-  await openScore(
-    '<rect data-velmora="rotate(trig:click) osc(addr:/go, trig:click) osc(addr:/met)" width="50" height="40"/>',
-  );
-  expect(areas()).toEqual([]);
-  press(document.querySelector("rect")!);
-  expect(fired.mock.calls.map(([cue]) => JSON.stringify(cue))).toEqual([expect.stringContaining("/go")]);
-});
-
 test("areas lie where their elements are, follow them, and hide with them", async () => {
   await openScore(`<rect data-velmora="color(click:1)" x="100" y="20" width="50" height="40"/>
     <g display="none"><rect data-velmora="color(click:1)" width="9" height="9"/></g>`);

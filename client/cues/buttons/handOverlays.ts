@@ -1,4 +1,3 @@
-import { isStartedByClick } from "../../engine/crossing.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
@@ -13,7 +12,7 @@ import { element as makeElement } from "../../ui/element.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { makeCueButton } from "./cueButton.ts";
 
-/** What performers press in a score: buttons, cues with `click:1`, `trig:click` or `drag-click:1`, and panels that they move. */
+/** What performers press in a score: buttons, cues with `click:1` or `drag-click:1`, and panels that they move. */
 
 /** By element, in the order of the drawing, what the scan under way has found. */
 let found = new Map<Element, CueAst[]>();
@@ -42,10 +41,7 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
     layOver(element, made);
   }
   const area = makeArea(element, cues);
-  if (!area) {
-    fireByClicks(element, element, cues.filter(isStartedByClick));
-    return;
-  }
+  if (!area) return;
   layOver(element, area);
   covered.add(element);
   scopeOf(element).add(() => covered.delete(element));
@@ -53,10 +49,9 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
 
 /** One area for all that a hand can do with an element: what does not move is a click. */
 function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null {
-  const { clicked: sound } = soundStateOf(element);
-  // What shows a sound lies over its element. Others answer `trig:click` on the element itself, as animations do.
-  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click") || (sound !== null && isStartedByClick(cue));
+  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click");
   const isDragClicked = (cue: CueAst) => isSwitchedOn(cue, "drag-click");
+  const clicked = cues.filter((cue) => isClicked(cue) || isDragClicked(cue));
   const isDragged = element.hasAttribute(DRAG_AREA);
   const kinds = [
     cues.some(isClicked) && "velmora-click-overlay",
@@ -67,22 +62,16 @@ function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null
 
   const area = makeElement("div", { class: kinds.join(" ") });
   // A sound is paused and stopped by hand, too.
+  const sound = clicked.find((cue) => cue === soundStateOf(element).clicked);
   if (sound) bindAudioCueGestures(element, area);
-  const isFired = (cue: CueAst) => isClicked(cue) || isDragClicked(cue) || isStartedByClick(cue);
-  fireByClicks(
-    element,
-    area,
-    cues.filter((cue) => cue !== sound && isFired(cue)),
-  );
+  const fired = clicked.filter((cue) => cue !== sound);
+  if (fired.length > 0) {
+    watchPresses(area, scopeOf(element), {
+      click() {
+        for (const cue of fired) fireCue(cue, { element, byClick: true, force: true });
+      },
+    });
+  }
   addDragHandle(element, area);
   return area;
-}
-
-function fireByClicks(element: Element, area: Element, cues: readonly CueAst[]): void {
-  if (cues.length === 0) return;
-  watchPresses(area, scopeOf(element), {
-    click() {
-      for (const cue of cues) fireCue(cue, { element, byClick: true, force: true });
-    },
-  });
 }

@@ -14,7 +14,8 @@ const animation = {
 export default {
   every: {
     uid: "A name of your own, by which other cues, signals and messages find this one.",
-    trig: "What starts it: `playhead`, `click`, `manual` (only another cue does), a signal such as `fader1.t>0.7`, or the name of an object that passes over the element.",
+    trig: "What starts it in place of the playhead: `manual` (only another cue does), a signal such as `fader1.t>0.7`, or the name of an object that passes over the element.",
+    click: "`1`: a touch starts it, and the playhead does not. `osc` and `midi` answer to both.",
     tdelay: "Seconds to wait before it starts.",
     if: "It only starts while this is true: `if:fader1.t>0.5`.",
     once: "`1`: a signal or an object starts it a single time.",
