@@ -118,6 +118,14 @@ test("the entries that the pages speak of stand in the main menu and the prefere
   expect(named.filter((entry) => !entries.includes(entry))).toEqual([]);
 });
 
+test("the server's console leads to pages that are there", async () => {
+  const console = await (await fetch(`${stage.address}host`)).text();
+  const links = Array.from(console.matchAll(/href="\/(velmora\/docs\/[^"]*)"/g), ([, path]) => path!);
+  expect(links).toContain("velmora/docs/on-stage/");
+  const answers = await Promise.all(links.map((path) => fetch(stage.address + path)));
+  expect(answers.filter(({ ok }) => !ok).map(({ url }) => url)).toEqual([]);
+});
+
 test("the session cheat sheet names the keys that the score has", async () => {
   const start = await stage.enter("");
   await start.waitForSelector("#keybindings-popup kbd", { state: "attached" });
