@@ -61,10 +61,11 @@ async function pretend(path: string, answer: unknown): Promise<void> {
 }
 
 test("on a first visit a folder is made and chosen, and stray projects move there", async () => {
-  page.on("dialog", (dialog) => dialog.accept("Concerts"));
   await page.goto(address());
   await page.click("#firstrun-choose");
   await page.click("text=+ folder");
+  await page.fill("#new-folder-name", "Concerts");
+  await page.keyboard.press("Enter");
   await page.locator("#tree", { hasText: "(no subfolders)" }).waitFor();
   await page.click("text=Use this folder");
   const folder = join(root, "home/Concerts");
