@@ -2,6 +2,7 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { encodeWAV } from "../client/library/recorder/encodeWAV.ts";
 import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
@@ -349,17 +350,19 @@ test("a line is picked for its cue by a press beside it, and gets an id for that
 
 test("a cue is chosen by what it does, and its sound comes from the composer's own device", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const sound = Buffer.from(await encodeWAV([new Float32Array(8000 * 27)], 8000).arrayBuffer());
   const composer = await enter();
   await takeTool(composer, "i");
-  await choose(composer, "c4");
+  await choose(composer, "rect1");
   await composer.fill(field, "");
   await composer.getByLabel("Add a cue").selectOption({ label: "audio: Plays a sound file" });
   const [chooser] = await Promise.all([
     composer.waitForEvent("filechooser"),
     composer.click("text=Sound file…"),
   ]);
-  await chooser.setFiles({ name: "Große Glocke.wav", mimeType: "audio/wav", buffer: Buffer.from("RIFF") });
-  await say(composer, "uploaded: ");
-  expect(await composer.inputValue(field)).toMatch(/^audio\(src:["']Große Glocke\.wav["'], /);
-  expect(await readFile(join(stage.projectsDir, "piece/audio/Große Glocke.wav"), "utf8")).toBe("RIFF");
+  await chooser.setFiles({ name: "Große Glocke.wav", mimeType: "audio/wav", buffer: sound });
+  // 27 seconds of a score that takes ten minutes for its 2000 units.
+  const whole = /^audio\(src:["']Große Glocke\.wav["'], .*extent:9[01]\)$/;
+  await expect.poll(() => composer.inputValue(field)).toMatch(whole);
+  expect(await readFile(join(stage.projectsDir, "piece/audio/Große Glocke.wav"))).toEqual(sound);
 });

@@ -46,7 +46,7 @@ export function writtenExtent(cue: CueAst): number {
 }
 
 /** World units for one unit of the parent's frame, in which extents are written. */
-function unitsOfParent(element: Element, { toWorld }: ScoreRuler): number {
+export function unitsOfParent(element: Element, { toWorld }: ScoreRuler): number {
   const parent = authoredParent(element);
   const frame = parent instanceof SVGGraphicsElement ? parent.getScreenCTM() : null;
   if (!frame) return 1;

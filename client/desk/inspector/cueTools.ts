@@ -7,6 +7,7 @@ import { bringFile, FILE_PARAMETERS } from "./cueFiles.ts";
 import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
 import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
 import { pickElement } from "./pickElement.ts";
+import { soundReach } from "./soundReach.ts";
 import { withParameter } from "./withParameter.ts";
 
 /** What saves typing, above all on a tablet. */
@@ -45,10 +46,16 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
     const parameter = fileParameter();
     file.value = "";
     if (!chosen || !parameter) return;
-    const fill = (path: string) => {
+    const set = (key: string, value: string) => {
       // Its composer may have gone on to another cue meanwhile.
       if (field.host() !== host || fileParameter() !== parameter) return;
-      field.write(withElement(field.text(), field.caret(), parameter, quoteCueValue(path)));
+      field.write(withElement(field.text(), field.caret(), { key }, value));
+    };
+    const fill = async (path: string) => {
+      set(parameter.key, quoteCueValue(path));
+      if (parameter.folder !== "audio" || !host) return;
+      const reach = await soundReach(path, host).catch(() => null);
+      if (reach !== null) set("extent", String(reach));
     };
     await bringFile(chosen, parameter.folder, fill, say).catch((error) =>
       say(`${chosen.name} could not be copied: ${reasonOf(error)}`, "bad"),
