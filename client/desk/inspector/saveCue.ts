@@ -1,6 +1,6 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { readProjectFile } from "../../files/projectFiles.ts";
-import { writtenUid } from "../../parser/cueId.ts";
+import { cuesIn, writtenUid } from "../../parser/cueId.ts";
 import { takeUpCueTexts } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { isCueId } from "../../score/macros/writtenCue.ts";
@@ -17,6 +17,8 @@ export async function saveCue(drawing: Element, written: WrittenElement, text: s
   const file = sourceOf(drawing)?.file ?? "";
   await nameElements(drawing, [written]);
   if (isCueInId && !isAmbiguous) {
+    if (/\bpropagate\s*\(/.test(text) && cuesIn(text).length > 1)
+      throw new Error("Its cue stands in its id, where propagate() can have no other cue beside it.");
     await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
     return;
   }

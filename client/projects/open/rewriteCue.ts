@@ -28,10 +28,14 @@ async function rewriteGroup(element: Element, text: string): Promise<void> {
   const group = patternGroupOf(element) ?? element;
   unregisterSingleCue(group);
   group.removeAttribute("data-velmora");
-  if (element.hasAttribute("data-velmora-propagate-legacy")) element.id = text;
+  const isInId = element.hasAttribute("data-velmora-propagate-legacy") || CUE_PREFIX_RE.test(element.id);
+  if (isInId) element.id = text;
   else if (text) element.setAttribute("data-velmora", text);
   const hasTemplate = readPropagateSource(element) !== null;
+  // As the scan of a drawing does with a cue in an id.
+  if (isInId && text && !hasTemplate) element.setAttribute("data-velmora", text);
   await reexpandPropagateGroup(element);
-  if (!hasTemplate) group.removeAttribute("data-velmora-propagate-id");
+  if (!hasTemplate)
+    for (const kept of ["id", "legacy"]) group.removeAttribute(`data-velmora-propagate-${kept}`);
   if (CUE_PREFIX_RE.test(group.getAttribute("data-velmora") ?? "")) registerSingleCue(group);
 }
