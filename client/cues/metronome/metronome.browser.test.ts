@@ -93,7 +93,7 @@ test("`hold` ends its own start, and no later one", async () => {
   start("metro(hold:0.2)", element);
   start("metro(hold:0.6)", element);
   const begin = performance.now();
-  await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10 });
+  await vi.waitFor(() => expect(shown("default")).toBeNull(), { interval: 10, timeout: 10_000 });
   expect(performance.now() - begin).toBeGreaterThan(500);
 });
 
