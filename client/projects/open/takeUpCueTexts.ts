@@ -1,5 +1,7 @@
+import { allAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { registerCues, unregisterSingleCue } from "../../engine/registerCue.ts";
+import { writtenUids } from "../../parser/cueId.ts";
 import { type DrawingSource, noteSavedText, sourceOf } from "../../score/drawingSource.ts";
 import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import { drawingChanges, type NamedCue, type RewrittenElement } from "./drawingChanges.ts";
@@ -47,6 +49,11 @@ export async function takeUpCueTexts(drawing: Element, text: string, now?: SVGSV
       if (isMember(element)) continue;
       if (cue === formerCue ? isNamed && cue : writtenCue(element) !== cue) await rewriteCue(element, cue);
     }
+  // Of two animations with one name the later runs. Once that has another, the first has its name back.
+  const freed = new Set(changes.rewritten.flatMap(({ formerCue }) => writtenUids(formerCue)));
+  for (const { uid, el } of allAnimations())
+    if (freed.has(uid) && !velmoraAnimRegistry[uid] && drawing.contains(el))
+      await rewriteCue(el, writtenCue(el));
   takings.tell();
   return true;
 }
