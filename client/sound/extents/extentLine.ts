@@ -126,12 +126,10 @@ export function bakeExtentLine({ group }: ExtentLine, hostId: string): string {
 /** Only what `bakeExtentLine` writes counts: a group that holds anything else is the composer's own. */
 function bakedLine(element: Element, parent: Element): SVGGElement | undefined {
   if (!element.id) return undefined;
-  const baked = [...parent.children].find(
-    (child): child is SVGGElement =>
-      child instanceof SVGGElement &&
-      child.classList.contains(CLASS) &&
-      child.getAttribute("data-extent-for") === element.id,
-  );
+  // An animation of the group around both may have wrapped them.
+  const baked = [
+    ...parent.querySelectorAll<SVGGElement>(`g.${CLASS}[data-extent-for="${CSS.escape(element.id)}"]`),
+  ].find((line) => authoredParent(line) === parent);
   if (!baked || [...baked.children].some((child) => child.localName !== "line")) return undefined;
   if (baked.childElementCount === 2) return baked;
   baked.remove();

@@ -54,6 +54,10 @@ test("the line that a score file holds is taken over, and foreign groups are lef
   expect(markup.match(/<\w+/g)).toEqual(["<g", "<line", "<line"]);
   await draw("synth(freq:440, extent:60)", markup);
   expect([lines().length, ends()]).toEqual([1, [110, 110]]);
+  await openScore(
+    `<g><g class="velmora-anim">${markup}<rect id="bell" width="9" height="9" data-velmora="synth(freq:440, extent:60)"/></g></g>`,
+  );
+  expect(lines()).toHaveLength(1);
   await draw("synth(freq:440, extent:60)", markup.replace("</g>", "<path/></g>"));
   expect(lines()).toHaveLength(2);
 });
