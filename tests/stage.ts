@@ -160,7 +160,8 @@ async function openCable(serverPort: number): Promise<Cable & { close(): void }>
       [far, near],
     ] as const) {
       ends.add(from);
-      from.on("data", (bytes) => carry(() => to.write(bytes)));
+      // Whoever speaks to an end that has gone meanwhile learns of it, as on any network.
+      from.on("data", (bytes) => carry(() => (to.destroyed ? from.destroy() : to.write(bytes))));
       from.on("error", () => to.destroy());
       from.on("close", () => carry(() => to.destroy()));
     }
