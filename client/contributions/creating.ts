@@ -36,7 +36,11 @@ export function initCreating(): void {
     creators.get(creationTool())?.(event, event.target);
   });
   score?.addEventListener("click", ({ target }) => isEmptyPlace(target) && explainSoon());
-  onEditMode((isOn) => isOn && explainSoon());
+  onEditMode((isOn) => {
+    // A tool that is put away takes its advice along.
+    for (const advice of Object.values(HOW_TO)) endNotice(advice);
+    if (isOn) explainSoon();
+  });
 }
 
 /** Tools with which this performer has created something. */

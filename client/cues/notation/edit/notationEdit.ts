@@ -1,7 +1,7 @@
 import { publish } from "../../../core/pageGlobals.ts";
 import type { Scope } from "../../../core/scope.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
-import { showNotice } from "../../../ui/noticeBar.ts";
+import { endNotice, showNotice } from "../../../ui/noticeBar.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, saveEdits } from "../savedEdits.ts";
@@ -15,9 +15,11 @@ export const toggleNotationEditMode = offerNotationMode("edit", beginEditing);
 
 function beginEditing(mode: Scope): void {
   const isAnyDrawn = drawnNotations().length > 0;
-  showNotice(
-    isAnyDrawn ? "Tap a note to change it, or drag it to move it." : "This score has no notation to edit.",
-  );
+  const advice = isAnyDrawn
+    ? "Tap a note to change it, or drag it to move it."
+    : "This score has no notation to edit.";
+  showNotice(advice);
+  mode.add(() => endNotice(advice));
   let selected: { readonly note: GrabbedNote; readonly panel: Scope } | undefined;
   registerEscapeLayer({
     ...{ id: "notation-note", tier: "selection" },
