@@ -60,6 +60,15 @@ test("a drawing saved while it plays comes to every screen, once it is whole", a
   expect([await isDark(pages[0]), await isDark(pages[1])]).toEqual([false, true]);
 });
 
+test("a shape can be dragged as soon as its cues say so", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE });
+  const page = await enter();
+  const dragged = BEFORE.replace("<rect", '<rect data-velmora="drag() osc(addr:bell)"');
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), dragged);
+  await page.waitForSelector("#score #before[data-velmora-drag]", { state: "attached" });
+  expect(await page.locator("#score #before").getAttribute("data-velmora")).toBe("osc(addr:bell)");
+});
+
 test("a saved score leaves each screen as its performer has set it, in full screen as well", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE });
   const [inWindow, inFullScreen] = [await enter(), await enter()] as const;

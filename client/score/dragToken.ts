@@ -23,10 +23,10 @@ export function takeDragTokens(root: Element): void {
       element.setAttribute(DRAGGABLE, "");
     }
     const cues = cuesIn(written || element.id);
-    const drag = cues.find((cue) => DRAG.test(cue));
+    const drag = cues.find(isDragToken);
     if (!drag) continue;
-    const others = cues.filter((cue) => !DRAG.test(cue));
-    if (others.length > 0) element.setAttribute("data-velmora", others.join(" "));
+    const others = withoutDragTokens(written || element.id);
+    if (others) element.setAttribute("data-velmora", others);
     else element.removeAttribute("data-velmora");
 
     const uid = writtenUid(drag) ?? "";
@@ -35,6 +35,16 @@ export function takeDragTokens(root: Element): void {
     if (element.id) element.setAttribute("data-velmora-diskid", element.id);
     element.id = freeId(`drag-${uid || "object"}`, taken);
   }
+}
+
+/** Whether a single cue is a `drag(…)`, which the reader of cues does not know. */
+export function isDragToken(cue: string): boolean {
+  return DRAG.test(cue);
+}
+
+export function withoutDragTokens(text: string): string {
+  const cues = cuesIn(text);
+  return cues.some(isDragToken) ? cues.filter((cue) => !isDragToken(cue)).join(" ") : text;
 }
 
 export function freeId(base: string, taken: Set<string>): string {

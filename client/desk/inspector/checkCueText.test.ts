@@ -5,6 +5,8 @@ test.each([
   ["synth(freq:440, dur:0,25)", "decimals have a point: 0.25 at 21"],
   ["rotate(1) speed(0,5)", "decimals have a point: 0.5 at 17"],
   ["synth(freq:[440,220], dur:1)", undefined],
+  ["drag(uid:puck) osc(addr:bell, click:1)", undefined],
+  ["osc(addr:bell) drag(uid:puck", "a parenthesis is not closed at 27"],
 ])("%s: %s", (text, complaint) => {
   const [first] = checkCueText(text);
   expect(first && `${first.text} at ${first.at}`).toBe(complaint);

@@ -1,6 +1,7 @@
 import { isMisspelt } from "../../engine/cueText.ts";
 import { parseUseDirective, readStrictly } from "../../parser/parseCue.ts";
 import { CueParseError, showPlace } from "../../parser/tokenReader.ts";
+import { isDragToken } from "../../score/dragToken.ts";
 import { applyPlaceholders, readTemplate } from "../../score/macros/propagateTemplate.ts";
 import { cuePlaces } from "./cuePlaces.ts";
 import { misspeltParameters } from "./misspeltParameters.ts";
@@ -22,9 +23,11 @@ export function checkCueText(text: string): CueComplaint[] {
 
 function checkCue(cue: string): CueComplaint[] {
   const fatal = (text: string, at = 0) => [{ text, at, isFatal: true }];
+  const isOpen = cue.split("(").length > cue.split(")").length;
+  if (isOpen && (isDragToken(cue) || /^propagate\s*\(/.test(cue)))
+    return fatal("a parenthesis is not closed", cue.length - 1);
+  if (isDragToken(cue)) return [];
   if (/^propagate\s*\(/.test(cue)) {
-    if (cue.split("(").length > cue.split(")").length)
-      return fatal("a parenthesis is not closed", cue.length - 1);
     const template = readTemplate(cue);
     if (typeof template === "string") return fatal(template);
     // Places in a filled template are none in what was written.

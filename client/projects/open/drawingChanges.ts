@@ -1,3 +1,4 @@
+import { withoutDragTokens } from "../../score/dragToken.ts";
 import { elementsOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { parseScore } from "../../score/mountScore.ts";
@@ -65,7 +66,8 @@ export function drawingChanges(before: string, now: string, read: AlreadyRead = 
   const cues = cuesOf(elements);
   const drawn = elements.slice(old.length);
   const added = drawn.filter(({ parentElement }) => parentElement === elements[0]);
-  if (drawn.some((each) => !each.matches(PLAIN) || MACRO.test(writtenCue(each) || each.id))) return null;
+  const needsOpening = (text: string) => MACRO.test(text) || isDragged(text);
+  if (drawn.some((each) => !each.matches(PLAIN) || needsOpening(writtenCue(each) || each.id))) return null;
   if (added.some(({ outerHTML }) => REFERENCE.test(outerHTML))) return null;
   const counts = new Map<string, number>();
   for (const { id } of elements) counts.set(id, (counts.get(id) ?? 0) + 1);
@@ -74,6 +76,7 @@ export function drawingChanges(before: string, now: string, read: AlreadyRead = 
     const { id: formerId, cue: formerCue } = old[index]!;
     const { id, cue } = cues[index]!;
     if (cue === formerCue && id === formerId) continue;
+    if (cue !== formerCue && (isDragged(cue) || isDragged(formerCue))) return null;
     // A cue that moves from an id to its attribute leaves an element of another name.
     if (formerId !== "" && id !== formerId && id !== cue) return null;
     const isAmbiguous = id !== "" && counts.get(id) !== 1;
@@ -81,6 +84,11 @@ export function drawingChanges(before: string, now: string, read: AlreadyRead = 
     rewritten.push({ index, id, formerId, cue, formerCue, isAmbiguous, isInBlock });
   }
   return { cues, rewritten, added, removed: Math.max(0, old.length - elements.length) };
+}
+
+/** What makes a shape draggable is taken out of the cue texts as their drawing opens. */
+function isDragged(text: string): boolean {
+  return withoutDragTokens(text) !== text;
 }
 
 function cuesOf(elements: readonly Element[]): NamedCue[] {

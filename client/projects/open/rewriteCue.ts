@@ -1,5 +1,6 @@
 import { CUE_PREFIX_RE } from "../../../common/cueKeywords.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
+import { withoutDragTokens } from "../../score/dragToken.ts";
 import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
 import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.ts";
 import { readPropagateSource } from "../../score/macros/propagateSource.ts";
@@ -9,9 +10,10 @@ import { setupScore } from "./setupScore.ts";
 
 /**
  * Gives an element on the screen another cue text, as if its drawing had been read with it; an empty one takes its
- * cues away. Nothing else of the score is disturbed.
+ * cues away. Nothing else of the score is disturbed. What its `drag()` says counts once the drawing is opened anew.
  */
-export async function rewriteCue(element: Element, text: string): Promise<void> {
+export async function rewriteCue(element: Element, writtenText: string): Promise<void> {
+  const text = withoutDragTokens(writtenText);
   const texts = `${writtenCue(element)} ${text}`;
   if (/propagate\s*\(/.test(texts)) await rewriteGroup(element, text);
   else if (text) updateCueElement(element, text);
