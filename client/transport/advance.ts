@@ -5,7 +5,7 @@ import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { echoGuard } from "./echoGuard.ts";
 import { isElsewhere, makeUpForDrift } from "./makeUpForDrift.ts";
-import { adoptRoomPosition, movePlayhead, relocate } from "./relocate.ts";
+import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./relocate.ts";
 import { roomPosition } from "./roomClock.ts";
 import { endsSleep, isWaking } from "./waking.ts";
 
@@ -24,6 +24,7 @@ export function catchUp(): void {
 function advance({ now, dt }: FrameTime): void {
   const width = referenceWidth();
   isCatchingUp ||= dt === 0 || transport._isTeleporting;
+  if (!transport.isPlaying) waited = 0;
   if (!transport.isPlaying || transport._isTeleporting || dt <= 0 || !width || !transport.duration) return;
   const unitsPerMs = width / transport.duration;
   const stepMs = dt * 1000 * (transport.speedMultiplier || 1);
@@ -65,6 +66,9 @@ function advance({ now, dt }: FrameTime): void {
   movePlayhead(x + makeUpForDrift(drift / unitsPerMs, stepMs, dt) * unitsPerMs);
 }
 
+onRelocate(() => {
+  waited = 0;
+});
 holdFramesWhile(() => transport.isSeeking);
 watchFrame("advance", advance);
 publishState({ pixelsPerSecond: { get: () => (referenceWidth() / transport.duration) * 1000 } });
