@@ -88,6 +88,32 @@ test("all screens show one word that chance has drawn, and no latecomer changes 
   expect(words.size).toBeGreaterThan(2);
 });
 
+async function play(...cues: readonly string[]): Promise<Page[]> {
+  await writeProject(
+    stage.projectsDir,
+    "words",
+    { "score.svg": drawing(3000, 200, cues.join("")) },
+    { duration_minutes: 1 },
+  );
+  const pages = await Promise.all([enter(), enter(), enter()]);
+  await pages[0]!.click("#toggle-button");
+  return pages;
+}
+
+test("all screens show one word also when its cue waits first", async () => {
+  await expectOneWord(await play(cue(`pick:${LIST}, dur:60, tdelay:2`, 20, "met")));
+});
+
+test("each performer in turn brings a text that the playhead is near to", async () => {
+  const pages = await play(cue(`pick:${LIST}, dur:1.2, trig:click`, 130, "pressed"));
+  for (const page of pages.slice(0, 2)) {
+    await page.locator("#pressed").dispatchEvent("pointerdown", { button: 0 });
+    await page.locator("#pressed").dispatchEvent("pointerup", { button: 0 });
+    await expectOneWord(pages);
+    await expect.poll(() => look(pages)).toEqual(["", "", ""]);
+  }
+});
+
 test("who comes to a page late reads on with the others", async () => {
   const first = await enter();
   await first.evaluate("void handleCueTrigger('page(verse)', false, true)");

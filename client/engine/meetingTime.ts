@@ -1,4 +1,5 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
+import { drawnPlace } from "../control/drawnPlace.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
@@ -13,6 +14,15 @@ export function scoreTimeOf(element: Element): number | undefined {
   const entry = cueState.cues.find((cue) => cue.element === element);
   const x = (entry && meetingPlaceOf(entry)) ?? passageOf(element)?.from;
   return x === undefined ? undefined : scoreTimeAt(x, scoreSpan());
+}
+
+/**
+ * The score time at which the playhead has met the element whose cue fires now. Null when its cue has waited since, or
+ * was met backwards: where the room is by now says nothing about that.
+ */
+export function metPlaceOf(element: Element): number | null {
+  const place = drawnPlace();
+  return transport.speedMultiplier > 0 && place === scoreTimeOf(element) ? place : null;
 }
 
 /** A page that is further from the room has met the element on a way of its own. */

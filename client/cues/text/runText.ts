@@ -1,10 +1,9 @@
 import type { MessageFields } from "../../../common/messages.ts";
-import { drawnPlace } from "../../control/drawnPlace.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { runNext } from "../../engine/cueNext.ts";
-import { sharedMomentOf } from "../../engine/meetingTime.ts";
+import { metPlaceOf, sharedMomentOf } from "../../engine/meetingTime.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -34,8 +33,9 @@ const SHOW: Readonly<Record<TextMode, ShowText>> = {
 };
 
 export type StartedBy =
-  /** This screen's playhead, or its performer: the room hears of it. */
+  /** The room hears of both. Its playhead meets the cue on every screen, and a hand only here. */
   | "this screen"
+  | "a performer here"
   /** Another screen, which says what is to be shown, and for which moment of the room's clock. */
   | (TextChoice & { readonly at?: number | null | undefined })
   /** What every screen does by itself, or has done without this one. */
@@ -89,7 +89,8 @@ export async function handleCueTextFromAST(
     return;
   }
   const isOfRoom = typeof by === "object";
-  const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(element);
+  const met = by === "a performer here" ? null : element;
+  const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(met);
   if (!isNewStart(uid, isOfRoom ? "the room" : "this screen", moment)) {
     const run = runs.get(uid);
     if (run && isOfRoom) followChoice(run, by);
@@ -106,7 +107,7 @@ export async function handleCueTextFromAST(
   };
   runs.set(uid, run);
   scope.add(() => runs.get(uid) === run && runs.delete(uid));
-  run.isOver = perform(run, by, { at: moment, elapsedTime: drawnPlace() }).catch((error) => {
+  run.isOver = perform(run, by, { at: moment, elapsedTime: met && metPlaceOf(met) }).catch((error) => {
     console.error("[cueText] Error:", error);
     scope.dispose();
   });
@@ -144,7 +145,7 @@ async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<v
   const isShared = by === "its place" || by === "the text before it";
   const shared = isShared && element ? sharedStart(uid, element) : null;
   const own = drawChoice(params, items, shared?.random ?? Math.random);
-  if (by === "this screen") announce(params, element, own, start);
+  if (by === "this screen" || by === "a performer here") announce(params, element, own, start);
 
   let last: HTMLElement | undefined;
   let choice: TextChoice;

@@ -30,7 +30,7 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
   switch (params.trig) {
     case "click":
       watchPresses(element, scopeOf(element), {
-        click: () => void handleCueTextFromAST(cue, element, "this screen"),
+        click: () => void handleCueTextFromAST(cue, element, "a performer here"),
       });
       return "taken";
     case "toggle":
@@ -90,7 +90,7 @@ function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams):
         takeBack(params, element);
         return;
       }
-      const run = handleCueTextFromAST(cue, element, "this screen", params.uid);
+      const run = handleCueTextFromAST(cue, element, "a performer here", params.uid);
       running = run;
       void run.then(() => {
         if (running === run) running = null;
@@ -136,11 +136,13 @@ onProject("playable", () => {
 });
 defineCue("cueText", {
   found: takeUp,
-  fire: (cue, { element, isRemote }) =>
-    handleCueTextFromAST(
+  fire(cue, { element, isRemote, byClick }) {
+    const by = byClick ? "a performer here" : "this screen";
+    return handleCueTextFromAST(
       cue,
       element,
-      isRemote ? NO_CHOICE : follows(cue, element) ? "the text before it" : "this screen",
-    ),
+      isRemote ? NO_CHOICE : follows(cue, element) ? "the text before it" : by,
+    );
+  },
   stop: (uid) => (uid ? endText(uid) : stopAllCueTexts()),
 });
