@@ -58,4 +58,12 @@ test("what waits for a click starts on all screens, whoever clicks", async () =>
     async () => expect(await Promise.all([tablet, phone].map(isTurning))).toEqual([true, true]),
     { timeout: 2000 },
   );
+
+  // The next one who clicks sends nobody back to the beginning.
+  const runOf = () =>
+    tablet.evaluateHandle(() => Reflect.get(globalThis, "velmoraAnimRegistry").sail.cfg._anim);
+  const run = await runOf();
+  await tablet.locator("#sail").dispatchEvent("pointerdown", { button: 0 });
+  await tablet.locator("#sail").dispatchEvent("pointerup", { button: 0 });
+  expect(await tablet.evaluate(([before, after]) => before === after, [run, await runOf()])).toBe(true);
 });

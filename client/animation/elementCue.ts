@@ -115,15 +115,14 @@ function startArmed({ el, cfg }: AnimEntry): void {
 }
 
 /** The first click starts it. What is armed is then paused and resumed by the others. */
-function startByClick(
-  { el, startFn, scope, cfg: { kind } }: AnimEntry,
-  { startsByClickAlone }: Manners,
-): void {
+function startByClick({ el, startFn, scope, cfg }: AnimEntry, { startsByClickAlone }: Manners): void {
   const clicks = scope.child();
   let isStarted = false;
   watchPresses(el, clicks, {
     click() {
-      if (isStarted) el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind }, bubbles: true }));
+      // Somebody else may have started it, for all.
+      if (isStarted || (cfg._anim && !cfg._stopped))
+        el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind: cfg.kind }, bubbles: true }));
       else {
         startFn();
         // All screens follow, whoever has clicked.
