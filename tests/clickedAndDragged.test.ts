@@ -102,13 +102,20 @@ test("what is dragged while the line is down is there on all screens once it is 
   };
   const [tablet, laptop] = [await enter(cable.port), await enter()];
   cable.cut();
+  const drag = async (shape: string) => {
+    const [x, y] = await middleOf(tablet, shape);
+    await mouseOn(tablet)([x, y], [x + 50, y + 200]);
+    const place = await middleOf(tablet, shape);
+    expect(place[1]).toBeGreaterThan(y + 100);
+    return place;
+  };
+  // The browser takes a while to see that the line is dead.
+  const early = await drag("#sound");
   await tablet.waitForFunction("socket?.readyState !== WebSocket.OPEN", undefined, { timeout: 20_000 });
-  const [x, y] = await middleOf(tablet, "#alone");
-  await mouseOn(tablet)([x, y], [x + 50, y + 200]);
-  const place = await middleOf(tablet, "#alone");
-  expect(place[1]).toBeGreaterThan(y + 100);
+  const places = [early, await drag("#alone")];
+  const seenOn = (page: Page) => Promise.all(["#sound", "#alone"].map((shape) => middleOf(page, shape)));
   cable.mend();
-  await vi.waitFor(async () => expect(await middleOf(laptop, "#alone")).toEqual(place), { timeout: 20_000 });
-  expect(await middleOf(tablet, "#alone")).toEqual(place);
+  await vi.waitFor(async () => expect(await seenOn(laptop)).toEqual(places), { timeout: 20_000 });
+  expect(await seenOn(tablet)).toEqual(places);
   await stage.close();
 });

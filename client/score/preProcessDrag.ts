@@ -38,7 +38,7 @@ const DRAWN_PLACE: DragPlace = { x: 0, y: 0 };
 const SEND_MS = 40;
 /** The signal bus drops what comes sooner, and the place where a drag ends must reach it. */
 const SETTLE_MS = 20;
-/** A room that speaks this long after it was told something has heard of it. */
+/** A room that speaks this long after it was told something, on the same line, has heard of it. */
 const HEARD_MS = 1000;
 
 const registry = new Map<string, DragEntry>();
@@ -299,7 +299,10 @@ onMessage("sync", () => {
 onMessage("drag_position", handleDragSync);
 onMessage("drag_positions_response", handleDragPositionsResponse);
 onMessage("drag_positions_reset", handleDragPositionsReset);
-onConnect(askRoom);
+onConnect(() => {
+  for (const entry of untold.keys()) untold.set(entry, Number.POSITIVE_INFINITY);
+  askRoom();
+});
 publishState<{ _dragRegistry: ReadonlyMap<string, DragEntry> | undefined }>({
   _dragRegistry: { get: () => (registry.size > 0 ? registry : undefined) },
 });
