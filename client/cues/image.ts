@@ -174,14 +174,14 @@ function show(image: ShownImage, wanted: number): void {
 function beginSlideshow(image: ShownImage, cue: ImageCue, begun: number): void {
   const ms = (Number(cueParameter(cue, "dur")) || SLIDE_SECONDS) * 1000;
   const rounds = Number(cueParameter(cue, "loop") ?? 1);
-  const turn = (slide: number) => {
-    image.slideshow = runAfter(begun + slide * ms - performance.now(), () => {
-      const isOver = rounds > 0 && slide >= rounds * image.pictures.length;
-      if (isOver) endSlideshow(image);
-      else {
-        show(image, slide % image.pictures.length);
-        turn(slide + 1);
-      }
+  const end = rounds > 0 ? rounds * image.pictures.length : Number.POSITIVE_INFINITY;
+  const turn = (next: number) => {
+    image.slideshow = runAfter(begun + next * ms - performance.now(), () => {
+      // A device that has slept leaves out what it has missed.
+      const slide = Math.max(next, Math.floor((performance.now() - begun) / ms));
+      if (next < end) show(image, Math.min(slide, end - 1) % image.pictures.length);
+      if (slide < end) turn(slide + 1);
+      else endSlideshow(image);
     });
   };
   turn(1);
