@@ -129,10 +129,11 @@ function copyInto(
 /** Other cues know the shape by its id: what they hide, fade or move is all of it. */
 function followShape(group: SVGGElement, shape: SVGGeometryElement): void {
   const drawn = { opacity: group.style.opacity, transform: group.style.transform };
+  const { fillOpacity } = getComputedStyle(shape);
   const follow = () => {
     const { display, visibility, transition, opacity, transform } = shape.style;
     Object.assign(group.style, { display, visibility, transition });
-    group.style.opacity = opacity === "" ? drawn.opacity : String(Number(opacity) * Number(drawn.opacity));
+    group.style.opacity = opacity === "" ? drawn.opacity : String(Number(opacity) * Number(fillOpacity));
     group.style.transform = transform || drawn.transform;
   };
   new MutationObserver(follow).observe(shape, { attributeFilter: ["style"] });

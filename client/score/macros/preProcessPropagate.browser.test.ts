@@ -97,7 +97,7 @@ test("a pattern-filled shape becomes the objects that one sees, and goes with th
       </pattern>
       <pattern id="moved" href="#dots" x="10" y="10" patternTransform="translate(100 0) scale(2)"/>
     </defs>
-    <rect id="field" x="100" y="0" width="80" height="120" style="fill:url(#moved)"
+    <rect id="field" x="100" y="0" width="80" height="120" style="opacity:0.5;fill:url(#moved)"
       data-velmora="propagate(scale(2, uid:dot))"/>`);
   propagate(root);
   const group = document.querySelector("#field")!.previousElementSibling!;
@@ -118,6 +118,10 @@ test("a pattern-filled shape becomes the objects that one sees, and goes with th
   ]);
   propagate(root);
   expect(group.children).toHaveLength(6);
-  document.getElementById("field")!.style.display = "none";
+  const { style } = document.getElementById("field")!;
+  style.cursor = "pointer";
+  await Promise.resolve();
+  expect(getComputedStyle(group).opacity).toBe("0.5");
+  style.display = "none";
   await expect.poll(() => group.getBoundingClientRect().width).toBe(0);
 });
