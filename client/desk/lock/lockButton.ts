@@ -43,7 +43,9 @@ export function pressLockButton(): void {
 function togglePopup(): void {
   showPopup(POPUP, !isPopupOpen(POPUP));
   const [popup, button] = [byId(POPUP), byId(BUTTON)?.getBoundingClientRect()];
-  if (!popup || !button) return;
+  if (!popup || !button || !isPopupOpen(POPUP)) return;
+  // From where it stood, it would be squeezed into what is left of the window.
+  popup.style.left = "0";
   const left = (button.left + button.right - popup.offsetWidth) / 2;
   popup.style.left = `${Math.max(GAP, Math.min(left, innerWidth - popup.offsetWidth - GAP))}px`;
   popup.style.bottom = `${innerHeight - button.top + GAP}px`;

@@ -130,3 +130,20 @@ test("one button ends what is locked, else asks what to lock; the isolation outl
     ...[true, "1", "transport-isolated"],
   ]);
 });
+
+test("the choices have their full width, however often the button is pressed", () => {
+  const style = document.createElement("style");
+  style.textContent =
+    ".hidden { display: none } .popup { position: fixed } #screen-lock-button { float: right }";
+  document.head.append(style);
+  const popup = find("lock-options-popup");
+  if (isTransportIsolated()) pressLockButton();
+  find("lock-screen-btn").textContent = "Lock this screen until a double tap";
+  const widths = Array.from({ length: 4 }, () => {
+    pressLockButton();
+    return popup.offsetWidth;
+  });
+  expect(widths).toEqual([widths[0], 0, widths[0], 0]);
+  expect(widths[0]).toBeGreaterThan(0);
+  style.remove();
+});
