@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { getUnresolvedRefs, noteSignalRef } from "../control/refs.ts";
 import { findElementByUid } from "./findElementByUid.ts";
 
 afterEach(() => {
@@ -24,6 +25,10 @@ test("an element is found by the uid of each of its cues, not by that of one it 
     undefined,
     undefined,
   ]);
+  // Its signals go by the id, and whoever follows them by another name waits in vain.
+  for (const source of ["wind mill", "g12"])
+    noteSignalRef({ source, channel: "t" }, document.getElementById("pad")!, "");
+  expect(getUnresolvedRefs().map(({ name }) => name)).toEqual(["wind mill.t"]);
 });
 
 test("many names cost one reading of the score, and what changes meanwhile is found at once", () => {

@@ -13,16 +13,20 @@ let index: UidIndex | null = null;
 const changes = new MutationObserver(forget);
 
 /**
- * Finds the element that bears a uid: marked with it, named so by one of its cues, with the uid as its id, or called so in the drawing program. The
- * score stands before the page that lies over it, so its elements come first. However many uids are asked for,
- * the document is read once, until it changes.
+ * Finds the element that bears a uid: marked with it, named so by one of its cues, with the uid as its id, or called so
+ * in the drawing program. The score stands before the page that lies over it, so its elements come first. However many
+ * uids are asked for, the document is read once, until it changes.
  */
 export function findElementByUid(uid: string): Element | null {
+  return findBearer(uid) ?? index?.drawn.get(uid) ?? null;
+}
+
+/** What it sends as signals bears these names alone. */
+function findBearer(uid: string): Element | null {
   if (!uid) return null;
   if (changes.takeRecords().length > 0) forget();
   index ??= readUids();
-  const { marked, named, drawn } = index;
-  return marked.get(uid) ?? named.get(uid) ?? document.getElementById(uid) ?? drawn.get(uid) ?? null;
+  return index.marked.get(uid) ?? index.named.get(uid) ?? document.getElementById(uid);
 }
 
 function forget(): void {
@@ -55,4 +59,4 @@ function addFirst(elements: Map<string, Element>, uid: string | null, element: E
   if (uid && !elements.has(uid)) elements.set(uid, element);
 }
 
-setUidResolver(findElementByUid);
+setUidResolver(findBearer);
