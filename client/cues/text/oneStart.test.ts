@@ -12,6 +12,8 @@ test.each([
   ["R0 S1", "R0 S1"],
   // A bar is looped, and the network has held up what another screen said of the first time.
   ["S0 S2 R0 S4", "S0 S2 S4"],
+  // The server has been started anew, and its clock with it.
+  ["R3600 S5 R5.1", "R3600 S5"],
 ])("of %s, %s are starts", (heard, expected) => {
   const isNewStart = makeStarts();
   const starts = heard

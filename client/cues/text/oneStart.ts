@@ -15,7 +15,8 @@ export function makeStarts() {
   const last = new Map<string, { readonly by: Starter; readonly moment: number }>();
 
   return function isNewStart(uid: string, by: Starter, moment: number): boolean {
-    for (const [old, start] of last) if (moment - start.moment >= LONGEST_WAY_MS) last.delete(old);
+    // What lies far ahead is of another server's clock.
+    for (const [old, start] of last) if (Math.abs(moment - start.moment) >= LONGEST_WAY_MS) last.delete(old);
     const before = last.get(uid);
     const isSame = before !== undefined && before.by !== by && moment - before.moment < SAME_START_MS;
     if (isSame && by === "this screen") return false;
