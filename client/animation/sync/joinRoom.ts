@@ -46,5 +46,25 @@ onRegistered(({ uid }) => takeUp(uid));
 
 /** The leader's word comes every few seconds, and nobody should see this page wait for it. */
 const askLeader = () => void send("anim_pos_request", {});
-onProject("playable", askLeader);
 onConnect(askLeader);
+
+/** By then, whoever comes while the room shows pages has them as well. What moves there has begun anew here. */
+const JOINING_MS = 3000;
+/** The leader's word has to be younger than the beginning of a run. */
+const BEGINNING_MS = 200;
+
+let joinedAt = Number.NEGATIVE_INFINITY;
+let isAsking = false;
+
+onProject("playable", () => {
+  joinedAt = performance.now();
+  askLeader();
+});
+onRegistered(() => {
+  if (isAsking || performance.now() - joinedAt > JOINING_MS) return;
+  isAsking = true;
+  runAfter(BEGINNING_MS, () => {
+    isAsking = false;
+    askLeader();
+  });
+});
