@@ -6,7 +6,8 @@ let stage: Stage;
 beforeEach(async () => {
   stage = await openStage();
   const wheel = `<rect data-velmora="rotate(uid:wheel, dur:10, init:armed)" x="5" y="80" width="30" height="30"/>
-    <rect id="sail" data-velmora="rotate(uid:sail, dur:10, trig:click)" x="5" y="30" width="30" height="20"/>`;
+    <rect id="sail" data-velmora="rotate(uid:sail, dur:10, trig:click)" x="5" y="30" width="30" height="20"/>
+    <rect id="fan" data-velmora="rotate(uid:fan, dur:10, trig:click)" x="5" y="120" width="30" height="20"/>`;
   await writeProject(stage.projectsDir, "wheel", { "score.svg": drawing(4000, 200, wheel) });
 });
 afterEach(() => stage.close());
@@ -66,4 +67,30 @@ test("what waits for a click starts on all screens, whoever clicks", async () =>
   await tablet.locator("#sail").dispatchEvent("pointerdown", { button: 0 });
   await tablet.locator("#sail").dispatchEvent("pointerup", { button: 0 });
   expect(await tablet.evaluate(([before, after]) => before === after, [run, await runOf()])).toBe(true);
+});
+
+test("what two performers click at the same moment starts on both screens, and again after a rewind", async () => {
+  const [tablet, phone] = [await enter(1024, 768, true), await enter(390, 844, true)];
+  await tablet.waitForFunction("clients?.some(({ leader }) => leader)");
+  const click = async (page: Page, shape: string) => {
+    await page.locator(shape).dispatchEvent("pointerdown", { button: 0 });
+    await page.locator(shape).dispatchEvent("pointerup", { button: 0 });
+  };
+  const areTurning = (page: Page) =>
+    page.evaluate(() =>
+      ["sail", "fan"].map((uid) => Reflect.get(globalThis, "velmoraAnimRegistry")[uid].cfg._anim !== null),
+    );
+  const everywhere = (isTurning: boolean) =>
+    vi.waitFor(
+      async () =>
+        expect((await Promise.all([tablet, phone].map(areTurning))).flat()).toEqual(Array(4).fill(isTurning)),
+      { timeout: 5000 },
+    );
+  const clickBoth = () => Promise.all([click(tablet, "#sail"), click(phone, "#fan")]);
+  await clickBoth();
+  await everywhere(true);
+  await tablet.evaluate("rewindToStart()");
+  await everywhere(false);
+  await clickBoth();
+  await everywhere(true);
 });

@@ -120,6 +120,8 @@ function startByClick({ el, startFn, scope, cfg }: AnimEntry, { startsByClickAlo
   let isStarted = false;
   watchPresses(el, clicks, {
     click() {
+      // A rewind has taken it back.
+      if (cfg._stopped && !cfg._anim) isStarted = false;
       // Somebody else may have started it, for all.
       if (isStarted || (cfg._anim && !cfg._stopped))
         el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind: cfg.kind }, bubbles: true }));

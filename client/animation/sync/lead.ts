@@ -13,11 +13,15 @@ import { showPlaces } from "./showPlaces.ts";
 const HEARTBEAT_MS = 3000;
 /** A timer that is so late has slept with its page, which could not hear the leader either. */
 const LATE_MS = 1000;
+/** Of those who begin something this close together, the room lets the first lead. */
+const CONTEST_MS = 500;
 
 let role: Role = "new";
 let timer: Timer | undefined;
 /** When this page has last heard that somebody leads, in ms of its monotonic clock. */
 let heardAt = 0;
+/** When a performer here has last begun something, until that is surely shown to the others. */
+let begunAt = Number.NEGATIVE_INFINITY;
 /** What the room plays. */
 let roomProject: string | null = null;
 
@@ -72,6 +76,23 @@ function beat(): void {
   timer = runAfter(HEARTBEAT_MS, beat);
 }
 
+/** The others see at once what a performer has begun here. */
+function takeByHand(): void {
+  begunAt = performance.now();
+  if (role === "leader") beat();
+  else hear("hand");
+}
+
+/** Who has begun something at the same moment as the new leader shows it next. */
+function giveWay(): void {
+  hear("led");
+  if (performance.now() - begunAt > CONTEST_MS) return;
+  begunAt = Number.NEGATIVE_INFINITY;
+  // What was shown while this page took itself for the leader has gone past it.
+  send("anim_pos_request", {});
+  runAfter(CONTEST_MS * (1.2 + Math.random() / 2), takeByHand);
+}
+
 /** A leader that looks into another project, or into none, shows nothing to those who play with the room. */
 function isAway(shown: string | null | undefined): boolean {
   const playsWithRoom = roomProject !== null && project.currentProject === roomProject;
@@ -83,13 +104,9 @@ export function initLeadership(): void {
   setLeadership({
     isLeader: () => role === "leader",
     isElsewhere: () => role === "follower",
-    take() {
-      // The others see at once what a performer has begun here.
-      if (role === "leader") beat();
-      else hear("hand");
-    },
+    take: takeByHand,
   });
-  onMessage("has_leader", () => hear("led"));
+  onMessage("has_leader", giveWay);
   onMessage("leader_step_down", () => hear("left"));
   onMessage("sync", ({ state }) => {
     roomProject = state?.project ?? null;
