@@ -94,3 +94,15 @@ test("what two performers click at the same moment starts on both screens, and a
   await clickBoth();
   await everywhere(true);
 });
+
+test("a shape that turns takes its tone's waves along, and sweeps no line over the score", async () => {
+  const shapes = ["synth(freq:440, dur:1)", "synth(freq:440, dur:1) rotate(dur:6)"].map(
+    (cues, at) => `<rect data-velmora="${cues}" x="${at * 100}" y="80" width="60" height="60"/>`,
+  );
+  await writeProject(stage.projectsDir, "tones", { "score.svg": drawing(4000, 200, shapes.join("")) });
+  const page = await stage.enter("?project=tones");
+  await expect.poll(() => page.locator(".velmora-scope polyline").count()).toBe(2);
+  const ends = await page.locator("line.scope-extent").all();
+  const seen = await Promise.all(ends.map((line) => line.evaluate((each) => each.checkVisibility())));
+  expect(seen).toEqual([true, true, false, false]);
+});
