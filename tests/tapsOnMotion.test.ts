@@ -93,6 +93,8 @@ test("what two performers click at the same moment starts on both screens, and a
   await everywhere(false);
   await clickBoth();
   await everywhere(true);
+  await tablet.evaluate("rewindToStart()");
+  await everywhere(false);
 });
 
 test("a shape that turns takes its tone's waves along, and sweeps no line over the score", async () => {

@@ -143,7 +143,8 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   const distance = Math.abs(playheadX - transport.playheadX);
   const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
   const cause = source === "cue" ? "cue" : elapsedTime === 0 ? "rewind" : "room jump";
-  if (isShort) adoptRoomPosition(playheadX, "room jump");
+  // A rewind takes back what performers have begun, also where the score stands at its start.
+  if (isShort && cause !== "rewind") adoptRoomPosition(playheadX, "room jump");
   else relocate({ x: playheadX, cause });
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor") updateSpeedFromPosition();
