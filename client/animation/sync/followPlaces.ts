@@ -10,6 +10,7 @@ import { armElement } from "../arming/looks.ts";
 import { leadership } from "../leadership.ts";
 import { cancelPendingStartByUid } from "../pendingStarts.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
+import { onResetAll } from "../resets.ts";
 import { placeOf, type Run, takeTo } from "../run.ts";
 import { takeOsc } from "../toggles/toggles.ts";
 import { correct, type Place, placeAfter } from "./placeRules.ts";
@@ -114,3 +115,7 @@ function bringTo(leading: Place, run: Run): void {
 }
 
 onMessage("anim_pos_sync", hear);
+// What ran before a rewind is not to begin anew by it.
+onResetAll(() => {
+  word = null;
+});
