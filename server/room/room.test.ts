@@ -514,6 +514,15 @@ describe("a latecomer", () => {
     expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
   });
 
+  test("finds at rest what was begun before somebody went back to the start", () => {
+    const ada = enterWith(tide);
+    ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });
+    ada.say("jump", { playheadX: 500, elapsedTime: 5000 });
+    expect(room.enter().hears("anim_state_snapshot")).toHaveLength(1);
+    ada.say("jump", { playheadX: 40, elapsedTime: 0 });
+    expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
+  });
+
   test("takes up nothing from a room that everybody has left", () => {
     const ada = enterWith(tide);
     ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });

@@ -61,6 +61,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     isAlone: (member) => score.isAlone(member),
     isElsewhere: (member) => score.isElsewhere(member),
     bringBack: tellWhereWeAre,
+    onRewound: latecomers.forgetAnimations,
   });
   const score = followOpenScores(company, {
     onOpened: presence.announceSoon,

@@ -32,6 +32,8 @@ export interface Places {
   isElsewhere(member: Member): boolean;
   /** Tells a page where the room is: it has gone its own way. */
   bringBack(member: Member): void;
+  /** Every page has put back what performers had begun. */
+  onRewound(): void;
 }
 
 /** Further from the room, in ms, a page meets what nobody else meets now. */
@@ -52,7 +54,7 @@ type Move =
  * page that looks into another project shares play and pause; its positions, speeds and pause cues belong to
  * another drawing.
  */
-export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack }: Places) {
+export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack, onRewound }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
   const moves = followMoves();
@@ -198,6 +200,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
       passes.moveTo(position, transport, message.source === "cue");
       transport = moveTo(transport, position, performance.now());
       company.pass(frame);
+      if (message.elapsedTime === 0 && message.source !== "cue") onRewound();
     }),
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
