@@ -16,8 +16,9 @@ test("what is dragged stays there on every screen, also for latecomers, until so
   const isPut = (page: Page) => page.getAttribute("#puck", "transform");
 
   const [one, other] = await Promise.all([enter(), enter()]);
-  await one.hover("#puck");
+  await one.locator("#velmora-loader").waitFor({ state: "hidden" });
   const { x, y } = (await one.locator("#puck").boundingBox())!;
+  await one.mouse.move(x + 20, y + 20);
   await one.mouse.down();
   await one.mouse.move(x + 120, y + 70, { steps: 4 });
   await one.mouse.up();
