@@ -29,6 +29,7 @@ export const measures: Measures = async () => {
 
     const page = await stage.enter("?project=voices", { width: 1400, height: 900 });
     await page.waitForFunction(`_projectLoaded && cues.length === ${VOICES}`);
+    await page.locator("#velmora-loader").waitFor({ state: "hidden" });
     for (const field of await page.locator("#score [data-velmora]").all()) {
       const { x, y, width, height } = (await field.boundingBox())!;
       await page.mouse.click(x + width / 2, y + height / 2);
