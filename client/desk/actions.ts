@@ -230,7 +230,7 @@ export const ACTIONS = {
   },
 } satisfies Readonly<Record<string, Action>>;
 
-/** Out of reach for now: tools for authors on a locked device, and what goes with music as long as none is in sight. */
+/** A locked device keeps authors' tools from sleeves. What goes with music has no use while none is in sight. */
 export function isOff({ locked, group, anywhere }: Action): boolean {
   if (locked === "off" && modes.transportControlsDisabled) return true;
   return group !== "View" && !anywhere && (!isMusicOpen() || isStartScreenShown());

@@ -1,4 +1,5 @@
 import type { MessageFields } from "../../common/messages.ts";
+import { makeContext } from "../core/context.ts";
 import { onMessage, send } from "../core/room.ts";
 import { roomNow } from "./roomNow.ts";
 import { serverClock } from "./serverClock.ts";
@@ -16,7 +17,7 @@ type Move =
   | "o2p_preset_sync";
 
 /** Ms of the room's clock; null for the present. */
-let meant: number | null = null;
+const meant = makeContext<number | null>(null);
 /** What the server's clock is ahead of this page's, by the first word on a connection: the clock is asked later. */
 let firstGuess: number | null = null;
 
@@ -26,7 +27,7 @@ let firstGuess: number | null = null;
  */
 export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
   const now = serverNow();
-  const at = now === null ? undefined : Math.min(meant ?? now, now);
+  const at = now === null ? undefined : Math.min(meant.get() ?? now, now);
   return send(type, { at, ...fields });
 }
 
@@ -35,25 +36,17 @@ function serverNow(): number | null {
 }
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
-export function asOf<T>(instant: number | null, act: () => T): T {
-  const before = meant;
-  meant = instant;
-  try {
-    return act();
-  } finally {
-    meant = before;
-  }
-}
+export const asOf = meant.during;
 
 /** When that was due which happens now, on the room's clock. */
 export function dueAt(): number {
   const now = roomNow();
-  return Math.min(meant ?? now, now);
+  return Math.min(meant.get() ?? now, now);
 }
 
 /** What follows later from something is meant as of the same moment. */
 export function atThisMoment(act: () => void): () => void {
-  const moment = meant;
+  const moment = meant.get();
   return () => asOf(moment, act);
 }
 

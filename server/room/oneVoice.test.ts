@@ -33,7 +33,7 @@ function openPage() {
       over(() => page.say("osc_value", { addr: "/tick", args: [note, Math.random()], ...when }));
       over(() => page.say("midi_note", { ch: 1, note, vel: 80, gate: 1, ...when }));
     },
-    skip() {
+    overlookCues() {
       skippedAt = performance.now();
     },
     stall() {
@@ -98,7 +98,7 @@ test("what the speaking page has skipped is heard from another one, once", () =>
   run([...pages], 4000);
   pages[1].play(1);
   pages[2].play(1);
-  pages[0].skip();
+  pages[0].overlookCues();
   // Far from where the room is.
   pages[1].play(99);
   run([...pages], 1000);
