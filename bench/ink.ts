@@ -47,11 +47,20 @@ async function open(stage: Stage, strokes: number): Promise<Page> {
 /** Half a window long. */
 function strokeAt(id: string, x: number) {
   const points = Array.from({ length: POINTS }, (_, index) => ({
-    ...{ x: x + index * 8.123456789, y: 500 + 400 * Math.sin(x + index / 5), p: 0.5 },
+    x: x + index * 8.123456789,
+    y: 500 + 400 * Math.sin(x + index / 5),
+    p: 0.5,
   }));
   return {
-    ...{ id, kind: "stroke", text: "", scope: "shared", createdAt: 1, updatedAt: 1 },
-    ...{ author: { id: "bench", label: "Bench" }, anchor: { mode: "scroll" }, placement: { space: "score" } },
+    id,
+    kind: "stroke",
+    text: "",
+    scope: "shared",
+    createdAt: 1,
+    updatedAt: 1,
+    author: { id: "bench", label: "Bench" },
+    anchor: { mode: "scroll" },
+    placement: { space: "score" },
     stroke: { points, color: "#44aaff", width: 3, opacity: 1, groupId: "grp_bench" },
   };
 }

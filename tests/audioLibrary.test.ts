@@ -16,14 +16,12 @@ async function sound(seconds: number): Promise<Buffer> {
 }
 
 const placed = (id: string, path: string, x: number) => ({
-  ...{
-    id,
-    kind: "audioObject",
-    scope: "shared",
-    author: { id: "ana", name: "Ana" },
-    createdAt: 1,
-    updatedAt: 1,
-  },
+  id,
+  kind: "audioObject",
+  scope: "shared",
+  author: { id: "ana", name: "Ana" },
+  createdAt: 1,
+  updatedAt: 1,
   anchor: { mode: "scroll" },
   placement: { space: "score", x, y: 50 },
   trigger: { type: "audio", source: { path } },
@@ -41,7 +39,10 @@ beforeEach(async () => {
     "audio-objects.json": JSON.stringify({ version: 1, savedAt: 1, items }),
   });
   for (const [path, seconds] of Object.entries({
-    ...{ "bell.wav": 1, "drums/kick.wav": 3, "drums/snare.wav": 3, "drums2/kick.wav": 3 },
+    "bell.wav": 1,
+    "drums/kick.wav": 3,
+    "drums/snare.wav": 3,
+    "drums2/kick.wav": 3,
   })) {
     await mkdir(join(inAudio(path), ".."), { recursive: true });
     await writeFile(inAudio(path), await sound(seconds));
@@ -127,7 +128,9 @@ test("a sound that is replaced is heard anew on every screen, also on one that w
   await ana.mouse.dblclick(800, 500);
   await ana.check("#vlm-exec-chk");
   await ana.setInputFiles('.source-buttons [type="file"]', {
-    ...{ name: "bell.wav", mimeType: "audio/wav", buffer: await sound(2) },
+    name: "bell.wav",
+    mimeType: "audio/wav",
+    buffer: await sound(2),
   });
   await ana.waitForSelector("text=file already exists");
   expect(await heard(ben)).toBe("1.0");

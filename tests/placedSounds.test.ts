@@ -7,8 +7,13 @@ import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./st
 let stage: Stage;
 
 const bell = {
-  ...{ id: "aud_bell", kind: "audioObject", scope: "shared", createdAt: 1, updatedAt: 1 },
-  ...{ placement: { space: "score", x: 40, y: 60, extent: 100 }, anchor: { mode: "scroll" } },
+  id: "aud_bell",
+  kind: "audioObject",
+  scope: "shared",
+  createdAt: 1,
+  updatedAt: 1,
+  placement: { space: "score", x: 40, y: 60, extent: 100 },
+  anchor: { mode: "scroll" },
   trigger: { type: "audio", source: { path: "bell.wav" }, playheadTrigger: true },
 };
 

@@ -40,7 +40,10 @@ test("what one performer saves holds for all at once, beside what others have ch
   await Promise.all([composer.waitForNavigation(), composer.click("#preferences-save")]);
 
   expect(await stored()).toMatchObject({
-    ...{ duration_minutes: 3, projectAuthor: "Ada", custom: [1], playheadBorder: "none" },
+    duration_minutes: 3,
+    projectAuthor: "Ada",
+    custom: [1],
+    playheadBorder: "none",
   });
   for (const page of [player, viola, composer]) {
     await expect.poll(() => value(page, "duration").catch(() => null)).toBe(180_000);

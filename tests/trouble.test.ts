@@ -39,9 +39,17 @@ const SCORE = drawing(
   ].join(""),
 );
 const STORY = [
-  ...["rest at 300", "jump to 500"],
-  ...["speed -1 at 1300", "speed 1 at 1000", "speed -1 at 1300", "speed 1 at 1000"],
-  ...["stop at 1600", "jump to 1800", "rest at 2000", "speed 2 at 2300", "speed 1 at 2700"],
+  "rest at 300",
+  "jump to 500",
+  "speed -1 at 1300",
+  "speed 1 at 1000",
+  "speed -1 at 1300",
+  "speed 1 at 1000",
+  "stop at 1600",
+  "jump to 1800",
+  "rest at 2000",
+  "speed 2 at 2300",
+  "speed 1 at 2700",
 ];
 
 /** After so many events, from this place on, nothing happens for a while: all pages find a new server by then. */

@@ -88,7 +88,9 @@ export function readCommonArguments(astArgs: readonly CueArg[]): WrittenCfg & In
   const word = typeof trig === "string" ? trig.trim().toLowerCase() || "auto" : "auto";
   return {
     ...readInit(init ?? "show", word),
-    ...{ trig: word, init, astArgs },
+    trig: word,
+    init,
+    astArgs,
     start: Math.max(0, Number(tdelay) || 0),
     // Random values are drawn by each page for itself.
     sync: sync === undefined ? !astArgs.some(({ value }) => isRandomised(value)) : !isOff(sync),

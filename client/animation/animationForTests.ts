@@ -24,16 +24,19 @@ export function makeTestRun() {
 export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimCfg> = {}): AnimEntry {
   const plain: AnimCfg = {
     ...readCommonArguments([]),
-    ...{
-      uid: el.id,
-      kind,
-      mode: "",
-      fromCueTrigger: false,
-      startsWithScore: true,
-      label: null,
-    },
-    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
-    ...{ _start() {}, _reset() {} },
+    uid: el.id,
+    kind,
+    mode: "",
+    fromCueTrigger: false,
+    startsWithScore: true,
+    label: null,
+    _fadeInTriggered: false,
+    _anim: null,
+    speedMultiplier: 1,
+    _stopped: false,
+    _begunAt: 0,
+    _start() {},
+    _reset() {},
   };
   return registerAnimation(el, kind, { ...plain, ...cfg }, () => {});
 }

@@ -40,11 +40,19 @@ export function prepareAnimation<Plan extends AnyPlan>(
   const cfg: AnimCfg = {
     ...written,
     ...(!manners.hasToggles && { oscToggle: false, toggleStates: null, toggleColors: null, onToggle: null }),
-    ...{ uid, kind, mode: plan.mode, fromCueTrigger, label: manners.label ?? null },
+    uid,
+    kind,
+    mode: plan.mode,
+    fromCueTrigger,
+    label: manners.label ?? null,
     valueAt: plan.isBound ? undefined : manners.valueAt,
     startsWithScore: plan.isBound || startsWithScore(written.trig, element, manners),
     ...plan.shared,
-    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
+    _fadeInTriggered: false,
+    _anim: null,
+    speedMultiplier: 1,
+    _stopped: false,
+    _begunAt: 0,
     _start(at) {
       if (manners.delaysHits && at === undefined) start();
       else begin(at ?? null);

@@ -34,7 +34,10 @@ function isPathOnScreen(path: Element): boolean {
   const corner = (x: number, y: number) => new DOMPoint(x, y).matrixTransform(matrix);
   return meetsWindow(
     new DOMQuad(
-      ...[corner(left, top), corner(right, top), corner(right, bottom), corner(left, bottom)],
+      corner(left, top),
+      corner(right, top),
+      corner(right, bottom),
+      corner(left, bottom),
     ).getBounds(),
   );
 }

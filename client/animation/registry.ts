@@ -68,7 +68,12 @@ export function registerAnimation(el: Element, kind: string, cfg: AnimCfg, start
     console.warn(`[velmoraAnim] ⚠️ Duplicate UID "${uid}" — claimed by a different element`);
   before?.scope.dispose();
   const entry: AnimEntry = {
-    ...{ uid, el, kind, cfg, trig: trig || "auto", startFn },
+    uid,
+    el,
+    kind,
+    cfg,
+    trig: trig || "auto",
+    startFn,
     started: cfg.fromCueTrigger && trig !== "auto",
     keepAlive: isKeptAlive(cfg),
     registeredAt: performance.now(),

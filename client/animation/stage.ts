@@ -53,7 +53,10 @@ export function makeStage(
   let tell = resumeAt === null ? publish : restore;
   let isHeard = false;
   const stage: Stage = {
-    ...{ element, cfg, life, resumeAt },
+    element,
+    cfg,
+    life,
+    resumeAt,
     followSpeed(dur, options) {
       cfg.dur = options.baseDur;
       life.add(setupSpeedBinding(cfg, dur, { kind: cfg.kind, ...options }).unbind);

@@ -79,11 +79,14 @@ function paste(): void {
   });
   const createdAt = Date.now();
   const notes = copied.notes.map((note) => ({
-    ...{ ...note, id: ulidLike(), createdAt },
+    ...note,
+    id: ulidLike(),
+    createdAt,
     placement: moved(note.placement),
   }));
   const objects = copied.objects.map((object) => ({
-    ...{ ...copyOfObject(object, audioObjectId()), createdAt },
+    ...copyOfObject(object, audioObjectId()),
+    createdAt,
     placement: moved(object.placement),
   }));
   annotations.batch(() => {

@@ -67,7 +67,8 @@ export function initEditMode(): void {
   onInkTool(showTool);
   showPagePart("annotations");
   registerEscapeLayer({
-    ...{ id: "annotation-mode", tier: "mode" },
+    id: "annotation-mode",
+    tier: "mode",
     isActive: isEditing,
     dismiss: () => setEditMode(false),
   });

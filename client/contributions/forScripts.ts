@@ -24,12 +24,19 @@ publish({
     delete: (id: string) => annotations.batch(() => annotations.remove(id)),
     listAudioObjects: () => [...audioObjects.items()],
     deleteAudioObject: (id: string) => audioObjects.batch(() => audioObjects.remove(id)),
-    ...{ getTriggers, exportAnnotationsJSON, importAnnotationsJSON },
+    getTriggers,
+    exportAnnotationsJSON,
+    importAnnotationsJSON,
     executeTriggerById(id: string) {
       const note = getTriggers().find((item) => item.id === id);
       if (note) void executeTrigger(note);
     },
-    ...{ dropMarker, getMarkers, toggleMarkers: toggleMarkersVisibility, markersVisible: getMarkersVisible },
-    ...{ toggleDrawMode, setDrawMode, setAllWaveformLabelsVisible },
+    dropMarker,
+    getMarkers,
+    toggleMarkers: toggleMarkersVisibility,
+    markersVisible: getMarkersVisible,
+    toggleDrawMode,
+    setDrawMode,
+    setAllWaveformLabelsVisible,
   },
 });

@@ -59,7 +59,8 @@ onEditMode((isOn) => {
   if (!isOn && chosen.size > 0) select();
 });
 registerEscapeLayer({
-  ...{ id: "surface-selection", tier: "selection" },
+  id: "surface-selection",
+  tier: "selection",
   isActive: () => chosen.size > 0,
   dismiss: () => select(),
 });

@@ -39,7 +39,11 @@ function nameRow(name: string): HTMLElement {
     "div",
     { class: "dialog-row" },
     element("input", {
-      ...{ class: "field", type: "text", value: name, "aria-label": label, autocomplete: "off" },
+      class: "field",
+      type: "text",
+      value: name,
+      "aria-label": label,
+      autocomplete: "off",
       // The room takes none that is longer.
       maxlength: "200",
     }),

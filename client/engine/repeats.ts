@@ -97,8 +97,16 @@ export function endRepeats(): void {
 }
 
 const UNKNOWN: RepeatState = {
-  ...{ cueId: "", endId: "self", count: 1, currentCount: 0, active: false },
-  ...{ ready: true, busy: false, jumpCooldownUntil: 0, initialJumpDone: false, recovered: false },
+  cueId: "",
+  endId: "self",
+  count: 1,
+  currentCount: 0,
+  active: false,
+  ready: true,
+  busy: false,
+  jumpCooldownUntil: 0,
+  initialJumpDone: false,
+  recovered: false,
 };
 
 /** Takes the server's word on a repeat, but for what belongs to this page. */

@@ -34,7 +34,9 @@ export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = {
   cueAudioPool: { sounds: true, meets: "region", media: true, follows: [] },
   cueAudioImpulse: { sounds: true, meets: "region", media: true, follows: [] },
   cueSynth: {
-    ...{ sounds: true, meets: "region", media: true },
+    sounds: true,
+    meets: "region",
+    media: true,
     follows: ["freq", "amp", "pan", "cutoff", "filterFreq", "q", "resonance"],
   },
   cueAudioStop: {},

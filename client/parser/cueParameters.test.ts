@@ -3,7 +3,10 @@ import { splitParameters, withParameter } from "./cueParameters.ts";
 
 test("commas within brackets and quotes part nothing", () => {
   expect(splitParameters(`A4, Prand(C5, [E5, G5]), "a, b)", {a:1, b:2}`)).toEqual([
-    ...["A4", "Prand(C5, [E5, G5])", '"a, b)"', "{a:1, b:2}"],
+    "A4",
+    "Prand(C5, [E5, G5])",
+    '"a, b)"',
+    "{a:1, b:2}",
   ]);
 });
 

@@ -106,7 +106,11 @@ export function buildLayerFilterSection(): HTMLElement {
   part.append(...Array.from(layers.keys(), (name) => new Option(name, name)));
   part.value = choice.part ?? "";
   const others = element("input", {
-    ...{ type: "range", name: "otherParts", min: "0", max: "100", step: "5" },
+    type: "range",
+    name: "otherParts",
+    min: "0",
+    max: "100",
+    step: "5",
     value: String(choice.others * 100),
   });
   return element("div", {}, score, row("My part", part), row("How strongly the others show", others));

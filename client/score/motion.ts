@@ -30,7 +30,9 @@ const MOVERS = `.${CARRIAGE}, [class^="velmora-anim"]:not(.velmora-anim-drag)`;
 /** Measures an element with all that is in it where it was drawn. */
 export function measureAtRest<Measured>(element: Element, measure: () => Measured): Measured {
   const moved = [...element.querySelectorAll<SVGElement>(MOVERS)].map((mover) => ({
-    ...{ mover, written: mover.getAttribute("transform"), styled: mover.style.transform },
+    mover,
+    written: mover.getAttribute("transform"),
+    styled: mover.style.transform,
   }));
   for (const { mover } of moved) {
     mover.removeAttribute("transform");

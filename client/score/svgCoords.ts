@@ -28,8 +28,10 @@ export function boxWithin(element: SVGGraphicsElement, ground: SVGGraphicsElemen
   const matrix = matrixBetween(element, ground) ?? undefined;
   const corner = (left: number, top: number) => new DOMPoint(left, top).matrixTransform(matrix);
   return new DOMQuad(
-    ...[corner(x, y), corner(x + width, y)],
-    ...[corner(x + width, y + height), corner(x, y + height)],
+    corner(x, y),
+    corner(x + width, y),
+    corner(x + width, y + height),
+    corner(x, y + height),
   ).getBounds();
 }
 

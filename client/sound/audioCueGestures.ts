@@ -33,7 +33,8 @@ function instrumentOf(element: Element): Instrument | null {
   const fade = writtenFadeOut(cue) ?? STOP_FADE;
   const add = () => void fireCue(cue, { element, byClick: true });
   return {
-    ...{ kind, add },
+    kind,
+    add,
     isSounding: () => isSounding(uid),
     play() {
       if (kind !== "voice" || !togglePause(uid)) add();

@@ -18,7 +18,8 @@ export function holdFocus(dialog: HTMLElement, close: () => void): () => void {
   dialog.addEventListener("keydown", (event) => handleKey(event, dialog, close), { signal: release.signal });
   open.push(close);
   registerEscapeLayer({
-    ...{ id: "dialog", tier: "popup" },
+    id: "dialog",
+    tier: "popup",
     // A list that opens in a dialog closes first.
     isActive: () => open.length > 0 && !isListOpen(),
     dismiss: () => open.at(-1)?.(),

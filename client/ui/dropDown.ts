@@ -22,7 +22,10 @@ export const isListOpen = (): boolean => openList?.list.isConnected === true;
 /** `name` begins the classes of its parts. The options are made each time that the list opens. */
 export function makeDropDown(name: string, options: () => readonly Node[]): DropDown {
   const button = element("button", {
-    ...{ type: "button", class: `${name}-display`, "aria-haspopup": "listbox", "aria-expanded": "false" },
+    type: "button",
+    class: `${name}-display`,
+    "aria-haspopup": "listbox",
+    "aria-expanded": "false",
   });
   const list = element("div", { class: `${name}-dropdown`, role: "listbox", hidden: true });
   const holder = element("div", { class: name }, button, list);
@@ -61,7 +64,8 @@ export function makeDropDown(name: string, options: () => readonly Node[]): Drop
     focusNext([...list.querySelectorAll("button")], event.key === "ArrowDown" ? 1 : -1);
   });
   registerEscapeLayer({
-    ...{ id: "drop-down", tier: "popup" },
+    id: "drop-down",
+    tier: "popup",
     isActive: isListOpen,
     dismiss: () => openList?.close(),
   });

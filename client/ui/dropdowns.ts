@@ -14,7 +14,8 @@ export function initDropdowns(): void {
     if (!(event.target instanceof Element && event.target.closest(".velmora-dropdown"))) closeDropdowns();
   });
   registerEscapeLayer({
-    ...{ id: "menu", tier: "popup" },
+    id: "menu",
+    tier: "popup",
     isActive: () => menuState.__velmoraMenuActive,
     dismiss() {
       const trigger = document.querySelector<HTMLElement>(".velmora-dropdown.open > button");

@@ -55,7 +55,8 @@ export function makeFolderBrowser(
 
   function makeFolder(path: string): void {
     openNameDialog("new-folder", {
-      ...{ heading: "New folder", label: "New folder name" },
+      heading: "New folder",
+      label: "New folder name",
       async create(name) {
         if (!name) return;
         const made = await askServer<{ path: string }>("/api/browse-mkdir", { path, name });

@@ -141,7 +141,8 @@ function placePanel(panel: HTMLElement, { x, y }: Place): void {
 }
 
 registerEscapeLayer({
-  ...{ id: "panels", tier: "panel" },
+  id: "panels",
+  tier: "panel",
   isActive: () => closable() !== undefined,
   dismiss: () => closable()?.close(),
 });

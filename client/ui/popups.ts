@@ -29,7 +29,8 @@ function closePopups(): void {
 }
 
 registerEscapeLayer({
-  ...{ id: "popup", tier: "popup" },
+  id: "popup",
+  tier: "popup",
   // Menus and dialogs lie above.
   isActive: () => openPopups().length > 0 && !menuState.__velmoraMenuActive && !isDialogOpen(),
   dismiss: closePopups,

@@ -76,7 +76,9 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       if (!isText(elementId)) throw new RefusedEdit("elementId is required");
       if (typeof value !== "string") throw new RefusedEdit("value must be a string");
       const change = {
-        ...{ edit: "set-svg-attr" as const, elementId, value },
+        edit: "set-svg-attr" as const,
+        elementId,
+        value,
         was: typeof was === "string" ? was : undefined,
         seen: isPlace(seen) ? seen : undefined,
       };
@@ -135,7 +137,9 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       }
       return (drawing, file) => ({
         svg: applyEdit(drawing, file, {
-          ...{ edit: "group-elements", elementIds, groupId },
+          edit: "group-elements",
+          elementIds,
+          groupId,
           groupDsl: isText(groupDsl) ? groupDsl : undefined,
         }),
         done: `grouped [${elementIds.join(", ")}] → <g id="${groupId}">`,

@@ -17,7 +17,9 @@ async function measure(path: string): Promise<AudioLength> {
   let found: IFormat | undefined;
   try {
     const read = parseFromTokenizer(new ReadAheadTokenizer(file), {
-      ...{ duration: true, skipCovers: true, skipPostHeaders: true },
+      duration: true,
+      skipCovers: true,
+      skipPostHeaders: true,
       observer({ metadata }) {
         found = metadata.format;
       },

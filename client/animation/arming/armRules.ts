@@ -54,7 +54,11 @@ const ARMED_OPACITY = 0.7;
 const ARMED_FADE = 0.3;
 const GHOST_OPACITY = 0.3;
 const UNSEEN: InitialLook = {
-  ...{ _armed: false, _armState: "registered", _armOpacity: 0, _runOpacity: null, _armFade: 0 },
+  _armed: false,
+  _armState: "registered",
+  _armOpacity: 0,
+  _runOpacity: null,
+  _armFade: 0,
 };
 
 /** Reads `init:`, a word or `armed(opacity, fade)` or `fadein(seconds)`. Whatever else it says means "show". */

@@ -36,7 +36,10 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
   const dur = cfg._anim?.kind === "loop" ? cfg.dur : undefined;
   const moved = resumeT === undefined ? null : placeOf(cfg._anim);
   send("arm_sync", {
-    ...{ uid, state: "running", ...toldPlace(moved), resumeT },
+    uid,
+    state: "running",
+    ...toldPlace(moved),
+    resumeT,
     ...(before === "armed" && { dur, startT: 0 }),
   });
 }

@@ -6,7 +6,9 @@ const style = { anchorMode: "center", color: "red", sizeMode: "fixed" } as const
 const cfg = (written: Record<string, string | number>, more: Partial<AnimCfg> = {}) =>
   ({
     ...readCommonArguments(Object.entries(written).map(([type, value]) => ({ type, value }))),
-    ...{ label: style, _fadeInTriggered: false, ...more },
+    label: style,
+    _fadeInTriggered: false,
+    ...more,
   }) as AnimCfg;
 
 test.each<[what: string, cfg: AnimCfg, isLabelled: boolean]>([

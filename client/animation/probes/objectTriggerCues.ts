@@ -22,7 +22,10 @@ export function awaitObject<Type extends CueType>(
   const source = cueParameter(cue, "trig");
   if (!isObjectTrig(source)) return undefined;
   noteRef({
-    ...{ kind: "trig", name: source, el: element, cueExpr: expression },
+    kind: "trig",
+    name: source,
+    el: element,
+    cueExpr: expression,
     resolve: () => velmoraAnimRegistry[source] ?? findElementByUid(source),
   });
   noteFiredByMotion(element);

@@ -101,8 +101,10 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
 function toPlace({ phase, t, pace, dir, round, step }: Positions[string]): Place {
   return {
     phase: phase ?? t ?? 0,
-    ...{ pace: pace ?? undefined, direction: dir ?? undefined },
-    ...{ round: round ?? undefined, step: step ?? undefined },
+    pace: pace ?? undefined,
+    direction: dir ?? undefined,
+    round: round ?? undefined,
+    step: step ?? undefined,
   };
 }
 

@@ -81,8 +81,10 @@ test("what waits for a hand because of a condition that was met does so on a lat
   const hear = (elapsedTime: number) =>
     handleSocketMessage(
       JSON.stringify({
-        ...{ type: "anim_pos_sync", positions: { a: { armed: true } } },
-        ...{ at: performance.now(), elapsedTime },
+        type: "anim_pos_sync",
+        positions: { a: { armed: true } },
+        at: performance.now(),
+        elapsedTime,
       }),
     );
   hear(transport.elapsedTime + 5000);

@@ -14,8 +14,11 @@ export function readToggle(uid: string): Toggle | null {
   const state = Number.isInteger(stateIndex) ? Number(stateIndex) : 0;
   if (oscMode !== true && state === 0) return null;
   return {
-    ...{ oscMode: oscMode === true, oscColor: textOrNull(oscColor) },
-    ...{ stateIndex: state, color: textOrNull(color), isOwn: false },
+    oscMode: oscMode === true,
+    oscColor: textOrNull(oscColor),
+    stateIndex: state,
+    color: textOrNull(color),
+    isOwn: false,
   };
 }
 

@@ -14,7 +14,11 @@ export interface Toggle {
 }
 
 export const UNTOUCHED: Toggle = {
-  ...{ oscMode: false, oscColor: null, stateIndex: 0, color: null, isOwn: false },
+  oscMode: false,
+  oscColor: null,
+  stateIndex: 0,
+  color: null,
+  isOwn: false,
 };
 
 export type Toggles = Pick<AnimCfg, "oscToggle" | "toggleStates" | "toggleColors">;

@@ -7,7 +7,8 @@ export function copyOfObject(object: AudioObject, id: string): AudioObject {
   const { trigger } = object;
   const { synth, dslOverride } = trigger;
   return {
-    ...{ ...object, id },
+    ...object,
+    id,
     trigger: {
       ...trigger,
       ...(synth?.uid && { synth: { ...synth, uid: `synth-${id}` } }),

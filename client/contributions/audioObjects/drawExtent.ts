@@ -17,7 +17,10 @@ export function drawExtent(object: AudioObject): SVGGElement {
   const band = isBesideWaveform ? 2.4 * fontSize + 4 : 0;
   const y = band + (height - band) / 2;
   const line = svgElement("line", {
-    ...{ class: "vlm-audio-reach", x1: isBesideWaveform ? width : 0, y1: y, y2: y },
+    class: "vlm-audio-reach",
+    x1: isBesideWaveform ? width : 0,
+    y1: y,
+    y2: y,
     "stroke-dasharray": DASHES[object.trigger.type] ?? "6 4",
   });
   const bar = { y1: y - HALF_END_BAR, y2: y + HALF_END_BAR };

@@ -116,7 +116,8 @@ export function withGain(trigger: TriggerConfig, gain: number): TriggerConfig {
 }
 
 registerEscapeLayer({
-  ...{ id: "audio-gain", tier: "popup" },
+  id: "audio-gain",
+  tier: "popup",
   isActive: () => open !== null,
   dismiss: closeGainPanel,
 });

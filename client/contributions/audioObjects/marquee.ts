@@ -28,8 +28,10 @@ function drawFrame(from: PointerPlace, isAdding: boolean): DragGesture {
       const [x, y] = [Math.min(from.clientX, clientX), Math.min(from.clientY, clientY)];
       area = new DOMRect(x, y, Math.abs(clientX - from.clientX), Math.abs(clientY - from.clientY));
       Object.assign(frame.style, {
-        ...{ left: `${x}px`, top: `${y}px` },
-        ...{ width: `${area.width}px`, height: `${area.height}px` },
+        left: `${x}px`,
+        top: `${y}px`,
+        width: `${area.width}px`,
+        height: `${area.height}px`,
       });
     },
     end(isCancelled) {

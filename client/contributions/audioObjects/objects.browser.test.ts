@@ -37,8 +37,13 @@ defineCue("cueAudio", {
 registerSounds({ keys: () => voices, stop: (key) => voices.delete(key) });
 
 const object = (id: string, x: number, more: Partial<AudioObject> = {}): AudioObject => ({
-  ...{ id, kind: "audioObject", scope: "shared", createdAt: 0, updatedAt: 0 },
-  ...{ anchor: { mode: "scroll" }, placement: { space: "score", x, y: 10, extent: 100 } },
+  id,
+  kind: "audioObject",
+  scope: "shared",
+  createdAt: 0,
+  updatedAt: 0,
+  anchor: { mode: "scroll" },
+  placement: { space: "score", x, y: 10, extent: 100 },
   trigger: { type: "audio", source: { path: id }, playheadTrigger: true },
   ...more,
 });

@@ -38,8 +38,14 @@ beforeEach(async () => {
   document.body.append(bar);
   for (const [id, [x, y, height]] of Object.entries(places)) {
     const object: AudioObject = {
-      ...{ id, kind: "audioObject", scope: "local", createdAt: 0, updatedAt: 0, waveform: { height } },
-      ...{ placement: { space: "score", x, y }, trigger: { type: "synth" } },
+      id,
+      kind: "audioObject",
+      scope: "local",
+      createdAt: 0,
+      updatedAt: 0,
+      waveform: { height },
+      placement: { space: "score", x, y },
+      trigger: { type: "synth" },
     };
     audioObjects.put(object);
   }

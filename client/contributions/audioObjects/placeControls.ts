@@ -20,14 +20,16 @@ interface Arrangement {
 
 const ARRANGEMENTS: Readonly<Record<string, Arrangement>> = {
   "btn-align-top": {
-    ...{ axis: "y", fewest: 2 },
+    axis: "y",
+    fewest: 2,
     place(objects) {
       const top = least(objects, "y");
       return () => top;
     },
   },
   "btn-align-mid": {
-    ...{ axis: "y", fewest: 2 },
+    axis: "y",
+    fewest: 2,
     place(objects) {
       const half = (object: AudioObject) => sizeOf(object).height / 2;
       const middles = objects.map((object) => object.placement.y + half(object));
@@ -36,7 +38,8 @@ const ARRANGEMENTS: Readonly<Record<string, Arrangement>> = {
     },
   },
   "btn-dist-x": {
-    ...{ axis: "x", fewest: 3 },
+    axis: "x",
+    fewest: 3,
     place(objects) {
       const sorted = [...objects].sort((one, other) => one.placement.x - other.placement.x);
       const first = least(objects, "x");

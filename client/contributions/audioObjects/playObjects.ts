@@ -40,7 +40,8 @@ function instrumentOf(id: string): Instrument | null {
   const { cue, uid, object } = shown;
   const add = () => void start(shown);
   return {
-    ...{ kind: clickKindOf(cue), add },
+    kind: clickKindOf(cue),
+    add,
     isSounding: () => isSounding(uid) || isHeardElsewhere(id),
     play() {
       const isVoice = clickKindOf(cue) === "voice";
@@ -67,9 +68,12 @@ async function start({ object, body, cue, uid }: LiveObject): Promise<void> {
   if (!isWanted()) return;
   const isSame = hit?.selectedFile && trigger.playback?.syncSelection !== false;
   send("audio_object_trigger", {
-    ...{ project: project.currentProject ?? "", id, page },
+    project: project.currentProject ?? "",
+    id,
+    page,
     ...(isSame && hit),
-    ...{ ...targetClients(), at: serverClock.serverNow() },
+    ...targetClients(),
+    at: serverClock.serverNow(),
   });
 }
 
@@ -88,7 +92,10 @@ function fadeOf({ trigger: { type, playback, synth } }: LiveObject["object"]): n
 function tellStop(object: LiveObject["object"]): void {
   if (object.scope !== "shared") return;
   send("audio_object_stop", {
-    ...{ project: project.currentProject ?? "", id: object.id, page, fadeOut: fadeOf(object) },
+    project: project.currentProject ?? "",
+    id: object.id,
+    page,
+    fadeOut: fadeOf(object),
     ...targetClients(),
   });
 }

@@ -22,8 +22,10 @@ function show(): void {
     const { width, height } = sizeOf(object);
     const { x, y } = object.placement;
     return {
-      ...{ x: inHandyUnits(x), y: inHandyUnits(y) },
-      ...{ right: inHandyUnits(x + width), bottom: inHandyUnits(y + height) },
+      x: inHandyUnits(x),
+      y: inHandyUnits(y),
+      right: inHandyUnits(x + width),
+      bottom: inHandyUnits(y + height),
     };
   });
   if (areas.length < 2) {

@@ -31,7 +31,11 @@ export function makeCueTextBox(
 ): CueTextBox {
   const badge = element("span", { class: "cue-text-badge" });
   const area = element("textarea", {
-    ...{ rows: "3", class: "cue-text", spellcheck: "false", "aria-label": "DSL Expression", placeholder },
+    rows: "3",
+    class: "cue-text",
+    spellcheck: "false",
+    "aria-label": "DSL Expression",
+    placeholder,
   });
   let state: TextState;
   const mark = (next: TextState) => {

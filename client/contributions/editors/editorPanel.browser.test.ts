@@ -19,11 +19,18 @@ initEditMode();
 const PLACE = { clientX: 100, clientY: 100 };
 const at = { createdAt: 0, updatedAt: 0, anchor: { mode: "scroll" } } as const;
 const note = {
-  ...{ ...at, id: "note", kind: "text", text: "softly", scope: "shared" },
+  ...at,
+  id: "note",
+  kind: "text",
+  text: "softly",
+  scope: "shared",
   placement: { space: "score", x: 10, y: 10 },
 } as const satisfies TextNote;
 const sound = (id: string): AudioObject => ({
-  ...{ ...at, id, kind: "audioObject", scope: "shared" },
+  ...at,
+  id,
+  kind: "audioObject",
+  scope: "shared",
   placement: { space: "score", x: 10, y: 10, extent: 100 },
   trigger: { type: "audio", source: { path: id }, playback: { gain: 1 } },
 });

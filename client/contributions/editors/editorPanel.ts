@@ -33,8 +33,12 @@ export function openEditor(
   let isByEscape = false;
   const opened = openPanel(
     {
-      ...{ id: "contribution-editor", headClass: "vlm-anno-editor-header", ignoresEscape: true },
-      ...{ heading, class: look, place },
+      id: "contribution-editor",
+      headClass: "vlm-anno-editor-header",
+      ignoresEscape: true,
+      heading,
+      class: look,
+      place,
       onClose() {
         current = null;
         onClose(isByEscape);
@@ -74,7 +78,8 @@ function backOut(): void {
 
 // Above what is chosen in the mode behind it.
 registerEscapeLayer({
-  ...{ id: "contribution-editor", tier: "substate" },
+  id: "contribution-editor",
+  tier: "substate",
   isActive: () => current !== null,
   dismiss: backOut,
 });

@@ -32,7 +32,10 @@ export interface NoteEditorOptions {
 /** The form in which a performer writes a note, and says what sounds with it. */
 export function openNoteEditor({ id, place, draft, save, remove, close }: NoteEditorOptions): Panel {
   const text = element("textarea", {
-    ...{ rows: "3", class: "note-text", placeholder: "Annotation…", "aria-label": "Annotation" },
+    rows: "3",
+    class: "note-text",
+    placeholder: "Annotation…",
+    "aria-label": "Annotation",
   });
   text.value = draft.text;
   const range = { min: 8, max: 32, step: 1 };

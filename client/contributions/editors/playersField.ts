@@ -38,7 +38,9 @@ export function playersField(label: string, initial: readonly string[]): Field<r
       dropDownOption(
         KIND,
         { isChosen, pick: () => choose(next) },
-        ...[swatch(color), element("span", {}, text), element("small", {}, tag)],
+        swatch(color),
+        element("span", {}, text),
+        element("small", {}, tag),
       );
     const player = (name: string, tag = "") => {
       const others = chosen.filter((each) => each !== name && each !== NOBODY);

@@ -13,8 +13,12 @@ const chosen = new Set<string>();
 
 /** Frames all that is chosen. */
 const selectionFrame = svgElement("rect", {
-  ...{ class: "vlm-drawing-selection", fill: "none", stroke: "#44aaff", "stroke-width": 1.5 },
-  ...{ "stroke-dasharray": "6 3", opacity: 0.7 },
+  class: "vlm-drawing-selection",
+  fill: "none",
+  stroke: "#44aaff",
+  "stroke-width": 1.5,
+  "stroke-dasharray": "6 3",
+  opacity: 0.7,
 });
 
 /** What moves with the chosen strokes. */
@@ -79,8 +83,10 @@ function frameOf(strokes: readonly Stroke[]) {
     bottom = Math.max(bottom, y);
   }
   return {
-    ...{ x: left - MARGIN, y: top - MARGIN },
-    ...{ width: right - left + 2 * MARGIN, height: bottom - top + 2 * MARGIN },
+    x: left - MARGIN,
+    y: top - MARGIN,
+    width: right - left + 2 * MARGIN,
+    height: bottom - top + 2 * MARGIN,
   };
 }
 

@@ -4,8 +4,11 @@ import { inkOverlay } from "./drawnStrokes.ts";
 /** A light behind strokes. One line behind all of them: a filter on each would take seconds to paint. */
 export function makeGlow(px: number, opacity: number) {
   const glow = svgElement("path", {
-    ...{ fill: "none", stroke: "#4a9eff", "stroke-opacity": opacity },
-    ...{ "stroke-linecap": "round", "stroke-linejoin": "round" },
+    fill: "none",
+    stroke: "#4a9eff",
+    "stroke-opacity": opacity,
+    "stroke-linecap": "round",
+    "stroke-linejoin": "round",
   });
   glow.style.pointerEvents = "none";
   return {

@@ -147,14 +147,23 @@ test("draws nothing with the hand that holds a pen", () => {
 });
 
 const aStroke: Stroke = {
-  ...{ id: "a", kind: "stroke", text: "", scope: "shared", createdAt: 1, updatedAt: 1 },
-  ...{ anchor: { mode: "scroll" }, placement: { space: "score" } },
+  id: "a",
+  kind: "stroke",
+  text: "",
+  scope: "shared",
+  createdAt: 1,
+  updatedAt: 1,
+  anchor: { mode: "scroll" },
+  placement: { space: "score" },
   stroke: {
     points: [
       { x: 100, y: 50, p: 0.5 },
       { x: 130, y: 50, p: 0.5 },
     ],
-    ...{ color: "#ff4444", width: 3, opacity: 1, groupId: "word" },
+    color: "#ff4444",
+    width: 3,
+    opacity: 1,
+    groupId: "word",
   },
 };
 const written = [
@@ -263,7 +272,7 @@ test("answers the keys of the tool in the hand, and leaves the others to the pag
     key("V"),
     key("Delete"),
     key("z", { ctrlKey: true }),
-  ]).toEqual([...[true, "eraser", true, "select", false, false, false]]);
+  ]).toEqual([true, "eraser", true, "select", false, false, false]);
   drag([
     [110, 50],
     [110, 50],

@@ -14,7 +14,8 @@ import * as tools from "./tools.ts";
 
 // Before the edit mode, in which the pen may be in the hand: that one is left by the next press.
 registerEscapeLayer({
-  ...{ id: "draw-mode", tier: "mode" },
+  id: "draw-mode",
+  tier: "mode",
   isActive: () => tools.inkTool() !== null,
   dismiss: () => tools.takeInkTool(null),
 });
@@ -43,7 +44,8 @@ export function initDrawing(): void {
     if (tool !== "select") chooseGroup();
   });
   registerKeyContext({
-    ...{ id: "drawing", priority: 10 },
+    id: "drawing",
+    priority: 10,
     isActive: () => tools.inkTool() !== null,
     handle: handleDrawingKeydown,
   });
@@ -56,10 +58,24 @@ const { toggleShareDrawing, isShareDrawing } = pen;
 
 publish({
   velmoraDrawing: {
-    ...{ setDrawMode, setEraserMode, setSelectMode, isDrawMode, isEraserMode, isSelectMode },
-    ...{ toggleDrawMode, toggleEraserMode, toggleSelectMode },
-    ...{ setStrokeColor, setStrokeWidth, getStrokeColor, getStrokeWidth },
-    ...{ toggleShareDrawing, isShareDrawing, toggleSelectedScope },
-    ...{ undoLastStroke, clearLocalStrokes, deleteSelectedGroup },
+    setDrawMode,
+    setEraserMode,
+    setSelectMode,
+    isDrawMode,
+    isEraserMode,
+    isSelectMode,
+    toggleDrawMode,
+    toggleEraserMode,
+    toggleSelectMode,
+    setStrokeColor,
+    setStrokeWidth,
+    getStrokeColor,
+    getStrokeWidth,
+    toggleShareDrawing,
+    isShareDrawing,
+    toggleSelectedScope,
+    undoLastStroke,
+    clearLocalStrokes,
+    deleteSelectedGroup,
   },
 });

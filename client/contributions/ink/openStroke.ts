@@ -38,7 +38,10 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
   const id = ulidLike();
   const points = [pointOf(press, start)];
   const stroke = {
-    ...{ points, color: getStrokeColor(), width: getStrokeWidth(), opacity: 1 },
+    points,
+    color: getStrokeColor(),
+    width: getStrokeWidth(),
+    opacity: 1,
     groupId: currentGroup(),
   };
   const scope = isShareDrawing() ? "shared" : "local";
@@ -72,8 +75,15 @@ export function openStroke(press: PointerEvent): PointerGesture | null {
       path.classList.remove("vlm-drawing-active");
       const now = Date.now();
       const item: Stroke = {
-        ...{ id, kind: "stroke", text: "", scope, createdAt: now, updatedAt: now },
-        ...{ anchor: { mode: "scroll" }, placement: { space: "score" }, stroke },
+        id,
+        kind: "stroke",
+        text: "",
+        scope,
+        createdAt: now,
+        updatedAt: now,
+        anchor: { mode: "scroll" },
+        placement: { space: "score" },
+        stroke,
       };
       annotations.batch(() => {
         for (let from = 0; from < points.length - 1; from += MOST_POINTS) {

@@ -13,7 +13,9 @@ const STROKE_SIZES = [1, 2, 3, 5, 8, 12, 16, 20] as const;
 /** Floats over the score while one of the ink's tools is in the hand. */
 export function createDrawToolbar(): void {
   const { picker, setColor } = createColorPicker({
-    ...{ currentColor: pen.getStrokeColor(), presets: getDrawingPresetColors(), compact: true },
+    currentColor: pen.getStrokeColor(),
+    presets: getDrawingPresetColors(),
+    compact: true,
     onChange(color) {
       pen.setStrokeColor(color);
       if (!isDrawMode()) setDrawMode(true);
@@ -41,11 +43,25 @@ export function createDrawToolbar(): void {
   const toolbar = element(
     "div",
     {
-      ...{ id: "velmora-draw-toolbar", class: "vlm-draw-toolbar dark-panel" },
-      ...{ role: "toolbar", "aria-label": "Ink", hidden: true },
+      id: "velmora-draw-toolbar",
+      class: "vlm-draw-toolbar dark-panel",
+      role: "toolbar",
+      "aria-label": "Ink",
+      hidden: true,
     },
-    ...[picker, separator(), element("div", { class: "vlm-draw-width-grid" }, ...widths.values())],
-    ...[separator(), select, separator(), eraser, separator(), share, separator(), undo, hints, grip],
+    picker,
+    separator(),
+    element("div", { class: "vlm-draw-width-grid" }, ...widths.values()),
+    separator(),
+    select,
+    separator(),
+    eraser,
+    separator(),
+    share,
+    separator(),
+    undo,
+    hints,
+    grip,
   );
   document.body.append(toolbar);
   makeDraggable(toolbar, grip);

@@ -49,8 +49,11 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
   modes.velmoraTextInputActive = true;
   const editor = openPanel(
     {
-      ...{ id: "vlm-marker-editor-active", heading: "Edit Marker", class: "vlm-popup vlm-marker-editor" },
-      ...{ headClass: "vlm-anno-editor-header", place: { x: clientX + BESIDE, y: clientY + BESIDE } },
+      id: "vlm-marker-editor-active",
+      heading: "Edit Marker",
+      class: "vlm-popup vlm-marker-editor",
+      headClass: "vlm-anno-editor-header",
+      place: { x: clientX + BESIDE, y: clientY + BESIDE },
       onClose() {
         modes.velmoraTextInputActive = false;
       },

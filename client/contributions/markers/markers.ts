@@ -40,10 +40,18 @@ export function dropMarker({ shared = true }: { readonly shared?: boolean } = {}
   }
   const now = Date.now();
   const marker: Marker = {
-    ...{ id: ulidLike(), kind: "marker", text: "m", scope: shared ? "shared" : "local" },
-    ...{ createdAt: now, updatedAt: now, anchor: { mode: "scroll" } },
+    id: ulidLike(),
+    kind: "marker",
+    text: "m",
+    scope: shared ? "shared" : "local",
+    createdAt: now,
+    updatedAt: now,
+    anchor: { mode: "scroll" },
     placement: { space: "score", x: playheadX, y: 0 },
-    ...{ vertical: true, color: DEFAULT_MARKER_COLOR, fontSize: FONT_SIZE, labelY: LABEL_Y },
+    vertical: true,
+    color: DEFAULT_MARKER_COLOR,
+    fontSize: FONT_SIZE,
+    labelY: LABEL_Y,
   };
   annotations.batch(() => annotations.put(marker));
   console.log("[marker] Dropped at", playheadX, marker.scope);

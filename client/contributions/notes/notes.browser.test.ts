@@ -17,8 +17,14 @@ import { getPinById } from "./notes.ts";
 
 const told = openLineForTests();
 const note = (id: string, x: number): TextNote => ({
-  ...{ id, kind: "text", text: id, scope: "shared", createdAt: 0, updatedAt: 0 },
-  ...{ anchor: { mode: "scroll" }, placement: { space: "score", x, y: 50 } },
+  id,
+  kind: "text",
+  text: id,
+  scope: "shared",
+  createdAt: 0,
+  updatedAt: 0,
+  anchor: { mode: "scroll" },
+  placement: { space: "score", x, y: 50 },
 });
 const xOf = (id: string) => {
   const item = annotations.get(id);
@@ -84,7 +90,8 @@ test("the playhead plays a note that shows, whatever is wrong with the one befor
   const played = vi.fn();
   defineCue("cueAudio", { fire: (cue) => played(cueParameter(cue, "uid")) });
   const sounding = (id: string, path: unknown) => ({
-    ...{ ...note(id, 400), kind: "trigger" },
+    ...note(id, 400),
+    kind: "trigger",
     trigger: { type: "audio", source: { path }, playheadTrigger: true },
   });
   for (const item of [sounding("damaged", {}), sounding("bell", "bell.wav")])
@@ -114,9 +121,14 @@ test("a cue written by hand lasts until a control that makes it is touched", () 
   const save = vi.fn();
   const open = (dslOverride: string) =>
     openNoteEditor({
-      ...{ id: "bell", place: { x: 0, y: 0 }, save, close: () => {} },
+      id: "bell",
+      place: { x: 0, y: 0 },
+      save,
+      close: () => {},
       draft: {
-        ...{ text: "", scope: "local", fontSize: 12 },
+        text: "",
+        scope: "local",
+        fontSize: 12,
         trigger: { type: "audio", source: { path: "bell.wav" }, dslOverride },
       },
     }).panel;

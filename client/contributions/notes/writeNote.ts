@@ -39,7 +39,11 @@ function writeNewNote(place: PointerPlace, target: Element): void {
       const now = Date.now();
       const elementId = target.closest("[id]")?.id || null;
       const fields: NoteFields = {
-        ...{ id, text: "", scope: "local", createdAt: now, updatedAt: now },
+        id,
+        text: "",
+        scope: "local",
+        createdAt: now,
+        updatedAt: now,
         anchor: { mode: "scroll", pageId: null, elementId },
         placement: { space: "score", ...at },
       };
@@ -56,7 +60,10 @@ interface Editing {
 
 function edit(id: string, { clientX: x, clientY: y }: PointerPlace, { draft, save, remove }: Editing): void {
   openNoteEditor({
-    ...{ id, place: { x, y }, draft, ...(remove && { remove }) },
+    id,
+    place: { x, y },
+    draft,
+    ...(remove && { remove }),
     save(written) {
       lastFontSize = written.fontSize;
       save(written);

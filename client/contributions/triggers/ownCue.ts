@@ -3,8 +3,10 @@ import { withParameter } from "../../parser/cueParameters.ts";
 
 /** Begins the names by which what sounds of a contribution is found. */
 export const UIDS = {
-  ...{ audio: "trigger-", audioPool: "trigger-" },
-  ...{ audioImpulse: "trigger-impulse-", synth: "trigger-synth-" },
+  audio: "trigger-",
+  audioPool: "trigger-",
+  audioImpulse: "trigger-impulse-",
+  synth: "trigger-synth-",
 } as const;
 
 /** A cue that was written by hand for a contribution, as that one's own; `isBare` for one that shows no waveform. */

@@ -46,7 +46,9 @@ async function showFile(
 ): Promise<void> {
   const request = requestOf(cue);
   const waveform = renderWaveform({
-    ...{ uid: cueUid(cue, element), element, target: request.waveform },
+    uid: cueUid(cue, element),
+    element,
+    target: request.waveform,
     label: soundLabel(request, filename, element),
   });
   const show = async (file: Promise<AudioBuffer | null>) => {

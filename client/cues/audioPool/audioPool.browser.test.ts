@@ -68,7 +68,10 @@ test("a hit of another page is played as it was there, and never from outside th
   const cue = read("audioPool(path:drops, loop:0, amp:0.1)");
   const synced = { syncedFile: "small.wav", syncedAmp: 0.5, syncedPan: -1, syncedSpeed: -2 };
   expect(await handleAudioPoolCue(cue, null, synced)).toEqual({
-    ...{ selectedFile: "small.wav", amp: 0.5, pan: -1, speed: -2 },
+    selectedFile: "small.wav",
+    amp: 0.5,
+    pan: -1,
+    speed: -2,
   });
   const [voice] = activeAudioCues.values() as Iterable<AudioVoice>;
   expect(voice?._live).toMatchObject({ filename: "drops/small.wav", amp: 0.5, pan: -1, speed: -2 });

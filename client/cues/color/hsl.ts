@@ -11,9 +11,19 @@ export const UNKNOWN: Hsl = { h: 0, s: 50, l: 50 };
 /** Clear colours of a score, some of them brighter than what browsers call so. */
 const NAMED: ReadonlyMap<string, Hsl> = new Map(
   Object.entries({
-    ...{ red: [0, 100, 50], orange: [30, 100, 50], yellow: [60, 100, 50], green: [120, 100, 50] },
-    ...{ cyan: [180, 100, 50], blue: [240, 100, 50], purple: [270, 100, 50], magenta: [300, 100, 50] },
-    ...{ pink: [330, 100, 75], white: [0, 0, 100], black: [0, 0, 0], gray: [0, 0, 50], grey: [0, 0, 50] },
+    red: [0, 100, 50],
+    orange: [30, 100, 50],
+    yellow: [60, 100, 50],
+    green: [120, 100, 50],
+    cyan: [180, 100, 50],
+    blue: [240, 100, 50],
+    purple: [270, 100, 50],
+    magenta: [300, 100, 50],
+    pink: [330, 100, 75],
+    white: [0, 0, 100],
+    black: [0, 0, 0],
+    gray: [0, 0, 50],
+    grey: [0, 0, 50],
   }).map(([name, [h = 0, s = 0, l = 0]]) => [name, { h, s, l }]),
 );
 

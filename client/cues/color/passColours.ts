@@ -30,7 +30,8 @@ export function passColours(
   followSpeed(args["dur"], { baseDur: durations.plain, minDur: 0.1, maxDur: 30 });
   const isList = Number.isFinite(colours.length);
   const walk = walkThrough(colours, {
-    ...{ turns: isList && order === "alt", passes: isList ? Number(args["loop"]) || 0 : 0 },
+    turns: isList && order === "alt",
+    passes: isList ? Number(args["loop"]) || 0 : 0,
     comesRound: true,
   });
 
@@ -40,7 +41,8 @@ export function passColours(
     const from = colour;
     goal = next;
     return {
-      ...{ seconds: durations.next(), hold: 0 },
+      seconds: durations.next(),
+      hold: 0,
       move(progress) {
         const isSwitched = progress < 0.5 ? from : next;
         colour = order === "step" ? isSwitched : interpolateHSL(from, next, progress);

@@ -29,7 +29,10 @@ export function makeMovable(element: SVGGraphicsElement, scope: Scope): Movable 
   };
   scope.add(() => show(drawn));
   return {
-    ...{ element, paper, box, unit: fineUnitIn(paper) },
+    element,
+    paper,
+    box,
+    unit: fineUnitIn(paper),
     put({ x, y }, degrees) {
       const turn = degrees === undefined ? "" : ` rotate(${degrees}, ${middle.x}, ${middle.y})`;
       show(`translate(${x - middle.x}, ${y - middle.y})${turn} ${drawn}`.trim());

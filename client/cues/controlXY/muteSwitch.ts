@@ -13,7 +13,8 @@ const DISTANCE = 18;
 /** Beside a handle that was tapped: lets a performer take it out of what moves by itself, or give it back. */
 export function showMuteSwitch(uid: string, { id, touch, middle }: PadHandle, scope: Scope): void {
   const disc = svgElement("circle", {
-    ...{ class: "controlxy-mute-overlay-bg", r: 12 },
+    class: "controlxy-mute-overlay-bg",
+    r: 12,
   });
   const letter = svgElement("text");
   const { x, y } = middle();

@@ -29,7 +29,9 @@ export function toggleHandleMuted(uid: string, handleId: string): boolean {
 
 publish({
   controlXYMute: {
-    ...{ isHandleMuted, setHandleMuted, toggleHandleMuted },
+    isHandleMuted,
+    setHandleMuted,
+    toggleHandleMuted,
     getMutedHandles: () => [...muted],
     clearAllMutes() {
       muted.clear();

@@ -82,7 +82,12 @@ export function makePadHandle(drawn: Drawn, field: PadField, scope: Scope): PadH
 
   show();
   return {
-    ...{ id, touch, knob, label, place, middle },
+    id,
+    touch,
+    knob,
+    label,
+    place,
+    middle,
     putAt({ x, y, p }) {
       at = { x: within01(x), y: within01(y) };
       if (knob && p !== undefined) turn(denormalizeRotation(p, knob.mode, knob.range));

@@ -76,7 +76,9 @@ export function makePadOutput(
   }
 
   const roomPlaceOf = (handle: PadHandle): RoomPlace => ({
-    ...{ kind: "xy", uid, handleId: handle.id },
+    kind: "xy",
+    uid,
+    handleId: handle.id,
     ...handle.place(),
   });
 

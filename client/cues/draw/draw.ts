@@ -61,7 +61,10 @@ function makeInk(cue: CueOf<"cueDraw">, element: SVGGraphicsElement): SVGGElemen
   const { fill, stroke } = getComputedStyle(element);
   const color = cueParameter(cue, "color");
   Object.assign(ink.style, {
-    ...{ fill: "none", pointerEvents: "none", strokeLinecap: "round", strokeLinejoin: "round" },
+    fill: "none",
+    pointerEvents: "none",
+    strokeLinecap: "round",
+    strokeLinejoin: "round",
     stroke: fill === "none" ? stroke : fill,
     strokeWidth: String(Number(cueParameter(cue, "width")) || USUAL_WIDTH),
     opacity: String(cueParameter(cue, "opacity") ?? 1),

@@ -21,11 +21,17 @@ export function customFields(event: Event) {
 export function selectFields(event: Event) {
   const { selected, selectedSet, groupId, wasActivation, wasDeactivation } = Object(detailOf(event));
   return {
-    ...{ selected: selected ?? [], selectedSet: selectedSet ?? activeGroups },
+    selected: selected ?? [],
+    selectedSet: selectedSet ?? activeGroups,
     all: Object.entries(selectors).map(([uid, { groupId }]) => ({
-      ...{ uid, groupId, element: elementNear(null, groupId) },
+      uid,
+      groupId,
+      element: elementNear(null, groupId),
     })),
-    ...{ selectors, groupId, wasActivation, wasDeactivation },
+    selectors,
+    groupId,
+    wasActivation,
+    wasDeactivation,
   };
 }
 

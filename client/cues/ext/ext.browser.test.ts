@@ -39,7 +39,11 @@ test("what starts with the score waits for the project's scripts", async () => {
   await loadScripts();
   await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce());
   expect(tell).toHaveBeenCalledWith({
-    ...{ event: "load", element: host(), fnPath: "demo.tell", paramBus: velmoraParamBus, size: 3 },
+    event: "load",
+    element: host(),
+    fnPath: "demo.tell",
+    paramBus: velmoraParamBus,
+    size: 3,
   });
 });
 

@@ -40,7 +40,9 @@ export function planFade({ mode, ...params }: FadeParams): FadePlan {
   return {
     from: sample(params["from"], OPACITY, isOut ? 1 : 0),
     to: sample(params["to"], OPACITY, isOut ? 0 : 1),
-    ...{ dur, delay: seconds(params["delay"]), time: seconds(params["time"]) },
+    dur,
+    delay: seconds(params["delay"]),
+    time: seconds(params["time"]),
     shape: shapeOf(mode, times),
   };
 }

@@ -17,7 +17,8 @@ export function runFade(shape: FadeShape, { delay, speed, show, end }: FadeRunOp
   let isOver = false;
   const wait: Step = { seconds: 0, hold: delay, move() {} };
   const round: Step = {
-    ...{ seconds: shape.seconds, hold: 0 },
+    seconds: shape.seconds,
+    hold: 0,
     move: (phase) => show(shape.at(phase), phase),
     arrive() {
       if (shape.isEndless || isOver) return;

@@ -59,7 +59,11 @@ export function handleMetronomeCue(
     : cueState.cues.find((other) => other.element === element && other.ast === cue);
   const flashes = settings.visual === "self";
   const metronome = new RunningMetronome({
-    ...{ uid, settings, isOwn, endsAt: shared?.endsAt, isJoining: shared !== undefined },
+    uid,
+    settings,
+    isOwn,
+    endsAt: shared?.endsAt,
+    isJoining: shared !== undefined,
     cue: entry?.key ?? null,
     look: flashes ? flashElement(anchor) : showShape(anchor, uid, settings),
     origin: downbeat?.origin ?? origin.at,

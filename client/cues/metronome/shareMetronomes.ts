@@ -74,7 +74,8 @@ export function shareMetronomes(
       cue === null ? [] : [[uid, { cue, origin, endsAt }] as const],
     );
     send("metro_sync", {
-      ...{ project: currentProject, isPartial: !isSure() },
+      project: currentProject,
+      isPartial: !isSure(),
       metronomes: Object.fromEntries(metronomes),
     });
   }

@@ -10,7 +10,9 @@ const lookAt = (down: number, height = 100) =>
   sampleLook(
     {
       box: { left: 395, top: down * 400 - height / 2, width: 10, height },
-      ...{ transform: "", opacity: 1, fill: "none" },
+      transform: "",
+      opacity: 1,
+      fill: "none",
     },
     frame,
   );

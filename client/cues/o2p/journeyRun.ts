@@ -90,7 +90,9 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
   let pause: Scope | undefined;
   const journey: JourneyRun = {
     ...run,
-    ...{ cfg, traveller, note: stage.note },
+    cfg,
+    traveller,
+    note: stage.note,
     pause() {
       run.pause();
       if (pause) return;

@@ -17,7 +17,11 @@ import { endWay, giveWay, travellerOf } from "./traveller.ts";
 defineElementCue("cueO2P", "o2p", {
   manners: {
     label: { anchorMode: "object", color: "purple", sizeMode: "follow" },
-    ...{ valueAt: "path", ignoresId: true, isRaised: true, hasToggles: true, startsArmed: "edge" },
+    valueAt: "path",
+    ignoresId: true,
+    isRaised: true,
+    hasToggles: true,
+    startsArmed: "edge",
   },
   giveToHands(element, uid, args) {
     if (readCommonArguments(args).trig !== "touch") return false;

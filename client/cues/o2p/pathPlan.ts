@@ -55,10 +55,13 @@ export function readPathPlan(args: CueParams): PathPlan | null {
   const durs = Array.isArray(dur) ? dur.map((seconds) => (Number(seconds) > 0 ? Number(seconds) : 1)) : null;
   return {
     mode: MODES[mode] ?? mode,
-    ...{ path, shared: { path } },
+    path,
+    shared: { path },
     start: String(start).trim().toLowerCase() === "auto" ? null : toShare(start, 0),
     end: toShare(args["end"], 1),
-    ...{ dur, durs, at: readCuts(args["at"]) },
+    dur,
+    durs,
+    at: readCuts(args["at"]),
     seconds: durs?.[0] ?? plainSeconds(dur, 1),
     eases: readEases(args["ease"] ?? "linear"),
     loop: Math.max(0, Number(args["loop"]) || 0),
@@ -84,9 +87,16 @@ function readCuts(at: CueValue | undefined): number[] {
 
 /** Numbers that scores use in place of names. */
 const EASES = [
-  ...["linear", "easeInSine", "easeOutSine", "easeInOutSine"],
-  ...["easeInBack", "easeOutBack", "easeInOutBack"],
-  ...["easeInElastic", "easeOutElastic", "easeInOutElastic"],
+  "linear",
+  "easeInSine",
+  "easeOutSine",
+  "easeInOutSine",
+  "easeInBack",
+  "easeOutBack",
+  "easeInOutBack",
+  "easeInElastic",
+  "easeOutElastic",
+  "easeInOutElastic",
 ];
 
 export function readEases(ease: CueValue): readonly Easing[] {

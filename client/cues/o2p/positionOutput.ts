@@ -65,16 +65,14 @@ export function makePositionOutput(
   const { table, path } = traveller;
   const { box, length } = table;
   const outbox: Outbox = {
-    ...{
-      stage,
-      traveller,
-      isFader,
-      turned: 0,
-      speed: 0,
-      isOwn: false,
-      lastSent: Number.NEGATIVE_INFINITY,
-      sweep: undefined,
-    },
+    stage,
+    traveller,
+    isFader,
+    turned: 0,
+    speed: 0,
+    isOwn: false,
+    lastSent: Number.NEGATIVE_INFINITY,
+    sweep: undefined,
   };
   const corners = isFader ? null : cornersOf(path.getAttribute("d") ?? "");
   let before: number | null = null;

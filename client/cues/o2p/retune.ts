@@ -7,8 +7,16 @@ import { travellerOf } from "./traveller.ts";
 
 /** What a live coder, or another cue, can change on an object that performers have in hand. */
 const TUNABLE: ReadonlySet<string> = new Set([
-  ...["dur", "at", "loop", "mode", "ease", "start", "end"],
-  ...["osc", "oscAddr", "oscaddr"],
+  "dur",
+  "at",
+  "loop",
+  "mode",
+  "ease",
+  "start",
+  "end",
+  "osc",
+  "oscAddr",
+  "oscaddr",
 ]);
 
 interface Tuning {

@@ -96,7 +96,9 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
   let drawnAt: number | undefined;
 
   const traveller: Traveller = {
-    ...{ element, path, table },
+    element,
+    path,
+    table,
     get t() {
       return at.t;
     },

@@ -60,8 +60,17 @@ interface Seen {
 /** Of a cue that somebody types, or that another brings: whatever it does not say itself lies in the middle. */
 const UNSEEN: Seen = {
   sample: {
-    ...{ x: 0.5, y: 0.5, width: 0.5, height: 0.5, area: 0.5, aspect: 0.5, size: 0.5 },
-    ...{ scale: 0.5, rotation: 0.5, opacity: 0.5, fill: 0.5 },
+    x: 0.5,
+    y: 0.5,
+    width: 0.5,
+    height: 0.5,
+    area: 0.5,
+    aspect: 0.5,
+    size: 0.5,
+    scale: 0.5,
+    rotation: 0.5,
+    opacity: 0.5,
+    fill: 0.5,
   },
   pixelArea: 1254.5,
 };

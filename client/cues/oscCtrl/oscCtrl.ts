@@ -63,10 +63,18 @@ export function handleOscCtrlCue(element: Element, args: readonly CueArg[]): voi
   // Typed by hand, the cue comes again and again.
   for (const before of lanes) if (before.path === element && before.uid === uid) before.scope.dispose();
   const lane: Lane = {
-    ...{ uid, addr, min, max, path: element, scope: scopeOf(element).child() },
+    uid,
+    addr,
+    min,
+    max,
+    path: element,
+    scope: scopeOf(element).child(),
     isContinuous: String(params["mode"] ?? "event").toLowerCase() !== "event",
     overlay: createOscOverlay({ anchorEl: element, label: addr }),
-    ...{ place: null, isLandedOn: true, sent: null, sentAt: Number.NEGATIVE_INFINITY },
+    place: null,
+    isLandedOn: true,
+    sent: null,
+    sentAt: Number.NEGATIVE_INFINITY,
   };
   lane.overlay.update(`${min} → ${max}`);
   lanes.add(lane);

@@ -10,7 +10,9 @@ import { turnInSteps, waitingAngle } from "./turnInSteps.ts";
 defineElementCue("cueRotate", "rotate", {
   manners: {
     label: { anchorMode: "pathStart", color: "cyan", sizeMode: "rotate40" },
-    ...{ valueAt: "center", isRaised: true, hasToggles: true },
+    valueAt: "center",
+    isRaised: true,
+    hasToggles: true,
   },
   plan: (args) => ({ ...wayToTurn(args), args }),
   // What turns on and on goes on from where it is.

@@ -41,7 +41,8 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
     turnTo(element, wrapAngle(to));
   };
   const jumpTo = (target: number): Step => ({
-    ...{ seconds: 0, hold: durations.next() },
+    seconds: 0,
+    hold: durations.next(),
     move() {
       turn(target);
       cfg._currentT = run.getPhase();
@@ -52,7 +53,8 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
     const from = angle;
     const way = shortestArc(wrapAngle(from), target);
     return {
-      ...{ seconds: durations.next(), hold: rest },
+      seconds: durations.next(),
+      hold: rest,
       move(progress) {
         turn(from + way * easing(progress));
         reportAngle(stage, angle, run.getPhase());

@@ -57,7 +57,8 @@ function makeSpring(seconds: number, ease: CueValue, show: (size: Size) => void)
   const easing = animeEase(ease);
   let from = AS_DRAWN;
   const way = createAnimationLoop({
-    ...{ dur: seconds, loop: 1 },
+    dur: seconds,
+    loop: 1,
     onTick(progress) {
       const left = 1 - easing(progress);
       show({ x: 1 + (from.x - 1) * left, y: 1 + (from.y - 1) * left });

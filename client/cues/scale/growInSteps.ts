@@ -36,7 +36,8 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
     const from = size;
     const between = (start: number, end: number, share: number) => start + (end - start) * share;
     return {
-      ...{ seconds: durations.next(), hold: rest },
+      seconds: durations.next(),
+      hold: rest,
       move(progress) {
         const share = easing(progress);
         show({ x: between(from.x, target.x, share), y: between(from.y, target.y, share) });

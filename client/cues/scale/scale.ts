@@ -12,13 +12,11 @@ import { AS_DRAWN, resize } from "./scaler.ts";
 defineElementCue("cueScale", "scale", {
   manners: {
     label: { anchorMode: "pathMidPoint", color: "lime", sizeMode: "scale40" },
-    ...{
-      valueAt: "bbox",
-      ignoresId: true,
-      showsAtOnce: true,
-      beginsAnew: "when it fades in",
-      delaysHits: true,
-    },
+    valueAt: "bbox",
+    ignoresId: true,
+    showsAtOnce: true,
+    beginsAnew: "when it fades in",
+    delaysHits: true,
   },
   plan(args, uid) {
     const mode = wayToGrow(args);

@@ -19,7 +19,9 @@ defineCue("cueSynth", {
     prepareSource(sharedAudioCtx, String(wave));
     if (Number(overlay) <= 0 || hasNoWaveform(waveform)) return undefined;
     renderScope({
-      ...{ uid: displayOf(cueUid(cue, element)), element, target: waveform },
+      uid: displayOf(cueUid(cue, element)),
+      element,
+      target: waveform,
       extent: writtenExtent(cue) > 0 || isObjectTrig(trig) ? null : undefined,
       ...lookOf(params, element),
     });

@@ -107,16 +107,12 @@ test("outside software hears the pitch that a step reaches, as the performers se
   vi.useRealTimers();
   const steps = told.flatMap((message) => (message.type === "osc_synth" ? [message] : []));
   expect(steps.map(({ state, freq, rel }) => [state, freq ?? rel])).toEqual([
-    ...[
-      ["start", 220],
-      ["step", 220],
-      ["step", 0],
-    ],
-    ...[
-      ["step", undefined],
-      ["step", 550],
-      ["stop", 0.2],
-    ],
+    ["start", 220],
+    ["step", 220],
+    ["step", 0],
+    ["step", undefined],
+    ["step", 550],
+    ["stop", 0.2],
   ]);
   expect(element.parentElement?.querySelector(".velmora-scope tspan")?.textContent).toBe("550");
 });

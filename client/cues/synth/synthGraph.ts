@@ -68,7 +68,12 @@ export function buildSynthGraph(audio: BaseAudioContext, params: CueParams): Syn
   for (const end of ends) end.connect(output);
   const nodes = [envelope, gain, panner, filter, analyser, delay?.nodes, reverb?.nodes, output].flat();
   return {
-    ...{ input: envelope, output, panner, delay, reverb, analyser },
+    input: envelope,
+    output,
+    panner,
+    delay,
+    reverb,
+    analyser,
     fade: new Course(output.gain),
     envelope: new Course(envelope.gain),
     gain: new Course(gain.gain),
@@ -96,7 +101,10 @@ function buildEcho(effect: DelayEffect | null, audio: BaseAudioContext): DryAndW
   const dry = new GainNode(audio, { gain: 1 - wet.gain.value });
   delay.connect(wet);
   return {
-    ...{ input: delay, dry, wet, nodes: [delay, fbGain, wet, dry] },
+    input: delay,
+    dry,
+    wet,
+    nodes: [delay, fbGain, wet, dry],
     controls: [
       [delay.delayTime, EFFECTS.delayTime],
       [fbGain.gain, EFFECTS.feedback],
@@ -119,7 +127,10 @@ function buildReverb(audio: BaseAudioContext, values: CueValue | undefined): Dry
   line.connect(damp).connect(feedback).connect(line);
   line.connect(wet);
   return {
-    ...{ input: line, dry, wet, nodes: [line, damp, feedback, dry, wet] },
+    input: line,
+    dry,
+    wet,
+    nodes: [line, damp, feedback, dry, wet],
     controls: [[damp.frequency, EFFECTS.damp]],
   };
 }

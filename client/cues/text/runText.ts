@@ -101,7 +101,12 @@ export async function handleCueTextFromAST(
   endText(uid);
   const scope = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
   const run: TextRun = {
-    ...{ cue, params, element, scope, choice: isOfRoom ? by : null, shown: null },
+    cue,
+    params,
+    element,
+    scope,
+    choice: isOfRoom ? by : null,
+    shown: null,
     stopShowing() {},
     isOver: Promise.resolve(),
   };
@@ -208,7 +213,8 @@ function announce(
   start: TextStart,
 ): void {
   send("cueText", {
-    ...{ uid, cueId: element?.id || uid },
+    uid,
+    cueId: element?.id || uid,
     selectedIndex: index,
     shuffledSequence: sequence && [...sequence],
     ...start,

@@ -73,7 +73,9 @@ function scrollUp({ container, inner }: TextBox, speed: number) {
     container.style.cursor = "";
   };
   return {
-    ...{ isHeld, hold, goOn },
+    isHeld,
+    hold,
+    goOn,
     toggle: () => (isHeld() ? goOn() : hold()),
     isOver: () => motion.playState === "finished",
 

@@ -70,7 +70,8 @@ function button(text: string, press: () => void): HTMLButtonElement {
 }
 
 registerEscapeLayer({
-  ...{ id: "stopwatch", tier: "overlay" },
+  id: "stopwatch",
+  tier: "overlay",
   isActive: () => panel !== null,
   dismiss: closePanel,
 });

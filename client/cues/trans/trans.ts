@@ -9,7 +9,8 @@ import { waypointsIn } from "./waypoints.ts";
 defineElementCue("cueTrans", "trans", {
   manners: {
     label: { anchorMode: "center", color: "orange", sizeMode: "scale40", marksOsc: true },
-    ...{ beginsAnew: "always", delaysEachFiring: true },
+    beginsAnew: "always",
+    delaysEachFiring: true,
   },
   plan(args, uid) {
     const to = waypointsIn(args["to"]);

@@ -57,7 +57,8 @@ export function travel(
     const easing = animeEase(easeTo(next.index));
     const length = Math.hypot(target.x - from.x, target.y - from.y);
     return {
-      ...{ seconds: secondsTo(next.index), hold: restAt(next.index) },
+      seconds: secondsTo(next.index),
+      hold: restAt(next.index),
       move(progress: number) {
         const share = easing(progress);
         at = { x: from.x + (target.x - from.x) * share, y: from.y + (target.y - from.y) * share };

@@ -17,8 +17,14 @@ interface UiState {
 
 const MOVES = ["scale", "x", "y", "rotate"] as const;
 const STYLES = [
-  ...["opacity", "transform", "transition", "display"],
-  ...["pointer-events", "color", "background-color", "z-index"],
+  "opacity",
+  "transform",
+  "transition",
+  "display",
+  "pointer-events",
+  "color",
+  "background-color",
+  "z-index",
 ];
 
 const states = new WeakMap<Styled, UiState>();

@@ -23,7 +23,16 @@ type UiCue = CueOf<"cueUi">;
 
 /** No other style of the page is within reach of a score. */
 const UI_PROPS: ReadonlySet<string> = new Set([
-  ...["opacity", "scale", "x", "y", "rotate", "visible", "color", "bg", "z", "action"],
+  "opacity",
+  "scale",
+  "x",
+  "y",
+  "rotate",
+  "visible",
+  "color",
+  "bg",
+  "z",
+  "action",
 ]);
 
 /** For values that follow signals. */

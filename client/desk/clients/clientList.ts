@@ -31,9 +31,14 @@ function showClients(): void {
   const clients = withoutNamesakes(identity.clients);
   const isAlone = identity.clients.length === 1;
   const look = JSON.stringify([
-    ...[isAlone, isHearAllClient()],
+    isAlone,
+    isHearAllClient(),
     ...clients.map(({ name, color, leader, oscSource, oscOutput }) => [
-      ...[name, color, leader, oscSource, oscOutput !== false],
+      name,
+      color,
+      leader,
+      oscSource,
+      oscOutput !== false,
     ]),
   ]);
   if (look === shown) return;

@@ -11,8 +11,12 @@ const LONGEST_NAME = 200;
 /** Lets performers say who they are: one of the parts of the score, or any name, and a colour. */
 export function openClientEditModal(): void {
   const name = element("input", {
-    ...{ id: "client-name-input", type: "text", value: identity.localClientName ?? "" },
-    ...{ placeholder: "Enter your name…", autocomplete: "off", maxlength: String(LONGEST_NAME) },
+    id: "client-name-input",
+    type: "text",
+    value: identity.localClientName ?? "",
+    placeholder: "Enter your name…",
+    autocomplete: "off",
+    maxlength: String(LONGEST_NAME),
   });
   const colors = createColorPicker({ currentColor: ownColor(), showCustom: false });
   colors.picker.id = "client-color-grid";

@@ -59,7 +59,8 @@ function walk(event: KeyboardEvent): void {
 }
 
 registerEscapeLayer({
-  ...{ id: "console-cues", tier: "substate" },
+  id: "console-cues",
+  tier: "substate",
   isActive: () => browsing !== null,
   dismiss: exitCueBrowse,
 });

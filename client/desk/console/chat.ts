@@ -10,7 +10,10 @@ const MOST_LINES = 200;
 
 export const chatLines = element("div", { class: "livecode-chat", role: "log", "aria-label": "Chat" });
 export const chatInput = element("input", {
-  ...{ type: "text", placeholder: "message...", "aria-label": "Message", autocomplete: "off" },
+  type: "text",
+  placeholder: "message...",
+  "aria-label": "Message",
+  autocomplete: "off",
 });
 
 export function sendChatMessage(text: string): void {
@@ -18,8 +21,10 @@ export function sendChatMessage(text: string): void {
   const { localClientName } = identity;
   const clientColor = ownColor(UNKNOWN_COLOR);
   const isSent = send("livecode_chat", {
-    ...{ project: project.currentProject || "unknown", text },
-    ...{ clientName: localClientName || "unknown", clientColor },
+    project: project.currentProject || "unknown",
+    text,
+    clientName: localClientName || "unknown",
+    clientColor,
   });
   appendChatLine(localClientName || "me", isSent ? text : `${text} (not sent: no connection)`, clientColor);
 }

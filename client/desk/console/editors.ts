@@ -6,14 +6,19 @@ const FIELD = { autocapitalize: "off", autocomplete: "off", spellcheck: "false" 
 
 /** The performer's own text. Nothing that others write ever stands in it. */
 export const editor = element("textarea", {
-  ...{ ...FIELD, class: "livecode-editor", "aria-label": "My Buffer" },
+  ...FIELD,
+  class: "livecode-editor",
+  "aria-label": "My Buffer",
   placeholder: "type DSL here...  e.g. rotate(dur:2, loop:0)",
 });
 
 /** The text of another performer, in the place of one's own. */
 export const peerEditor = element("textarea", {
-  ...{ ...FIELD, class: "livecode-editor livecode-readonly", "aria-label": "Buffer of another performer" },
-  ...{ readonly: true, hidden: true },
+  ...FIELD,
+  class: "livecode-editor livecode-readonly",
+  "aria-label": "Buffer of another performer",
+  readonly: true,
+  hidden: true,
 });
 
 const typing = makeListeners("[console] What was typed is not shared:");

@@ -52,7 +52,10 @@ const sections = makeSections({
 
 const panel = makePanel(
   {
-    ...{ id: "livecode-panel", heading: "live", class: "dark-panel", headClass: "livecode-header" },
+    id: "livecode-panel",
+    heading: "live",
+    class: "dark-panel",
+    headClass: "livecode-header",
     tools: [
       tool("A−", "Decrease font size", () => adjustFontSize(panel.panel, -1)),
       tool("A+", "Increase font size", () => adjustFontSize(panel.panel, 1)),
@@ -107,7 +110,9 @@ function editByKey(event: KeyboardEvent): void {
 /** The page knows no elements: it has their names from the score's file. */
 function aimFromAfar(): void {
   Object.assign(pickButton, {
-    ...{ disabled: true, textContent: "n/a", title: "Pick unavailable -- use the dropdown list" },
+    disabled: true,
+    textContent: "n/a",
+    title: "Pick unavailable -- use the dropdown list",
   });
   targetInput.addEventListener("input", () => {
     const text = targetInput.value.trim();

@@ -8,8 +8,12 @@ const REFRESH_MS = 200;
 const OSC_STALE_MS = 3000;
 
 const TAGS: Readonly<Record<string, string>> = {
-  ...{ osc_obj2path: "o2p", osc_control: "ctrl", osc_rotate: "rot", osc_value: "val" },
-  ...{ osc_audio_play: "audio", osc_audio_stop: "audio" },
+  osc_obj2path: "o2p",
+  osc_control: "ctrl",
+  osc_rotate: "rot",
+  osc_value: "val",
+  osc_audio_play: "audio",
+  osc_audio_stop: "audio",
 };
 
 interface Line {

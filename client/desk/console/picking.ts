@@ -91,7 +91,8 @@ function walkForCue(element: Element): Element | null {
 }
 
 registerEscapeLayer({
-  ...{ id: "console-picking", tier: "substate" },
+  id: "console-picking",
+  tier: "substate",
   isActive: () => picking !== null,
   dismiss: stopPicking,
 });

@@ -12,8 +12,14 @@ const KEYBOARD_LEAVES = 0.8;
 
 /** Which way each handle takes its edges: -1 for left and top, 1 for right and bottom. */
 const EDGES = {
-  ...{ n: { x: 0, y: -1 }, s: { x: 0, y: 1 }, w: { x: -1, y: 0 }, e: { x: 1, y: 0 } },
-  ...{ nw: { x: -1, y: -1 }, ne: { x: 1, y: -1 }, sw: { x: -1, y: 1 }, se: { x: 1, y: 1 } },
+  n: { x: 0, y: -1 },
+  s: { x: 0, y: 1 },
+  w: { x: -1, y: 0 },
+  e: { x: 1, y: 0 },
+  nw: { x: -1, y: -1 },
+  ne: { x: 1, y: -1 },
+  sw: { x: -1, y: 1 },
+  se: { x: 1, y: 1 },
 };
 
 /** Lets a floating panel be resized by its edges and corners. The edge across stays where it is. */

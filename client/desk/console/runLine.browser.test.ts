@@ -56,8 +56,13 @@ test("a cue that moves something runs on the named element, on a part of its nam
   expect(firedOn()).toEqual(["box", "box", "box", "box", null]);
   expect(log()).toEqual([
     "err: no target -- use  targetId > expr  or pick an element",
-    ...["ok: box1 > rotate(45)", "ok: box > rotate(46)", "ok: ox > rotate(47)"],
-    ...["err: target not found: nobody", "info: target: box1", "ok: rotate(49)", "ok: osc(addr:a)"],
+    "ok: box1 > rotate(45)",
+    "ok: box > rotate(46)",
+    "ok: ox > rotate(47)",
+    "err: target not found: nobody",
+    "info: target: box1",
+    "ok: rotate(49)",
+    "ok: osc(addr:a)",
   ]);
 });
 
@@ -137,7 +142,9 @@ test("without a score, lines go to the pages that have one, and what is not sent
     { type: "livecode_exec", cueExpr: "osc(addr:a)", targetId: null },
   ]);
   expect(log().slice(2)).toEqual([
-    ...["ok: rotate(45)", "ok: osc(addr:a)", "err: not sent: there is no connection to the room"],
+    "ok: rotate(45)",
+    "ok: osc(addr:a)",
+    "err: not sent: there is no connection to the room",
   ]);
   expect(fireCue).not.toHaveBeenCalled();
 });

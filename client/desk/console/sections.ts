@@ -25,7 +25,8 @@ export function makeSections(sections: Readonly<Record<SectionName, HTMLElement>
   const boxes = NAMES.map((name) => element("input", { type: "checkbox", name, checked: true }));
   const labels = boxes.map((box) => element("label", {}, box, capitalized(box.name)));
   const dividers = DIVIDED.map(([above, below]) => ({
-    ...{ above, below },
+    above,
+    below,
     bar: makeDivider(sections[above], sections[below]),
   }));
   const isShown = (name: SectionName) => boxes.some((box) => box.name === name && box.checked);

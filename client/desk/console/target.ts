@@ -9,8 +9,14 @@ const SUGGESTIONS = "livecode-element-list";
 
 export const suggestions = element("datalist", { id: SUGGESTIONS });
 export const targetInput = element("input", {
-  ...{ type: "text", class: "livecode-target", list: SUGGESTIONS, placeholder: "uid or element id" },
-  ...{ autocapitalize: "off", autocomplete: "off", spellcheck: "false", "aria-label": "Target" },
+  type: "text",
+  class: "livecode-target",
+  list: SUGGESTIONS,
+  placeholder: "uid or element id",
+  autocapitalize: "off",
+  autocomplete: "off",
+  spellcheck: "false",
+  "aria-label": "Target",
 });
 export const targetInfo = element("div", { class: "livecode-target-info" });
 

@@ -42,7 +42,8 @@ function checkCue(cue: string): CueComplaint[] {
     if (ignored === undefined)
       return misspeltParameters(cue, tree.type).map(({ name, meant, at }) => ({
         text: `“${name}” has no effect. Do you mean “${meant}”?`,
-        ...{ at, isFatal: false },
+        at,
+        isFatal: false,
       }));
     return [{ text: `Without effect, ${showPlace(cue, ignored)}`, at: ignored, isFatal: false }];
   } catch (error) {

@@ -52,8 +52,13 @@ const choices = element("div", {
   "aria-label": "Elements at this place",
 });
 const area = element("textarea", {
-  ...{ class: "cue-text", rows: "5", "aria-label": "Cue text", placeholder: "osc(addr:bell)" },
-  ...{ spellcheck: "false", autocapitalize: "off", autocomplete: "off" },
+  class: "cue-text",
+  rows: "5",
+  "aria-label": "Cue text",
+  placeholder: "osc(addr:bell)",
+  spellcheck: "false",
+  autocapitalize: "off",
+  autocomplete: "off",
 });
 const complaints = element("ul", { class: "cue-complaints", "aria-live": "polite" });
 const example = element("p", { class: "cue-example" });
@@ -76,7 +81,12 @@ const applyButton = button("Try", () => void apply(), { title: "On this screen o
 const saveButton = button("Save", () => void save(), { class: "button button--primary" });
 const sidebar = makePanel(
   { id: "dsl-inspector", heading: "Cue editor" },
-  ...[choices, area, complaints, example, tools.row, line],
+  choices,
+  area,
+  complaints,
+  example,
+  tools.row,
+  line,
   element("div", { class: "cue-actions" }, undoButton, applyButton, saveButton),
 );
 

@@ -20,7 +20,10 @@ export function openGroupDialog(drawing: SVGSVGElement, members: readonly Writte
     spellcheck: "false",
   });
   const cue = element("textarea", {
-    ...{ class: "cue-text", rows: "3", spellcheck: "false", autocapitalize: "off" },
+    class: "cue-text",
+    rows: "3",
+    spellcheck: "false",
+    autocapitalize: "off",
     placeholder: `propagate(rotate(dur:$\{1}), rnd(2, 8))`,
   });
   const { line, say } = messageLine("group-message");

@@ -15,7 +15,8 @@ export function toggleGroupMode(): void {
   if (cueEditor.tool === "group") takeTool(null, null);
   else
     takeTool("group", {
-      ...{ hint: "Press what belongs together", buttons: [count, groupButton] },
+      hint: "Press what belongs together",
+      buttons: [count, groupButton],
       press: choose,
       end: clear,
     });
@@ -73,7 +74,8 @@ function group(): void {
 
 onProject("opening", clear);
 registerEscapeLayer({
-  ...{ id: "group-selection", tier: "selection" },
+  id: "group-selection",
+  tier: "selection",
   isActive: () => chosen.size > 0,
   dismiss: clear,
 });

@@ -38,7 +38,8 @@ let holding: Scope | null = null;
 
 /** What moves is hard to press. */
 const freeze = button("Freeze", () => freezeAnimations(!areAnimationsFrozen()), {
-  ...{ class: "button button--small", title: "Freeze animations (Shift+F)" },
+  class: "button button--small",
+  title: "Freeze animations (Shift+F)",
 });
 const showFrozen = () => {
   freeze.classList.toggle("active", areAnimationsFrozen());
@@ -164,12 +165,14 @@ function isOnScore({ target }: Event): boolean {
 }
 
 registerEscapeLayer({
-  ...{ id: "score-tool-step", tier: "substate" },
+  id: "score-tool-step",
+  tier: "substate",
   isActive: () => step !== null,
   dismiss: callOffPress,
 });
 registerEscapeLayer({
-  ...{ id: "score-tool", tier: "mode" },
+  id: "score-tool",
+  tier: "mode",
   isActive: () => tool !== null,
   dismiss: () => takeTool(null, null),
 });

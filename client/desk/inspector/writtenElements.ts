@@ -70,7 +70,10 @@ function readElements(source: DrawingSource): WrittenDrawing {
     const name = id || idFor(`${source.file}${tag}`, place, drawing);
     const isCueInId = cue === undefined && isCueId(id);
     const written: WrittenElement = {
-      ...{ id: name, isNameless: !id, isCueInId, parent },
+      id: name,
+      isNameless: !id,
+      isCueInId,
+      parent,
       isAmbiguous: id !== "" && namesakes.length > 1,
       key: before > 0 ? `${name} ${before + 1}` : name,
       seen: { place, tag: tag.slice(0, SEEN_LETTERS) },

@@ -7,7 +7,8 @@ import { fillShortcutList } from "./shortcutList.ts";
 export function initKeyboardShortcuts(): void {
   fillShortcutList();
   registerKeyContext({
-    ...{ id: "page", priority: -1 },
+    id: "page",
+    priority: -1,
     isActive: () => true,
     handle: (event) => !(event.ctrlKey || event.metaKey || event.altKey) && runGlobalKey(event.key, event),
   });

@@ -87,6 +87,10 @@ function paintButton(): void {
 }
 
 publish({
-  ...{ lockTransport, unlockTransport, isTransportLocked },
-  ...{ isolateTransport, deisolateTransport, isTransportIsolated },
+  lockTransport,
+  unlockTransport,
+  isTransportLocked,
+  isolateTransport,
+  deisolateTransport,
+  isTransportIsolated,
 });

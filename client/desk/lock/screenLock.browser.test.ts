@@ -127,7 +127,9 @@ test("one button ends what is locked, else asks what to lock; the isolation outl
   pressLockButton();
   find("isolate-transport-btn").click();
   expect([isTransportIsolated(), kept(), find("screen-lock-button").className]).toEqual([
-    ...[true, "1", "transport-isolated"],
+    true,
+    "1",
+    "transport-isolated",
   ]);
 });
 

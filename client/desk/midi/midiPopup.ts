@@ -115,7 +115,9 @@ function startLearn(action: string): void {
   }
   learn(null);
   openNameDialog("midi-cue", {
-    ...{ heading: label, label: asks, action: "Learn" },
+    heading: label,
+    label: asks,
+    action: "Learn",
     async create(arg) {
       if (arg) learn({ action, arg });
     },

@@ -16,7 +16,7 @@ export function showField(field: PreferenceField, stored: unknown): ShownField {
   const id = `pref-${field.key}`;
   switch (field.type) {
     case "checkbox": {
-      const box = element("input", { ...{ id, type: "checkbox", class: "switch" }, checked: Boolean(value) });
+      const box = element("input", { id, type: "checkbox", class: "switch", checked: Boolean(value) });
       return { row: small(field.label, box), read: () => box.checked };
     }
     case "color":
@@ -29,8 +29,11 @@ export function showField(field: PreferenceField, stored: unknown): ShownField {
     case "text": {
       const { placeholder } = field;
       const text = element("input", {
-        ...{ id, type: "text", value: String(value) },
-        ...{ placeholder, autocomplete: "off" },
+        id,
+        type: "text",
+        value: String(value),
+        placeholder,
+        autocomplete: "off",
       });
       return { row: wide(field.label, text), read: () => text.value };
     }

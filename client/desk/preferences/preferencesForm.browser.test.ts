@@ -22,8 +22,14 @@ test("a project without settings gets what the form shows, and this device's own
   const { changes, shown, local } = open({}).read();
   expect(changes).toEqual({});
   expect(shown).toMatchObject({
-    ...{ projectTitle: "<b>Tide</b>", duration_minutes: 10, pinControls: true, darkMode: false },
-    ...{ playzoneColor: "#00ff0033", playheadOffset: 50, liveConsoleChat: true, playbackClientNames: [] },
+    projectTitle: "<b>Tide</b>",
+    duration_minutes: 10,
+    pinControls: true,
+    darkMode: false,
+    playzoneColor: "#00ff0033",
+    playheadOffset: 50,
+    liveConsoleChat: true,
+    playbackClientNames: [],
   });
   expect(shown).not.toHaveProperty("networkSyncMode");
   expect(local).toEqual({ networkSyncMode: "full", viewSyncMode: "local" });

@@ -48,7 +48,8 @@ function markerButton({ name }: NavPoint): HTMLElement {
   const button = element(
     "button",
     {
-      ...{ type: "button", class: "rehearsal-popup-btn marker-nav-btn" },
+      type: "button",
+      class: "rehearsal-popup-btn marker-nav-btn",
       title: `Jump to marker "${name}"`,
     },
     name,

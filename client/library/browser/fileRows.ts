@@ -25,7 +25,8 @@ export function fileRow({ name, path, facts, isInUse, actions, cannotPlay }: Fil
   const listen = () => togglePreview(play, address, cannotPlay);
   const play = button("▶", listen, { class: "icon-button", title: "Preview", "aria-label": "Preview" });
   const label = button(name, listen, {
-    ...{ class: "audio-name", title: name },
+    class: "audio-name",
+    title: name,
     ...(isInUse && IN_USE),
   });
   return rowOf(

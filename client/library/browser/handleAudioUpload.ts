@@ -51,7 +51,10 @@ function showUploadConflictDialog(name: string, path: string): Promise<"overwrit
     element(
       "p",
       { class: "vlm-dialog-hint" },
-      ...[element("code", {}, name), " already exists at:", element("br"), element("code", {}, path)],
+      element("code", {}, name),
+      " already exists at:",
+      element("br"),
+      element("code", {}, path),
     ),
     element(
       "div",

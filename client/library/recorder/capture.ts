@@ -68,8 +68,11 @@ async function recordInWorklet(source: AudioNode, channels: number, keep: (block
   const { context } = source;
   await context.audioWorklet.addModule(getWorkletBlobUrl());
   const node = new AudioWorkletNode(context, "recorder-processor", {
-    ...{ numberOfInputs: 1, numberOfOutputs: 1, channelCount: channels },
-    ...{ channelCountMode: "explicit", channelInterpretation: "discrete" },
+    numberOfInputs: 1,
+    numberOfOutputs: 1,
+    channelCount: channels,
+    channelCountMode: "explicit",
+    channelInterpretation: "discrete",
   });
   let over = () => {};
   node.port.onmessage = ({ data }: MessageEvent<ProcessorMessage>) => {

@@ -10,8 +10,11 @@ export interface RecordingFormat {
 }
 
 const OWN_WAV: RecordingFormat = {
-  ...{ mime: "audio/wav", label: "WAV", ext: ".wav" },
-  ...{ description: "Lossless, in every browser", ownEncoder: true },
+  mime: "audio/wav",
+  label: "WAV",
+  ext: ".wav",
+  description: "Lossless, in every browser",
+  ownEncoder: true,
 };
 
 /** The preferred ones first. */

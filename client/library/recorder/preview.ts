@@ -59,7 +59,12 @@ export function makePreview(meter: LevelMeter, recordAgain: () => void, scope: S
   const box = element("div", { class: "take-box" }, canvas, ...shades, handles.from, handles.to, cursor);
   const times = element("div", { class: "take-times" });
   const target = element("input", {
-    ...{ type: "number", min: "-20", max: "0", step: "0.5", value: "-6", "aria-label": "Peak in dB" },
+    type: "number",
+    min: "-20",
+    max: "0",
+    step: "0.5",
+    value: "-6",
+    "aria-label": "Peak in dB",
   });
   const highest = element("output");
   const undo = button("Undo", () => normalise(null));

@@ -71,8 +71,11 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
     const recorder = makeRecorder(
       {
         meter,
-        ...{ inputs: sound.inputs.chosen, offerInputs: sound.inputs.offer },
-        ...{ format: sound.format, bitDepth: sound.bitDepth, limitMs: sound.limitMs },
+        inputs: sound.inputs.chosen,
+        offerInputs: sound.inputs.offer,
+        format: sound.format,
+        bitDepth: sound.bitDepth,
+        limitMs: sound.limitMs,
         gain: () => gain.valueAsNumber / 100,
         show(phase, text) {
           card.dataset["phase"] = phase;
@@ -128,7 +131,8 @@ export async function showRecordingModal(): Promise<RecordingResult | null> {
       }
       storage.set(LAST_FOLDER, targetDirectory);
       resolve({
-        ...{ blob: made.write(), mimeType: made.mimeType },
+        blob: made.write(),
+        mimeType: made.mimeType,
         consent: true,
         duration: Date.now() - startedAt,
         metadata: { author: names.author(), filename: names.filename.value.trim() },

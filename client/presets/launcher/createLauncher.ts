@@ -36,7 +36,11 @@ export function createLauncher(
   const [left, bottom, width] = [bounds.x / unit, (bounds.y + bounds.height) / unit, bounds.width / unit];
   const container = svgElement("foreignObject", {
     class: "controlxy-launcher-container",
-    ...{ x: left, y: bottom + GAP, width, height: HEIGHT, transform },
+    x: left,
+    y: bottom + GAP,
+    width,
+    height: HEIGHT,
+    transform,
   });
   container.append(makeLauncherBar(padPresets, uid, { ...size, width }, scope));
   // It lies beside the bar, and so can bring it back.

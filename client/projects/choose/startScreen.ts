@@ -140,7 +140,8 @@ function projectCard({ name, title }: ListedProject, why: string): HTMLElement {
 }
 
 registerEscapeLayer({
-  ...{ id: "start-screen", tier: "panel" },
+  id: "start-screen",
+  tier: "panel",
   isActive: () => isMusicOpen() && isStartScreenShown(),
   dismiss: hideSplashScreen,
 });

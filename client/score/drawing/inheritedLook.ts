@@ -1,9 +1,28 @@
 /** What drawing programs write on a group or a root for everything inside it. */
 const PASSED_ON = [
-  ...["color", "fill", "fill-opacity", "fill-rule", "clip-rule", "paint-order", "text-anchor"],
-  ...["stroke", "stroke-width", "stroke-opacity", "stroke-linecap", "stroke-linejoin", "stroke-miterlimit"],
-  ...["stroke-dasharray", "stroke-dashoffset", "letter-spacing", "word-spacing"],
-  ...["font-family", "font-size", "font-style", "font-weight", "font-stretch", "font-variant"],
+  "color",
+  "fill",
+  "fill-opacity",
+  "fill-rule",
+  "clip-rule",
+  "paint-order",
+  "text-anchor",
+  "stroke",
+  "stroke-width",
+  "stroke-opacity",
+  "stroke-linecap",
+  "stroke-linejoin",
+  "stroke-miterlimit",
+  "stroke-dasharray",
+  "stroke-dashoffset",
+  "letter-spacing",
+  "word-spacing",
+  "font-family",
+  "font-size",
+  "font-style",
+  "font-weight",
+  "font-stretch",
+  "font-variant",
 ] as const;
 
 /**

@@ -8,8 +8,19 @@ type Rename = (id: string) => string;
 
 /** Where drawing programs write "url(#…)". To read every attribute of a large score takes longer than to parse it. */
 const PAINTED = [
-  ...["fill", "stroke", "clip-path", "mask", "filter", "marker", "marker-start", "marker-mid", "marker-end"],
-  ...["style", "from", "to", "values"],
+  "fill",
+  "stroke",
+  "clip-path",
+  "mask",
+  "filter",
+  "marker",
+  "marker-start",
+  "marker-mid",
+  "marker-end",
+  "style",
+  "from",
+  "to",
+  "values",
 ].map((attribute) => `[${attribute}*="url("]`);
 const REFERRING = ['[*|href^="#"]', "[begin]", "[end]", "style", ...PAINTED].join();
 

@@ -107,7 +107,7 @@ test("a folder's files fill their placeholders in turn, counting those that can 
   const [first, second, ...left] = root.children;
   expect(
     ["data-use-file", "viewBox", "x", "y", "width", "height"].map((name) => first!.getAttribute(name)),
-  ).toEqual([...["1.svg", "0 0 100 50"], ...["10", "20", "300", "200"]]);
+  ).toEqual(["1.svg", "0 0 100 50", "10", "20", "300", "200"]);
   expect(first!.id).toMatch(/^usefrag-soft-gestures__[0-9a-z]{6}$/);
   expect(second!.querySelector("[data-velmora]")).not.toBeNull();
   expect(left.map(({ id }) => id)).toEqual(["use(path:nowhere)", "use(path:'../pages')"]);

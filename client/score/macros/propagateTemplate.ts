@@ -1,7 +1,18 @@
 /** Calls that a cue draws anew while it runs. As arguments of a template they are copied, never taken for cues. */
 const VALUE_CALLS: ReadonlySet<string> = new Set([
-  ...["rnd", "irnd", "rand", "irand", "birand", "hrand"],
-  ...["Pseq", "Prand", "Pxrand", "Pshuf", "Pchoose", "Pscale", "Pevery"],
+  "rnd",
+  "irnd",
+  "rand",
+  "irand",
+  "birand",
+  "hrand",
+  "Pseq",
+  "Prand",
+  "Pxrand",
+  "Pshuf",
+  "Pchoose",
+  "Pscale",
+  "Pevery",
 ]);
 
 /** Cues that take no uid, or whose uid names another element than their own. */

@@ -1,6 +1,13 @@
 export const AUDIO_EXTENSIONS = [
-  ...[".wav", ".mp3", ".ogg", ".webm", ".aac"],
-  ...[".flac", ".aiff", ".aif", ".m4a"],
+  ".wav",
+  ".mp3",
+  ".ogg",
+  ".webm",
+  ".aac",
+  ".flac",
+  ".aiff",
+  ".aif",
+  ".m4a",
 ] as const;
 
 export function hasAudioExtension(path: string): boolean {

@@ -45,7 +45,8 @@ export function drawLabel({ header, details }: Label, { x, y, width }: Box): Dra
       svgElement(
         "text",
         {
-          ...{ x: x + INSET, y: y + (index + 0.8) * LINE },
+          x: x + INSET,
+          y: y + (index + 0.8) * LINE,
           style: `font: ${weight} ${FONT}; fill: #000; fill-opacity: ${opacity}; white-space: pre`,
         },
         ...runs.map(drawRun),

@@ -104,7 +104,8 @@ export class Oscilloscope {
       target,
       scope,
       {
-        ...{ class: "velmora-scope", "data-uid": uid },
+        class: "velmora-scope",
+        "data-uid": uid,
         ...(target.id && { "data-scope-target": target.id }),
         ...(audioObject !== null && { "data-audio-object-id": audioObject }),
       },

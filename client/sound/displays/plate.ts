@@ -58,7 +58,10 @@ export function layPlate(
 ): Plate {
   const group = svgElement("g", { ...attributes, "pointer-events": "none", style: PLAIN });
   const plate: LaidPlate = {
-    ...{ target, group, draw, scale: null },
+    target,
+    group,
+    draw,
+    scale: null,
     redraw() {
       if (plates.has(plate)) waiting.add(plate);
     },

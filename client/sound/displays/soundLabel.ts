@@ -22,7 +22,10 @@ export function soundLabel(request: AudioRequest, filename: string, element: Ele
   return {
     header: buildAudioInfoHeader({ audioObjectType, audioObjectLabel, filename, playbackClients }),
     details: buildAudioInfoDetails({
-      ...{ filename, amp, loop, pan },
+      filename,
+      amp,
+      loop,
+      pan,
       speed: request.speed ?? request.pitch,
       inPt: stepsOf(request.in).first,
       outPt: numberIn(request.out),

@@ -87,7 +87,10 @@ export function drawExtentLine(element: Element, place: ParentPlace, look: Look)
   setAttributes(bar, stroke);
   const handle = svgElement("rect", {
     class: "dsl-extent-hit",
-    ...{ width, height, fill: "transparent", "pointer-events": "all" },
+    width,
+    height,
+    fill: "transparent",
+    "pointer-events": "all",
   });
   handle.style.cursor = "ew-resize";
   group.append(line, bar, handle);

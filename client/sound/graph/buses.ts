@@ -64,7 +64,11 @@ function buildMasterVolume(audio: BaseAudioContext): MasterVolume {
   const gain = new GainNode(audio, { gain: 0.85 });
   const pan = new StereoPannerNode(audio);
   const limiter = new DynamicsCompressorNode(audio, {
-    ...{ threshold: -2, knee: 0, ratio: 20, attack: 0.001, release: 0.05 },
+    threshold: -2,
+    knee: 0,
+    ratio: 20,
+    attack: 0.001,
+    release: 0.05,
   });
   gain.connect(pan).connect(limiter);
   return { input: gain, output: limiter, gain, pan };

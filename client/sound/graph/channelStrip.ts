@@ -54,7 +54,14 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
   filter.connect(reverbSend);
   wireEchoes();
   return {
-    ...{ input: gain, output: pan, gain, filter, delaySend, delayFb, reverbSend, pan },
+    input: gain,
+    output: pan,
+    gain,
+    filter,
+    delaySend,
+    delayFb,
+    reverbSend,
+    pan,
     get delayNode() {
       return delayNode;
     },

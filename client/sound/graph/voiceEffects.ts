@@ -53,9 +53,17 @@ export const RANGES = {
 } as const satisfies Record<string, Range>;
 
 const FILTERS: Readonly<Record<string, BiquadFilterType>> = {
-  ...{ lp: "lowpass", hp: "highpass", bp: "bandpass", lowpass: "lowpass", highpass: "highpass" },
-  ...{ bandpass: "bandpass", notch: "notch", allpass: "allpass", peaking: "peaking" },
-  ...{ lowshelf: "lowshelf", highshelf: "highshelf" },
+  lp: "lowpass",
+  hp: "highpass",
+  bp: "bandpass",
+  lowpass: "lowpass",
+  highpass: "highpass",
+  bandpass: "bandpass",
+  notch: "notch",
+  allpass: "allpass",
+  peaking: "peaking",
+  lowshelf: "lowshelf",
+  highshelf: "highshelf",
 };
 
 /** What rings on for less than this share of its first echo is no longer heard. */

@@ -147,7 +147,11 @@ export class ImpulseProcess {
 
     const { fade } = params;
     const isShown = await playHit(cue, element, {
-      ...{ ...values, uid, file, src: poolFile(cue, file), loop: 1 },
+      ...values,
+      uid,
+      file,
+      src: poolFile(cue, file),
+      loop: 1,
       fadeIn: fade ?? params["fadein"] ?? params["fadeIn"] ?? 0,
       fadeOut: fade ?? params["fadeout"] ?? params["fadeOut"] ?? 0,
     });

@@ -47,7 +47,9 @@ const FILE: readonly Part[] = [
 const POOL: readonly Part[] = [
   { label: "uid", keys: ["uid"], usual: UNSET, isRaw: true },
   { label: "mode", keys: ["mode"], usual: [...UNSET, "shuffle"], isRaw: true },
-  ...[AMP, PAN, SPEED],
+  AMP,
+  PAN,
+  SPEED,
   { label: "poly", keys: ["poly"], usual: [1], isRaw: true },
   FADE_OUT,
 ];
@@ -55,7 +57,9 @@ const POOL: readonly Part[] = [
 const IMPULSE: readonly Part[] = [
   { label: "rate", keys: ["rate"], isRaw: true },
   { label: "jitter", keys: ["jitter"], usual: [0] },
-  ...[AMP, PAN, SPEED],
+  AMP,
+  PAN,
+  SPEED,
   { label: "poly", keys: ["poly"], usual: [6], isRaw: true },
   { label: "life", keys: ["lifetime"], usual: [...UNSET, "process"], isRaw: true },
   { label: "rel", keys: ["release"] },

@@ -81,7 +81,9 @@ function draw(svg: SVGSVGElement, key: string, box: LiveBox): LiveRect {
   const grip = (edge: LiveEdge) =>
     svgElement("rect", {
       ...gripOf(box, edge),
-      ...{ fill: "transparent", stroke: "none", "pointer-events": "all" },
+      fill: "transparent",
+      stroke: "none",
+      "pointer-events": "all",
       style: `cursor: ${edge === "right" ? "ew" : "ns"}-resize`,
     });
   const grips = { right: grip("right"), bottom: grip("bottom"), top: grip("top") };
@@ -89,8 +91,12 @@ function draw(svg: SVGSVGElement, key: string, box: LiveBox): LiveRect {
     ...box,
     // An element of the score may bear the name already.
     ...(svg.getElementById(key) ? {} : { id: key }),
-    ...{ "data-live-audio": key, "pointer-events": "fill", style: "cursor: grab" },
-    ...{ fill: "rgba(255,255,255,0.01)", stroke: "rgba(0,0,0,0.15)", "stroke-width": "0.5" },
+    "data-live-audio": key,
+    "pointer-events": "fill",
+    style: "cursor: grab",
+    fill: "rgba(255,255,255,0.01)",
+    stroke: "rgba(0,0,0,0.15)",
+    "stroke-width": "0.5",
   });
   // What is drawn on the place comes to stand in the same group, and can be taken hold of as well.
   const body = svgElement("g", {}, rect);

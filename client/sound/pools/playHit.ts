@@ -33,7 +33,13 @@ export async function playHit(
     showHit(element, `${file} | amp:${fmtNum(amp)} pan:${fmtNum(pan)} speed:${fmtNum(speed)}`);
   await handleAudioCue(
     {
-      ...{ ...hit, poly: 0, filter, delay, reverb, outputBus, audioObjectLabel },
+      ...hit,
+      poly: 0,
+      filter,
+      delay,
+      reverb,
+      outputBus,
+      audioObjectLabel,
       audioObjectType: audioObjectType ?? kindOf(cue),
       waveform: isShown ? waveform : "none",
     },

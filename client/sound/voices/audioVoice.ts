@@ -270,7 +270,11 @@ export class AudioVoice implements RingingVoice {
     const time = (segment.end - segment.start - covered) / Math.abs(speed);
     const isFaded = this.left <= 0 || seg > 0;
     return {
-      ...{ buffer: buf, segment, speed, covered, amp },
+      buffer: buf,
+      segment,
+      speed,
+      covered,
+      amp,
       fadeIn: Math.min(fadeIn, time),
       fadeOut: isFaded ? Math.min(fadeOut, time) : 0,
     };

@@ -131,7 +131,8 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
     const buffer = audioBufferCache.get(filename) ?? (await fetchAudioBuffer(filename));
     if (!isWanted()) return;
     const voice = new AudioVoice({
-      ...{ uid, order },
+      uid,
+      order,
       live: readLive(request, filename, buffer),
       output: getBus(request.outputBus),
     });
@@ -156,7 +157,11 @@ export function readLive(request: AudioRequest, filename: string, buf: AudioBuff
   const inGen = stepsOf(request.in);
   const segGen = stepsOf(request.seg);
   return {
-    ...{ buf, filename, speed, inGen, segGen },
+    buf,
+    filename,
+    speed,
+    inGen,
+    segGen,
     speedPattern: speedPatternIn(request),
     speedKey: speedKeyOf(request),
     amp: levelIn(request.amp),

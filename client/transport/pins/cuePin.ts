@@ -227,7 +227,9 @@ onRescaled((factor) => {
   const scale = ({ start, end }: WorldSpan) => ({ start: start * factor, end: end * factor });
   for (const [element, { wrapper, uid, unit, rule, state }] of pins) {
     pins.set(element, {
-      ...{ wrapper, uid, unit: { x: unit.x / factor, y: unit.y / factor } },
+      wrapper,
+      uid,
+      unit: { x: unit.x / factor, y: unit.y / factor },
       rule: { ...rule, home: scale(rule.home) },
       state: { ...state, shift: state.shift * factor },
     });

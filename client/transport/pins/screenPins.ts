@@ -59,8 +59,14 @@ export function registerScreenPin(element: Element, options: PinOptions): void {
   if (Number.isFinite(opacity)) wrapper.style.opacity = String(within01(opacity));
   const place = readPlace(options);
   const pin = {
-    ...{ element, wrapper, place, isOnScore: isOnScore(element) },
-    ...{ natural: null, frame: null, fromScreen: null, written: "" },
+    element,
+    wrapper,
+    place,
+    isOnScore: isOnScore(element),
+    natural: null,
+    frame: null,
+    fromScreen: null,
+    written: "",
   };
   screenPins.set(element, pin);
   unseen.add(pin);

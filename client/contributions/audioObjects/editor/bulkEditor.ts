@@ -39,8 +39,12 @@ export function openBulkEditor({ place, items, save, close }: BulkEditorOptions)
   };
   const panel = openEditor(
     {
-      ...{ heading: `Edit ${items.length} items`, class: "vlm-popup vlm-audio-editor", place },
-      ...{ read, onClose: close, onLeft: apply },
+      heading: `Edit ${items.length} items`,
+      class: "vlm-popup vlm-audio-editor",
+      place,
+      read,
+      onClose: close,
+      onLeft: apply,
     },
     element("div", { class: "editor-body" }, players.row, amp.row),
     element(

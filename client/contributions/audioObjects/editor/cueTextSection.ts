@@ -13,7 +13,8 @@ export function makeCueTextSection(text: CueTextBox, isAlone: boolean, onAlone: 
     "details",
     { class: "cue-text-section", open: text.override() !== null, "data-free": true },
     element("summary", {}, element("strong", {}, "DSL Expression"), text.badge),
-    ...[alone.row, text.area],
+    alone.row,
+    text.area,
   );
   return { section, isAlone: alone.read };
 }

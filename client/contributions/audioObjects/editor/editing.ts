@@ -32,7 +32,10 @@ registerCreator("audio", (place) => {
     placement: { space: "score", ...at, extent: usualExtent() } as const,
   };
   const draft: ObjectDraft = {
-    ...{ scope: newScope(), playbackClients: [], waveform: {}, trigger: null },
+    scope: newScope(),
+    playbackClients: [],
+    waveform: {},
+    trigger: null,
   };
   show(open(fields.id, place, draft, (written) => ({ ...fields, ...written })));
 });
@@ -63,7 +66,9 @@ async function open(
   const put = audioObjects.writer();
   const { openObjectEditor } = await import("./openObjectEditor.ts");
   openObjectEditor({
-    ...{ id, place: { x, y }, draft },
+    id,
+    place: { x, y },
+    draft,
     save: (written) => put(id, complete(written)),
     remove: () => put(id, null),
     close(isByEscape) {
@@ -82,7 +87,8 @@ async function editTogether(
   const put = audioObjects.writer();
   const { openBulkEditor } = await import("./bulkEditor.ts");
   openBulkEditor({
-    ...{ place: { x, y }, items },
+    place: { x, y },
+    items,
     save(changes) {
       audioObjects.batch(() => {
         for (const item of items) {

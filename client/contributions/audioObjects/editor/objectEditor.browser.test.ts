@@ -18,7 +18,11 @@ beforeEach(() => {
 
 function open(trigger: TriggerConfig | null = null): void {
   panel = openObjectEditor({
-    ...{ id: "aud_1", place: { x: 0, y: 0 }, save, remove() {}, close() {} },
+    id: "aud_1",
+    place: { x: 0, y: 0 },
+    save,
+    remove() {},
+    close() {},
     draft: { scope: "local", playbackClients: [], waveform: {}, trigger },
   }).panel;
 }
@@ -80,7 +84,7 @@ test("a text can be all there is, and those who are chosen play it", () => {
   expect(saved()).toMatchObject({
     playbackClients: ["Stage Left", "ana"],
     trigger: {
-      ...{ dslOnlyMode: true },
+      dslOnlyMode: true,
       dslOverride: 'synth(freq:A4, playback:["Stage Left", ana], uid:trigger-synth-aud_1)',
     },
   });
@@ -109,7 +113,10 @@ test("nobody and everybody take the place of those who were chosen", () => {
 test("what an object plays shows as it was stored, and is stored as it shows", () => {
   const synth: Synth = {
     freq: { type: "pattern", name: "Pxrand", values: ["A4", "Prand(C5, E5)"] },
-    ...{ wave: "square", amp: 0.3, dur: 2, env: { a: 0.5, d: 0, s: 1, r: 2 } },
+    wave: "square",
+    amp: 0.3,
+    dur: 2,
+    env: { a: 0.5, d: 0, s: 1, r: 2 },
     filter: { type: "notch", freq: 800, q: 2 },
   };
   open({ type: "synth", synth, playheadTrigger: true });

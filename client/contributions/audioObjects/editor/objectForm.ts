@@ -50,7 +50,11 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
     const isSynth = kind === "synth";
     const played = { ...playback.read(), ...effects.read() };
     return {
-      ...{ type: kind, visualMode: "audio", label: label.read(), inPoint: null, outPoint: null },
+      type: kind,
+      visualMode: "audio",
+      label: label.read(),
+      inPoint: null,
+      outPoint: null,
       source: isSynth ? null : { path: source.read() },
       playback: played,
       playheadTrigger: (isSynth ? synth : playback).playheadTrigger(),
@@ -63,7 +67,8 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
     () =>
       triggerConfigToDSL({ id, trigger: { ...readTrigger(), label: "" }, playbackClients: players.read() }),
     {
-      ...{ override: trigger?.dslOverride, isAlone: trigger?.dslOnlyMode },
+      override: trigger?.dslOverride,
+      isAlone: trigger?.dslOnlyMode,
       placeholder: "Set source to see DSL...",
     },
   );
@@ -72,7 +77,7 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
   const tabs = makeTabs("audio-object", [
     {
       name: "Source",
-      content: [...[type.row, label.row, source.row, ...look.parts, audience.row, players.row], section],
+      content: [type.row, label.row, source.row, ...look.parts, audience.row, players.row, section],
     },
     { name: "Playback", content: playback.parts },
     { name: "Impulse", content: impulse.parts },

@@ -39,8 +39,11 @@ export function openObjectEditor({ id, place, draft, save, remove, close }: Obje
 
   const panel = openEditor(
     {
-      ...{ heading: "Audio Object", class: "vlm-popup vlm-audio-editor", place },
-      ...{ read: form.read, onClose: close },
+      heading: "Audio Object",
+      class: "vlm-popup vlm-audio-editor",
+      place,
+      read: form.read,
+      onClose: close,
     },
     form.tabs.bar,
     element("div", { class: "editor-body" }, ...form.tabs.panels),

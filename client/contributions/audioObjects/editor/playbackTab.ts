@@ -53,8 +53,19 @@ export function makePlaybackTab(trigger: TriggerConfig | null): PlaybackTab {
 
   return {
     parts: [
-      ...[gain, free(gainFader), pan, pitch, fadeIn, fadeOut, free(bus), order, toggle, loop],
-      ...[free(playhead), free(isPinned), free(pin)],
+      gain,
+      free(gainFader),
+      pan,
+      pitch,
+      fadeIn,
+      fadeOut,
+      free(bus),
+      order,
+      toggle,
+      loop,
+      free(playhead),
+      free(isPinned),
+      free(pin),
     ]
       .map(({ row }) => row)
       .concat(section("grouped", "🎲 Randomisation & Polyphony", ...variation.parts)),

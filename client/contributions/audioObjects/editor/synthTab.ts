@@ -7,8 +7,13 @@ import { readTones, type StoredTones, type ToneMode } from "./readTones.ts";
 import { PATTERNS } from "./variationFields.ts";
 
 const WAVES = {
-  ...{ sine: "Sine", square: "Square", sawtooth: "Sawtooth", triangle: "Triangle" },
-  ...{ noise: "Noise (white)", pink: "Noise (pink)", brown: "Noise (brown)" },
+  sine: "Sine",
+  square: "Square",
+  sawtooth: "Sawtooth",
+  triangle: "Triangle",
+  noise: "Noise (white)",
+  pink: "Noise (pink)",
+  brown: "Noise (brown)",
 };
 
 export interface SynthTab extends FormPart<Synth> {
@@ -36,7 +41,8 @@ export function makeSynthTab(trigger: TriggerConfig | null): SynthTab {
       value: "1",
     }),
     {
-      ...{ add: "+ Add Duration", placeholder: "sec" },
+      add: "+ Add Duration",
+      placeholder: "sec",
       hint: "sec (0 = sustain, or step timing for sequences)",
     },
   );
@@ -56,7 +62,11 @@ export function makeSynthTab(trigger: TriggerConfig | null): SynthTab {
 
   return {
     parts: [
-      ...[wave.row, ...pitches.parts, amp.row, ...durations.parts, playhead.row],
+      wave.row,
+      ...pitches.parts,
+      amp.row,
+      ...durations.parts,
+      playhead.row,
       section("grouped", "Envelope (ADSR)", attack, decay, sustain, release, perStep),
     ],
     read: () => ({
@@ -111,7 +121,9 @@ function tonesField<More extends "chord" | "gate">(
   const values = element(
     "div",
     { class: "vlm-values" },
-    ...[tones.rows, tones.adder, element("div", { class: "vlm-dialog-hint" }, hint)],
+    tones.rows,
+    tones.adder,
+    element("div", { class: "vlm-dialog-hint" }, hint),
   );
   const follow = () => {
     const now: string = mode.read();

@@ -64,8 +64,16 @@ export function variationFields(trigger: TriggerConfig | null): FormPart<Variati
   );
   return {
     parts: [
-      ...[poly.row, panRandom.row, mode.row, range, pattern.row, values.rows, values.adder],
-      ...[reverse.row, bidirectional.row, free(sync).row],
+      poly.row,
+      panRandom.row,
+      mode.row,
+      range,
+      pattern.row,
+      values.rows,
+      values.adder,
+      reverse.row,
+      bidirectional.row,
+      free(sync).row,
     ],
     read: () => ({
       poly: poly.read(),

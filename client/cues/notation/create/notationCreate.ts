@@ -108,7 +108,8 @@ function followNote(
   };
   if (!known) move(start);
   followHand(start, mode.child(), {
-    ...{ move, drop },
+    move,
+    drop,
     tap: () => (index === undefined ? drop() : select({ uid, note: { stave, index } })),
     cancel: () => showWritten(uid),
   });

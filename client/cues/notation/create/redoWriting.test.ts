@@ -14,7 +14,11 @@ const read = (edits: NotationSavedEntry) =>
 
 const empty: NotationSavedEntry = {
   written: {
-    ...{ drawing: "score.svg", x: 0, y: 0, staffHeight: 40, keysig: "" },
+    drawing: "score.svg",
+    x: 0,
+    y: 0,
+    staffHeight: 40,
+    keysig: "",
     staves: [{ clef: "treble", pitches: [] }],
   },
 };

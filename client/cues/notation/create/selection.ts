@@ -174,7 +174,8 @@ function deleteSelected(): void {
 }
 
 registerEscapeLayer({
-  ...{ id: "written-notation", tier: "selection" },
+  id: "written-notation",
+  tier: "selection",
   isActive: () => selected !== null,
   dismiss: () => select(null),
 });

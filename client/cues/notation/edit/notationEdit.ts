@@ -22,7 +22,8 @@ function beginEditing(mode: Scope): void {
   mode.add(() => endNotice(advice));
   let selected: { readonly note: GrabbedNote; readonly panel: Scope } | undefined;
   registerEscapeLayer({
-    ...{ id: "notation-note", tier: "selection" },
+    id: "notation-note",
+    tier: "selection",
     isActive: () => selected?.panel.signal.aborted === false,
     dismiss: () => selected?.panel.dispose(),
   });

@@ -88,13 +88,20 @@ function drawInk(ink: Ink): SVGElement {
     case "line": {
       const [[x1, y1], [x2, y2]] = [ink.from, ink.to];
       return svg("line", {
-        ...{ x1: round(x1), y1: round(y1), x2: round(x2), y2: round(y2), "stroke-width": round(ink.width) },
+        x1: round(x1),
+        y1: round(y1),
+        x2: round(x2),
+        y2: round(y2),
+        "stroke-width": round(ink.width),
         ...(ink.dash ? { "stroke-dasharray": `${ink.dash} ${ink.dash * 0.6}` } : {}),
       });
     }
     case "text": {
       const text = svg("text", {
-        ...{ x: round(ink.x), y: round(ink.y), "font-size": ink.size, "text-anchor": "middle" },
+        x: round(ink.x),
+        y: round(ink.y),
+        "font-size": ink.size,
+        "text-anchor": "middle",
         "font-family": ink.italic ? "serif" : "sans-serif",
         "font-style": ink.italic ? "italic" : "normal",
       });

@@ -71,7 +71,10 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   standOut(element, scope);
   registerAnimation(element, "o2p", cfg, () => {});
   const label = createHitLabel(element, "o2p", uid, {
-    ...{ anchorMode: "object", color: "orange", sizeMode: "follow", isTouchMode: true },
+    anchorMode: "object",
+    color: "orange",
+    sizeMode: "follow",
+    isTouchMode: true,
   });
   const traveller = giveWay(element, { path: plan.path, turn: plan.turn, measure: handTable });
   if (!traveller) {
@@ -119,7 +122,14 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     if (room.lastPlace() === undefined) begin(t);
   });
   const fader: Fader = {
-    ...{ uid, element, args, traveller, start, end: plan.end, label, scope },
+    uid,
+    element,
+    args,
+    traveller,
+    start,
+    end: plan.end,
+    label,
+    scope,
     get turned() {
       return turned;
     },
@@ -159,9 +169,21 @@ function standOut(element: SVGGraphicsElement, scope: Scope): void {
 function configure(uid: string, astArgs: readonly CueArg[], path: string): AnimCfg {
   return {
     ...readCommonArguments(astArgs.filter(({ type }) => type !== "init")),
-    ...{ uid, kind: "o2p", mode: "touch", sync: false, path, label: null, valueAt: "path" },
-    ...{ fromCueTrigger: false, startsWithScore: false },
-    ...{ _fadeInTriggered: false, _anim: null, speedMultiplier: 1, _stopped: false, _begunAt: 0 },
-    ...{ _start() {}, _reset() {} },
+    uid,
+    kind: "o2p",
+    mode: "touch",
+    sync: false,
+    path,
+    label: null,
+    valueAt: "path",
+    fromCueTrigger: false,
+    startsWithScore: false,
+    _fadeInTriggered: false,
+    _anim: null,
+    speedMultiplier: 1,
+    _stopped: false,
+    _begunAt: 0,
+    _start() {},
+    _reset() {},
   };
 }

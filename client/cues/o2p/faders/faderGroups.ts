@@ -37,7 +37,9 @@ function openGroup(groupId: string): OpenGroup {
     if (fader) move(fader, place, by);
   };
   return {
-    ...{ groupId, faders, scope: makeScope() },
+    groupId,
+    faders,
+    scope: makeScope(),
     captureState: () =>
       Object.fromEntries(Object.entries(faders).map(([id, { fader }]) => [id, placeOf(fader)])),
     setPosition: (id, t, p) => put(id, p === undefined ? { t } : { t, p }, "hand"),
@@ -68,7 +70,9 @@ onFader((fader) => {
   faderGroups[groupId] = group;
   const id = element.id || uid;
   group.faders[id] = {
-    ...{ uid, pathEl: traveller.path, fader },
+    uid,
+    pathEl: traveller.path,
+    fader,
     get curT() {
       return traveller.t;
     },

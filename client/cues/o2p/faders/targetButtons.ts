@@ -24,7 +24,9 @@ function readButton({ group, target, toggle, ...args }: CueParams): TargetButton
   if (!group || !target) return null;
   const place = Number(args["targetT"] ?? args["targett"] ?? Number.NaN);
   return {
-    ...{ group: String(group), target: String(target), places: readPlaces(toggle) },
+    group: String(group),
+    target: String(target),
+    places: readPlaces(toggle),
     place: Number.isFinite(place) ? place : null,
   };
 }

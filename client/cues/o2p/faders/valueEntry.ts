@@ -27,7 +27,13 @@ export function askForValue({ uid, traveller, moveTo, scope: life }: Fader, near
 
   const value = traveller.t.toFixed(3);
   const field = element("input", {
-    ...{ type: "number", min: "0", max: "1", step: "0.001", inputmode: "decimal", value, "aria-label": uid },
+    type: "number",
+    min: "0",
+    max: "1",
+    step: "0.001",
+    inputmode: "decimal",
+    value,
+    "aria-label": uid,
   });
   const form = element("form", {}, element("label", {}, `${uid}:`, field));
   form.addEventListener("submit", (event) => {
@@ -63,7 +69,8 @@ export function askForValue({ uid, traveller, moveTo, scope: life }: Fader, near
 }
 
 registerEscapeLayer({
-  ...{ id: ID, tier: "popup" },
+  id: ID,
+  tier: "popup",
   isActive: () => open?.signal.aborted === false,
   dismiss: () => open?.dispose(),
 });

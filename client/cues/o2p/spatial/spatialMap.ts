@@ -62,11 +62,15 @@ function position({
 }: Pick<SpatialPosition, "azi" | "elev" | "dist" | "elevNorm">): SpatialPosition {
   const [a, e] = [toRadians(azi), toRadians(elev)];
   return {
-    ...{ azi, elev, dist },
+    azi,
+    elev,
+    dist,
     x: dist * Math.sin(a) * Math.cos(e),
     y: dist * Math.cos(a) * Math.cos(e),
     z: dist * Math.sin(e),
-    ...{ aziNorm: azi / 360, elevNorm, distNorm: dist },
+    aziNorm: azi / 360,
+    elevNorm,
+    distNorm: dist,
   };
 }
 
@@ -131,8 +135,16 @@ function toRadians(degrees: number): number {
 }
 
 export const velmoraSpatial = {
-  ...{ mapToSpatial, svgToSpatialPlan, svgToSpatialDome, svgToSpatial: svgToSpatialPlan, resolveBounds },
-  ...{ buildOSCArgs, formatSpatialOverlay, lerpAzimuth, lerpSpatial, generatorToSVGPath: bakePath },
+  mapToSpatial,
+  svgToSpatialPlan,
+  svgToSpatialDome,
+  svgToSpatial: svgToSpatialPlan,
+  resolveBounds,
+  buildOSCArgs,
+  formatSpatialOverlay,
+  lerpAzimuth,
+  lerpSpatial,
+  generatorToSVGPath: bakePath,
   ...generators,
 };
 
