@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { WebSocket } from "ws";
-import { makeServerClock } from "../client/transport/makeServerClock.ts";
 import { makePageTurner, type PagePlan } from "../client/transport/pages/pageTurner.ts";
+import { makeServerClock } from "../client/transport/room/makeServerClock.ts";
 import { type AnyMessage, type MessageFields, writeMessage } from "../common/messages.ts";
 
 /** Instants are ms of the server's clock. */

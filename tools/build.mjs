@@ -93,7 +93,7 @@ export async function build() {
       entryPoints: {
         "server/main": "server/main.ts",
         "server/editThread": "server/projects/editThread.ts",
-        "server/audioLengthThread": "server/routes/audioLengthThread.ts",
+        "server/audioLengthThread": "server/routes/sounds/audioLengthThread.ts",
         "shell/main": "shell/main.ts",
       },
       outdir: "dist",

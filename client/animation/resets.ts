@@ -1,6 +1,6 @@
 import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
-import { onRelocate } from "../transport/relocate.ts";
+import { onRelocate } from "../transport/jumps/relocate.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import {

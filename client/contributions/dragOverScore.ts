@@ -1,8 +1,8 @@
 import { watchFrame } from "../core/frame.ts";
 import type { Scope } from "../core/scope.ts";
 import { geometry } from "../state/geometry.ts";
-import { lookAside, lookingAside, placedAlong } from "../transport/placement.ts";
-import { onSlide, slide } from "../transport/slide.ts";
+import { lookAside, lookingAside, placedAlong } from "../transport/jumps/placement.ts";
+import { onSlide, slide } from "../transport/jumps/slide.ts";
 import { type BeginDrag, type DragGesture, followDrag, type PointerPlace } from "../ui/drag.ts";
 
 /** Px from an end of the window in which the screen looks further, and px a second at the very end. */

@@ -3,9 +3,9 @@ import { runFrame } from "../core/frame.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { transport } from "../state/transport.ts";
-import { movePlayhead, relocate } from "../transport/relocate.ts";
-import { updateSpeedFromPosition } from "../transport/speed.ts";
-import { getSpeedForPosition, resetSpeedWatcher, setSpeedCueMap } from "../transport/speedMarkers.ts";
+import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
+import { updateSpeedFromPosition } from "../transport/speed/speed.ts";
+import { getSpeedForPosition, resetSpeedWatcher, setSpeedCueMap } from "../transport/speed/speedMarkers.ts";
 import { extractSpeedCues } from "./speedCue.ts";
 
 const at = (x: number, text: string, width = 4) =>

@@ -4,11 +4,11 @@ import { readCues } from "../engine/scanCues.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { transport } from "../state/transport.ts";
-import { adoptSpeed } from "../transport/speed.ts";
-import type { SpeedMarker, SpeedRampPlace } from "../transport/speedMap.ts";
-import { setSpeedRampMap } from "../transport/speedMarkers.ts";
-import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speedRamp.ts";
-import { tellRoom } from "../transport/tellRoom.ts";
+import { tellRoom } from "../transport/room/tellRoom.ts";
+import { adoptSpeed } from "../transport/speed/speed.ts";
+import type { SpeedMarker, SpeedRampPlace } from "../transport/speed/speedMap.ts";
+import { setSpeedRampMap } from "../transport/speed/speedMarkers.ts";
+import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speed/speedRamp.ts";
 
 /** `speed(2)` and `speed(value:2)` hold from their place on; a value further back only counts when the cue fires. */
 const NUMBER_FIRST = /^(?:cue:)?speed\s*\(\s*(?:value\s*:\s*)?-?[\d.]/i;

@@ -4,7 +4,7 @@ import { fireCue } from "../engine/fireCue.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { getPan, getZoom, setZoom } from "../score/scoreZoom.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
-import "../transport/placement.ts";
+import "../transport/jumps/placement.ts";
 import "./zoomCue.ts";
 
 beforeEach(() => {

@@ -16,9 +16,9 @@ import { modes } from "../state/modes.ts";
 import { isMusicOpen } from "../state/openMusic.ts";
 import { pageView } from "../state/pageView.ts";
 import { isGestureZonesShown, toggleGestureZones } from "../transport/gestures/gestureZonesOverlay.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/jumps/transportNav.ts";
 import { returnToScrollingScore, turnPage } from "../transport/pages/returnToScore.ts";
 import { togglePlay } from "../transport/playback.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { togglePopup } from "../ui/popups.ts";
 import { openClientEditModal } from "./clients/identityDialog.ts";
@@ -152,14 +152,14 @@ export const ACTIONS = {
     label: "Group select",
     locked: "off",
     isOn: () => cueEditor.tool === "group",
-    run: async () => (await import("./inspector/groupMode.ts")).toggleGroupMode(),
+    run: async () => (await import("./inspector/grouping/groupMode.ts")).toggleGroupMode(),
   },
   faderPresets: {
     key: "p",
     group: "Tools",
     label: "Fader presets",
     locked: "off",
-    run: async () => (await import("./inspector/presetSidebar.ts")).togglePresetPanel(),
+    run: async () => (await import("./inspector/faders/presetSidebar.ts")).togglePresetPanel(),
   },
   faderPositions: {
     group: "Tools",

@@ -1,7 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { onProject } from "../state/projectLife.ts";
-import { MARKS } from "../transport/readRehearsalMarks.ts";
+import { MARKS } from "../transport/jumps/readRehearsalMarks.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 

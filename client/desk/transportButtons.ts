@@ -1,8 +1,8 @@
 import { resetStopwatch } from "../cues/timers/stopwatch.ts";
 import { isScoreView } from "../state/view.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/jumps/transportNav.ts";
 import { forward, rewind, rewindToStart, togglePlay } from "../transport/playback.ts";
-import { adjustSpeed, setSpeed } from "../transport/speedControls.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transport/transportNav.ts";
+import { adjustSpeed, setSpeed } from "../transport/speed/speedControls.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import { tellOfSilentStart } from "./silentStart.ts";
 

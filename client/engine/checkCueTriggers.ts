@@ -9,7 +9,7 @@ import { onMoved } from "../score/movedElements.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { isOnCoveredGround, onRelocate, scoreSpan } from "../transport/relocate.ts";
+import { isOnCoveredGround, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
 import {
   byPlace,
   crossingRuleOf,

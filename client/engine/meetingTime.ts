@@ -3,10 +3,10 @@ import { drawnPlace } from "../control/drawnPlace.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
-import { scoreSpan } from "../transport/relocate.ts";
-import { roomReaches } from "../transport/roomClock.ts";
-import { roomNow } from "../transport/roomNow.ts";
-import { dueAt } from "../transport/tellRoom.ts";
+import { scoreSpan } from "../transport/jumps/relocate.ts";
+import { roomReaches } from "../transport/room/roomClock.ts";
+import { roomNow } from "../transport/room/roomNow.ts";
+import { dueAt } from "../transport/room/tellRoom.ts";
 import { meetingPlaceOf } from "./cuePlaces.ts";
 
 /** The score time at which the playhead meets the element; undefined for what it never meets. */

@@ -8,7 +8,7 @@ import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
 import { isScoreView } from "../state/view.ts";
-import { onRelocate } from "../transport/relocate.ts";
+import { onRelocate } from "../transport/jumps/relocate.ts";
 import { showPagePart } from "../ui/pageParts.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import "./displays/showVoices.ts";

@@ -3,10 +3,10 @@ import { type FrameTime, holdFramesWhile, watchFrame } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { echoGuard } from "./echoGuard.ts";
-import { isElsewhere, makeUpForDrift } from "./makeUpForDrift.ts";
-import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./relocate.ts";
-import { roomPosition } from "./roomClock.ts";
+import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./jumps/relocate.ts";
+import { echoGuard } from "./room/echoGuard.ts";
+import { isElsewhere, makeUpForDrift } from "./room/makeUpForDrift.ts";
+import { roomPosition } from "./room/roomClock.ts";
 import { endsSleep, isWaking } from "./waking.ts";
 
 /** Beyond this share of the score, a page is not a little late but somewhere else. */

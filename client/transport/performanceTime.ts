@@ -1,7 +1,7 @@
 import { watchFrame } from "../core/frame.ts";
 import { onMessage } from "../core/room.ts";
+import { onRelocate } from "./jumps/relocate.ts";
 import { onPlayState } from "./playState.ts";
-import { onRelocate } from "./relocate.ts";
 import { NO_TIME, type RunningTime, readTime, runFrom, writeTime } from "./runningTime.ts";
 
 /**

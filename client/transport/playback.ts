@@ -6,12 +6,12 @@ import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
-import { echoGuard } from "./echoGuard.ts";
+import { type RelocateCause, relocate } from "./jumps/relocate.ts";
 import { setPlaying } from "./playState.ts";
-import { type RelocateCause, relocate } from "./relocate.ts";
-import { hearRoom } from "./roomClock.ts";
-import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed.ts";
-import { tellRoom } from "./tellRoom.ts";
+import { echoGuard } from "./room/echoGuard.ts";
+import { hearRoom } from "./room/roomClock.ts";
+import { tellRoom } from "./room/tellRoom.ts";
+import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed/speed.ts";
 import { isWaking } from "./waking.ts";
 
 /** One press of a step button, in ms of score time. */

@@ -1,10 +1,10 @@
 import { modes } from "../state/modes.ts";
 import { isMusicOpen } from "../state/openMusic.ts";
 import { isPageKey } from "../ui/pageKeys.ts";
+import { holdPlayhead, letGo } from "./jumps/seek.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "./jumps/transportNav.ts";
 import { forward, rewind } from "./playback.ts";
-import { holdPlayhead, letGo } from "./seek.ts";
-import { adjustSpeed } from "./speedControls.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "./transportNav.ts";
+import { adjustSpeed } from "./speed/speedControls.ts";
 
 /** Keys that move the playhead: they rest while the transport is locked, and the page never scrolls by them. */
 const MOVES: Readonly<Record<string, () => void>> = {

@@ -3,7 +3,7 @@ import { type SignalMeta, snapshot, subscribe } from "../control/paramBus.ts";
 import { runFrame } from "../core/frame.ts";
 import { geometry } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { relocate } from "./relocate.ts";
+import { relocate } from "./jumps/relocate.ts";
 import "./transportSignal.ts";
 
 test("every frame says where the playhead is, once the score has a width", async () => {

@@ -3,7 +3,7 @@ import { publish, restore } from "../control/publish.ts";
 import { watchFrame } from "../core/frame.ts";
 import { referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { onRelocate } from "./relocate.ts";
+import { onRelocate } from "./jumps/relocate.ts";
 
 /** The next word is where the playhead was put back, not where it went. */
 let isRestored = true;

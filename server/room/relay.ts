@@ -1,17 +1,17 @@
 import type { MessageFields, MessageType } from "../../common/messages.ts";
-import { chooseEar } from "./chooseEar.ts";
-import type { AnyArrival, Arrival, Company, Member } from "./company.ts";
-import type { ConsoleBuffers } from "./consoleBuffers.ts";
-import type { Latecomers } from "./latecomers.ts";
-import type { OpenScore } from "./openScore.ts";
-import type { OutsideVoice } from "./outside.ts";
-import type { Presence } from "./presence.ts";
-import type { SharedDrags } from "./sharedDrags.ts";
-import type { SharedItems } from "./sharedItems.ts";
-import type { SharedNotationCues } from "./sharedNotationCues.ts";
-import type { SharedPages } from "./sharedPages.ts";
-import type { SharedTransport } from "./sharedTransport.ts";
-import type { Timers } from "./timers.ts";
+import type { OutsideVoice } from "./outside/outside.ts";
+import { chooseEar } from "./people/chooseEar.ts";
+import type { AnyArrival, Arrival, Company, Member } from "./people/company.ts";
+import type { Presence } from "./people/presence.ts";
+import type { ConsoleBuffers } from "./shared/consoleBuffers.ts";
+import type { Latecomers } from "./shared/latecomers.ts";
+import type { SharedDrags } from "./shared/sharedDrags.ts";
+import type { SharedItems } from "./shared/sharedItems.ts";
+import type { SharedNotationCues } from "./shared/sharedNotationCues.ts";
+import type { SharedPages } from "./shared/sharedPages.ts";
+import type { Timers } from "./shared/timers.ts";
+import type { OpenScore } from "./transport/openScore.ts";
+import type { SharedTransport } from "./transport/sharedTransport.ts";
 
 export type Relay = { readonly [T in MessageType]: (arrival: Arrival<T>) => void | Promise<void> };
 

@@ -7,21 +7,21 @@ import {
 } from "../../common/messages.ts";
 import type { DragPositions, NotationCues } from "../projects/contributions.ts";
 import { LARGEST_ITEM } from "../projects/savedList.ts";
-import { type AnyArrival, type Frame, gatherCompany, type Line, type Member } from "./company.ts";
-import { keepConsoleBuffers } from "./consoleBuffers.ts";
-import { rememberForLatecomers } from "./latecomers.ts";
-import { followOpenScores } from "./openScore.ts";
-import { type Outside, speakOutside } from "./outside.ts";
-import { keepPresence } from "./presence.ts";
-import { complainOnce } from "./refusedFrames.ts";
+import { complainOnce } from "./door/refusedFrames.ts";
+import { type Outside, speakOutside } from "./outside/outside.ts";
+import { type AnyArrival, type Frame, gatherCompany, type Line, type Member } from "./people/company.ts";
+import { keepPresence } from "./people/presence.ts";
 import { makeRelay } from "./relay.ts";
-import { shareDrags } from "./sharedDrags.ts";
-import { type ItemList, shareItems } from "./sharedItems.ts";
-import { shareNotationCues } from "./sharedNotationCues.ts";
-import { sharePages } from "./sharedPages.ts";
-import { shareTransport } from "./sharedTransport.ts";
-import { keepTimers } from "./timers.ts";
-import { playedFor, whereItStands } from "./transport.ts";
+import { keepConsoleBuffers } from "./shared/consoleBuffers.ts";
+import { rememberForLatecomers } from "./shared/latecomers.ts";
+import { shareDrags } from "./shared/sharedDrags.ts";
+import { type ItemList, shareItems } from "./shared/sharedItems.ts";
+import { shareNotationCues } from "./shared/sharedNotationCues.ts";
+import { sharePages } from "./shared/sharedPages.ts";
+import { keepTimers } from "./shared/timers.ts";
+import { followOpenScores } from "./transport/openScore.ts";
+import { shareTransport } from "./transport/sharedTransport.ts";
+import { playedFor, whereItStands } from "./transport/transport.ts";
 
 const SYNC_MS = 250;
 

@@ -5,7 +5,7 @@ import { findElementByUid } from "../../score/findElementByUid.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { meets, middleOf, type Passage, type Point } from "./passage.ts";
 import { type Meeting, type ProbePart, type ProbeTarget, velmoraProbeTargets } from "./probeTargets.ts";

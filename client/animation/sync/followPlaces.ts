@@ -3,7 +3,7 @@ import { watchFrame } from "../../core/frame.ts";
 import { onMessage } from "../../core/room.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { serverClock } from "../../transport/serverClock.ts";
+import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
 import { applyRemoteArmSync } from "../arming/arming.ts";
 import { armElement } from "../arming/looks.ts";

@@ -6,7 +6,7 @@ import "../../cues/scale/scale.ts";
 import "../../cues/trans/trans.ts";
 import { jump, openScore } from "../../engine/scoreForTests.ts";
 import { transport } from "../../state/transport.ts";
-import { serverClock } from "../../transport/serverClock.ts";
+import { serverClock } from "../../transport/room/serverClock.ts";
 import { pass, testInOwnTime } from "../animationForTests.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { placeOf } from "../run.ts";

@@ -9,7 +9,7 @@ import { registerSounds, stopAllSounds } from "../../engine/sounds.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
-import { placedAlong } from "../../transport/placement.ts";
+import { placedAlong } from "../../transport/jumps/placement.ts";
 import "../../sound/soundCues.ts";
 import { setEditMode } from "../editMode.ts";
 import { selection } from "../selection.ts";

@@ -5,7 +5,7 @@ import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
-import { movePlayhead, relocate } from "../../transport/relocate.ts";
+import { movePlayhead, relocate } from "../../transport/jumps/relocate.ts";
 import { annotations } from "../annotations.ts";
 import { dropMarker } from "./markers.ts";
 import "./markerPauses.ts";

@@ -6,7 +6,7 @@ import { geometry } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { isOnCoveredGround, onRelocate } from "../../transport/relocate.ts";
+import { isOnCoveredGround, onRelocate } from "../../transport/jumps/relocate.ts";
 import { annotations, type Marker } from "../annotations.ts";
 
 /** Seconds of a marker that does not say. */

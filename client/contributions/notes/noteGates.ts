@@ -4,7 +4,7 @@ import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { annotations } from "../annotations.ts";
 import { areContributionsShown } from "../showContributions.ts";
 import { type GateLook, type GateState, lookAtGate } from "../triggers/gateRules.ts";

@@ -14,7 +14,7 @@ import { activeAudioCues } from "../../sound/voices/voices.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
-import { movePlayhead } from "../../transport/relocate.ts";
+import { movePlayhead } from "../../transport/jumps/relocate.ts";
 import "./audioImpulse.ts";
 
 const serve = globalThis.fetch;

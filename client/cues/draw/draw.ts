@@ -11,7 +11,7 @@ import { CARRIAGE, isWrapper } from "../../score/authoredParent.ts";
 import { DRAGGABLE } from "../../score/dragToken.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { makeTrail, type Trail } from "./trail.ts";
 
 /** `draw(color:red, width:2)` leaves ink behind its element wherever something else takes it. */

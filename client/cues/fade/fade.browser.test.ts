@@ -7,7 +7,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { transport } from "../../state/transport.ts";
-import { relocate } from "../../transport/relocate.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import "../../engine/stopCue.ts";
 import "./fade.ts";
 

@@ -6,7 +6,7 @@ import { isOnScore, passageOf } from "../../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
 import { beginFade, endFade, type Fade, fadeOn, isUnderWay } from "./playFade.ts";
 import { planFade, waitingOpacity } from "./readFade.ts";

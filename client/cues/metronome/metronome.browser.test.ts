@@ -11,7 +11,7 @@ import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { relocate } from "../../transport/relocate.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
 import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";
 import { handleMetronomeCue, stopAllMetros, stopMetro } from "./metronome.ts";

@@ -2,9 +2,9 @@ import { scoreTimeOf } from "../../engine/meetingTime.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { transport } from "../../state/transport.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
-import { roomReaches } from "../../transport/roomClock.ts";
-import { roomNow } from "../../transport/roomNow.ts";
-import { serverClock } from "../../transport/serverClock.ts";
+import { roomReaches } from "../../transport/room/roomClock.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
+import { serverClock } from "../../transport/room/serverClock.ts";
 
 export interface Origin {
   /** Ms of the room's clock. */

@@ -3,7 +3,7 @@ import { publish, restore } from "../../control/publish.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { outputDelay } from "../../sound/audioClock.ts";
 import { identity } from "../../state/identity.ts";
-import { onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/roomNow.ts";
+import { onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
 import {
   type Beats,
   beatFrom,

@@ -6,9 +6,9 @@ import { onPanic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { onRelocate } from "../../transport/relocate.ts";
-import { hereAt } from "../../transport/roomNow.ts";
-import { serverClock } from "../../transport/serverClock.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { hereAt } from "../../transport/room/roomNow.ts";
+import { serverClock } from "../../transport/room/serverClock.ts";
 import type { RunningMetronome } from "./runningMetronome.ts";
 
 /** What a page must know to beat with the others. Instants of the room's clock. */

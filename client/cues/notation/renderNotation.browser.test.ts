@@ -5,7 +5,7 @@ import { mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProcessDrag.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { transport } from "../../state/transport.ts";
-import { relocate } from "../../transport/relocate.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import { setNotationMode } from "./edit/editMode.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue, renderNotationSystemCue } from "./renderNotation.ts";

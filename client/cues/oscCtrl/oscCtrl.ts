@@ -16,7 +16,7 @@ import { isOnScore, measureSpan, readScoreRuler, type WorldSpan } from "../../sc
 import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../../transport/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { heightAt, isNews, wayAlong } from "./laneValue.ts";
 
 /**

@@ -4,11 +4,11 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { isScoreView } from "../../state/view.ts";
+import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/jumps/viewNav.ts";
+import { viewNavKey } from "../../transport/jumps/viewNavKey.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
-import { asOf } from "../../transport/tellRoom.ts";
-import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/viewNav.ts";
-import { viewNavKey } from "../../transport/viewNavKey.ts";
+import { asOf } from "../../transport/room/tellRoom.ts";
 import { handlePageCue } from "./pageCue.ts";
 import { readNav, readPlan } from "./readViewNav.ts";
 

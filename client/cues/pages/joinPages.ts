@@ -4,10 +4,10 @@ import { tabStorage } from "../../core/storage.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
-import { roomNow } from "../../transport/roomNow.ts";
-import { runViewNav } from "../../transport/viewNav.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import { handlePageCue } from "./pageCue.ts";
 import { readPlan } from "./readViewNav.ts";
 

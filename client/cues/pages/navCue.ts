@@ -2,11 +2,11 @@ import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { pageView } from "../../state/pageView.ts";
+import { jumpToRehearsalMark } from "../../transport/jumps/transportNav.ts";
+import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { newPageSchedule } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { type CountedJump, pausePlayback, startPlayback } from "../../transport/playback.ts";
-import { jumpToRehearsalMark } from "../../transport/transportNav.ts";
-import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
 import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 

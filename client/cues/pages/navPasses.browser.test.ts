@@ -3,9 +3,9 @@ import { handleSocketMessage } from "../../core/room.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { relocate } from "../../transport/relocate.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import "../../engine/registerCue.ts";
-import "../../transport/followRoom.ts";
+import "../../transport/room/followRoom.ts";
 import "./navCue.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));

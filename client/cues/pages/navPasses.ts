@@ -1,10 +1,10 @@
 import { onMessage } from "../../core/room.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { transport } from "../../state/transport.ts";
+import { onRelocate, type RelocateCause } from "../../transport/jumps/relocate.ts";
 import type { CountedJump } from "../../transport/playback.ts";
-import { onRelocate, type RelocateCause } from "../../transport/relocate.ts";
-import { onRoomPasses } from "../../transport/roomPasses.ts";
-import { tellRoom } from "../../transport/tellRoom.ts";
+import { onRoomPasses } from "../../transport/room/roomPasses.ts";
+import { tellRoom } from "../../transport/room/tellRoom.ts";
 
 /**
  * `nav(jump@A, repeats:3)` goes back three times and then lets the playhead pass. A device that another one takes

@@ -1,10 +1,10 @@
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
+import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isRoomShowing, newPageSchedule, pageTurner, playPages } from "../../transport/pages/pages.ts";
 import type { PagePlan, PageSchedule } from "../../transport/pages/pageTurner.ts";
-import { asOf } from "../../transport/tellRoom.ts";
-import { broadcastViewNav, runViewNav } from "../../transport/viewNav.ts";
+import { asOf } from "../../transport/room/tellRoom.ts";
 
 type Pages = Pick<CuePage, "pattern" | "onCompletion"> & Pick<PagePlan, "began">;
 

@@ -3,10 +3,10 @@ import { onMessage, send } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { runNext } from "../../engine/cueNext.ts";
 import { transport } from "../../state/transport.ts";
-import { echoGuard } from "../../transport/echoGuard.ts";
-import { standWithRoom } from "../../transport/followRoom.ts";
 import { setPlaying } from "../../transport/playState.ts";
-import { onRemind } from "../../transport/remindRoom.ts";
+import { echoGuard } from "../../transport/room/echoGuard.ts";
+import { standWithRoom } from "../../transport/room/followRoom.ts";
+import { onRemind } from "../../transport/room/remindRoom.ts";
 import { showCountdown, writeSeconds } from "./countdownBox.ts";
 import { endPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 

@@ -3,11 +3,11 @@ import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { echoGuard } from "../../transport/echoGuard.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, setPlaying } from "../../transport/playState.ts";
-import { onRelocate } from "../../transport/relocate.ts";
-import { tellRoom } from "../../transport/tellRoom.ts";
+import { echoGuard } from "../../transport/room/echoGuard.ts";
+import { tellRoom } from "../../transport/room/tellRoom.ts";
 import { hideCountdown, onCountdownClick, showCountdown } from "./countdownBox.ts";
 
 /**

@@ -4,7 +4,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
-import { onRelocate, type RelocateCause } from "../../transport/relocate.ts";
+import { onRelocate, type RelocateCause } from "../../transport/jumps/relocate.ts";
 import { isOver } from "./placement.ts";
 import { takeTurns } from "./takeTurns.ts";
 

@@ -7,7 +7,7 @@ import { metPlaceOf, sharedMomentOf } from "../../engine/meetingTime.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
-import { hereAt, roomNow } from "../../transport/roomNow.ts";
+import { hereAt, roomNow } from "../../transport/room/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
 import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
 import { loadContent } from "./loadContent.ts";

@@ -2,7 +2,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { project } from "../../state/project.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { seededRandom, seedOf } from "../../transport/pages/seededRandom.ts";
-import { roomNow } from "../../transport/roomNow.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 
 /** The room's pages turn within this time on all screens; whoever comes later joins in. */
 const TURN_MS = 2000;

@@ -1,7 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { drawingScope } from "../../state/project.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { onPlayState } from "../../transport/playState.ts";
-import { onRelocate } from "../../transport/relocate.ts";
 import { element } from "../../ui/element.ts";
 
 /** Times that lie over the score, to be read from a music stand, until the music goes on elsewhere. */

@@ -9,21 +9,21 @@ import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { makePanel } from "../../ui/panel.ts";
-import { checkCueText } from "./checkCueText.ts";
-import { checkOnElement } from "./checkOnElement.ts";
-import { readCueHelp } from "./cueHelp.ts";
-import { makeCueTools } from "./cueTools.ts";
-import { draftOf, keepDraft } from "./drafts.ts";
-import { editedNext, editNext } from "./editNext.ts";
-import { frameElement } from "./frameElement.ts";
-import { plainQuotes } from "./plainQuotes.ts";
-import { catchUp, saveCue, saveExtentLine } from "./saveCue.ts";
-import { noteSavedCue } from "./savedCues.ts";
+import { checkCueText } from "./checks/checkCueText.ts";
+import { checkOnElement } from "./checks/checkOnElement.ts";
+import { plainQuotes } from "./checks/plainQuotes.ts";
+import { frameElement } from "./choosing/frameElement.ts";
+import { findByKey, type WrittenElement, writtenElementOf } from "./choosing/writtenElements.ts";
+import { turnFrom } from "./faders/turnFrom.ts";
+import { draftOf, keepDraft } from "./saving/drafts.ts";
+import { editedNext, editNext } from "./saving/editNext.ts";
+import { catchUp, saveCue, saveExtentLine } from "./saving/saveCue.ts";
+import { noteSavedCue } from "./saving/savedCues.ts";
 import { shownDrawing } from "./scoreTool.ts";
-import { templateExample } from "./templateExample.ts";
-import { turnFrom } from "./turnFrom.ts";
-import { withExtent } from "./withExtent.ts";
-import { findByKey, type WrittenElement, writtenElementOf } from "./writtenElements.ts";
+import { readCueHelp } from "./writing/cueHelp.ts";
+import { makeCueTools } from "./writing/cueTools.ts";
+import { templateExample } from "./writing/templateExample.ts";
+import { withExtent } from "./writing/withExtent.ts";
 
 /** Shows the cue text of a chosen element, tries it and saves it. */
 interface Chosen {

@@ -1,9 +1,9 @@
 import { cueEditor } from "../../state/cueEditor.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
+import { elementsAt } from "./choosing/elementsAt.ts";
+import { findByKey } from "./choosing/writtenElements.ts";
 import { closeSidebar, editCues, takeKeys, turnSidebarFrom } from "./cueSidebar.ts";
-import { elementsAt } from "./elementsAt.ts";
 import { shownDrawing, takeTool } from "./scoreTool.ts";
-import { findByKey } from "./writtenElements.ts";
 
 /** The editor of cues: a press on the score chooses the element whose cue text is shown. */
 export function toggleDslInspector(): void {

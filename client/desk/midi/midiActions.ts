@@ -1,7 +1,7 @@
 import { cueTextOf } from "../../engine/cueText.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { readCues } from "../../engine/scanCues.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../../transport/transportNav.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../../transport/jumps/transportNav.ts";
 import { runGlobalKey } from "../keys/globalKeys.ts";
 
 export interface MidiAction {

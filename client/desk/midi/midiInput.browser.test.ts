@@ -3,13 +3,13 @@ import { runFrame } from "../../core/frame.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
-import { jumpToNextRehearsalMark } from "../../transport/transportNav.ts";
+import { jumpToNextRehearsalMark } from "../../transport/jumps/transportNav.ts";
 import { showPopup } from "../../ui/popups.ts";
 import { readMidiMap } from "./midiMap.ts";
 import { initMidiInput } from "./midiPopup.ts";
 
 vi.mock("../../engine/fireCue.ts", { spy: true });
-vi.mock("../../transport/transportNav.ts", { spy: true });
+vi.mock("../../transport/jumps/transportNav.ts", { spy: true });
 
 const drawing = `<rect id="bell" data-velmora="osc(addr:bell)" width="10" height="10" />`;
 /** One and the same, as each answer of the browser tells of it. */

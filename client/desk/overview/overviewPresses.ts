@@ -4,8 +4,8 @@ import { geometry } from "../../state/geometry.ts";
 import { modes } from "../../state/modes.ts";
 import { transport } from "../../state/transport.ts";
 import { endScrub, scrubTo } from "../../transport/gestures/scrub.ts";
-import { placedScore } from "../../transport/placement.ts";
-import { holdPlayhead } from "../../transport/seek.ts";
+import { placedScore } from "../../transport/jumps/placement.ts";
+import { holdPlayhead } from "../../transport/jumps/seek.ts";
 import { watchHold } from "../../ui/drag.ts";
 import type { Strip } from "./stripRules.ts";
 

@@ -5,7 +5,7 @@ import { getPan, setZoom } from "../../score/scoreZoom.ts";
 import { modes } from "../../state/modes.ts";
 import { applyPreferences, project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { scrollToPlayheadVisual } from "../../transport/placement.ts";
+import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { initScoreOverview, setScoreOverviewLive, setScoreOverviewVisible } from "./scoreOverview.ts";
 
 const strip = () => document.getElementById("score-overview")!;

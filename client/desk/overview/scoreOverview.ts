@@ -6,7 +6,7 @@ import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { onPreferences, project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { placedScore } from "../../transport/placement.ts";
+import { placedScore } from "../../transport/jumps/placement.ts";
 import { element } from "../../ui/element.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 import { copyLayers } from "./copyLayers.ts";

@@ -2,7 +2,7 @@ import { roomSettings } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { changePreferences } from "../../files/preferencesFile.ts";
 import { adoptProjectOffset } from "../../score/playheadOffset.ts";
-import { setSpeed } from "../../transport/speedControls.ts";
+import { setSpeed } from "../../transport/speed/speedControls.ts";
 import { setNetworkSync } from "../networkSync.ts";
 import { setScoreOverviewVisible } from "../overview/scoreOverview.ts";
 import type { EditedPreferences } from "./preferencesForm.ts";

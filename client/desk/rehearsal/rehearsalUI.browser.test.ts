@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
 import { transport } from "../../state/transport.ts";
-import { setMarkerPoints } from "../../transport/transportNav.ts";
+import { setMarkerPoints } from "../../transport/jumps/transportNav.ts";
 import { isPopupOpen } from "../../ui/popups.ts";
 
 test("marks and markers are a list to jump from, as long as there are any", async () => {

@@ -5,7 +5,7 @@ import {
   getUnifiedNavPoints,
   jumpToRehearsalMark,
   type NavPoint,
-} from "../../transport/transportNav.ts";
+} from "../../transport/jumps/transportNav.ts";
 import { element } from "../../ui/element.ts";
 import { isPopupOpen, showPopup } from "../../ui/popups.ts";
 

@@ -4,11 +4,11 @@ import { storage } from "../../core/storage.ts";
 import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import { onPreferences, type ProjectPreferences, project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { hasRoomBegun } from "../../transport/followRoom.ts";
-import { scrollToPlayheadVisual } from "../../transport/placement.ts";
+import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import { announceJump } from "../../transport/playback.ts";
-import { relocate } from "../../transport/relocate.ts";
-import { adoptSpeed } from "../../transport/speed.ts";
+import { hasRoomBegun } from "../../transport/room/followRoom.ts";
+import { adoptSpeed } from "../../transport/speed/speed.ts";
 
 /**
  * How a project that opens falls in with the room: its length, its speed and its place. Alone, the page says what

@@ -17,9 +17,9 @@ import { applyPreferences, type ProjectPreferences, project } from "../../state/
 import { reachMoment } from "../../state/projectLife.ts";
 import { withScreenChoices } from "../../state/screenChoices.ts";
 import { transport } from "../../state/transport.ts";
-import { forgetScoreSize } from "../../transport/placement.ts";
+import { forgetScoreSize } from "../../transport/jumps/placement.ts";
 import { setPlaying } from "../../transport/playState.ts";
-import { settleServerClock } from "../../transport/serverClock.ts";
+import { settleServerClock } from "../../transport/room/serverClock.ts";
 import { hideLoader, showLoader, updateLoader } from "../../ui/loadOverlay.ts";
 import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";

@@ -5,7 +5,7 @@ import { tellMoved } from "../../score/movedElements.ts";
 import { takeUnreadableCues } from "../../score/unreadableCues.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
-import { getSpeedForPosition } from "../../transport/speedMarkers.ts";
+import { getSpeedForPosition } from "../../transport/speed/speedMarkers.ts";
 import { setupScore } from "./setupScore.ts";
 
 test("an old version on a hidden layer says nothing of marks and speeds until it is shown", async () => {

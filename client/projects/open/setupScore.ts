@@ -3,8 +3,8 @@ import { extractSpeedCues } from "../../cues/speedCue.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { onRescaled, scoreDrawing } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { readRehearsalMarks } from "../../transport/readRehearsalMarks.ts";
-import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speedMarkers.ts";
+import { readRehearsalMarks } from "../../transport/jumps/readRehearsalMarks.ts";
+import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speed/speedMarkers.ts";
 
 /** A hand that drags a mark has put it down for so long. */
 const REST_MS = 100;

@@ -4,9 +4,9 @@ import { watchFrame } from "../../core/frame.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { transport } from "../../state/transport.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
+import { relocate, scoreSpan } from "../jumps/relocate.ts";
+import { holdPlayhead, letGo } from "../jumps/seek.ts";
 import { jumpTo } from "../playback.ts";
-import { relocate, scoreSpan } from "../relocate.ts";
-import { holdPlayhead, letGo } from "../seek.ts";
 
 /** The bar that shows the playhead's place in the whole score, and takes the room to another one. */
 

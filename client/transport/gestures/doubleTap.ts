@@ -1,8 +1,8 @@
 import { modes } from "../../state/modes.ts";
 import { pageView } from "../../state/pageView.ts";
+import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../jumps/transportNav.ts";
 import { returnToScrollingScore, turnPage } from "../pages/returnToScore.ts";
 import { togglePlay } from "../playback.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../transportNav.ts";
 import { isLeftZone, isRightZone } from "./gestureZones.ts";
 
 /** What a double tap in the middle band of the window does, by the place of its second tap. */

@@ -1,10 +1,10 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { transport } from "../../state/transport.ts";
+import { relocate } from "../jumps/relocate.ts";
+import { type Hold, holdPlayhead, letGo } from "../jumps/seek.ts";
 import { announceJump } from "../playback.ts";
-import { relocate } from "../relocate.ts";
-import { type Hold, holdPlayhead, letGo } from "../seek.ts";
-import { speedAt, updateSpeedFromPosition } from "../speed.ts";
+import { speedAt, updateSpeedFromPosition } from "../speed/speed.ts";
 
 /** The room follows a moving hand, but is not flooded by it. */
 const TELL_EVERY_MS = 100;

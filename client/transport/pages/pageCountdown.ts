@@ -1,5 +1,5 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { roomNow } from "../roomNow.ts";
+import { roomNow } from "../room/roomNow.ts";
 import type { Turn } from "./pageTurner.ts";
 
 /** How the performer ends a page before its time. */

@@ -1,5 +1,5 @@
 import type { CuePage } from "../../parser/ast.ts";
-import { viewNavKey } from "../viewNavKey.ts";
+import { viewNavKey } from "../jumps/viewNavKey.ts";
 import { expandPattern, type PageItem, patternIsInfinite } from "./pagePattern.ts";
 import { seededRandom } from "./seededRandom.ts";
 import { makeTimeline } from "./timeline.ts";

@@ -2,10 +2,10 @@ import { publish, publishState } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
+import { broadcastViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback } from "../playback.ts";
-import { hereAt, onRoomClockMoved, roomNow } from "../roomNow.ts";
-import { asOf } from "../tellRoom.ts";
-import { broadcastViewNav } from "../viewNav.ts";
+import { hereAt, onRoomClockMoved, roomNow } from "../room/roomNow.ts";
+import { asOf } from "../room/tellRoom.ts";
 import { endPage, lookAtPageAgain, setPageInURL, showPageOverlay } from "./pageOverlay.ts";
 import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd } from "./pageTurner.ts";
 

@@ -3,9 +3,9 @@ import type { WorldSpan } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
-import { onPlaced, placedScore } from "../placement.ts";
-import { onRelocate } from "../relocate.ts";
-import { onSlide } from "../slide.ts";
+import { onPlaced, placedScore } from "../jumps/placement.ts";
+import { onRelocate } from "../jumps/relocate.ts";
+import { onSlide } from "../jumps/slide.ts";
 import { forgetPinHome, type PinHome, pinHomeOf } from "./pinHome.ts";
 import { findReleasePoint, type PinOptions, pinUidFor, readManner } from "./pinOptions.ts";
 import {

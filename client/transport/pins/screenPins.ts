@@ -4,8 +4,8 @@ import { publish } from "../../core/pageGlobals.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
-import { placedScore } from "../placement.ts";
-import { onSlide } from "../slide.ts";
+import { placedScore } from "../jumps/placement.ts";
+import { onSlide } from "../jumps/slide.ts";
 import type { PinOptions } from "./pinOptions.ts";
 import { showBeyondDrawing, unwrapPinned, wrapPinned } from "./pinWrapper.ts";
 import {

@@ -1,0 +1,25 @@
+import { afterEach, expect, test } from "vitest";
+import { makeTestRun } from "../../../animation/animationForTests.ts";
+import { defineElementCue } from "../../../animation/elementCue.ts";
+import { makeScope } from "../../../core/scope.ts";
+import { openScore } from "../../../engine/scoreForTests.ts";
+import { replaceDrawingScope } from "../../../state/project.ts";
+import { checkOnElement } from "./checkOnElement.ts";
+
+defineElementCue("cueRotate", "rotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
+afterEach(() => replaceDrawingScope(null));
+
+test("a copied uid and a template without a group are told before they are saved", async () => {
+  replaceDrawingScope(makeScope());
+  await openScore(
+    `<g id="group"><rect id="one" width="9" height="9" data-velmora="rotate(uid:wheel)"/></g><rect id="two" width="9" height="9"/>`,
+  );
+  const told = (text: string, id: string) =>
+    checkOnElement(text, document.getElementById(id)!).map(({ text: words, at }) => [at, words]);
+  const copied = [expect.any(Number), expect.stringContaining("moves as “wheel” already")];
+  expect(told("osc(addr:a) rotate(uid:wheel)", "two")).toEqual([copied]);
+  expect(told("osc(uid:wheel) rotate(uid:other)", "two")).toEqual([]);
+  expect(told("rotate(uid:wheel)", "one")).toEqual([]);
+  expect(told("propagate(rotate())", "two")).toEqual([[0, expect.stringContaining("no group")]]);
+  expect(told("propagate(rotate())", "group")).toEqual([]);
+});

@@ -1,0 +1,17 @@
+import { cuesIn } from "../../../parser/cueId.ts";
+
+export interface CuePlace {
+  readonly cue: string;
+  /** Index of its first character in the text. */
+  readonly start: number;
+}
+
+/** The cues of an element's text, in order. */
+export function cuePlaces(text: string): CuePlace[] {
+  let from = 0;
+  return cuesIn(text).map((cue) => {
+    const start = text.indexOf(cue, from);
+    from = start + cue.length;
+    return { cue, start };
+  });
+}

@@ -1,0 +1,100 @@
+import { type Drawing, readDrawing } from "../../../../common/drawing/drawing.ts";
+import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
+import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
+import { isCueId } from "../../../score/macros/writtenCue.ts";
+
+/** An element as the drawing's file holds it. */
+export interface WrittenElement {
+  /** The one that it gets with its first save, when it has none yet. */
+  readonly id: string;
+  readonly isNameless: boolean;
+  /** Its id, with a number where an earlier element has the same. */
+  readonly key: string;
+  /** Where it is found when its id does not tell. */
+  readonly seen: ElementPlace;
+  readonly cue: string;
+  /** In older scores the id itself is the cue text. */
+  readonly isCueInId: boolean;
+  /** Others have the same id, so that nothing but a cue of its own can mean it. */
+  readonly isAmbiguous: boolean;
+  /** Number of the element that it lies in. */
+  readonly parent: number;
+}
+
+/** Long enough to know an element again; a line drawn by hand can have a hundred thousand. */
+const SEEN_LETTERS = 300;
+
+interface WrittenDrawing {
+  readonly byId: ReadonlyMap<string, WrittenElement>;
+  readonly byShown: ReadonlyMap<Element, WrittenElement>;
+}
+
+const known = new WeakMap<DrawingSource, WrittenDrawing>();
+
+/** The one that an element on the screen was made from; null for pictures of sounds, copies from elsewhere and the like. */
+export function writtenElementOf(element: Element, drawing: Element): WrittenElement | null {
+  const source = sourceOf(drawing);
+  if (!source) return null;
+  const { byId, byShown } = known.get(source) ?? readElements(source);
+  const id = element.getAttribute("data-velmora-diskid") ?? element.id;
+  // Where another drawing had taken the id, it has an ending here.
+  return byShown.get(element) ?? byId.get(id) ?? byId.get(id.replace(/__[a-z0-9]+$/, "")) ?? null;
+}
+
+/** What stands on the screen for an element of the file. */
+export function findByKey(drawing: Element, key: string): Element | undefined {
+  return sourceOf(drawing)?.elements.find(
+    (element) => element.isConnected && writtenElementOf(element, drawing)?.key === key,
+  );
+}
+
+function readElements(source: DrawingSource): WrittenDrawing {
+  const drawing = readDrawing(source.text);
+  const byId = new Map<string, WrittenElement>();
+  const byShown = new Map<Element, WrittenElement>();
+  let index = 0;
+  let lineEnd = 0;
+  const open: { readonly place: number; readonly end: number }[] = [];
+  for (const [place, element] of drawing.elements.entries()) {
+    const { attributes, start, tagEnd, end } = element;
+    while ((open.at(-1)?.end ?? end) <= start) open.pop();
+    const parent = open.at(-1)?.place ?? 0;
+    open.push({ place, end });
+    // Those are not counted among what is shown.
+    if ("data-extent-for" in attributes) lineEnd = end;
+    if (start < lineEnd) continue;
+    const { id = "", "data-velmora": cue } = attributes;
+    const namesakes = drawing.byId.get(id) ?? [element];
+    const before = id ? namesakes.indexOf(element) : 0;
+    const tag = drawing.text.slice(start, tagEnd);
+    const name = id || idFor(`${source.file}${tag}`, place, drawing);
+    const isCueInId = cue === undefined && isCueId(id);
+    const written: WrittenElement = {
+      id: name,
+      isNameless: !id,
+      isCueInId,
+      parent,
+      isAmbiguous: id !== "" && namesakes.length > 1,
+      key: before > 0 ? `${name} ${before + 1}` : name,
+      seen: { place, tag: tag.slice(0, SEEN_LETTERS) },
+      cue: cue ?? (isCueInId ? id : ""),
+    };
+    if (id && before === 0) byId.set(id, written);
+    const shown = source.elements[index++];
+    if (shown) byShown.set(shown, written);
+  }
+  const read = { byId, byShown };
+  known.set(source, read);
+  return read;
+}
+
+/** The same at each reading, so that what was typed for it and not saved is found again. */
+function idFor(looks: string, place: number, { byId }: Drawing): string {
+  let hash = place;
+  for (let index = 0; index < looks.length; index++)
+    hash = (Math.imul(hash, 31) + looks.charCodeAt(index)) >>> 0;
+  for (; ; hash++) {
+    const id = `vlm-${(hash % 36 ** 6).toString(36).padStart(6, "0")}`;
+    if (!byId.has(id)) return id;
+  }
+}

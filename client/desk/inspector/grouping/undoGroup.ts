@@ -1,0 +1,82 @@
+import { askServer, reasonOf } from "../../../core/askServer.ts";
+import { tabStorage } from "../../../core/storage.ts";
+import { localProjectFS } from "../../../files/localProjectFS.ts";
+import { showSavedDrawing } from "../../../projects/open/scoreWatcher.ts";
+import { scoreDrawing } from "../../../state/geometry.ts";
+import { project } from "../../../state/project.ts";
+import { onProject } from "../../../state/projectLife.ts";
+import { button } from "../../../ui/dialogCard.ts";
+import { openNoticeBar, showNotice } from "../../../ui/noticeBar.ts";
+
+/** The score as it was before elements were grouped, for the page that opens it anew. */
+const KEY = "velmora_grouped";
+const BAR = "velmora-undo-group";
+
+interface Grouping {
+  readonly project: string;
+  readonly group: string;
+  /** Which of the score's versions is to come back. */
+  readonly file: string;
+}
+
+interface Version {
+  readonly file: string;
+}
+
+const routeOf = (name: string) => `/api/versions/${encodeURIComponent(name)}`;
+
+async function newestVersion(name: string): Promise<string | undefined> {
+  const { versions } = await askServer<{ versions: readonly Version[] }>(routeOf(name));
+  return versions[0]?.file;
+}
+
+/**
+ * Called before elements are grouped. The server keeps versions of the score alone, and none of what lies in a folder on
+ * this machine.
+ */
+export async function keepUngrouped(drawingFile: string | undefined, group: string): Promise<void> {
+  const name = project.currentProject ?? "";
+  if (drawingFile !== "score.svg" || localProjectFS.isActiveForProject(name)) return;
+  await askServer(`${routeOf(name)}/snapshot`, { label: `before ${group}` });
+  const file = await newestVersion(name);
+  if (file) tabStorage.set(KEY, JSON.stringify({ project: name, group, file } satisfies Grouping));
+}
+
+async function offerUndo(): Promise<void> {
+  document.getElementById(BAR)?.remove();
+  const noted = tabStorage.get(KEY);
+  tabStorage.set(KEY, null);
+  if (!noted) return;
+  const grouping: Grouping = JSON.parse(noted);
+  const isThere = scoreDrawing()?.querySelector(`#${CSS.escape(grouping.group)}`);
+  if (grouping.project !== project.currentProject || !isThere) return;
+  const latest = await newestVersion(grouping.project);
+  const leave = () => notice?.bar.remove();
+  const undo = () => {
+    leave();
+    void ungroup(grouping, latest);
+  };
+  const notice = openNoticeBar(BAR, [
+    button("Undo", undo),
+    button("Keep it", leave, { class: "button button--primary" }),
+  ]);
+  if (notice) notice.message.textContent = `“${grouping.group}” is a group now.`;
+}
+
+/** Whoever has changed the score since would lose that with the group. */
+async function ungroup({ project: name, group, file }: Grouping, latest: string | undefined): Promise<void> {
+  try {
+    if ((await newestVersion(name)) !== latest) {
+      showNotice(
+        `The score has been changed since, so “${group}” stays. File, Score Versions… has what was before.`,
+      );
+      return;
+    }
+    await askServer(`${routeOf(name)}/restore`, { file });
+    await showSavedDrawing();
+  } catch (error) {
+    showNotice(`“${group}” is still there: ${reasonOf(error)}`);
+  }
+}
+
+onProject("playable", offerUndo);

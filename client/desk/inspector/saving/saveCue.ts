@@ -1,0 +1,62 @@
+import { randomSuffix } from "../../../../common/randomSuffix.ts";
+import { readProjectFile } from "../../../files/projectFiles.ts";
+import { cuesIn, writtenUid } from "../../../parser/cueId.ts";
+import { takeUpCueTexts } from "../../../projects/open/takeUpCueTexts.ts";
+import { sourceOf } from "../../../score/drawingSource.ts";
+import { isCueId } from "../../../score/macros/writtenCue.ts";
+import { getDslExtentMarkup } from "../../../sound/extents/extents.ts";
+import type { WrittenElement } from "../choosing/writtenElements.ts";
+import { editFile } from "./editFile.ts";
+
+/**
+ * Writes an element's cue text into the drawing's file. Throws, with the file untouched, when it holds another text by
+ * now than the one that was read.
+ */
+export async function saveCue(drawing: Element, written: WrittenElement, text: string): Promise<void> {
+  const { id, cue, isCueInId, isAmbiguous, seen } = written;
+  const file = sourceOf(drawing)?.file ?? "";
+  await nameElements(drawing, [written]);
+  if (isCueInId && !isAmbiguous) {
+    if (/\bpropagate\s*\(/.test(text) && cuesIn(text).length > 1)
+      throw new Error("Its cue stands in its id, where propagate() can have no other cue beside it.");
+    await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
+    return;
+  }
+  // In an id that others have as well, the text stays: one beside it goes before it.
+  if (isAmbiguous && isCueId(id) && !text)
+    throw new Error("Its cue stands in an id that other elements have as well.");
+  const value = text === id ? "" : text;
+  const was = isCueInId ? "" : cue;
+  const which = isAmbiguous ? { seen } : {};
+  await editFile(file, { edit: "set-svg-attr", elementId: id, value, was, ...which });
+}
+
+/** Gives ids in the file to those that have none: nothing else there finds them. */
+export async function nameElements(drawing: Element, written: readonly WrittenElement[]): Promise<void> {
+  const elements = written.flatMap(({ id, isNameless, seen }) => (isNameless ? [{ ...seen, id }] : []));
+  if (elements.length === 0) return;
+  await editFile(sourceOf(drawing)?.file ?? "", { edit: "name-svg-elements", elements });
+}
+
+/** Lets whoever opens the file see the line that shows how far a sound reaches, as it is on the screen now. */
+export async function saveExtentLine(
+  drawing: Element,
+  { id, isAmbiguous }: WrittenElement,
+  element: Element,
+): Promise<void> {
+  const source = isAmbiguous ? null : sourceOf(drawing);
+  const groupId = `dsl-extent-${id}`;
+  const markup = (element.id === id && getDslExtentMarkup(element)) || "";
+  if (source && (markup || source.text.includes(`id="${groupId}"`)))
+    await editFile(source.file, { edit: "upsert-extent-line", hostId: id, groupId, markup });
+}
+
+/** Brings what stands in the file by now to the screen, be it from here or from another composer. */
+export async function catchUp(drawing: Element): Promise<void> {
+  const source = sourceOf(drawing);
+  if (source) await takeUpCueTexts(drawing, (await readProjectFile(source.file)).text);
+}
+
+function plainId(cue: string): string {
+  return `${writtenUid(cue) ?? "vlm"}-${randomSuffix()}`;
+}

@@ -1,0 +1,48 @@
+import { sendProjectFile } from "../../../files/sendProjectFile.ts";
+import { type ProjectFolder, project, projectPath } from "../../../state/project.ts";
+import { askFirst } from "../../../ui/askFirst.ts";
+import type { Say } from "../../../ui/dialogCard.ts";
+
+/** A parameter whose value is a file in a folder of the project. */
+export interface FileParameter {
+  readonly key: string;
+  readonly folder: ProjectFolder;
+  readonly accept: string;
+  readonly label: string;
+}
+
+/** By the name of the cue. */
+export const FILE_PARAMETERS: Readonly<Record<string, FileParameter>> = {
+  audio: { key: "src", folder: "audio", accept: "audio/*", label: "Sound file…" },
+  image: { key: "src", folder: "images", accept: "image/*", label: "Picture file…" },
+  video: { key: "file", folder: "video", accept: "video/*", label: "Video file…" },
+};
+
+/** Brings a file from this device into a folder of the project. Nothing is replaced unasked. */
+export async function bringFile(
+  file: File,
+  folder: ProjectFolder,
+  fill: (path: string) => void,
+  say: Say,
+): Promise<void> {
+  if (folder === "audio") {
+    const { handleAudioUpload } = await import("../../../library/browser/handleAudioUpload.ts");
+    return handleAudioUpload(file, fill, say);
+  }
+  const address = projectPath(folder) + encodeURIComponent(file.name);
+  const isTaken = (await fetch(address, { method: "HEAD" })).ok;
+  if (isTaken && !(await mayReplace(file.name))) return fill(file.name);
+  say(`Copying ${file.name}…`);
+  await sendProjectFile(project.currentProject ?? "", `${folder}/${file.name}`, file);
+  fill(file.name);
+  say(`${file.name} lies in the project's folder ${folder} now.`, "good");
+}
+
+function mayReplace(name: string): Promise<boolean> {
+  return new Promise((resolve) =>
+    askFirst(`The project has a “${name}” already.`, {
+      "Replace it": () => resolve(true),
+      "Take what is there": () => resolve(false),
+    }),
+  );
+}

@@ -1,0 +1,120 @@
+import { CUE_KEYWORDS } from "../../../../common/cueKeywords.ts";
+import { reasonOf } from "../../../core/askServer.ts";
+import { quoteCueValue } from "../../../parser/quoteCueValue.ts";
+import { button, type Say } from "../../../ui/dialogCard.ts";
+import { element } from "../../../ui/element.ts";
+import { pickElement } from "../choosing/pickElement.ts";
+import { bringFile, FILE_PARAMETERS } from "./cueFiles.ts";
+import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
+import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
+import { soundReach } from "./soundReach.ts";
+import { withParameter } from "./withParameter.ts";
+
+/** What saves typing, above all on a tablet. */
+export interface CueTools {
+  readonly row: HTMLElement;
+  /** Offers what a text has a use for. */
+  follow(text: string): void;
+}
+
+interface CueField {
+  text(): string;
+  /** As if it had been typed. */
+  write(text: string): void;
+  /** Index of the character before which one types. */
+  caret(): number;
+  /** The element that carries the text. */
+  host(): Element | null;
+  /** Its id in the file. */
+  hostId(): string;
+}
+
+export function makeCueTools(field: CueField, say: Say): CueTools {
+  const add = element("select", { "aria-label": "Add a cue" });
+  add.addEventListener("change", () => {
+    if (add.value) field.write(`${field.text()} ${newCue(add.value, field.hostId())}`.trim());
+    add.value = "";
+  });
+  let offered: CueHelp | null = null;
+
+  const file = element("input", { type: "file", hidden: true });
+  const browse = button("", () => file.click());
+  const fileParameter = () => FILE_PARAMETERS[cueNameAt(field.text(), field.caret())];
+  file.addEventListener("change", async () => {
+    const [chosen] = file.files ?? [];
+    const host = field.host();
+    const parameter = fileParameter();
+    file.value = "";
+    if (!chosen || !parameter) return;
+    const set = (key: string, value: string) => {
+      // Its composer may have gone on to another cue meanwhile.
+      if (field.host() !== host || fileParameter() !== parameter) return;
+      field.write(withElement(field.text(), field.caret(), { key }, value));
+    };
+    const fill = async (path: string) => {
+      set(parameter.key, quoteCueValue(path));
+      if (parameter.folder !== "audio" || !host) return;
+      const reach = await soundReach(path, host).catch(() => null);
+      if (reach !== null) set("extent", String(reach));
+    };
+    await bringFile(chosen, parameter.folder, fill, say).catch((error) =>
+      say(`${chosen.name} could not be copied: ${reasonOf(error)}`, "bad"),
+    );
+  });
+  const pickers = element("span", { class: "cue-pickers" });
+  const help = element("a", { class: "cue-help", target: "velmora-help", hidden: true });
+  return {
+    row: element("div", { class: "cue-tools" }, add, browse, file, pickers, help),
+    follow(text) {
+      if (offered !== cueHelp) add.replaceChildren(...cueOptions());
+      offered = cueHelp;
+      const caret = field.caret();
+      const cue = cueNameAt(text, caret);
+      const { label = "", accept = "" } = FILE_PARAMETERS[cue] ?? {};
+      browse.hidden = !label;
+      browse.textContent = label;
+      file.accept = accept;
+      const page = helpPageOf(cue);
+      help.hidden = page === null;
+      help.href = page ?? "";
+      help.textContent = `Help on ${cue}`;
+      const parameters = elementParametersAt(text, caret);
+      if (parameters.map(({ key }) => key).join() === pickers.dataset.keys) return;
+      pickers.dataset.keys = parameters.map(({ key }) => key).join();
+      pickers.replaceChildren(...parameters.map((parameter) => picker(parameter, field, say)));
+    },
+  };
+}
+
+function cueOptions(): HTMLElement[] {
+  const names = [...CUE_KEYWORDS].sort((one, other) => one.localeCompare(other));
+  const said = (name: string) => [name, cueHelp.pages[name]?.summary].filter(Boolean).join(": ");
+  return [
+    element("option", { value: "" }, "Add a cue…"),
+    ...names.map((name) => element("option", { value: name }, said(name))),
+  ];
+}
+
+/** The help's first example, to be changed. */
+function newCue(name: string, hostId: string): string {
+  const { example = "", takesUid = true } = cueHelp.pages[name] ?? {};
+  const cue = example || `${name}()`;
+  // By this name other cues and signals find it, also where it stands without its element.
+  return takesUid && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
+}
+
+/** Names of elements are long and easily misspelt; a press on the score is neither. */
+function picker(parameter: ElementParameter, field: CueField, say: Say): HTMLElement {
+  const { key, isLine } = parameter;
+  return button(`Pick ${key}…`, async () => {
+    const [text, caret, host] = [field.text(), field.caret(), field.host()];
+    const hint = isLine ? "Press the line to go along" : `Press what “${key}” means`;
+    try {
+      const id = await pickElement(hint, { isLine, except: host });
+      if (id === null) say("There is nothing that a cue could name.", "bad");
+      else if (field.host() === host) field.write(withElement(text, caret, parameter, quoteCueValue(id)));
+    } catch (error) {
+      say(reasonOf(error), "bad");
+    }
+  });
+}

@@ -1,0 +1,59 @@
+import { type CuePlace, cuePlaces } from "../checks/cuePlaces.ts";
+import { parameterOf, withParameter } from "./withParameter.ts";
+
+/** A parameter whose value is another element of the drawing. */
+export interface ElementParameter {
+  readonly key: string;
+  /** It asks for a line to go along. */
+  readonly isLine?: true;
+  /** It takes several, in order. */
+  readonly isList?: true;
+}
+
+const LINE: ElementParameter = { key: "path", isLine: true };
+const TARGET: ElementParameter = { key: "target" };
+const HANDLE: ElementParameter = { key: "handle" };
+
+/** By the name of the cue. */
+const PARAMETERS: Readonly<Record<string, readonly ElementParameter[]>> = {
+  o2p: [LINE, HANDLE],
+  trans: [{ key: "to", isList: true }],
+  fade: [TARGET],
+  metro: [TARGET],
+  metronome: [TARGET],
+  text: [TARGET],
+  video: [TARGET],
+  zoom: [TARGET],
+  pin: [{ key: "until" }],
+  controlXY: [{ key: "touchpt", isList: true }, { key: "bounds" }, HANDLE],
+};
+
+/** Of the cue in which the caret stands, else of the last one. */
+export function cueNameAt(text: string, caret: number): string {
+  return nameOf(cueAt(text, caret).cue);
+}
+
+export function elementParametersAt(text: string, caret: number): readonly ElementParameter[] {
+  return PARAMETERS[cueNameAt(text, caret)] ?? [];
+}
+
+/** The text with an element in the parameter: beside those that a list has, else in place of what was there. */
+export function withElement(text: string, caret: number, parameter: ElementParameter, id: string): string {
+  const { cue, start } = cueAt(text, caret);
+  const { key, isList } = parameter;
+  const before = (isList && parameterOf(cue, key)) || "";
+  const listed = /^\[(.*)\]$/s.exec(before)?.[1]?.trim() ?? before;
+  const changed = withParameter(cue, key, listed ? `[${listed}, ${id}]` : id);
+  return text.slice(0, start) + changed + text.slice(start + cue.length);
+}
+
+function cueAt(text: string, caret: number): CuePlace {
+  const places = cuePlaces(text);
+  return (
+    places.find(({ cue, start }) => caret <= start + cue.length) ?? places.at(-1) ?? { cue: "", start: 0 }
+  );
+}
+
+function nameOf(cue: string): string {
+  return /^(?:cue:)?(\w+)/.exec(cue)?.[1] ?? "";
+}

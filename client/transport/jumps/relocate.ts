@@ -1,0 +1,108 @@
+import { scoreTimeAt } from "../../../common/scoreTime.ts";
+import { noteSkip } from "../../core/answerRoom.ts";
+import { watchFrame } from "../../core/frame.ts";
+import { makeListeners } from "../../core/listeners.ts";
+import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { scrollToPlayheadVisual } from "./placement.ts";
+
+/** What moved the playhead other than playing on. */
+export type RelocateCause =
+  | "rewind"
+  | "step"
+  | "mark"
+  /** A navigation cue's own jump: it goes on counting its passes. */
+  | "cue"
+  | "seek"
+  | "scrub"
+  | "restore"
+  | "script"
+  /** Another performer's jump. */
+  | "room jump"
+  /** The room's pause or its end. */
+  | "room pause"
+  /** This page had fallen out of step. */
+  | "room clock";
+
+export interface Relocation {
+  readonly from: number;
+  readonly x: number;
+  readonly cause: RelocateCause;
+}
+
+/** Moves of the room's clock within this much score time are corrections, not jumps. */
+const CORRECTION_MS = 1000;
+
+const jumps = makeListeners<[relocation: Relocation]>("[relocate] A reset failed:");
+/** Where the playhead was before a correction set it back a little; null once it is past that again. */
+let coveredTo: number | null = null;
+
+/** Called on every jump, to forget what the playhead had passed before it. */
+export const onRelocate = jumps.add;
+
+/**
+ * The one way to move the playhead. What it skips does not fire, what lies ahead fires when it is reached,
+ * and nothing is told to the room: that is up to whoever moved it.
+ */
+export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
+  const relocation = { from: transport.playheadX, x: withinScore(x), cause };
+  coveredTo = null;
+  if (cause === "room clock") noteSkip();
+  standAt(relocation.x);
+  scrollToPlayheadVisual();
+  jumps.tell(relocation);
+  return relocation;
+}
+
+/**
+ * Puts the playhead where the room says it is. A page that was a moment ahead stands on ground it has played
+ * already: nothing there fires twice.
+ */
+export function adoptRoomPosition(x: number, cause: RelocateCause): void {
+  const from = transport.playheadX;
+  const distanceMs = (Math.abs(x - from) / (referenceWidth() || 1)) * transport.duration;
+  if (distanceMs > CORRECTION_MS) relocate({ x, cause });
+  else movePlayhead(x);
+}
+
+/** Moves the playhead on, as playing does, also by a correction against the direction of play. */
+export function movePlayhead(x: number): void {
+  const from = transport.playheadX;
+  standAt(withinScore(x));
+  scrollToPlayheadVisual();
+  if (isPast(from, transport.playheadX) && from !== transport.playheadX) coveredTo ??= from;
+}
+
+/** True while the playhead is on its way back to where it had been before a correction. */
+export function isOnCoveredGround(): boolean {
+  if (coveredTo !== null && isPast(transport.playheadX, coveredTo)) coveredTo = null;
+  return coveredTo !== null;
+}
+
+/** Whether `x` is at `other` or beyond it, in the direction the playhead travels. */
+function isPast(x: number, other: number): boolean {
+  const backwards = geometry.scrollReversed !== transport.speedMultiplier < 0;
+  return backwards ? x <= other : x >= other;
+}
+
+function withinScore(x: number): number {
+  const width = referenceWidth();
+  return Math.max(0, width ? Math.min(x, width) : x);
+}
+
+function standAt(x: number): void {
+  transport.playheadX = x;
+  transport.elapsedTime = scoreTimeAt(x, scoreSpan()) ?? transport.elapsedTime;
+}
+
+/** The open score, as positions and score time are converted with. */
+export function scoreSpan() {
+  return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
+}
+
+onRescaled((factor) => {
+  transport.playheadX *= factor;
+  if (coveredTo !== null) coveredTo *= factor;
+});
+// A script may have moved the playhead, and its score time follows.
+watchFrame("place", () => standAt(transport.playheadX));

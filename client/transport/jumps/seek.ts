@@ -1,0 +1,61 @@
+import { restartFrameTime } from "../../core/frame.ts";
+import { drawingScope } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+
+/**
+ * A performer's hold on the playhead. While it lasts, this page's frames stand still and no cue fires; the room,
+ * and whether it plays, goes on.
+ */
+
+/** What the playhead is held by. Several may overlap, such as a wheel that still turns under a drag. */
+export type Hold = "score" | "wheel" | "key" | "seek bar" | "overview";
+
+/** Another hold within this time belongs to the same seek. */
+const SETTLE_MS = 300;
+
+const holds = new Set<Hold>();
+let settling: ReturnType<typeof setTimeout> | undefined;
+
+/** Takes hold of the playhead; a seek that was about to end goes on. */
+export function holdPlayhead(by: Hold): void {
+  clearTimeout(settling);
+  holds.add(by);
+  transport.isSeeking = true;
+  // The next score has a playhead of its own.
+  drawingScope()?.add(release);
+}
+
+/**
+ * Lets go of the playhead; unless it is taken again, the page plays on from here after a moment. Answers whether
+ * nothing else holds it.
+ */
+export function letGo(by: Hold, atEnd?: () => void): boolean {
+  if (!holds.delete(by) || holds.size > 0) return false;
+  clearTimeout(settling);
+  settling = setTimeout(() => {
+    atEnd?.();
+    playOn();
+  }, SETTLE_MS);
+  return true;
+}
+
+/** The hold was taken away: the page goes back to where it had last taken the room. */
+export function dropPlayhead(by: Hold): void {
+  if (!holds.delete(by) || holds.size > 0) return;
+  playOn();
+}
+
+function release(): void {
+  clearTimeout(settling);
+  holds.clear();
+  transport.isSeeking = false;
+}
+
+/**
+ * The score has stood here for a moment, while a playing room went on. So the next frame only sees which cues lie
+ * where, and the one after it plays what the room has played meanwhile.
+ */
+function playOn(): void {
+  release();
+  restartFrameTime();
+}

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { marks } from "../../state/rehearsalMarks.ts";
+import { transport } from "../../state/transport.ts";
+import { relocate } from "./relocate.ts";
+import {
+  jumpToNextRehearsalMark,
+  jumpToPreviousRehearsalMark,
+  jumpToRehearsalMark,
+  setMarkerPoints,
+} from "./transportNav.ts";
+
+beforeEach(async () => {
+  for (const level of ["log", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
+  await openScore(
+    `<circle id="coda" cx="700" cy="10" r="5" /><circle id="away" r="5" style="display: none" />`,
+  );
+  marks.rehearsalMarks = { A: { x: 100 }, B: { x: 400 } };
+  marks.sortedMarks = ["A", "B"];
+  setMarkerPoints(() => [
+    { name: "m", x: 200, source: "marker", id: "1" },
+    { name: "m", x: 300, source: "marker", id: "2" },
+    { name: "B", x: 400, source: "marker", id: "3" },
+  ]);
+});
+
+/** Where a series of steps or jumps leads. */
+const visit = (...jumps: (() => void)[]) =>
+  jumps.map((jump) => {
+    jump();
+    return transport.playheadX;
+  });
+
+test("steps go through marks and markers alike, each place once", () => {
+  const [next, previous] = [jumpToNextRehearsalMark, jumpToPreviousRehearsalMark];
+  expect(visit(next, next, next, next, next)).toEqual([100, 200, 300, 400, 400]);
+  expect(visit(previous, previous, previous, previous, previous)).toEqual([300, 200, 100, 100, 100]);
+  relocate({ x: 199.5, cause: "script" });
+  expect(visit(next)).toEqual([300]);
+});
+
+test("a name is a rehearsal mark, else the first marker, else an element", () => {
+  const to = (name: string) => () => jumpToRehearsalMark(name);
+  expect(visit(to("B"), to("m"), to("coda"), to("nowhere"))).toEqual([400, 200, 700, 700]);
+  expect(console.error).toHaveBeenCalledWith(
+    '[JUMP] Mark "nowhere" not found in rehearsal marks, user markers, or element ids.',
+  );
+});
+
+test("an element that is not laid out yet gets two frames, and never sends the score to its start", async () => {
+  relocate({ x: 500, cause: "script" });
+  jumpToRehearsalMark("away");
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+  expect(transport.playheadX).toBe(500);
+
+  jumpToRehearsalMark("away");
+  document.getElementById("away")!.style.display = "";
+  await vi.waitFor(() => expect(transport.playheadX).toBe(0));
+});

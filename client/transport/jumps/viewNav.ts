@@ -1,0 +1,46 @@
+import { publish } from "../../core/pageGlobals.ts";
+import { transport } from "../../state/transport.ts";
+import { tellRoom } from "../room/tellRoom.ts";
+import { type ViewNav, viewNavKey } from "./viewNavKey.ts";
+
+/**
+ * A page that opens and every way of leaving it happen to the whole room: the device where it happens tells the
+ * others, and they do the same without telling it again.
+ */
+
+/** For so long, what others announce may be what this page has just done itself. */
+export const VIEW_NAV_DEDUPE_MS = 3000;
+
+/** Above 0 while a change of view runs, which speaks for all that follows from it. */
+let quiet = 0;
+/** When each change of view was last made or heard of, by its key. */
+const recent = new Map<string, number>();
+
+export function broadcastViewNav(nav: ViewNav, element: Element | null = null): void {
+  if (quiet > 0) return;
+  const { playheadX } = transport;
+  const isSent = tellRoom("view_nav", { ...nav, elementId: element?.id || null, playheadX });
+  if (isSent && (nav.kind === "page" || nav.kind === "nav")) noteViewNav(viewNavKey(nav));
+}
+
+/** Runs a change of view that the room knows of, or is just being told. */
+export function runViewNav<T>(change: () => T): T {
+  quiet += 1;
+  try {
+    return change();
+  } finally {
+    quiet -= 1;
+  }
+}
+
+export function noteViewNav(key: string): void {
+  recent.set(key, performance.now());
+}
+
+export function viewNavSeenRecently(key: string): boolean {
+  const now = performance.now();
+  for (const [old, at] of recent) if (now - at >= VIEW_NAV_DEDUPE_MS) recent.delete(old);
+  return recent.has(key);
+}
+
+publish({ broadcastViewNav });

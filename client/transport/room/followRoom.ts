@@ -1,0 +1,198 @@
+import type { Message } from "../../../common/messages.ts";
+import { restartFrameTime } from "../../core/frame.ts";
+import { publishState } from "../../core/pageGlobals.ts";
+import { onMessage } from "../../core/room.ts";
+import { geometry, rescaleScore } from "../../state/geometry.ts";
+import { project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import { catchUp } from "../advance.ts";
+import { forgetScoreSize } from "../jumps/placement.ts";
+import { adoptRoomPosition, relocate } from "../jumps/relocate.ts";
+import { slide } from "../jumps/slide.ts";
+import { setPlaying } from "../playState.ts";
+import { updateSpeedFromPosition } from "../speed/speed.ts";
+import { hearWordOf } from "../waking.ts";
+import { echoGuard } from "./echoGuard.ts";
+import { isElsewhere } from "./makeUpForDrift.ts";
+import { awaitsReminder } from "./remindRoom.ts";
+import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
+import { serverClock } from "./serverClock.ts";
+
+type RoomState = NonNullable<Message<"sync">["state"]>;
+
+/** Beyond this share of the score the page goes to the room at once; below it the frames close the gap. */
+const JUMP_SHARE = 0.05;
+/** Further from the score's start than this, in world units, the room has begun. */
+const BEGUN = 10;
+/** Jumps of the room that are shorter move the playhead without any reset. */
+const SHORT_JUMP = 10;
+/**
+ * A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. What it
+ * has played until then is still played here, as after a stall.
+ */
+const BETWEEN_MOVES_MS = 100;
+const HAND_RESTS_MS = 800;
+/** A key that is held down begins to repeat by then: its jumps are a moving hand, too, and end without a word. */
+const QUICK_MS = 600;
+const KEY_RESTS_MS = 300;
+
+/** The room plays the score that this page shows. Else its positions mean another drawing. */
+let isOurScore = true;
+let roomHasBegun = false;
+
+/** True while the room is under way in the project that this page has open, or opens. */
+export function hasRoomBegun(): boolean {
+  return roomHasBegun;
+}
+
+function isUnderWay({
+  project: named,
+  isPlaying,
+  playheadX = 0,
+  scoreWidth = 0,
+  reversed,
+}: RoomState): boolean {
+  return Boolean(named) && (isPlaying || (reversed ? scoreWidth - playheadX : playheadX) > BEGUN);
+}
+
+function followSync(message: Message<"sync">): void {
+  const { state, isInitialSync, at } = message;
+  if (!state) return;
+  serverClock.updateTransport(state);
+  const saidAt = momentOf(at);
+  hearWordOf(saidAt);
+  if (isInitialSync) echoGuard.reset();
+  if (awaitsReminder(message)) return;
+  isOurScore = !state.project || !project.currentProject || state.project === project.currentProject;
+  // A room without a project has no length of its own to tell.
+  if (isOurScore && state.project) adoptScoreLength(state);
+  roomHasBegun = isOurScore && isUnderWay(state);
+  // A jump was under way for some time, so the page that made it is ahead of the room, and the others are behind.
+  if (hearRoom(isOurScore && state.isPlaying ? wordOf(state, saidAt) : null)) catchUp();
+
+  const guarded = echoGuard.isUp();
+  if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
+  if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying);
+  if (isOurScore && !guarded && !transport.isSeeking) followPosition(state, isInitialSync === true);
+}
+
+function wordOf(state: RoomState, saidAt: number) {
+  return {
+    elapsedTime: state.elapsedTime ?? 0,
+    speedMultiplier: state.speedMultiplier ?? 1,
+    saidAt,
+    heardAt: performance.now(),
+  };
+}
+
+/** When the room said so, in ms of this page's clock. */
+function momentOf(at: number | undefined): number {
+  const now = performance.now();
+  return Math.min(serverClock.toLocal(at ?? Number.NaN) ?? now, now);
+}
+
+function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
+  // A window without the drawing learns from the room which way it runs.
+  if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
+  // Until a page has measured the score, the room knows its name alone, and any length it tells is a guess.
+  if (!scoreWidth || scoreWidth <= 0) return;
+  if (scoreWidth !== geometry.scoreWidth) {
+    rescaleScore(scoreWidth);
+    forgetScoreSize();
+  }
+  if (duration && duration > 0) transport.duration = duration;
+}
+
+function followPlayState(playing: boolean): void {
+  if (playing === transport.isPlaying) return;
+  // What lies between this page and a room that has just started is played, not skipped.
+  const here = playing ? roomPosition(performance.now()) : null;
+  if (here !== null) adoptRoomPosition(here, "room clock");
+  setPlaying(playing, "room");
+}
+
+function followPosition(state: RoomState, isInitialSync: boolean): void {
+  const x = roomPosition(performance.now()) ?? state.playheadX;
+  if (x === undefined) return;
+  if (isInitialSync) {
+    console.log(`[WS] Initial sync: playheadX=${x.toFixed(1)}, serverHasPosition=${roomHasBegun}`);
+    adoptRoomPosition(x, "room clock");
+    return;
+  }
+  const drift = Math.abs(x - transport.playheadX);
+  const share = drift / (geometry.scoreWidth || 1);
+  if (isElsewhere(share * transport.duration, JUMP_SHARE, transport.duration)) {
+    relocate({ x, cause: "room clock" });
+    console.log(`[WS] SYNC teleport: drift=${drift.toFixed(1)}px (${(share * 100).toFixed(1)}%)`);
+  } else if (!transport.isPlaying) {
+    adoptRoomPosition(x, "room clock");
+  }
+}
+
+function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
+  // A page that went back to its old place comes alone, unless the room's next word says otherwise.
+  if (source !== "restore") hearRoomMove(playheadX);
+  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking || !isOurScore) return;
+  const isDragged = source === "touch-drag";
+  const isQuick = isSoonAfterAnother(source);
+  waitForHand(isDragged || isQuick, isDragged ? HAND_RESTS_MS : KEY_RESTS_MS);
+  if (isDragged) {
+    slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
+    return;
+  }
+  const distance = Math.abs(playheadX - transport.playheadX);
+  const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
+  const cause = source === "cue" ? "cue" : elapsedTime === 0 ? "rewind" : "room jump";
+  // A rewind takes back what performers have begun, also where the score stands at its start.
+  if (isShort && cause !== "rewind") adoptRoomPosition(playheadX, "room jump");
+  else relocate({ x: playheadX, cause });
+  // A conductor's window has no score, and so cannot tell the room how fast this place is played.
+  if (source === "conductor") updateSpeedFromPosition();
+}
+
+let lastJump = Number.NEGATIVE_INFINITY;
+
+/** Jumps that a hand ends, or a cue makes, are no steps on its way. */
+function isSoonAfterAnother(source: string | undefined): boolean {
+  if (source === "cue" || source === "touch-drag-end") return false;
+  const before = lastJump;
+  lastJump = performance.now();
+  return lastJump - before < QUICK_MS;
+}
+
+let handRests: ReturnType<typeof setTimeout> | undefined;
+
+/** While another performer's hand moves the score, it stands still from one of its places to the next. */
+function waitForHand(isMoving: boolean, restsMs = 0): void {
+  clearTimeout(handRests);
+  transport._isTeleporting = isMoving;
+  if (!isMoving) return;
+  handRests = setTimeout(() => {
+    waitForHand(false);
+    // The next frame sees which cues lie where, and the one after it plays what the room has played meanwhile.
+    restartFrameTime();
+  }, restsMs);
+}
+
+function followPause({ playheadX }: Message<"pause">): void {
+  transport.isMusicalPause = false;
+  echoGuard.onRoomPlaying(false);
+  hearRoom(null);
+  setPlaying(false, "room");
+  standWithRoom(playheadX);
+}
+
+/** Goes where a pause holds the room, unless this page shows another score or its playhead is in a hand. */
+export function standWithRoom(x: number | undefined): void {
+  if (x !== undefined && x >= 0 && !transport.isSeeking && isOurScore) adoptRoomPosition(x, "room pause");
+}
+
+publishState({
+  _serverHasPosition: { get: hasRoomBegun },
+  serverSyncPlayheadX: { get: () => roomPosition(performance.now()) },
+  ignoreNextSync: { get: echoGuard.isUp },
+  recentlyRecalculatedPlayhead: { get: echoGuard.isUp },
+});
+onMessage("sync", followSync);
+onMessage("jump", followJump);
+onMessage("pause", followPause);

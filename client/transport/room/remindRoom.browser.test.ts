@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../core/room.ts";
+import { geometry } from "../../state/geometry.ts";
+import { project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
+import "./followRoom.ts";
+
+const told = openLineForTests();
+
+test("a playing page gives a server that was started again its place, and plays on until that has heard", () => {
+  document.body.innerHTML = `<span id="play-icon"></span>`;
+  geometry.scoreWidth = 1000;
+  project._projectLoaded = true;
+  Object.assign(transport, { duration: 100_000, playheadX: 500, elapsedTime: 50_000, isPlaying: true });
+  const hear = (state: object, isInitialSync?: true) =>
+    handleSocketMessage(JSON.stringify({ type: "sync", state: { playheadX: 0, ...state }, isInitialSync }));
+
+  hear({ isPlaying: false, isNew: true }, true);
+  expect(told).toContainEqual(expect.objectContaining({ type: "play", playheadX: 500 }));
+  hear({ isPlaying: false, isNew: true });
+  expect(transport).toMatchObject({ isPlaying: true, playheadX: 500 });
+  hear({ isPlaying: false });
+  expect(transport).toMatchObject({ isPlaying: false, playheadX: 0 });
+});

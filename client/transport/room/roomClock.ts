@@ -1,0 +1,61 @@
+import { positionAt, scoreTimeAt } from "../../../common/scoreTime.ts";
+import { transport } from "../../state/transport.ts";
+import { scoreSpan } from "../jumps/relocate.ts";
+import { serverClock } from "./serverClock.ts";
+
+/** The room's last word on where it stands. Instants in ms of the page's clock. */
+interface RoomWord {
+  readonly elapsedTime: number;
+  readonly speedMultiplier: number;
+  readonly saidAt: number;
+  readonly heardAt: number;
+  /** Somebody has moved the room since the shared clock was last set. */
+  readonly moved?: boolean;
+}
+
+/** The room speaks four times a second: one that is silent for longer leads nobody. */
+const LONGEST_SILENCE_MS = 1000;
+
+let lastWord: RoomWord | null = null;
+
+/**
+ * What the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared
+ * clock leads again, after somebody had taken the room elsewhere.
+ */
+export function hearRoom(word: RoomWord | null): boolean {
+  const hadMoved = lastWord?.moved === true;
+  lastWord = word;
+  return hadMoved && word !== null;
+}
+
+/** Somebody has taken the room to `x`: a playing room goes on from there. */
+export function hearRoomMove(x: number): void {
+  const elapsedTime = scoreTimeAt(x, scoreSpan());
+  if (!lastWord || elapsedTime === undefined) return;
+  const now = performance.now();
+  lastWord = { ...lastWord, elapsedTime, saidAt: now, heardAt: now, moved: true };
+}
+
+/**
+ * When the room reaches a score time, or has reached it, in ms of this page's clock; null while it does not play
+ * forwards or does not lead this page.
+ */
+export function roomReaches(scoreMs: number): number | null {
+  if (!lastWord || performance.now() - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
+  const { elapsedTime, speedMultiplier, saidAt, moved } = lastWord;
+  if (speedMultiplier <= 0) return null;
+  const byWord = saidAt + (scoreMs - elapsedTime) / speedMultiplier;
+  return (moved ? null : serverClock.scoreTimeToLocalWall(scoreMs)) ?? byWord;
+}
+
+/**
+ * Where the room is at this instant, in world units: by the shared clock, or while that is not known by the
+ * room's last word and the time since. Null while the room does not lead this page.
+ */
+export function roomPosition(now: number): number | null {
+  if (!lastWord || now - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
+  const scoreMs =
+    (lastWord.moved ? null : serverClock.transportScoreMs(now)) ??
+    lastWord.elapsedTime + (now - lastWord.saidAt) * lastWord.speedMultiplier;
+  return positionAt(Math.min(Math.max(scoreMs, 0), transport.duration), scoreSpan()) ?? null;
+}

@@ -1,0 +1,55 @@
+import type { MessageFields } from "../../../common/messages.ts";
+import { makeContext } from "../../core/context.ts";
+import { onMessage, send } from "../../core/room.ts";
+import { roomNow } from "./roomNow.ts";
+import { serverClock } from "./serverClock.ts";
+
+type Move =
+  | "play"
+  | "pause"
+  | "jump"
+  | "set_speed_multiplier"
+  | "cue_pause"
+  | "dismiss_pause_countdown"
+  | "resume_after_pause"
+  | "view_nav"
+  | "xy_preset_sync"
+  | "o2p_preset_sync";
+
+/** Ms of the room's clock; null for the present. */
+const meant = makeContext<number | null>(null);
+/** What the server's clock is ahead of this page's, by the first word on a connection: the clock is asked later. */
+let firstGuess: number | null = null;
+
+/**
+ * Tells the room what takes it elsewhere, and when that was meant: held up on its way, it may come when the room
+ * has gone on, and then moves nobody. Answers whether it went out.
+ */
+export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
+  const now = serverNow();
+  const at = now === null ? undefined : Math.min(meant.get() ?? now, now);
+  return send(type, { at, ...fields });
+}
+
+function serverNow(): number | null {
+  return serverClock.serverNow() ?? (firstGuess === null ? null : performance.now() + firstGuess);
+}
+
+/** Does what was due at `instant` of the room's clock, however late this device comes to it. */
+export const asOf = meant.during;
+
+/** When that was due which happens now, on the room's clock. */
+export function dueAt(): number {
+  const now = roomNow();
+  return Math.min(meant.get() ?? now, now);
+}
+
+/** What follows later from something is meant as of the same moment. */
+export function atThisMoment(act: () => void): () => void {
+  const moment = meant.get();
+  return () => asOf(moment, act);
+}
+
+onMessage("sync", ({ isInitialSync, at }) => {
+  if (isInitialSync) firstGuess = at === undefined ? null : at - performance.now();
+});

@@ -1,0 +1,87 @@
+import { watchFrame } from "../../core/frame.ts";
+import { passageOf } from "../../score/worldCoords.ts";
+import { referenceWidth } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
+import { onRelocate } from "../jumps/relocate.ts";
+import { tellRoom } from "../room/tellRoom.ts";
+import { rampAt, rampEase, type SpeedRamp, stepOf } from "./rampRules.ts";
+import { adoptSpeed } from "./speed.ts";
+
+interface RunningRamp extends SpeedRamp {
+  /** About how long it takes. */
+  readonly seconds: number;
+  /** What the room was told last. */
+  told: number;
+}
+
+/** The one ramp under way. A new one takes its place. */
+let activeSpeedRamp: RunningRamp | null = null;
+
+/** Changes the speed within some seconds. */
+export function handleSpeedRamp(start: number, end: number, durSec: number, easing?: string | null): void {
+  if (![start, end, durSec].every(Number.isFinite) || durSec <= 0) {
+    console.warn("[cueSpeed] Invalid ramp params:", { start, end, durSec });
+    return;
+  }
+  const over = { kind: "time", startTime: performance.now(), durationMs: durSec * 1000 } as const;
+  activeSpeedRamp = { start, end, easing: rampEase(easing), over, seconds: durSec, told: start };
+}
+
+/** Changes the speed as the playhead goes over the element, and back as it is moved back over it. */
+export function handleSpeedRampOverElement(
+  start: number,
+  end: number,
+  element: Element | null,
+  easing?: string | null,
+): void {
+  if (!Number.isFinite(start) || !Number.isFinite(end) || !element) {
+    console.warn("[cueSpeed] Invalid edge-ramp params:", { start, end, element });
+    return;
+  }
+  const { from, to } = passageOf(element) ?? { from: 0, to: 0 };
+  if (from === to) console.warn("[cueSpeed] dur:edge on an element with no width — instant set instead");
+  // On its way through a standstill the playhead would never reach the far edge.
+  if (from === to || start * end <= 0) {
+    finish(end);
+    return;
+  }
+  const scoreSeconds = ((Math.abs(to - from) / referenceWidth()) * transport.duration) / 1000;
+  const seconds = scoreSeconds / Math.abs((start + end) / 2);
+  const over = { kind: "stretch", from, to } as const;
+  activeSpeedRamp = { start, end, easing: rampEase(easing), over, seconds, told: start };
+}
+
+function speedRampTick(now: number): void {
+  if (!activeSpeedRamp) return;
+  const { speed, isOver } = rampAt(activeSpeedRamp, now, transport.playheadX);
+  if (isOver) {
+    console.log("[cueSpeed] Ramp complete →", speed);
+    finish(speed);
+    return;
+  }
+  adoptSpeed(speed);
+  // The room's own clock has to follow, or it would hold everybody back.
+  const step = stepOf(activeSpeedRamp, activeSpeedRamp.seconds, speed);
+  if (step === activeSpeedRamp.told || step === 0) return;
+  activeSpeedRamp.told = step;
+  tell(step);
+}
+
+function finish(speed: number): void {
+  activeSpeedRamp = null;
+  adoptSpeed(speed);
+  tell(speed);
+}
+
+function tell(multiplier: number): void {
+  tellRoom("set_speed_multiplier", { multiplier, playheadX: transport.playheadX, t: Date.now() });
+}
+
+/** A ramp belongs to its stretch of the score: elsewhere the speed of that place holds. */
+onRelocate(({ x, cause }) => {
+  const over = activeSpeedRamp?.over;
+  if (!over || cause === "room clock" || cause === "room pause") return;
+  const isInside = over.kind === "stretch" && (x - over.from) * (x - over.to) <= 0;
+  if (!isInside) activeSpeedRamp = null;
+});
+watchFrame("speedMarkers", ({ now }) => speedRampTick(now));

@@ -1,0 +1,49 @@
+import type { Server } from "node:http";
+import { openMidi } from "../../midi/midiDevices.ts";
+import { type OscPort, openOsc } from "../../osc/oscPort.ts";
+import type { MidiPorts, OscPorts } from "../../settings/settings.ts";
+import { openRoom, type Room, type RoomOptions } from "../room.ts";
+import { openRoomDoor } from "./roomDoor.ts";
+
+export interface AttachedRoom extends Pick<Room, "broadcast"> {
+  /** For ports that change while the server runs. */
+  readonly osc: Pick<OscPort, "listen" | "listeningPort" | "sendTo">;
+  /** Says goodbye to all pages and ends the notes that still sound. */
+  close(): void;
+}
+
+export interface RoomSettings extends Pick<RoomOptions, "contributions"> {
+  /** None: outside software hears nothing and is not heard. */
+  readonly osc?: OscPorts | undefined;
+  /** None: no MIDI port is opened. */
+  readonly midi?: MidiPorts | undefined;
+}
+
+/** Opens the room on an HTTP server, with its ports to outside software. */
+export async function attachRoom(server: Server, settings: RoomSettings): Promise<AttachedRoom> {
+  const osc = openOsc((message) => room.tellAll("osc_in", message));
+  const midi = settings.midi
+    ? await openMidi(settings.midi, (event) => room.tellAll("midi_in", event))
+    : { play() {}, close() {} };
+  const room = openRoom({ osc, midi, contributions: settings.contributions });
+  const door = openRoomDoor(server, room);
+
+  if (settings.osc) {
+    const { in: port, out } = settings.osc;
+    await osc.sendTo(out);
+    await osc.listen(port).catch((error: Error) => {
+      console.warn(`[OSC] Port ${port} cannot be opened, so nothing is heard from outside: ${error.message}`);
+    });
+  }
+
+  return {
+    broadcast: room.broadcast,
+    osc,
+    close() {
+      door.close();
+      room.close();
+      osc.close();
+      midi.close();
+    },
+  };
+}

@@ -1,0 +1,112 @@
+import type { Server } from "node:http";
+import type { Socket } from "node:net";
+import { type WebSocket, WebSocketServer } from "ws";
+import { isForeignPage, isHostMachine } from "../../routes/requests/callers.ts";
+import type { Room } from "../room.ts";
+import { hearInTurns } from "./hearInTurns.ts";
+
+const MEGABYTE = 2 ** 20;
+const PING_MS = 5000;
+/** A tablet that vanished must not go on leading the room. */
+const MOST_UNANSWERED = 2;
+/** A page on a network this slow is still here: it hears a ping only behind what was sent before. Bytes a ms. */
+const SLOWEST = 200;
+
+/** Lets pages into the room by WebSocket, on the port and address of the HTTP server. */
+export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(): void } {
+  const door = new WebSocketServer({
+    server,
+    path: "/",
+    maxPayload: 16 * MEGABYTE,
+    verifyClient: ({ req }, answer) => answer(!isForeignPage(req.headers), 403),
+  });
+  const unanswered = new WeakMap<WebSocket, number>();
+  /** Until when a page may still be receiving a long list. */
+  const busyUntil = new WeakMap<WebSocket, number>();
+  /** How to end the connection of a page, by the name it gives itself. */
+  const pages = new Map<string, () => void>();
+
+  door.on("connection", (socket, request) => {
+    const packets = gatherWrites(request.socket);
+    const page = new URL(request.url ?? "/", "ws://room").searchParams.get("page");
+    // What is still on its way from before would be said by a page that has gone on since.
+    if (page) pages.get(page)?.();
+    const visit = room.join({
+      isHost: isHostMachine(request),
+      send(frame) {
+        if (socket.readyState !== socket.OPEN) return;
+        packets.hold();
+        socket.send(frame, { binary: false });
+        if (frame.length > MEGABYTE / 4) {
+          const now = performance.now();
+          busyUntil.set(socket, Math.max(now, busyUntil.get(socket) ?? 0) + frame.length / SLOWEST);
+        }
+      },
+      flush: packets.release,
+      isBehind: () => socket.bufferedAmount > MEGABYTE,
+    });
+    let isHere = true;
+    const leave = () => {
+      if (!isHere) return;
+      isHere = false;
+      if (page && pages.get(page) === end) pages.delete(page);
+      visit.leave();
+    };
+    const end = () => {
+      leave();
+      socket.terminate();
+    };
+    if (page) pages.set(page, end);
+    socket.on("pong", () => unanswered.delete(socket));
+    const inTurn = hearInTurns(socket);
+    socket.on("message", (data, isBinary) => {
+      // Only text frames are known to be text, and others receive the very bytes.
+      if (!isBinary) inTurn(() => isHere && void visit.receive(data as Buffer));
+    });
+    socket.on("close", () => inTurn(leave));
+    // A close follows every error.
+    socket.on("error", (error) => console.warn("[WS] Connection failed:", error.message));
+  });
+
+  const pinging = setInterval(() => {
+    for (const socket of door.clients) {
+      const pings = unanswered.get(socket) ?? 0;
+      const isReceiving = performance.now() < (busyUntil.get(socket) ?? 0);
+      if (pings >= MOST_UNANSWERED && !isReceiving) socket.terminate();
+      else socket.ping();
+      unanswered.set(socket, pings + 1);
+    }
+  }, PING_MS);
+
+  return {
+    close() {
+      clearInterval(pinging);
+      for (const socket of door.clients) socket.terminate();
+      door.close();
+    },
+  };
+}
+
+/**
+ * What is written to one page in one turn of the event loop leaves together. The more the room has to say at
+ * once, the more this saves.
+ */
+function gatherWrites(tcp: Socket) {
+  let isHolding = false;
+
+  function release(): void {
+    if (!isHolding) return;
+    isHolding = false;
+    tcp.uncork();
+  }
+
+  return {
+    hold(): void {
+      if (isHolding) return;
+      isHolding = true;
+      tcp.cork();
+      setImmediate(release);
+    },
+    release,
+  };
+}

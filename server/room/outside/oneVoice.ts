@@ -1,0 +1,101 @@
+import { isAwake } from "../people/attention.ts";
+import type { Member } from "../people/company.ts";
+
+/** Something that happens on every page, as one of them tells it. */
+export interface Told {
+  readonly from: Member;
+  /** All pages tell events on one subject in the same order. */
+  readonly subject: string;
+  /** What it says. Random values differ from page to page. */
+  readonly text: string;
+  /** When it happened, in ms of the server's monotonic clock. */
+  readonly at: number;
+  /** Where in the score that page was then, in ms of score time. */
+  readonly elapsedTime?: number | undefined;
+  /** The room was elsewhere in the score then: only a source that tells it, too, lets it be heard. */
+  readonly isAstray?: boolean | undefined;
+  /** Lets it be heard. */
+  speak(): void;
+}
+
+interface Event extends Omit<Told, "from" | "speak"> {
+  readonly tellers: Map<Member, () => void>;
+  readonly since: number;
+  state: "waits" | "heard" | "stray";
+}
+
+/** A page may be this far behind another one, but both meet a cue at the same place, to within a frame. */
+const MEMORY_MS = 2000;
+const MOST_EVENTS = 1000;
+const SAME_PLACE_MS = 150;
+/** In a very slow frame, a page meets several cues at once. What they say tells them apart. */
+const SAME_WORDS_MS = 800;
+/** What an awake source has not told by then happened on a page that was out of step, unless the source has skipped it. */
+const STRAY_MS = 500;
+
+/**
+ * Lets what every page tells be heard once. The source's word goes out at once, and the others' copies wait: should
+ * the source fall silent, whoever takes over has told them already.
+ */
+export function speakWithOneVoice(source: () => Member | null) {
+  let events: Event[] = [];
+
+  function hear({ from, speak, ...told }: Told): void {
+    const known = events
+      .filter((event) => !event.tellers.has(from) && isCopy(told, event))
+      .sort((a, b) => likeness(told, b) - likeness(told, a))[0];
+    const event = known ?? { ...told, tellers: new Map(), since: performance.now(), state: "waits" };
+    if (!known) events.push(event);
+    event.tellers.set(from, speak);
+    // A source that lags behind tells it late, but tells it.
+    if (event.state === "stray" && from === source()) event.state = "waits";
+    settle();
+  }
+
+  /** To be called now and then: the source may have fallen silent. */
+  function settle(): void {
+    const now = performance.now();
+    const speaker = source();
+    // A page answers a word of the room when it has told all that happened before.
+    const toldUntil = speaker?.attention?.answered ?? now;
+    const skippedUntil = (speaker?.attention?.skippedAt ?? Number.NEGATIVE_INFINITY) + STRAY_MS;
+    const isSilent = speaker !== null && !isAwake(speaker.attention, now);
+    for (const event of events) {
+      if (event.state !== "waits") continue;
+      const isOver = toldUntil >= event.at + STRAY_MS;
+      const isSkipped = isOver && event.at < skippedUntil;
+      // When no page answers in time, whoever tells is heard.
+      const isUnheard = isSkipped || (isSilent && now - event.since >= STRAY_MS);
+      const mayStandIn = isUnheard && !event.isAstray && now - event.at < MEMORY_MS;
+      const [first] = mayStandIn ? event.tellers.values() : [];
+      const speak = (speaker && event.tellers.get(speaker)) ?? first;
+      if (speak) {
+        event.state = "heard";
+        speak();
+      } else if (isOver) {
+        event.state = "stray";
+      }
+    }
+    events = events.slice(-MOST_EVENTS).filter(({ since }) => now - since < MEMORY_MS);
+  }
+
+  return { hear, settle };
+}
+
+type Words = Pick<Told, "subject" | "text" | "at" | "elapsedTime">;
+
+function isCopy(told: Words, event: Words): boolean {
+  if (told.subject !== event.subject || Math.abs(told.at - event.at) >= MEMORY_MS) return false;
+  return distance(told, event) < (told.text === event.text ? SAME_WORDS_MS : SAME_PLACE_MS);
+}
+
+/** Of two events that may be meant, first the one with the same words, then the nearest. */
+function likeness(told: Words, event: Words): number {
+  return (told.text === event.text ? MEMORY_MS : 0) - distance(told, event);
+}
+
+/** In ms of score time, or of the clock for clients that do not say where they were. */
+function distance(a: Words, b: Words): number {
+  const isPlaced = a.elapsedTime !== undefined && b.elapsedTime !== undefined;
+  return Math.abs(isPlaced ? a.elapsedTime - b.elapsedTime : a.at - b.at);
+}

@@ -1,0 +1,77 @@
+import type { Message } from "../../../common/messages.ts";
+import { type OscMessage, oscPacketOf } from "../../../common/oscPacket.ts";
+import type { NotePlayer } from "../../midi/notePlayer.ts";
+import type { OscPort } from "../../osc/oscPort.ts";
+import type { Arrival, Member } from "../people/company.ts";
+import type { Presence } from "../people/presence.ts";
+import { speakWithOneVoice } from "./oneVoice.ts";
+
+export interface Outside {
+  readonly osc: Pick<OscPort, "send">;
+  readonly midi: Pick<NotePlayer, "play">;
+}
+
+export type OutsideVoice = ReturnType<typeof speakOutside>;
+
+/** These do not pass through the page's OSC output: one page alone sends them. */
+const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
+
+/**
+ * Every page fires every cue, and outside software must hear each once: one member speaks for all. What only
+ * one page has (a click, a dragged handle) is marked as its own and always goes out.
+ */
+export function speakOutside(
+  presence: Presence,
+  { osc, midi }: Outside,
+  isRoomAbout: (elapsedTime: number, at: number) => boolean,
+) {
+  const oscVoice = speakWithOneVoice(presence.oscSource);
+  const noteVoice = speakWithOneVoice(presence.noteSource);
+  /** The notes that sound, and by whom: null for what every page plays. */
+  const sounding = new Map<string, { readonly note: Message<"midi_note">; readonly by: Member | null }>();
+
+  function play(note: Message<"midi_note">, by: Member | null): void {
+    midi.play(note);
+    const key = `${note.ch} ${note.note}`;
+    if (note.gate) sounding.set(key, { note, by });
+    else sounding.delete(key);
+  }
+
+  return {
+    sendOsc({ message, from }: { message: OscMessage; from: Member }): void {
+      const packet = oscPacketOf(message);
+      if (!packet) return;
+      const speak = () => osc.send(packet);
+      const { address: subject, args } = packet;
+      if (message.own || sentByOneOnly.includes(message.type)) speak();
+      else if (message.at !== undefined) {
+        const { at, elapsedTime } = message;
+        const isAstray = elapsedTime !== undefined && !isRoomAbout(elapsedTime, at);
+        oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, isAstray, speak });
+      } else if (from === presence.oscSource()) speak();
+    },
+
+    playNote({ message, from }: Arrival<"midi_note">): void {
+      const speak = () => play(message, message.own ? from : null);
+      if (message.own) speak();
+      else if (message.at !== undefined) {
+        const { ch, note, gate, at, elapsedTime } = message;
+        const subject = `${ch} ${gate ? "on" : "off"}`;
+        const isAstray = elapsedTime !== undefined && !isRoomAbout(elapsedTime, at);
+        noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, isAstray, speak });
+      } else if (from === presence.noteSource()) speak();
+    },
+
+    /** Ends the notes that nobody will end any more: those of a member who has left, and all when the room is empty. */
+    leave(member: Member, isLast: boolean): void {
+      for (const { note, by } of [...sounding.values()])
+        if (by === member || isLast) play({ ...note, vel: 0, gate: 0 }, null);
+    },
+
+    /** To be called now and then: whoever speaks may have fallen silent. */
+    settle(): void {
+      oscVoice.settle();
+      noteVoice.settle();
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import type { AnimationState } from "../../../common/animationProgress.ts";
+import type { MessageFields } from "../../../common/messages.ts";
+import { hasRoomFor } from "../../hasRoomFor.ts";
+import type { Arrival, Company, Member } from "../people/company.ts";
+import { afterArming, countsOf } from "./animationProgress.ts";
+
+type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
+
+const MOST_HANDLES = 500;
+
+export type Latecomers = ReturnType<typeof rememberForLatecomers>;
+
+/** Remembers where animations, pads and faders stand, for the pages that join while they move. */
+export function rememberForLatecomers(company: Company) {
+  const animations = new Map<string, AnimationState>();
+  const positions = new Map<string, LastPosition>();
+
+  function place(move: MessageFields<"pos_sync">): void {
+    const { uid, kind, t, oscEnabled, oscColor } = move;
+    if (!hasRoomFor(positions, uid)) return;
+    const known = positions.get(uid);
+    const last: LastPosition = { kind, t, oscEnabled, oscColor };
+    positions.set(uid, kind === "xy" ? { ...last, handles: handlesAfter(known, move) } : last);
+  }
+
+  return {
+    greet(member: Member): void {
+      if (animations.size > 0) {
+        const animStateMap = Object.fromEntries(animations);
+        company.tell(member, "anim_state_snapshot", { animStateMap, now: Date.now() });
+      }
+      if (positions.size > 0) {
+        company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions) });
+      }
+    },
+
+    arm({ message }: Arrival<"arm_sync">): void {
+      if (!hasRoomFor(animations, message.uid)) return;
+      animations.set(message.uid, afterArming(animations.get(message.uid) ?? {}, message, Date.now()));
+    },
+
+    heartbeat({ message }: Arrival<"anim_pos_sync">): void {
+      const startedAt = Date.now();
+      for (const [uid, position] of Object.entries(message.positions)) {
+        const { t } = position;
+        const known = animations.get(uid);
+        if (known?.state !== "running" || typeof t !== "number") continue;
+        animations.set(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
+      }
+    },
+
+    toggleOsc({ message: { uid, oscEnabled, clientColor } }: Arrival<"osc_toggle_sync">): void {
+      if (!hasRoomFor(animations, uid)) return;
+      const oscColor = clientColor ? { oscColor: clientColor } : {};
+      animations.set(uid, { ...animations.get(uid), oscEnabled, ...oscColor });
+    },
+
+    move: ({ message }: Arrival<"pos_sync">) => place(message),
+
+    /** A preset has moved many at once. */
+    rest({ message }: Arrival<"xy_preset_sync" | "o2p_preset_sync">): void {
+      const kind = message.type === "xy_preset_sync" ? "xy" : "o2p";
+      for (const [uid, { t, handles = {} }] of Object.entries(message.rests ?? {})) {
+        const { oscEnabled, oscColor } = positions.get(uid) ?? {};
+        const fader = { uid, kind, oscEnabled, oscColor } as const;
+        if (kind === "o2p") place({ ...fader, t });
+        for (const [handleId, at] of Object.entries(handles)) place({ ...fader, handleId, ...at });
+      }
+    },
+
+    forgetAnimations: () => animations.clear(),
+
+    /** Who has been told just before, as the first to come again, must not take it up with the next drawing. */
+    forget(): void {
+      if (animations.size > 0) {
+        company.tellAll("anim_state_snapshot", { animStateMap: {}, now: Date.now() });
+      }
+      if (positions.size > 0) company.tellAll("pos_sync_snapshot", { posSyncMap: {} });
+      animations.clear();
+      positions.clear();
+    },
+  };
+}
+
+function handlesAfter(known: LastPosition | undefined, { handleId, x, y, p }: MessageFields<"pos_sync">) {
+  const handles = known?.handles ?? {};
+  if (!handleId || x === undefined || y === undefined) return handles;
+  if (!(handleId in handles) && Object.keys(handles).length >= MOST_HANDLES) return handles;
+  return { ...handles, [handleId]: { x, y, p: p ?? undefined } };
+}

@@ -1,0 +1,27 @@
+import type { DragPositions } from "../../projects/contributions.ts";
+import type { Arrival, Company } from "../people/company.ts";
+
+export type SharedDrags = ReturnType<typeof shareDrags>;
+
+/** Where performers dragged the movable elements of a score. */
+export function shareDrags(company: Company, positions: DragPositions) {
+  return {
+    move({ message: { project, elementId, x, y }, from, frame }: Arrival<"drag_position">): void {
+      const opened = project ?? from.project;
+      if (opened) positions.put(opened, elementId, { x, y });
+      company.pass(frame, (member) => member !== from);
+    },
+
+    async answer({ message: { project }, from }: Arrival<"drag_positions_request">): Promise<void> {
+      company.tell(from, "drag_positions_response", {
+        project,
+        positions: await positions.positions(project),
+      });
+    },
+
+    reset({ message, frame }: Arrival<"drag_positions_reset">): void {
+      positions.reset(message.project);
+      company.pass(frame);
+    },
+  };
+}

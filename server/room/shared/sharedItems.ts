@@ -1,0 +1,63 @@
+import type { MessageType } from "../../../common/messages.ts";
+import type { SharedList } from "../../projects/sharedList.ts";
+import type { Arrival, Company, Frame, Member } from "../people/company.ts";
+
+type Kind = "annotation" | "audio_object";
+
+export type ItemList = Pick<SharedList, "put" | "remove" | "itemsText">;
+
+/** A page that waits for a project's whole list, and the changes that came meanwhile. */
+interface Waiting {
+  readonly project: string;
+  readonly member: Member;
+  readonly changes: Frame[];
+}
+
+export type SharedItems = ReturnType<typeof shareItems>;
+
+/**
+ * Stores the changes that pages make to one kind of item and passes them on to everybody, the sender too: so
+ * all apply them in one order and end equal.
+ */
+export function shareItems(company: Company, kind: Kind, list: ItemList) {
+  const waiting = new Set<Waiting>();
+  /** By the list's items. When a score is opened the whole room asks for the same one. */
+  const responses = new WeakMap<Buffer, Frame>();
+
+  function responseOf(project: string, items: Buffer): Frame {
+    const type: MessageType = `${kind}_list_response`;
+    const head = Buffer.from(`{"type":"${type}","project":${JSON.stringify(project)},"items":`);
+    const response = responses.get(items) ?? Buffer.concat([head, items, Buffer.from("}")]);
+    responses.set(items, response);
+    return response;
+  }
+
+  function passOn(project: string, frame: Frame): void {
+    company.pass(frame);
+    for (const page of waiting) if (page.project === project) page.changes.push(frame);
+  }
+
+  return {
+    put({ message, frame }: Arrival<`${Kind}_add` | `${Kind}_update`>): void {
+      list.put(message.project, message.item);
+      passOn(message.project, frame);
+    },
+
+    remove({ message, frame }: Arrival<`${Kind}_delete`>): void {
+      list.remove(message.project, message.id);
+      passOn(message.project, frame);
+    },
+
+    /** Reading a list takes a while. What changed since then follows it, or the list would undo it. */
+    async answer(project: string, member: Member): Promise<void> {
+      const page: Waiting = { project, member, changes: [] };
+      waiting.add(page);
+      try {
+        member.line.send(responseOf(project, await list.itemsText(project)));
+        for (const change of page.changes) member.line.send(change);
+      } finally {
+        waiting.delete(page);
+      }
+    },
+  };
+}

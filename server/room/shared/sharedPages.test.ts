@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { rehearse } from "../rehearsal.ts";
+
+let room: ReturnType<typeof rehearse>;
+beforeEach(() => {
+  vi.useFakeTimers();
+  room = rehearse();
+});
+afterEach(() => {
+  room.close();
+  vi.useRealTimers();
+});
+
+function enter(project = "Tide") {
+  const page = room.enter();
+  page.say("reset_project_state", { project });
+  return page;
+}
+
+const pattern = { type: "Literal", value: { page: "a", dur: 5 } };
+const open = (at: number) => ({ kind: "page", pattern, sched: { seed: 1, at } });
+
+test("the earliest schedule of the same pages counts, until they are over or the room has left them", () => {
+  const [ada, ben, visitor] = [enter(), enter(), enter("Reef")];
+  const ask = () => {
+    ben.say("room_pages_request", { project: "Tide" });
+    const [{ page, skips } = {}] = ben.hears("room_pages");
+    return page && [page.sched?.at, skips?.length];
+  };
+  expect(ask()).toBe(undefined);
+  ada.say("view_nav", open(20));
+  ada.say("view_nav", { kind: "skip", turn: 0, at: 25, sched: open(20).sched });
+  expect(ask()).toEqual([20, 1]);
+
+  // Ben's playhead is a little late, Ada's has just been told of an earlier one.
+  ben.say("view_nav", open(30));
+  expect(ben.hears("room_pages")[0]?.page?.sched?.at).toBe(20);
+  ada.say("view_nav", open(10));
+  expect(ben.hears("view_nav").map(({ sched }) => sched?.at)).toEqual([20, 20, 10]);
+
+  ada.say("view_nav", { kind: "over", sched: open(10).sched });
+  ada.say("view_nav", open(6000));
+  expect(ask()).toEqual([6000, 0]);
+  visitor.say("view_nav", { kind: "return" });
+  expect(ask()).toEqual([6000, 0]);
+  vi.advanceTimersByTime(9000);
+  ada.say("view_nav", { kind: "return" });
+  expect(ask()).toBe(null);
+  expect(visitor.hears("view_nav")).toEqual([]);
+});

@@ -1,0 +1,100 @@
+import type { Message, MessageFields } from "../../../common/messages.ts";
+import type { Arrival, Company, Member } from "../people/company.ts";
+
+type Schedule = Message<"view_nav">["sched"];
+type Page = NonNullable<MessageFields<"room_pages">["page"]>;
+
+interface RoomPages {
+  readonly project: string;
+  /** The cue's pages, with the schedule that counts; null once the room has left its pages. */
+  readonly page: Page | null;
+  /** Ms of the server's monotonic clock. */
+  readonly since: number;
+  readonly skips: Page[];
+  /** The last page has had its time, and stays until somebody leaves it. */
+  readonly isOver: boolean;
+}
+
+/** More come from no performer. */
+const MOST_SKIPS = 1000;
+
+export type SharedPages = ReturnType<typeof sharePages>;
+
+/**
+ * Remembers which pages the room shows, by which schedule, and what was skipped. Devices that come later or were away
+ * ask for it, and whoever opens the same pages by a later schedule falls in with the room.
+ */
+export function sharePages(company: Company, isElsewhere: (member: Member) => boolean) {
+  let pages: RoomPages | null = null;
+
+  function show(project: string, page: Page | null): void {
+    pages = { project, page, since: performance.now(), skips: [], isOver: false };
+  }
+
+  function answer(project: string, member: Member): void {
+    const known = pages?.project === project ? pages : null;
+    const { page, skips } = known ?? {};
+    company.tell(member, "room_pages", { project, at: performance.now(), page, skips });
+  }
+
+  return {
+    answer,
+
+    /** Takes note of a change of view. Answers whether the others have to hear it. */
+    hear({ message, from }: Arrival<"view_nav">): boolean {
+      const { kind, action, sched } = message;
+      const { project } = from;
+      if (project === null || isElsewhere(from)) return true;
+      const known = pages?.project === project ? pages : null;
+      const isOfThese = known !== null && (!sched || isSame(sched, known.page?.sched));
+      switch (kind) {
+        case "page":
+          if (known && isLate(message, known)) {
+            answer(project, from);
+            return false;
+          }
+          show(project, message);
+          break;
+        case "skip":
+          if (isOfThese && known.skips.length < MOST_SKIPS) {
+            const { turn, at } = message;
+            known.skips.push({ kind, turn, at, sched });
+          }
+          break;
+        case "over":
+          if (isOfThese) pages = { ...known, isOver: true };
+          return false;
+        case "return":
+          show(project, null);
+          break;
+        case "nav":
+          if (action === "scroll" || action === "scrollPaused") show(project, null);
+          else if (action !== "jump")
+            show(project, { kind: "page", pattern: { type: "Literal", value: action } });
+      }
+      return true;
+    },
+
+    forget(): void {
+      pages = null;
+    },
+  };
+}
+
+/** Whether the room shows these pages by an earlier schedule, or has left its pages since. */
+function isLate(opened: Page, { page, since, isOver }: RoomPages): boolean {
+  if (page === null) return opened.sched ? opened.sched.at < since : false;
+  return !isOver && keyOf(page) === keyOf(opened) && !isEarlier(opened.sched, page.sched);
+}
+
+function keyOf({ pattern, onCompletion }: Page): string {
+  return JSON.stringify([pattern ?? null, onCompletion ?? null]);
+}
+
+function isEarlier(a: Schedule, b: Schedule): boolean {
+  return Boolean(a && b && (a.at < b.at || (a.at === b.at && a.seed < b.seed)));
+}
+
+function isSame(a: Schedule, b: Schedule): boolean {
+  return a?.at === b?.at && a?.seed === b?.seed;
+}

@@ -1,0 +1,99 @@
+import type { MessageFields } from "../../../common/messages.ts";
+import type { Arrival, Company, Member } from "../people/company.ts";
+
+interface Countdown {
+  readonly cueName: string;
+  readonly onComplete: string | null | undefined;
+  /** Ms that remained when it last started or paused. */
+  readonly remaining: number;
+  /** On the server's monotonic clock; null while paused. */
+  readonly startedAt: number | null;
+  readonly timer?: NodeJS.Timeout;
+}
+
+export type Timers = ReturnType<typeof keepTimers>;
+
+/** The room's stopwatch panel and its one countdown timer. Times in ms. */
+export function keepTimers(company: Company) {
+  let stopwatch: { running: boolean; elapsed: number; at: number } | null = null;
+  let sequences: readonly unknown[] = [];
+  let countdown: Countdown | null = null;
+
+  function elapsed(): number {
+    if (!stopwatch) return 0;
+    return stopwatch.elapsed + (stopwatch.running ? performance.now() - stopwatch.at : 0);
+  }
+
+  function remaining({ remaining, startedAt }: Countdown): number {
+    return startedAt === null ? remaining : Math.max(0, remaining - (performance.now() - startedAt));
+  }
+
+  function stopCountdown(): void {
+    clearTimeout(countdown?.timer);
+    countdown = null;
+  }
+
+  function startCountdown(cueName: string, duration: number, onComplete: Countdown["onComplete"]): void {
+    stopCountdown();
+    const timer = setTimeout(
+      () => {
+        countdown = null;
+        company.tellAll("countdown_cue_complete", { cueName, onComplete });
+      },
+      Math.min(duration, 2 ** 31 - 1),
+    );
+    countdown = { cueName, onComplete, remaining: duration, startedAt: performance.now(), timer };
+  }
+
+  return {
+    greet(member: Member): void {
+      if (!stopwatch) return;
+      company.tell(member, "sw_panel_sync", {
+        running: stopwatch.running,
+        elapsed: elapsed(),
+        serverTime: Date.now(),
+      });
+    },
+
+    /** For every `sync`. */
+    current(): Pick<NonNullable<MessageFields<"sync">["state"]>, "countdown" | "countdownSequences"> {
+      const { cueName = "", startedAt } = countdown ?? {};
+      return {
+        countdown: countdown && { cueName, remaining: remaining(countdown), running: startedAt !== null },
+        countdownSequences: [...sequences],
+      };
+    },
+
+    controlStopwatch({ message, from }: Arrival<"stopwatch_control">): void {
+      const { action } = message;
+      const reached = action === "reset" ? 0 : (message.elapsed ?? elapsed());
+      stopwatch =
+        action === "reset" ? null : { running: action === "start", elapsed: reached, at: performance.now() };
+      company.tellOthers(from, "stopwatch_control", { action, elapsed: reached, serverTime: Date.now() });
+    },
+
+    offerSequences({ message }: Arrival<"countdown_sequences">): void {
+      if (sequences.length === 0 || message.changed) sequences = message.sequences;
+    },
+
+    controlCountdown({ message }: Arrival<"countdown_control">): void {
+      const { action, cueName = "", duration, onComplete } = message;
+      const known = countdown?.cueName === cueName ? countdown : null;
+      if (action === "reset") {
+        stopCountdown();
+      } else if (action === "start") {
+        // Every page that meets the cue starts it; the first one counts.
+        if (known && known.startedAt !== null) return;
+        startCountdown(cueName, known?.remaining ?? duration ?? 0, onComplete ?? known?.onComplete);
+      } else if (countdown) {
+        clearTimeout(countdown.timer);
+        countdown = { ...countdown, remaining: remaining(countdown), startedAt: null };
+      }
+    },
+
+    forget(): void {
+      stopwatch = null;
+      stopCountdown();
+    },
+  };
+}

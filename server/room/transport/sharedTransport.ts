@@ -1,0 +1,280 @@
+import { positionAt, type ScoreSpan, scoreTimeAt } from "../../../common/scoreTime.ts";
+import type { Arrival, Company, Member } from "../people/company.ts";
+import { listenForCopies } from "./copies.ts";
+import { followMoves } from "./moves.ts";
+import { countPasses } from "./passes.ts";
+import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
+import { resolvePausedPosition } from "./pausedPosition.ts";
+import {
+  atRate,
+  freshTransport,
+  hasEnded,
+  moveTo,
+  type Position,
+  playFrom,
+  restAt,
+  standAt,
+  type Transport,
+  whereItStands,
+  withPlayed,
+  withSpan,
+} from "./transport.ts";
+
+/** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
+const STRAGGLER_MS = 1000;
+
+export type SharedTransport = ReturnType<typeof shareTransport>;
+
+export interface Places {
+  /** Nobody else has a project open. */
+  isAlone(member: Member): boolean;
+  /** It has another project open than the room plays. */
+  isElsewhere(member: Member): boolean;
+  /** Tells a page where the room is: it has gone its own way. */
+  bringBack(member: Member): void;
+  /** Every page has put back what performers had begun. */
+  onRewound(): void;
+}
+
+/** Further from the room, in ms, a page meets what nobody else meets now. */
+const OUT_OF_STEP_MS = 1000;
+
+/** What moves the room. */
+type Move =
+  | Arrival<"play">
+  | Arrival<"pause">
+  | Arrival<"jump">
+  | Arrival<"set_speed_multiplier">
+  | Arrival<"cue_pause">
+  | Arrival<"dismiss_pause_countdown">
+  | Arrival<"resume_after_pause">;
+
+/**
+ * Holds the room's transport and its pause countdown, obeys what members ask of them and tells the others. A
+ * page that looks into another project shares play and pause; its positions, speeds and pause cues belong to
+ * another drawing.
+ */
+export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack, onRewound }: Places) {
+  let transport: Transport = freshTransport;
+  let countdown: PauseCountdown | null = null;
+  const moves = followMoves();
+  let isNew = true;
+  const passes = countPasses();
+  const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
+
+  /** Whether it moves the room, and not only says what another page has said already. */
+  function isNewMove({ message, from }: Move): boolean {
+    if (!isNews(message, from)) return false;
+    moves.note(from, message.at);
+    // A page that opens the project says where it would begin, were it alone.
+    if (isNew && "played" in message && message.played) transport = withPlayed(transport, message.played);
+    const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
+    isNew &&= isOpening;
+    return true;
+  }
+
+  /** The same of a cue that all pages meet and count. */
+  function isNewCrossing(arrival: Arrival<"jump"> | Arrival<"set_speed_multiplier">): boolean {
+    const { cue, pass } = arrival.message;
+    if (!cue || !pass) return isNewMove(arrival);
+    const isFirst = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
+    if (!isFirst(cue, pass)) return false;
+    moves.note(arrival.from, arrival.message.at);
+    isNew = false;
+    return true;
+  }
+
+  /** Lets only those move the room who know where it is. */
+  const inTime =
+    <M extends Move>(role: (arrival: M) => void) =>
+    (arrival: M) => {
+      if (moves.isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
+      else role(arrival);
+    };
+
+  /** Answers whether there was one. */
+  function endCountdown(): boolean {
+    const ended = countdown !== null;
+    countdown?.stop();
+    countdown = null;
+    return ended;
+  }
+
+  function resumeByItself(): void {
+    countdown = null;
+    moves.note(null);
+    const { playheadX, elapsedTime } = transport;
+    transport = playFrom(transport, { playheadX, elapsedTime }, performance.now());
+    company.tellAll("resume_after_pause", { playheadX, elapsedTime });
+  }
+
+  function reported({ message, from }: Arrival<"play"> | Arrival<"jump">): Position {
+    if (isElsewhere(from)) return whereItStands(transport, performance.now());
+    const { playheadX, elapsedTime } = message;
+    return { playheadX, elapsedTime: elapsedTime ?? scoreTimeAt(playheadX, transport) ?? 0 };
+  }
+
+  /** The position that a pause holds: what the page says, and where the room stood for what it leaves out. */
+  function held({ message, from }: Arrival<"cue_pause"> | Arrival<"resume_after_pause">): Position {
+    const stood = whereItStands(transport, performance.now());
+    if (isElsewhere(from)) return stood;
+    const { playheadX = -1, elapsedTime = -1 } = message;
+    return {
+      playheadX: playheadX < 0 ? stood.playheadX : playheadX,
+      elapsedTime: elapsedTime < 0 ? stood.elapsedTime : elapsedTime,
+    };
+  }
+
+  return {
+    isNews,
+    isNew: () => isNew,
+    isOvertaken: moves.isOvertaken,
+    current: () => transport,
+    passes: passes.current,
+    notePasses: passes.noteJumps,
+    /** A room that plays or counts down is in use. */
+    isBusy: () => transport.isPlaying || countdown !== null,
+
+    /** Whether the room was about there, in ms of score time, at that moment of its clock. */
+    isAbout(elapsedTime: number, at?: number | null): boolean {
+      const now = performance.now();
+      const { playheadX } = whereItStands(transport, Math.min(at ?? now, now));
+      const stood = scoreTimeAt(playheadX, transport) ?? elapsedTime;
+      return (
+        Math.abs(stood - elapsedTime) < OUT_OF_STEP_MS * Math.max(1, Math.abs(transport.speedMultiplier))
+      );
+    },
+
+    /** What a page needs to work out where the room stands at any moment. */
+    clockReading() {
+      const { startTimestamp, speedMultiplier, isPlaying } = transport;
+      return { serverNow: performance.now(), startTimestamp, speedMultiplier, isPlaying };
+    },
+
+    play: inTime((arrival: Arrival<"play">) => {
+      const { message, from } = arrival;
+      const now = performance.now();
+      const rate = (!isElsewhere(from) && message.speed) || transport.speedMultiplier;
+      const isNewRate = rate !== transport.speedMultiplier;
+      if (isNewMove(arrival)) {
+        const position = reported(arrival);
+        transport = playFrom({ ...transport, speedMultiplier: rate }, position, now);
+        if (endCountdown()) {
+          company.tellAll("dismiss_pause_countdown", {});
+          company.tellOthers(from, "resume_after_pause", position);
+        }
+      } else if (isNewRate) {
+        transport = atRate(transport, rate, now);
+      }
+      if (isNewRate) company.tellOthers(from, "set_speed_multiplier", { multiplier: rate });
+    }),
+
+    pause: inTime((arrival: Arrival<"pause">) => {
+      const { message, from } = arrival;
+      const now = performance.now();
+      if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
+      const isNoNews = !transport.isPlaying && !countdown && message.playheadX === undefined;
+      if (isNoNews || !isNewMove(arrival)) return;
+      if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
+      let position = resolvePausedPosition(transport, isElsewhere(from) ? {} : message, now);
+      if (transport.isPlaying) {
+        // The rule above reads every score forward.
+        position = {
+          ...position,
+          playheadX: positionAt(position.elapsedTime, transport) ?? position.playheadX,
+        };
+      }
+      transport = standAt(transport, position, now);
+      company.tellAll("pause", position);
+    }),
+
+    jump: inTime((arrival: Arrival<"jump">) => {
+      const { message, from, frame } = arrival;
+      const isOwnAffair = isElsewhere(from) || (message.source === "restore" && !isAlone(from));
+      if (isOwnAffair || !isNewCrossing(arrival)) {
+        // Its sender waits for the echo.
+        from.line.send(frame);
+        return;
+      }
+      const position = reported(arrival);
+      passes.moveTo(position, transport, message.source === "cue");
+      transport = moveTo(transport, position, performance.now());
+      company.pass(frame);
+      if (message.elapsedTime === 0 && message.source !== "cue") onRewound();
+    }),
+
+    setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
+      const { message, from } = arrival;
+      const { multiplier, source, cue, pass, at } = message;
+      if (multiplier === 0) return;
+      if (isElsewhere(from) || (source === "preferences" && !isAlone(from))) {
+        company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
+        return;
+      }
+      const movedAt = moves.lastAt();
+      if (!isNewCrossing(arrival)) {
+        // A page that comes late to a marker may think that the room turns there now.
+        const rate = transport.speedMultiplier;
+        if (cue && rate !== multiplier) company.tell(from, "set_speed_multiplier", { multiplier: rate });
+        return;
+      }
+      const now = performance.now();
+      // A turn takes place where it was drawn, however long the word of it took.
+      const isTurn = cue && at && at > movedAt;
+      transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
+      company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
+    }),
+
+    pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
+      const { message, from, frame } = arrival;
+      if (isElsewhere(from) || !isNewMove(arrival)) return;
+      transport = restAt(transport, held(arrival), performance.now());
+      company.pass(frame);
+      const duration = message.duration ?? 0;
+      if (duration <= 0) {
+        resumeByItself();
+        return;
+      }
+      countdown = countDown(
+        duration,
+        (secondsRemaining) => company.tellAll("pause_tick", { secondsRemaining, count: message.count }),
+        resumeByItself,
+      );
+    }),
+
+    dismissCountdown: inTime((arrival: Arrival<"dismiss_pause_countdown">) => {
+      if (!isNewMove(arrival)) return;
+      endCountdown();
+      company.pass(arrival.frame, (member) => member !== arrival.from);
+    }),
+
+    resume: inTime((arrival: Arrival<"resume_after_pause">) => {
+      if (!isNewMove(arrival)) return;
+      endCountdown();
+      const position = held(arrival);
+      transport = playFrom(transport, position, performance.now());
+      company.tellOthers(arrival.from, "resume_after_pause", position);
+    }),
+
+    measure(span: Required<ScoreSpan>): void {
+      const { scoreWidth, duration, reversed } = transport;
+      if (span.scoreWidth === scoreWidth && span.duration === duration && span.reversed === reversed) return;
+      transport = withSpan(transport, span, performance.now());
+    },
+
+    startAfresh(span: Required<ScoreSpan>): void {
+      endCountdown();
+      passes.forget();
+      transport = withSpan(freshTransport, span, performance.now());
+    },
+
+    /** A room that everybody left stops at the score's end, so that nobody finds it there still playing. */
+    stopAtEndWhenEmpty(): void {
+      const now = performance.now();
+      if (company.members.size > 0 || !hasEnded(transport, now)) return;
+      transport = standAt(transport, whereItStands(transport, now), now);
+    },
+
+    close: endCountdown,
+  };
+}

@@ -1,0 +1,100 @@
+import { existsSync, readFileSync } from "node:fs";
+import { hostname, networkInterfaces } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { serverForTests } from "../../serverForTests.ts";
+import { isForeignPage, isHostMachine } from "../requests/callers.ts";
+
+let server: Awaited<ReturnType<typeof serverForTests>>;
+beforeAll(async () => {
+  server = await serverForTests({ "projects/Tide/score.svg": "<svg/>" });
+});
+afterAll(() => server.end());
+
+const ownAddress = Object.values(networkInterfaces()).flat().at(-1)?.address ?? "127.0.0.1";
+
+test.each([
+  ["127.0.0.1", "localhost:8001", {}, true],
+  ["::1", "[::1]:8001", {}, true],
+  [`::ffff:${ownAddress}`, "192.0.2.1:8001", {}, true],
+  ["127.0.0.1", hostname().toUpperCase(), {}, true],
+  ["203.0.113.9", "localhost:8001", {}, false],
+  ["::ffff:203.0.113.9", "192.0.2.1:8001", {}, false],
+  ["127.0.0.1", "rebound.example:8001", {}, false],
+  ["127.0.0.1", undefined, {}, false],
+  ["127.0.0.1", "localhost", { "x-forwarded-for": "127.0.0.1, 203.0.113.9" }, false],
+  ["127.0.0.1", "localhost", { "x-forwarded-for": "127.0.0.1" }, true],
+])("a client at %s that asks %s, %j: is it the host's? %s", (remoteAddress, host, headers, isHost) => {
+  const socket = { remoteAddress } as Parameters<typeof isHostMachine>[0]["socket"];
+  expect(isHostMachine({ headers: { host, ...headers }, socket })).toBe(isHost);
+});
+
+test.each([
+  [undefined, false],
+  ["http://hall.local:8001", false],
+  ["http://hall.local", true],
+  ["http://evil.example:8001", true],
+  ["null", true],
+])("a page of %s is foreign: %s", (origin, isForeign) => {
+  expect(isForeignPage({ host: "hall.local:8001", origin })).toBe(isForeign);
+});
+
+test.each([
+  ["POST", "/api/migrate-projects"],
+  ["POST", "/api/restart"],
+  ["POST", "/api/server-config"],
+  ["POST", "/api/osc-config"],
+  ["GET", "/api/browse-dirs?path=/"],
+  ["POST", "/api/browse-mkdir"],
+  ["POST", "/api/install-launcher"],
+  ["POST", "/api/update"],
+  ["GET", "/api/server-log?since=0"],
+  ["POST", "/api/audio-search-path"],
+  ["DELETE", "/api/audio-search-path"],
+])("a guest may not %s %s", async (method, path) => {
+  const answer = await server.ask(method, path, undefined, { "x-forwarded-for": "203.0.113.9" });
+  expect(answer).toEqual({
+    status: 403,
+    body: { ok: false, error: "Only the computer running the server can do this." },
+  });
+});
+
+test("a guest sees no way to change the host", async () => {
+  const guest = { "x-forwarded-for": "203.0.113.9" };
+  expect((await server.get("/api/server-config", guest)).body.canEdit).toBe(false);
+  expect((await server.get("/api/launcher-status", guest)).body.supported).toBe(false);
+  expect((await server.get("/api/update-check", guest)).body.git).toBe(false);
+  expect((await server.get("/api/server-config")).body.canEdit).toBe(true);
+});
+
+test("requests that no page of this server sends change nothing, and each is told why", async () => {
+  const save = (body: unknown, headers = {}) => server.post("/save-preferences/Tide", body, headers);
+  const refused = [
+    [403, await save({}, { origin: "http://evil.example" })],
+    [415, await save("{}", { "content-type": "text/plain" })],
+    [400, await save('{"a":')],
+    [400, await save([])],
+    [400, await save(`{"a":${"[".repeat(3000)}${"]".repeat(3000)}}`)],
+    // More than waits on the way, so that its sender still sends when the refusal comes.
+    [413, await save("x".repeat(6 * 2 ** 20))],
+    [404, await server.post("/save-preferences/Nowhere", {})],
+    [404, await server.post("/save-preferences/__proto__", {})],
+    [400, await server.post("/save-preferences/..%2Fdemos", {})],
+    [400, await server.post("/save-preferences/%2E%2E%5Cdemos", {})],
+    [404, await server.post("/save-preferences/Tide%252Fx", {})],
+  ] as const;
+  for (const [status, answer] of refused) {
+    expect(answer.status, JSON.stringify(answer.body)).toBe(status);
+    expect(answer.body.error).toMatch(/^[A-Z"].{10,}\.$/);
+  }
+  expect(existsSync(join(server.root, "projects/Tide/preferences.json"))).toBe(false);
+  expect(existsSync(join(server.root, "projects/Nowhere"))).toBe(false);
+});
+
+test("names such as __proto__ are kept like any other", async () => {
+  const sent = '{"__proto__":{"visible":false},"constructor":{"visible":true}}';
+  expect((await server.post("/api/ui-state/Tide", sent)).status).toBe(200);
+  const stored = readFileSync(join(server.root, "projects/Tide/ui-state.json"), "utf8");
+  expect(JSON.stringify(JSON.parse(stored))).toBe(sent);
+  expect(JSON.stringify((await server.get("/api/ui-state/Tide")).body)).toBe(sent);
+});

@@ -1,0 +1,66 @@
+import { execFileSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { serverForTests } from "../../serverForTests.ts";
+
+const root = mkdtempSync(join(tmpdir(), "velmora-host-"));
+const [source, installed] = [join(root, "source"), join(root, "installed")];
+let server: Awaited<ReturnType<typeof serverForTests>>;
+
+function git(folder: string, ...args: string[]) {
+  const who = ["-c", "user.name=Ada", "-c", "user.email=ada@example.org"];
+  return execFileSync("git", ["-C", folder, ...who, ...args], { encoding: "utf8", stdio: "pipe" }).trim();
+}
+
+function release(version: string) {
+  writeFileSync(join(source, "VERSION"), `${version}\n`);
+  git(source, "add", ".");
+  git(source, "commit", "-qm", version);
+}
+
+beforeAll(async () => {
+  mkdirSync(source);
+  git(source, "init", "-q", "-b", "main");
+  writeFileSync(join(source, "package.json"), '{"scripts":{"desktop":"true"}}');
+  release("1.0.0");
+  git(root, "clone", "-q", source, installed);
+  vi.stubEnv("XDG_DATA_HOME", join(root, "home"));
+  server = await serverForTests({}, { appDir: installed });
+});
+afterAll(async () => {
+  await server.end();
+  vi.unstubAllEnvs();
+  rmSync(root, { recursive: true });
+});
+
+test("an update pulls what is new, and never over changes made here", async () => {
+  const before = git(installed, "rev-parse", "--short", "HEAD");
+  expect((await server.get("/api/update-check")).body).toEqual({ git: true, branch: "main", commit: before });
+  expect((await server.post("/api/update")).body).toEqual({
+    ok: true,
+    changed: false,
+    before,
+    after: before,
+  });
+  release("1.1.0");
+  expect((await server.post("/api/update")).body).toMatchObject({ ok: true, changed: true, before });
+  expect((await server.get("/api/server-info")).body.version).toBe("1.1.0");
+
+  release("1.2.0");
+  writeFileSync(join(installed, "VERSION"), "mine");
+  const refused = await server.post("/api/update");
+  expect(refused.status).toBe(500);
+  expect(refused.body.error).toMatch(/^git pull failed: .*(overwritten|commit)/);
+  expect(readFileSync(join(installed, "VERSION"), "utf8")).toBe("mine");
+}, 30_000);
+
+test.runIf(process.platform === "linux")("the menu entry starts this very installation", async () => {
+  expect((await server.get("/api/launcher-status")).body).toEqual({ supported: true, installed: false });
+  expect((await server.post("/api/install-launcher")).body).toEqual({ ok: true });
+  expect((await server.get("/api/launcher-status")).body).toEqual({ supported: true, installed: true });
+  const entry = readFileSync(join(root, "home/applications/velmora.desktop"), "utf8");
+  expect(entry).toMatch(`\nPath=${installed}\n`);
+  expect(entry).toMatch(`\nExec=env "PATH=${dirname(process.execPath)}:`);
+});

@@ -1,0 +1,53 @@
+/** What the console page does with the machine itself: restart, updates, the menu entry, the log. */
+import type { AddressInfo } from "node:net";
+import type { FastifyInstance } from "fastify";
+import { appVersion } from "../../appFolder.ts";
+import { performerAddresses } from "../../performerAddresses.ts";
+import type { ServerLog } from "../../serverLog.ts";
+import { isHostMachine } from "../requests/callers.ts";
+import { hostOnly } from "../requests/makeHttp.ts";
+import { Refusal } from "../requests/refusal.ts";
+import { installLauncher, launcherStatus } from "./launcher.ts";
+import { checkout, pullUpdate } from "./updates.ts";
+
+export interface HostRoutes {
+  /** The program's own folder. */
+  readonly appDir: string;
+  readonly log: ServerLog;
+  /** Ends this server and starts it again. */
+  restart?: (() => void) | undefined;
+}
+
+export function serveHost(http: FastifyInstance, { appDir, log, restart }: HostRoutes): void {
+  const onRequest = hostOnly;
+
+  http.get("/api/server-info", async () => {
+    const { port } = http.server.address() as AddressInfo;
+    return { version: appVersion(appDir), urls: performerAddresses(port) };
+  });
+
+  http.post("/api/restart", { onRequest }, async (_request, reply) => {
+    if (!restart) throw new Refusal(501, "This server cannot restart itself. End it and start it again.");
+    reply.raw.once("finish", restart);
+    return { ok: true };
+  });
+
+  http.get<{ Querystring: { since?: string } }>("/api/server-log", { onRequest }, async ({ query }) => ({
+    ok: true,
+    ...log.read(Math.max(0, Math.trunc(Number(query.since)) || 0)),
+  }));
+
+  http.get("/api/launcher-status", async ({ raw }) =>
+    isHostMachine(raw) ? launcherStatus(appDir) : { supported: false, installed: false },
+  );
+  http.post("/api/install-launcher", { onRequest }, async () => {
+    await installLauncher(appDir);
+    return { ok: true };
+  });
+
+  http.get("/api/update-check", async ({ raw }) => {
+    const found = isHostMachine(raw) ? await checkout(appDir) : null;
+    return found ? { git: true, ...found } : { git: false };
+  });
+  http.post("/api/update", { onRequest }, async () => ({ ok: true, ...(await pullUpdate(appDir)) }));
+}

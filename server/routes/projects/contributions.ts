@@ -1,0 +1,60 @@
+/** The whole lists of annotations and audio objects, as score pages load and save them. */
+import type { Readable } from "node:stream";
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import type { Contributions } from "../../projects/contributions.ts";
+import type { ProjectPaths } from "../../projects/projectPaths.ts";
+import { HeldText } from "../replies/heldText.ts";
+import { giveBack, readLargeBody } from "../requests/largeBody.ts";
+import { MEGABYTE } from "../requests/makeHttp.ts";
+import { Refusal } from "../requests/refusal.ts";
+import { existingProject } from "./existingProject.ts";
+
+type OfProject = { Params: { project: string } };
+
+/** By the list's items. */
+const answers = new WeakMap<Buffer, HeldText>();
+
+export function serveContributions(http: FastifyInstance, paths: ProjectPaths, lists: Contributions): void {
+  http.register(async (scope) => {
+    // Lists of ink are large: they are read in steps, off the path of the room's messages.
+    scope.removeContentTypeParser("application/json");
+    scope.addContentTypeParser("application/json", (request: FastifyRequest, pieces: Readable) =>
+      readLargeBody(pieces, Number(request.headers["content-length"] ?? 0), 100 * MEGABYTE),
+    );
+
+    for (const [path, list] of [
+      ["annotations", lists.annotations],
+      ["audio-objects", lists.audioObjects],
+    ] as const) {
+      scope.get<OfProject>(`/api/${path}/:project`, async (request, reply) => {
+        const items = await list.itemsText(await existingProject(paths, request.params.project));
+        const answer = answers.get(items) ?? answerOf(items);
+        answers.set(items, answer);
+        return answer.send(request, reply);
+      });
+
+      scope.post<OfProject>(`/api/${path}/:project`, async ({ params, body }) => {
+        const project = await existingProject(paths, params.project);
+        const text = Buffer.isBuffer(body) ? body : Buffer.alloc(0);
+        const isList = await list.post(project, text).catch((error: unknown) => {
+          if (error instanceof SyntaxError) throw new Refusal(400, "The request is not complete JSON.");
+          const isDiskError = error instanceof Error && "code" in error;
+          if (!isDiskError) throw error;
+          throw new Refusal(
+            500,
+            "The server cannot write this list now. It keeps it in memory and tries again.",
+          );
+        });
+        giveBack(text);
+        if (!isList) throw new Refusal(400, "items must be a list");
+        return { ok: true };
+      });
+    }
+  });
+}
+
+function answerOf(items: Buffer): HeldText {
+  const now = Date.now();
+  const head = Buffer.from(`{"version":1,"savedAt":${now},"items":`);
+  return new HeldText(Buffer.concat([head, items, Buffer.from("}")]), now);
+}

@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { serverForTests } from "../../serverForTests.ts";
+
+let server: Awaited<ReturnType<typeof serverForTests>>;
+beforeAll(async () => {
+  server = await serverForTests({ "projects/Tide/score.svg": "<svg/>" });
+});
+afterAll(() => server.end());
+
+const PATH = "/api/controlxy-presets";
+const read = async () => (await server.get(`${PATH}?projectId=Tide`)).body;
+const change = (changes: object) =>
+  server.post(`${PATH}/changes`, {
+    projectId: "Tide",
+    presets: {},
+    sequences: {},
+    launchers: {},
+    ...changes,
+  });
+
+test("performers who change presets at once keep what each of them has changed", async () => {
+  expect((await server.get(`${PATH}?projectId=Tide`)).status).toBe(404);
+  expect((await server.get(`${PATH}?projectId=Tide&orEmpty`)).body).toEqual({});
+  await Promise.all([
+    change({ presets: { calm: { a: 1 } } }),
+    change({ presets: { storm: { a: 2 } }, launchers: { group: { banks: [] } } }),
+    change({ sequences: { swell: ["calm", "storm"] } }),
+  ]);
+  expect(await read()).toMatchObject({
+    presets: { calm: { a: 1 }, storm: { a: 2 } },
+    sequences: { swell: ["calm", "storm"] },
+    launchers: { group: { banks: [] } },
+  });
+
+  // The last one can go, and its name stays known as gone until somebody uses it again.
+  await change({ presets: { calm: null, storm: null } });
+  expect(await read()).toMatchObject({ presets: {}, removed: { presets: ["calm", "storm"] } });
+  await change({ presets: { storm: { a: 3 } } });
+  expect(await read()).toMatchObject({ presets: { storm: { a: 3 } }, removed: { presets: ["calm"] } });
+
+  expect((await change({ presets: [] })).status).toBe(400);
+  expect((await change({ projectId: "Nowhere" })).status).toBe(404);
+});

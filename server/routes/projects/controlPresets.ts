@@ -1,0 +1,60 @@
+/** The presets of a project's path faders, which all performers keep in one file. */
+import type { FastifyInstance } from "fastify";
+import { changePresets, PRESET_MAPS } from "../../../common/changePresets.ts";
+import { isObject } from "../../jsonObject.ts";
+import type { ProjectPaths } from "../../projects/projectPaths.ts";
+import { makeTurns } from "../../projects/takingTurns.ts";
+import { MEGABYTE } from "../requests/makeHttp.ts";
+import { readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
+import { Refusal } from "../requests/refusal.ts";
+import { existingProject } from "./existingProject.ts";
+import { wholeObject } from "./projectObjects.ts";
+
+const PATH = "/api/controlxy-presets";
+const bodyLimit = 10 * MEGABYTE;
+
+export function serveControlPresets(http: FastifyInstance, paths: ProjectPaths): void {
+  const turns = makeTurns();
+  const fileOf = async (project: unknown) =>
+    paths.resolveProjectFile(await existingProject(paths, project), "controlxy-presets.json");
+
+  http.get<{ Querystring: { projectId?: string; orEmpty?: string } }>(PATH, async ({ query }) => {
+    const stored = await readObjectFile(await fileOf(query.projectId));
+    // Browsers log each 404 as an error, and every score asks.
+    if (!stored && query.orEmpty !== undefined) return {};
+    if (!stored) throw new Refusal(404, "This project has no presets yet.");
+    return stored;
+  });
+
+  http.post(PATH, { bodyLimit }, async ({ body }) => {
+    const { projectId, presets, sequences, launchers } = readBody(body);
+    const file = await fileOf(projectId);
+    const content = { presets, sequences, launchers, updatedAt: Date.now() };
+    await turns.take(file, () => replaceObjectFile(file, content));
+    return { ok: true };
+  });
+
+  /** What one performer has changed, and nothing else; null removes. */
+  http.post(`${PATH}/changes`, { bodyLimit }, async ({ body }) => {
+    const changes = readBody(body);
+    const file = await fileOf(changes.projectId);
+    await turns.take(file, async () => {
+      const stored = await readObjectFile(file).catch(ifDamaged);
+      await replaceObjectFile(file, { ...changePresets(stored ?? {}, changes), updatedAt: Date.now() });
+    });
+    return { ok: true };
+  });
+}
+
+function readBody(body: unknown) {
+  const given = wholeObject(body);
+  if (!PRESET_MAPS.every((map) => isObject(given[map]))) {
+    throw new Refusal(400, "Presets, sequences and launchers must each be an object.");
+  }
+  return given;
+}
+
+/** It is set aside when the next one is written. */
+function ifDamaged(error: unknown): undefined {
+  if (!(error instanceof Refusal)) throw error;
+}

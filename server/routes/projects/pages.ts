@@ -1,0 +1,73 @@
+/** The page list of a project, and new blank pages. */
+import type { FastifyInstance } from "fastify";
+import { parseCueToAST } from "../../../client/parser/parseCue.ts";
+import { isReservedPageName } from "../../../common/cueKeywords.ts";
+import { isObject, type JsonObject } from "../../jsonObject.ts";
+import { isThere } from "../../projects/isThere.ts";
+import { createPage, listPages, nextPageName, readSize } from "../../projects/pageFiles.ts";
+import { assertSafeProjectName, type ProjectPaths, RefusedPath } from "../../projects/projectPaths.ts";
+import { makeTurns } from "../../projects/takingTurns.ts";
+import { Refusal } from "../requests/refusal.ts";
+
+const PAGE_NAME_RE = /^[a-z][\w-]*$/i;
+
+export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
+  const turns = makeTurns();
+
+  http.get<{ Params: { project: string } }>("/api/project/:project/pages", async ({ params }) => {
+    try {
+      const pages = await listPages(paths, params.project);
+      return { ok: true, pages, suggested: nextPageName(pages) };
+    } catch (error) {
+      throw new Refusal(400, error instanceof Error ? error.message : String(error));
+    }
+  });
+
+  http.post<{ Params: { project: string } }>("/api/project/:project/new-page", async ({ params, body }) => {
+    try {
+      return await turns.take(params.project, () =>
+        addPage(paths, params.project, isObject(body) ? body : {}),
+      );
+    } catch (error) {
+      if (error instanceof Refusal) throw error;
+      console.error("[Pages] new-page error:", error);
+      throw error instanceof RefusedPath ? new Refusal(500, error.message) : error;
+    }
+  });
+}
+
+async function addPage(paths: ProjectPaths, project: string, { name, width, height, from }: JsonObject) {
+  assertSafeProjectName(project);
+  // A path is there for any name: only these files show a project.
+  const signs = ["score.svg", "preferences.json"].map(async (file) =>
+    isThere(await paths.resolveProjectFile(project, file)),
+  );
+  if (!(await Promise.all(signs)).includes(true)) throw new Refusal(404, `Project "${project}" not found.`);
+
+  const existing = await listPages(paths, project);
+  const page = String(name ?? "").trim() || nextPageName(existing);
+  if (!PAGE_NAME_RE.test(page)) {
+    throw new Refusal(400, "Page names use letters, digits, _ and -, and start with a letter.");
+  }
+  if (isReservedPageName(page) || !isReadByPageCue(page)) {
+    throw new Refusal(400, `"${page}" is a cue keyword — page(${page}) would not parse. Pick another name.`);
+  }
+  const file = `pages/${page}.svg`;
+  if (existing.some((other) => other.toLowerCase() === page.toLowerCase())) {
+    throw new Refusal(409, `${file} already exists.`);
+  }
+  const model = typeof from === "string" && PAGE_NAME_RE.test(from) ? from : null;
+  const size = await createPage(paths, project, page, { size: readSize(width, height), from: model });
+  console.log(`[Pages] ${project}: created ${file} (${size.width}×${size.height})`);
+  return { ok: true, page, file, ...size };
+}
+
+/** The cue language has words of its own: `page(Prand)` would be read as something else. */
+function isReadByPageCue(page: string): boolean {
+  try {
+    const cue = parseCueToAST(`page(${page})`);
+    return cue?.type === "cuePage" && cue.pattern?.type === "Literal" && cue.pattern.value === page;
+  } catch {
+    return false;
+  }
+}

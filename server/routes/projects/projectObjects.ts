@@ -1,0 +1,62 @@
+/** What a project remembers as one object each: preferences, and what is shown. */
+import { stat } from "node:fs/promises";
+import type { FastifyInstance } from "fastify";
+import { isShallow } from "../../../common/isShallow.ts";
+import { isObject, type JsonObject } from "../../jsonObject.ts";
+import type { ProjectPaths } from "../../projects/projectPaths.ts";
+import { makeTurns } from "../../projects/takingTurns.ts";
+import { versionName } from "../replies/sendFile.ts";
+import { MEGABYTE } from "../requests/makeHttp.ts";
+import { readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
+import { Refusal } from "../requests/refusal.ts";
+import { existingProject } from "./existingProject.ts";
+
+type OfProject = { Params: { project: string } };
+
+export function serveProjectObjects(
+  http: FastifyInstance,
+  paths: ProjectPaths,
+  preferencesSaved: (project: string) => void,
+): void {
+  const turns = makeTurns();
+  const fileOf = async (project: unknown, name: string) => {
+    const known = await existingProject(paths, project);
+    return paths.resolveProjectFile(known, name);
+  };
+
+  /** `madeFrom` names the version that the new one was made from, as the file's "ETag" does; empty for none. */
+  http.post<OfProject & { Querystring: { madeFrom?: string } }>(
+    "/save-preferences/:project",
+    { bodyLimit: MEGABYTE },
+    async ({ params, query: { madeFrom }, body }) => {
+      const file = await fileOf(params.project, "preferences.json");
+      const preferences = wholeObject(body);
+      await turns.take(file, async () => {
+        if (madeFrom !== undefined && madeFrom !== (await versionOf(file)))
+          throw new Refusal(409, "Somebody else has just changed the settings.");
+        await replaceObjectFile(file, preferences);
+      });
+      preferencesSaved(params.project);
+      return { ok: true };
+    },
+  );
+
+  http.get<OfProject>("/api/ui-state/:project", async ({ params }) => {
+    return (await readObjectFile(await fileOf(params.project, "ui-state.json"))) ?? {};
+  });
+  http.post<OfProject>("/api/ui-state/:project", { bodyLimit: 10 * MEGABYTE }, async ({ params, body }) => {
+    await replaceObjectFile(await fileOf(params.project, "ui-state.json"), wholeObject(body));
+    return { ok: true };
+  });
+}
+
+async function versionOf(textFile: string): Promise<string> {
+  const found = await stat(textFile).catch(() => undefined);
+  return found ? versionName({ size: found.size, modified: found.mtimeMs }, true) : "";
+}
+
+export function wholeObject(body: unknown): JsonObject {
+  if (!isObject(body)) throw new Refusal(400, "The request must hold one JSON object.");
+  if (!isShallow(body)) throw new Refusal(400, "The object is nested too deeply.");
+  return body;
+}

@@ -1,0 +1,123 @@
+import { mkdir, readFile, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { FastifyInstance } from "fastify";
+import { isObject } from "../../jsonObject.ts";
+import { listFolder } from "../../projects/listFolder.ts";
+import {
+  assertSafeProjectName,
+  type ProjectFolders,
+  type ProjectPaths,
+  pathElements,
+  RefusedPath,
+} from "../../projects/projectPaths.ts";
+import { replaceFile } from "../../projects/replaceFile.ts";
+import { unfinishedIn } from "../../projects/unfinished.ts";
+import { pathNames } from "../replies/staticFiles.ts";
+import { receiveForm, withForms } from "../requests/receiveForm.ts";
+import { Refusal } from "../requests/refusal.ts";
+import { existingProject } from "./existingProject.ts";
+import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
+
+export interface ProjectRoutes {
+  readonly folders: ProjectFolders;
+  readonly paths: ProjectPaths;
+  /** The drawing that a new project begins with. */
+  readonly templateFile: string;
+  /** Lets `place` put an uploaded file at its place, and tells whoever holds the old one. */
+  replaceFile(project: string, path: string, place: () => Promise<void>): Promise<void>;
+}
+
+/**
+ * The template is drawn for a minute. At the usual ten, its composer would wait long for the first sound. The playhead
+ * looks as in the demos.
+ */
+const TEMPLATE_PREFERENCES = `{
+  "duration_minutes": 1,
+  "playheadColor": "#c8553d",
+  "playheadWidth": 3,
+  "playzoneColor": "#c8553d14"
+}
+`;
+
+type OfProject = { Params: { project: string } };
+
+export function serveProjects(http: FastifyInstance, project: ProjectRoutes): void {
+  const { folders, paths } = project;
+
+  http.get("/api/projects", async () => {
+    const names = await listProjects(folders);
+    return Promise.all(
+      names.map(async (name) =>
+        describeProject(name, await paths.resolveProjectFile(name, "preferences.json")),
+      ),
+    );
+  });
+
+  http.post("/api/project/new", async ({ body }) => {
+    const { name, withoutScore } = isObject(body) ? body : {};
+    assertSafeProjectName(name);
+    if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");
+    const score = await readFile(project.templateFile);
+    await mkdir(folders.userDir, { recursive: true });
+    const folder = unfinishedIn(folders.userDir);
+    try {
+      await mkdir(folder);
+      for (const part of ["audio", "pages", "texts", "images", "video", "extensions"])
+        await mkdir(join(folder, part));
+      // What is imported brings its own.
+      if (withoutScore !== true) {
+        await replaceFile(join(folder, "score.svg"), score);
+        await replaceFile(join(folder, "preferences.json"), TEMPLATE_PREFERENCES);
+      }
+      await rename(folder, join(folders.userDir, name)).catch((error: NodeJS.ErrnoException) => {
+        const isTaken = ["EEXIST", "ENOTEMPTY", "ENOTDIR"].includes(error.code ?? "");
+        throw isTaken ? new Refusal(409, "Project already exists") : error;
+      });
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
+    return { ok: true };
+  });
+
+  withForms(http, (forms) =>
+    forms.post<OfProject>("/api/project/:project/file", async (request) => {
+      const name = await existingProject(paths, request.params.project);
+      return receiveForm(
+        request,
+        "file",
+        await paths.resolveProjectFile(name),
+        async ({ fields, placeAt }) => {
+          const path = pathElements(fields.get("path") ?? "").join("/");
+          // With this file any folder counts as a repository, and git obeys the settings beside it.
+          if (/(^|\/)head[. ]*(:[^/]*)?$/i.test(path))
+            throw new RefusedPath(`"${path}" belongs to version control.`);
+          const target = await paths.resolveProjectFile(name, path);
+          await mkdir(dirname(target), { recursive: true });
+          await project.replaceFile(name, path, () => placeAt(target));
+          return { ok: true };
+        },
+      );
+    }),
+  );
+
+  http.get<OfProject>("/api/extensions/:project", async ({ params }) => {
+    const name = await existingProject(paths, params.project);
+    const listing = await listFolder(await paths.resolveProjectFile(name, "extensions"));
+    if (!listing) throw new Refusal(404, `The project "${name}" has no extensions.`);
+    return listing.files;
+  });
+
+  http.get("/api/block-list/*", async ({ url }) => {
+    const [, , project, ...folder] = pathNames(url);
+    const name = await existingProject(paths, project);
+    const listing = await listFolder(await paths.resolveProjectFile(name, "blocks", ...folder));
+    if (!listing) throw new Refusal(404, `There is no folder "blocks/${folder.join("/")}".`);
+    return { files: listing.files.filter((file) => /\.svg$/i.test(file)) };
+  });
+
+  http.get<OfProject>("/api/score-files/:project", async ({ params }) => {
+    const name = await existingProject(paths, params.project);
+    const files = (await listFolder(await paths.resolveProjectFile(name)))?.files ?? [];
+    return files.filter(isScoreFile).sort((a, b) => Number(b === "score.svg") - Number(a === "score.svg"));
+  });
+}

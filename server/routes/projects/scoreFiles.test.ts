@@ -1,0 +1,224 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { FastifyInstance } from "fastify";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { makeProjectPaths } from "../../projects/projectPaths.ts";
+import { editDrawing } from "../../projects/scoreEdits.ts";
+import { openScores } from "../../projects/scores.ts";
+import { makeHttp } from "../requests/makeHttp.ts";
+import { registerSvgEditRoutes } from "./svgEdit.ts";
+import { serveVersions } from "./versions.ts";
+
+const svg = `<svg><rect id="a"/><rect id="b"/></svg>`;
+
+let root: string;
+let http: FastifyInstance;
+/** What another program does between an edit's reading and its writing. */
+let meanwhile = () => {};
+
+beforeEach(() => {
+  for (const method of ["log", "warn", "error"] as const)
+    vi.spyOn(console, method).mockImplementation(() => {});
+  root = mkdtempSync(join(tmpdir(), "velmora-scores-"));
+  mkdirSync(join(root, "Tide/pages"), { recursive: true });
+  writeFileSync(file("score.svg"), svg);
+  writeFileSync(file("pages/intro.svg"), svg);
+  const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
+  const scores = openScores(paths);
+  http = makeHttp();
+  registerSvgEditRoutes(http, scores, async (task) => {
+    const edited = editDrawing(task);
+    meanwhile();
+    return edited;
+  });
+  serveVersions(http, paths, scores);
+});
+
+afterEach(async () => {
+  meanwhile = () => {};
+  await http.close();
+  rmSync(root, { recursive: true });
+  vi.restoreAllMocks();
+});
+
+const file = (name: string) => join(root, "Tide", name);
+const read = (name: string) => readFileSync(file(name), "utf8");
+const versions = () => (existsSync(file("versions")) ? readdirSync(file("versions")).sort() : []);
+
+async function post(url: string, payload: object) {
+  const reply = await http.inject({ method: "POST", url, payload });
+  return { status: reply.statusCode, ...reply.json() };
+}
+const edit = (name: string, payload: object) => post(`/api/project/Tide/${name}`, payload);
+
+test("an edit of the score keeps the score as it was; an edit of a page keeps none", async () => {
+  expect(await edit("set-svg-attr", { elementId: "a", value: "page(b)" })).toEqual({ status: 200, ok: true });
+  expect(read("score.svg")).toBe(`<svg><rect id="a" data-velmora="page(b)"/><rect id="b"/></svg>`);
+  expect(versions().map((name) => read(`versions/${name}`))).toEqual([svg]);
+
+  const page = { elementId: "a", attrs: { fill: "red" }, file: "pages/intro.svg" };
+  expect(await edit("set-svg-el-attrs", page)).toEqual({ status: 200, ok: true });
+  expect(read("pages/intro.svg")).toBe(`<svg><rect id="a" fill="red"/><rect id="b"/></svg>`);
+  expect(versions()).toHaveLength(1);
+});
+
+test("what a drawing program has saved its older state over is found among the versions", async () => {
+  await edit("insert-svg-elements", { snippet: `<g id="fader"/>` });
+  const edited = read("score.svg");
+  writeFileSync(file("score.svg"), svg);
+  for (let time = 0; time < 2; time++) {
+    await http.inject("/api/versions/Tide");
+    expect(versions().map((name) => read(`versions/${name}`))).toEqual([svg, edited]);
+  }
+});
+
+test("what a drawing program saves during an edit stays, and the edit is made in it", async () => {
+  const redrawn = svg.replace('id="b"', 'id="b" x="1"');
+  meanwhile = () => {
+    meanwhile = () => {};
+    writeFileSync(file("pages/intro.svg"), redrawn);
+  };
+  const cue = { elementId: "a", value: "page(b)", file: "pages/intro.svg" };
+  expect(await edit("set-svg-attr", cue)).toEqual({ status: 200, ok: true });
+  expect(read("pages/intro.svg")).toBe(redrawn.replace('id="a"', 'id="a" data-velmora="page(b)"'));
+});
+
+test("of several elements with one id, the one that was seen gets the cue, and only as it was seen", async () => {
+  const twins = `<svg><rect id="a" x="1"/><rect id="a" x="2"/></svg>`;
+  writeFileSync(file("score.svg"), twins);
+  const cue = { elementId: "a", value: "page(b)", was: "", seen: { place: 2, tag: `<rect id="a" x="2"` } };
+  expect(await edit("set-svg-attr", cue)).toEqual({ status: 200, ok: true });
+  expect(read("score.svg")).toBe(twins.replace('x="2"', 'x="2" data-velmora="page(b)"'));
+  for (const stale of [cue, { ...cue, was: "page(b)", seen: { place: 1, tag: `<rect id="a" x="2"` } }])
+    expect(await edit("set-svg-attr", stale)).toMatchObject({ status: 409, ok: false });
+});
+
+test("cue texts in ids are moved, and a second time there is nothing to write", async () => {
+  writeFileSync(file("score.svg"), `<svg><g id="fade(uid:x)"/><g id="stop()" data-velmora="y"/></svg>`);
+  expect(await edit("normalize-dsl-ids", {})).toEqual({
+    status: 200,
+    ok: true,
+    changed: 1,
+    renames: [{ from: "fade(uid:x)", to: "x" }],
+    skipped: ["stop()"],
+  });
+  expect(await edit("normalize-dsl-ids", {})).toEqual({
+    status: 200,
+    ok: true,
+    changed: 0,
+    skipped: ["stop()"],
+  });
+  expect(versions()).toHaveLength(1);
+});
+
+test("edits that come together all arrive", async () => {
+  const groups = Array.from({ length: 20 }, (_, at) => `<g id="g${at}"/>`);
+  await Promise.all(groups.map((snippet) => edit("insert-svg-elements", { snippet })));
+  for (const group of groups) expect(read("score.svg")).toContain(group);
+});
+
+const notFound = (id: string) => `Element id="${id}" not found in score.svg`;
+
+test.each([
+  ["patch-svg-id", { oldId: "a" }, 400, "oldId and newId are required strings"],
+  ["patch-svg-id", { oldId: "x", newId: "y" }, 404, "id not found in score.svg"],
+  ["set-svg-attr", { value: "x" }, 400, "elementId is required"],
+  ["set-svg-attr", { elementId: "a" }, 400, "value must be a string"],
+  ["set-svg-attr", { elementId: "x", value: "y" }, 404, notFound("x")],
+  ["set-svg-attr", { elementId: "a", value: "y", file: "score2.svg" }, 404, "score2.svg not found"],
+  ["set-svg-el-attrs", { elementId: "a", attrs: [] }, 400, "attrs must be an object"],
+  [
+    "set-svg-el-attrs",
+    { elementId: "a", attrs: { onclick: "x" } },
+    400,
+    'A score may hold no scripts: "onclick".',
+  ],
+  [
+    "wrap-svg-element",
+    { elementId: "a", wrapperId: "b" },
+    400,
+    "elementId, wrapperId and wrapperDsl are required",
+  ],
+  ["group-elements", { elementIds: ["a"], groupId: "g" }, 400, "elementIds (≥2) and groupId are required"],
+  ["group-elements", { elementIds: ["a", "x"], groupId: "g" }, 404, notFound("x")],
+  ["insert-svg-elements", {}, 400, "snippet required"],
+  ["insert-svg-elements", { snippet: "<g>" }, 400, "The markup is not well formed: unexpected close tag."],
+  ["upsert-extent-line", { hostId: "a" }, 400, "hostId and groupId required"],
+  ["upsert-extent-line", { hostId: "x", groupId: "g", markup: "<g/>" }, 404, 'element "x" not found'],
+  ["normalize-dsl-ids", { file: "../score.svg" }, 500, 'refusing to edit "../score.svg"'],
+  ["normalize-dsl-ids", { file: "pages/sub/x.svg" }, 500, 'refusing to edit "pages/sub/x.svg"'],
+  ["normalize-dsl-ids", { file: "Score.svg" }, 500, 'refusing to edit "Score.svg"'],
+])("%s %j is refused and changes nothing", async (name, payload, status, error) => {
+  expect(await edit(name, payload)).toEqual({ status, ok: false, error });
+  expect(read("score.svg")).toBe(svg);
+  expect(versions()).toEqual([]);
+});
+
+test("a project's name leads nowhere else", async () => {
+  for (const name of ["..%2FTide", ".Tide", "%5c"]) {
+    const reply = await post(`/api/project/${name}/normalize-dsl-ids`, {});
+    expect(reply).toMatchObject({
+      status: 500,
+      ok: false,
+      error: expect.stringContaining("cannot be the name"),
+    });
+  }
+  expect(await post("/api/project/__proto__/normalize-dsl-ids", {})).toMatchObject({ status: 404 });
+});
+
+test("a drawing in another encoding is left as it is", async () => {
+  const bytes = Buffer.from(`<svg><text id="a">\xe9tude</text></svg>`, "latin1");
+  writeFileSync(file("score.svg"), bytes);
+  expect(await edit("set-svg-attr", { elementId: "a", value: "x" })).toMatchObject({
+    status: 500,
+    error: expect.stringContaining("not saved as UTF-8"),
+  });
+  expect(readFileSync(file("score.svg"))).toEqual(bytes);
+});
+
+describe("versions", () => {
+  const list = async () => (await http.inject("/api/versions/Tide")).json().versions;
+
+  test("are saved under a label, listed newest first, and restored", async () => {
+    const label = `Probe 1/2: "très" 100%`;
+    expect(await post("/api/versions/Tide/snapshot", { label })).toEqual({ status: 200, ok: true });
+    await edit("patch-svg-id", { oldId: "a", newId: "c" });
+    await edit("patch-svg-id", { oldId: "b", newId: "d" });
+    const [newest, oldest, ...more] = await list();
+    expect(more).toEqual([]);
+    expect(oldest).toEqual({ file: expect.any(String), ts: expect.any(Number), label, size: svg.length });
+    expect(Math.abs(oldest.ts - Date.now())).toBeLessThan(60_000);
+    expect(newest.label).toBe("");
+
+    const edited = read("score.svg");
+    expect(await post("/api/versions/Tide/restore", { file: oldest.file })).toEqual({
+      status: 200,
+      ok: true,
+    });
+    expect(read("score.svg")).toBe(svg);
+    expect(read(`versions/${(await list())[0].file}`)).toBe(edited);
+  });
+
+  test("are the only files that can be restored", async () => {
+    for (const name of ["../pages/intro.svg", "", "gone.svg"]) {
+      expect(await post("/api/versions/Tide/restore", { file: name })).toMatchObject({
+        status: 404,
+        ok: false,
+      });
+    }
+    expect(await post("/api/versions/Nowhere/snapshot", { label: "x" })).toMatchObject({
+      status: 404,
+      ok: false,
+    });
+    expect(existsSync(join(root, "Nowhere"))).toBe(false);
+  });
+});

@@ -1,0 +1,50 @@
+/** The routes that edit a drawing: the cue editor and the upkeep notices of the score page call them. */
+import type { FastifyInstance } from "fastify";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
+import { isObject, type JsonObject } from "../../jsonObject.ts";
+import { assertSafeProjectName, RefusedPath } from "../../projects/projectPaths.ts";
+import { checkCharacters } from "../../projects/safeMarkup.ts";
+import { EDITS, type EditedDrawing, type EditTask } from "../../projects/scoreEdits.ts";
+import type { Scores } from "../../projects/scores.ts";
+import { Refusal } from "../requests/refusal.ts";
+
+type EditDrawing = (task: EditTask) => Promise<EditedDrawing>;
+
+export function registerSvgEditRoutes(http: FastifyInstance, scores: Scores, editDrawing: EditDrawing): void {
+  for (const [name, edit] of Object.entries(EDITS)) {
+    http.post<{ Params: { project: string } }>(`/api/project/:project/${name}`, async ({ params, body }) => {
+      try {
+        return { ok: true, ...(await run(name, params.project, isObject(body) ? body : {})) };
+      } catch (error) {
+        if (error instanceof RefusedEdit) {
+          if (error.warning) console.warn(error.warning);
+          throw new Refusal(error.status, error.message);
+        }
+        console.error(edit.failed, error);
+        throw error instanceof RefusedPath ? new Refusal(500, error.message) : error;
+      }
+    });
+  }
+
+  async function run(name: string, project: string, body: JsonObject): Promise<object | undefined> {
+    assertSafeProjectName(project);
+    for (const value of Object.values(body)) if (typeof value === "string") checkCharacters(value);
+    EDITS[name]?.read(body);
+    const file = targetFile(body["file"]);
+    let edited: EditedDrawing | undefined;
+    const isThere = await scores.edit(project, file, async (path) => {
+      edited = await editDrawing({ name, body, file, path });
+      return edited.bytes;
+    });
+    if (!isThere) throw new RefusedEdit(`${file} not found`, 404);
+    if (edited?.done) console.log(`${EDITS[name]?.tag} ${project}: ${edited.done}`);
+    return edited?.answer;
+  }
+}
+
+/** The drawing to edit: the score, another score file or a page. */
+function targetFile(file: unknown): string {
+  const name = String(file ?? "").trim() || "score.svg";
+  if (!/^(pages\/[\w.-]+|score[\w.-]*)\.svg$/.test(name)) throw new Error(`refusing to edit "${name}"`);
+  return name;
+}

@@ -1,0 +1,54 @@
+import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
+import { compressReplies } from "../replies/compressReplies.ts";
+import { isForeignPage, isHostMachine } from "./callers.ts";
+import { finishChanges } from "./finishChanges.ts";
+import { answerError, Refusal } from "./refusal.ts";
+
+const KILOBYTE = 1024;
+export const MEGABYTE = 1024 * KILOBYTE;
+
+/** An HTTP server with the rules that hold for every route: who may ask, how bodies come, how errors read. */
+export function makeHttp(): FastifyInstance {
+  const http = Fastify({
+    forceCloseConnections: true,
+    bodyLimit: 100 * KILOBYTE,
+    // As long as a project's name.
+    routerOptions: { maxParamLength: 200 },
+    // A project called "50%" is asked for as it is written.
+    rewriteUrl: (request) => (request.url ?? "/").replace(/%(?![\da-f]{2})/gi, "%25"),
+    frameworkErrors: (error, _request, reply) => answerError(error, reply),
+  });
+
+  http.addHook("onRequest", async (request) => {
+    const changes = !["GET", "HEAD", "OPTIONS"].includes(request.method);
+    if (changes && isForeignPage(request.headers)) {
+      throw new Refusal(403, "Only pages of this server can do this.");
+    }
+  });
+
+  finishChanges(http);
+  compressReplies(http);
+
+  // Text in another form than JSON can be posted by any web page without asking first.
+  http.removeAllContentTypeParsers();
+  http.addContentTypeParser("application/json", { parseAs: "string" }, (_request, body, done) => {
+    try {
+      done(null, body === "" ? undefined : JSON.parse(String(body)));
+    } catch {
+      done(new Refusal(400, "The request is not complete JSON."));
+    }
+  });
+
+  http.setErrorHandler<FastifyError>((error, _request, reply) => answerError(error, reply));
+  http.setNotFoundHandler((_request, reply) =>
+    answerError(new Refusal(404, "There is nothing at this address."), reply),
+  );
+  return http;
+}
+
+/** For a route's `onRequest`: guests are refused. */
+export async function hostOnly(request: { raw: Parameters<typeof isHostMachine>[0] }): Promise<void> {
+  if (!isHostMachine(request.raw)) {
+    throw new Refusal(403, "Only the computer running the server can do this.");
+  }
+}

@@ -1,0 +1,34 @@
+import { readFile, rename } from "node:fs/promises";
+import { isObject, type JsonObject } from "../../jsonObject.ts";
+import { replaceFile } from "../../projects/replaceFile.ts";
+import { Refusal } from "./refusal.ts";
+
+/** A JSON file that holds one object; undefined when there is none. */
+export async function readObjectFile(path: string): Promise<JsonObject | undefined> {
+  const text = await readFile(path, "utf8").catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "ENOENT" || error.code === "ENOTDIR") return undefined;
+    throw error;
+  });
+  if (text === undefined) return undefined;
+  const value = parse(text);
+  if (isObject(value)) return value;
+  throw new Refusal(500, `The file ${path} is damaged: it is not complete JSON.`);
+}
+
+/** A damaged file was most likely edited by hand: it is set aside, not written over. */
+export async function replaceObjectFile(path: string, content: JsonObject): Promise<void> {
+  const isDamaged = await readObjectFile(path).then(
+    () => false,
+    (error) => error instanceof Refusal,
+  );
+  if (isDamaged) await rename(path, `${path}.damaged`);
+  await replaceFile(path, `${JSON.stringify(content, null, 2)}\n`);
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text.replace(/^\uFEFF/, ""));
+  } catch {
+    return undefined;
+  }
+}
