@@ -1,38 +1,26 @@
-import { eases, steps } from "animejs";
-
-/** From progress 0..1 to eased progress; some curves overshoot on the way. */
-export type Easing = (progress: number) => number;
-
-/** These are made by their numbers, as in `in(1.05)`, and have usual ones for when none are given. */
-const MADE_BY_NUMBERS = /^(in|out|inOut|outIn|steps)$|(Back|Elastic)$/;
-
-const curves = new Map<string, unknown>(Object.entries({ ...eases, steps }));
+import { type Easing, easeCurve } from "./easeCurves.ts";
 
 /**
- * The curve of an authored ease: a name of the tweening engine, with or without "ease" before it, or a call.
- * Whatever names no curve is linear. Tweens take the answer as their easing.
+ * The curve of an authored ease: a name such as "inOutSine", with or without "ease" before it, or a call such as
+ * `in(1.05)`. Whatever names no curve is linear.
  */
 export function getEasing(ease: unknown): Easing {
   const { name, numbers } = readEase(ease);
-  const curve = curves.get(name);
-  if (typeof curve !== "function") return linear;
-  const easing: Easing = MADE_BY_NUMBERS.test(name) ? curve(...numbers) : (curve as Easing);
-  return leadsFromStartToEnd(easing) ? easing : linear;
+  const easing = easeCurve(name, numbers);
+  return easing && leadsFromStartToEnd(easing) ? easing : linear;
 }
 
-export { getEasing as animeEase };
-
 function readEase(ease: unknown): { name: string; numbers: readonly number[] } {
-  if (typeof ease === "string") return { name: engineName(ease), numbers: [] };
+  if (typeof ease === "string") return { name: curveName(ease), numbers: [] };
   if (typeof ease !== "object" || ease === null || !("name" in ease) || !("args" in ease)) {
     return { name: "linear", numbers: [] };
   }
   const numbers = Array.isArray(ease.args) ? ease.args.filter((arg) => typeof arg === "number") : [];
-  return { name: engineName(String(ease.name)), numbers };
+  return { name: curveName(String(ease.name)), numbers };
 }
 
-/** "easeInSine" is the engine's "inSine". */
-function engineName(name: string): string {
+/** "easeInSine" is "inSine". */
+function curveName(name: string): string {
   return name.trim().replace(/^ease([A-Z])/, (_, first: string) => first.toLowerCase());
 }
 

@@ -14,11 +14,10 @@ afterEach(() => {
 });
 
 test("a hidden page keeps its frames, and a page that returns has one chain of them", async () => {
-  const updateAnimations = vi.fn();
   const steps: number[] = [];
   const seen = watchFrame("advance", ({ dt }) => void steps.push(dt));
   const askForFrame = vi.spyOn(window, "requestAnimationFrame");
-  initBackgroundClock(updateAnimations);
+  initBackgroundClock();
   startFrames();
 
   hidePage(true);
@@ -26,7 +25,6 @@ test("a hidden page keeps its frames, and a page that returns has one chain of t
   steps.length = 0;
   expect(isBackgroundClockActive()).toBe(true);
   await vi.waitFor(() => expect(steps.length).toBeGreaterThan(10), { timeout: 5000 });
-  expect(updateAnimations).toHaveBeenCalled();
   expect(askForFrame).not.toHaveBeenCalled();
 
   hidePage(false);

@@ -19,12 +19,10 @@ export function isBackgroundClockActive(): boolean {
   return stopTicking !== null && document.hidden;
 }
 
-/** Installs the clock; `updateAnimations` moves the tweening engine, whose own loop stalls too. */
-export function initBackgroundClock(updateAnimations: () => void): void {
+export function initBackgroundClock(): void {
   onBackgroundTick((now) => {
     if (!isFrameRunning()) void runFrame(now);
   });
-  onBackgroundTick(updateAnimations);
   document.addEventListener("visibilitychange", followVisibility);
   followVisibility();
 }

@@ -17,7 +17,7 @@ test("in a hidden page, whose own timers are late, a task still comes at its tim
   callOff(runAfter(30, calledOff));
   lateTimers.mockRestore();
 
-  initBackgroundClock(() => {});
+  initBackgroundClock();
   Object.defineProperty(document, "hidden", { value: true, configurable: true });
   document.dispatchEvent(new Event("visibilitychange"));
   await vi.waitFor(() => expect(done).toHaveBeenCalled());

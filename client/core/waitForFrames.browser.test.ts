@@ -18,7 +18,7 @@ test("what waits for a frame goes on once it can be seen", async () => {
 
 test("a hidden page, which is never painted, waits no longer than others", async () => {
   vi.spyOn(window, "requestAnimationFrame").mockReturnValue(1);
-  initBackgroundClock(() => {});
+  initBackgroundClock();
   Object.defineProperty(document, "hidden", { value: true, configurable: true });
   document.dispatchEvent(new Event("visibilitychange"));
   const start = performance.now();

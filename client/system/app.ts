@@ -1,5 +1,4 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
-import "../animation/animationEngine.ts";
 import "../animation/arming/arming.ts";
 import "../animation/oscValues.ts";
 import "../animation/labels/pathSelectors.ts";
@@ -73,7 +72,6 @@ import "../transport/loopPlayback.ts";
 import "../transport/playheadLook.ts";
 import "../transport/jumps/teleportPlayhead.ts";
 import "../transport/transportSignal.ts";
-import { engine } from "animejs";
 import { initArmingReset } from "../animation/arming/resetRoom.ts";
 import { initAnimationReset } from "../animation/resets.ts";
 import { initLeadership } from "../animation/sync/lead.ts";
@@ -122,7 +120,7 @@ if (view === "score") {
   initTransport();
   initPagePicker();
   registerReturnToScore(() => returnToScrollingScore({ local: true }));
-  initBackgroundClock(() => engine.update());
+  initBackgroundClock();
   announce("velmora:background-clock-ready");
   // A folder of an earlier visit would ask for access again.
   localProjectFS.close();

@@ -1,4 +1,4 @@
-import type { Easing } from "../../control/easing.ts";
+import type { Easing } from "../../control/easeCurves.ts";
 
 /** The way of a fade between its two opacities, over one round. */
 export interface FadeShape {

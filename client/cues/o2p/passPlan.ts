@@ -1,4 +1,4 @@
-import type { Easing } from "../../control/easing.ts";
+import type { Easing } from "../../control/easeCurves.ts";
 
 export interface PassOptions {
   /** Positions 0..1 that cut the path into stretches, in their order. */

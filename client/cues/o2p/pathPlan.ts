@@ -1,7 +1,8 @@
 import { within01 } from "../../../common/within01.ts";
 import type { AnyPlan } from "../../animation/elementBehaviour.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
-import { type Easing, getEasing } from "../../control/easing.ts";
+import type { Easing } from "../../control/easeCurves.ts";
+import { getEasing } from "../../control/easing.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 
 /** What an `o2p(…)` says of the way. */

@@ -4,7 +4,7 @@ import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import { animeEase } from "../../control/easing.ts";
+import { getEasing } from "../../control/easing.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
@@ -32,7 +32,7 @@ export function turnInSteps(stage: Stage, args: CueParams): Run | null {
   });
   const jumps = wordOf(interp) === "step";
   const rest = typeof hold === "number" ? hold : durations.plain * USUAL_HOLD;
-  const easing = animeEase(ease);
+  const easing = getEasing(ease);
 
   /** Counts on past 360, so that its speed can be told. */
   let angle = angleOf(element);

@@ -1,7 +1,7 @@
 import { createAnimationLoop } from "../../animation/animationLoop.ts";
 import type { Run } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import { animeEase } from "../../control/easing.ts";
+import { getEasing } from "../../control/easing.ts";
 import { registerFaderDefault } from "../../control/faderDefaults.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import { pathOf } from "../../control/paramBus.ts";
@@ -54,7 +54,7 @@ export function followSize(stage: Stage, { sx, sy, decay, ease = "easeOutExpo" }
 }
 
 function makeSpring(seconds: number, ease: CueValue, show: (size: Size) => void) {
-  const easing = animeEase(ease);
+  const easing = getEasing(ease);
   let from = AS_DRAWN;
   const way = createAnimationLoop({
     dur: seconds,

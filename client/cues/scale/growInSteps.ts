@@ -5,7 +5,7 @@ import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import { animeEase } from "../../control/easing.ts";
+import { getEasing } from "../../control/easing.ts";
 import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
@@ -21,7 +21,7 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
   const durations = readDurations(isSignalRef(dur) || isOscRef(dur) ? null : dur, 1);
   cfg.dur = durations.plain;
   const walk = walkThrough(sizes, { turns: mode === "alternate", passes: Number(loop) || 0 });
-  const easing = animeEase(ease);
+  const easing = getEasing(ease);
   const rest = Number(hold) || 0;
 
   let size = AS_DRAWN;

@@ -3,7 +3,7 @@ import { startListRun } from "../../animation/lists/listRun.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { ensureMover, moverHolderOf } from "../../animation/wrappers.ts";
-import { animeEase } from "../../control/easing.ts";
+import { getEasing } from "../../control/easing.ts";
 import { velocityChannels } from "../../control/velocity.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
@@ -54,7 +54,7 @@ export function travel(
   const stepOn = (next: Leg, from: Point) => {
     leg = next;
     const target = placeOf(next.index);
-    const easing = animeEase(easeTo(next.index));
+    const easing = getEasing(easeTo(next.index));
     const length = Math.hypot(target.x - from.x, target.y - from.y);
     return {
       seconds: secondsTo(next.index),
