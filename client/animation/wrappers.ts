@@ -1,5 +1,5 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
 import { DRAGGABLE } from "../score/dragToken.ts";
 import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";

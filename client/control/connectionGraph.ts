@@ -1,6 +1,6 @@
 import type { CueAst, FuncCallValue, OscRef, SignalRef } from "../parser/ast.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
 import { bindingSources, isBrokenLink, parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";

@@ -1,7 +1,7 @@
 import { crossingRuleOf } from "../engine/crossing.ts";
 import { edgesOf } from "../engine/cuePlaces.ts";
-import type { CueType } from "../parser/ast.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
+import type { CueType } from "../parser/kinds/cueKinds.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
 import { showNotice } from "../ui/noticeBar.ts";

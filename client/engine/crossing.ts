@@ -1,6 +1,6 @@
 import type { CueAst } from "../parser/ast.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter, isSwitchedOn, readWord } from "../parser/cueParameter.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 
 /**
  * Which cues fire in a frame. An element's edges are measured from the playhead, in world units along the

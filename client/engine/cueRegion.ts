@@ -1,7 +1,7 @@
 import type { CueAst } from "../parser/ast.ts";
 import { isAuthoredExtentGroup } from "../parser/authoredExtent.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { authoredParent } from "../score/authoredParent.ts";
 import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 

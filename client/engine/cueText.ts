@@ -1,4 +1,4 @@
-import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
+import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 
 /** The cue text that an element carries: in `data-velmora`, or in the id of older scores. */
 export function cueTextOf(element: Element): string | null {

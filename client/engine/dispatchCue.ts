@@ -1,6 +1,7 @@
 import { makeListeners } from "../core/listeners.ts";
-import type { CueAst, CueType } from "../parser/ast.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
+import type { CueAst } from "../parser/ast.ts";
+import type { CueType } from "../parser/kinds/cueKinds.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { behaviourOf, type Firing } from "./defineCue.ts";
 import { shouldPlayOnThisClientDSL } from "./roles.ts";
 

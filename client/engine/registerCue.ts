@@ -1,5 +1,5 @@
-import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { dropGraphFor } from "../control/connectionGraph.ts";
+import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { setCueKeeper } from "../score/cueKeeper.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";

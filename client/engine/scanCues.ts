@@ -1,8 +1,8 @@
-import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
 import { beginGraphScan, collectGraphEdges } from "../control/connectionGraph.ts";
 import { reportUnresolvedRefs } from "../control/refs.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
+import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { ignoredPlaceIn, parseCueToAST } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
 import { isPlaceless } from "../score/isRendered.ts";

@@ -1,11 +1,15 @@
+import type { CueType } from "./kinds/cueKinds.ts";
+
 /**
  * The tree of one cue: what the cue language gives to the rest of the system.
  *
  * `type` names the kind of cue. Trees are shared between every element that carries the same text, so they
  * are read-only: copy one to change it.
  */
-export type CueAst =
-  | ArgsCue
+export type CueAst = ArgsCue | OwnTree;
+
+/** Trees with fields of their own. */
+type OwnTree =
   | CueUi
   | CueOsc
   | CueNav
@@ -20,10 +24,7 @@ export type CueAst =
   | CueAudioStop
   | CuePause
   | CuePin
-  | CueStop
-  | CueUnknown;
-
-export type CueType = CueAst["type"];
+  | CueStop;
 
 /** The tree of one kind: `CueOf<"cueText">`. */
 export type CueOf<Type extends CueType> = Extract<CueAst, { readonly type: Type }>;
@@ -31,30 +32,7 @@ export type CueOf<Type extends CueType> = Extract<CueAst, { readonly type: Type 
 /** Kinds that are nothing but their parameters, in the order written. */
 export type ArgsCue = { [Type in ArgsCueType]: ArgsTree<Type> }[ArgsCueType];
 
-export type ArgsCueType =
-  | "cueAdc"
-  | "cueColor"
-  | "cueControlXY"
-  | "cueDisplay"
-  | "cueDraw"
-  | "cueExt"
-  | "cueFade"
-  | "cueImage"
-  | "cueMetronome"
-  | "cueMidi"
-  | "cueO2P"
-  | "cueOscOut"
-  | "cueRandom"
-  | "cueRotate"
-  | "cueScale"
-  | "cueStopwatch"
-  | "cueSynth"
-  | "cueText"
-  | "cueTrans"
-  | "cueUse"
-  | "cueZoom"
-  | "oscCtrl"
-  | "oscCtrlNode";
+export type ArgsCueType = Exclude<CueType, OwnTree["type"]>;
 
 interface ArgsTree<Type extends string> {
   readonly type: Type;
@@ -202,11 +180,6 @@ export interface CueAudioStop {
   readonly filename?: string;
   readonly file?: string;
   readonly params?: CueParams;
-}
-
-export interface CueUnknown {
-  readonly type: "cueUnknown";
-  readonly args: readonly [];
 }
 
 /** A value written as a single word, number or quoted text. */

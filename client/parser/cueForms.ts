@@ -1,6 +1,7 @@
-/** Every kind of cue: the word that opens it, and what reads the rest into its tree. */
-import type { ArgsCueType, CueArg, CueAst, CueButton, CueOsc, CueParams, CueUi } from "./ast.ts";
-import type { TokenKind } from "./lexer.ts";
+/** Reads a cue into its tree, in the form that the record of its kind names. */
+import type { ArgsCue, CueArg, CueAst, CueButton, CueOf, CueOsc, CueParams, CueUi } from "./ast.ts";
+import { CUE_KINDS, type CueType, type CueTypeOfForm } from "./kinds/cueKinds.ts";
+import { isReserved, TYPE_BY_WORD } from "./kinds/cueWords.ts";
 import { readAudio, readAudioImpulse, readAudioPool, readNotation, readVideo } from "./mediaCues.ts";
 import { readPage } from "./pageCue.ts";
 import { maybeConvertLink } from "./signalReferences.ts";
@@ -12,6 +13,7 @@ import {
   FADE,
   isParameterNext,
   type Parameter,
+  type ParameterRules,
   readItem,
   readParameter,
   readParameterList,
@@ -20,87 +22,67 @@ import {
   SCALE,
 } from "./written.ts";
 
-type ReadCue = (reader: TokenReader) => CueAst;
-
-const KEYWORD_CUES: { readonly [Kind in TokenKind]?: ReadCue } = {
-  Text: withParameters("cueText"),
-  Fade: readFade,
-  Nav: readNav,
-  Page: readPage,
-  Adc: withStrictParameters("cueAdc"),
-  Random: withStrictParameters("cueRandom"),
-  Use: withStrictParameters("cueUse"),
-  Stopwatch: withStrictParameters("cueStopwatch"),
-  Video: readVideo,
-  Pause: readPause,
-  Pin: readPin,
-  Ui: readUi,
-  Ext: withParameters("cueExt"),
-  Draw: withParameters("cueDraw"),
-  Zoom: withParameters("cueZoom"),
-  Stop: readStop,
-  Button: readButton,
-  Audio: readAudio,
-  AudioPool: readAudioPool,
-  AudioImpulse: readAudioImpulse,
-  Synth: withParameters("cueSynth"),
-  Rotate: withValueFirst("cueRotate"),
-  Trans: withValueFirst("cueTrans"),
-  Scale: withValueFirst("cueScale", SCALE),
-  ScaleXY: withValueFirst("cueScale", SCALE),
-  O2P: withValueFirst("cueO2P"),
-  Color: withValueFirst("cueColor"),
-  Osc: readOsc,
-  Midi: withParameters("cueMidi"),
-  OscCtrl: withParameters("oscCtrl"),
-  OscCtrlNode: withParameters("oscCtrlNode"),
-  ControlXY: withParameters("cueControlXY"),
-  Notation: readNotation,
-};
-
-/** Cues whose names are ordinary words everywhere else. */
-const NAMED_CUES: ReadonlyMap<string, ReadCue> = new Map<string, ReadCue>([
-  ["image", withParameters("cueImage")],
-  ["metro", withParameters("cueMetronome")],
-  ["metronome", withParameters("cueMetronome")],
-  ["oscOut", withParameters("cueOscOut")],
-  ["display", withParameters("cueDisplay")],
-  ["speed", readSpeed],
-]);
-
 export function readCue(reader: TokenReader): CueAst {
   if (reader.takeIf("Cue")) reader.expect("Colon", '":"');
-  const kind = reader.peek();
-  const read = kind === "Identifier" ? NAMED_CUES.get(reader.image) : kind && KEYWORD_CUES[kind];
-  if (!read) return reader.fail("a cue");
+  const word = reader.image;
+  const type = TYPE_BY_WORD.get(word);
+  // A word that is a cue's only before a parenthesis, and has none, is an ordinary one.
+  if (!type || (reader.peek() === "Identifier" && isReserved(word))) return reader.fail("a cue");
   reader.take();
-  return read(reader);
+  return isOwnForm(type) ? OWN_FORMS[type](reader) : readArgs(reader, type as ArgsFormType);
 }
 
-function withParameters(type: ArgsCueType): ReadCue {
-  return (reader) => ({ type, args: toArgs(readParameterList(reader)) });
+type OwnFormType = CueTypeOfForm<"own">;
+type ArgsFormType = Exclude<CueType, CueTypeOfForm<"own" | "none">>;
+
+const OWN_FORMS: { readonly [Type in OwnFormType]: (reader: TokenReader) => CueOf<Type> } = {
+  cueAudio: readAudio,
+  cueAudioImpulse: readAudioImpulse,
+  cueAudioPool: readAudioPool,
+  cueButton: readButton,
+  cueFade: readFade,
+  cueNav: readNav,
+  cueNotation: readNotation,
+  cueOsc: readOsc,
+  cuePage: readPage,
+  cuePause: readPause,
+  cuePin: readPin,
+  cueSpeed: readSpeed,
+  cueStop: readStop,
+  cueUi: readUi,
+  cueVideo: readVideo,
+};
+
+function isOwnForm(type: CueType): type is OwnFormType {
+  return type in OWN_FORMS;
 }
 
-function withStrictParameters(type: ArgsCueType): ReadCue {
-  return (reader) => ({ type, args: toArgs(readStrictParameterList(reader)) });
+/** The forms that any kind can have. */
+function readArgs(reader: TokenReader, type: ArgsFormType): ArgsCue {
+  switch (CUE_KINDS[type].form) {
+    case "value first":
+      return { type, args: readValueFirst(reader, type === "cueScale" ? SCALE : ANIMATION) };
+    case "strict":
+      return { type, args: toArgs(readStrictParameterList(reader)) };
+    default:
+      return { type, args: toArgs(readParameterList(reader)) };
+  }
 }
 
 /** `rotate(90, dur:2)` or `rotate(dur:2)`; the comma after the first value may be left out. */
-function withValueFirst(type: ArgsCueType, rules = ANIMATION): ReadCue {
-  return (reader) => {
-    reader.open("LParen");
-    const args: CueArg[] = [];
-    if (!isParameterNext(reader, 0, rules)) {
-      args.push({ type: "values", value: toValue(readItem(reader)) });
-      reader.takeIf("Comma");
-    }
-    if (reader.peek() !== "RParen") args.push(...toArgs(readParameters(reader, rules)));
-    reader.close("RParen");
-    return { type, args };
-  };
+function readValueFirst(reader: TokenReader, rules: ParameterRules): CueArg[] {
+  reader.open("LParen");
+  const args: CueArg[] = [];
+  if (!isParameterNext(reader, 0, rules)) {
+    args.push({ type: "values", value: toValue(readItem(reader)) });
+    reader.takeIf("Comma");
+  }
+  if (reader.peek() !== "RParen") args.push(...toArgs(readParameters(reader, rules)));
+  reader.close("RParen");
+  return args;
 }
 
-function readFade(reader: TokenReader): CueAst {
+function readFade(reader: TokenReader): CueOf<"cueFade"> {
   const parameters = readStrictParameterList(reader, FADE);
   return {
     type: "cueFade",
@@ -123,7 +105,7 @@ function readUi(reader: TokenReader): CueUi {
 
 function readUiParameter(reader: TokenReader): Parameter | { trigger: CueAst } {
   const start = reader.peek(2);
-  const isCue = start === "Cue" || start === "Identifier" || (start && start in KEYWORD_CUES);
+  const isCue = start === "Cue" || start === "Identifier" || isReserved(start);
   if (reader.image !== "trigger" || reader.peek(1) !== "Colon" || !isCue) return readParameter(reader);
   reader.take();
   reader.take();

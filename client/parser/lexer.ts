@@ -1,3 +1,6 @@
+import type { ReservedWord } from "./kinds/cueKinds.ts";
+import { RESERVED_WORDS } from "./kinds/cueWords.ts";
+
 /**
  * Cuts cue text into tokens. Characters that begin no token are left out and listed in `dropped`.
  *
@@ -44,7 +47,9 @@ export interface Span {
 }
 
 export type TokenKind =
-  | (typeof KEYWORDS)[number][1]
+  /** The name of a cue, for itself. */
+  | ReservedWord
+  | (typeof OTHER_WORDS)[number][1]
   | (typeof PUNCTUATION)[number][1]
   | (typeof LITERALS)[number][0]
   | "OscAddr"
@@ -55,41 +60,7 @@ export type TokenKind =
   | "Condition"
   | "Identifier";
 
-const KEYWORDS = [
-  ["fade", "Fade"],
-  ["page", "Page"],
-  ["stopwatch", "Stopwatch"],
-  ["adc", "Adc"],
-  ["random", "Random"],
-  ["use", "Use"],
-  ["video", "Video"],
-  ["text", "Text"],
-  ["pause", "Pause"],
-  ["stop", "Stop"],
-  ["pin", "Pin"],
-  ["audio", "Audio"],
-  ["audioPool", "AudioPool"],
-  ["audioImpulse", "AudioImpulse"],
-  ["synth", "Synth"],
-  ["button", "Button"],
-  ["nav", "Nav"],
-  ["rotate", "Rotate"],
-  ["trans", "Trans"],
-  ["scale", "Scale"],
-  ["scaleXY", "ScaleXY"],
-  ["o2p", "O2P"],
-  ["color", "Color"],
-  ["colour", "Color"],
-  ["ui", "Ui"],
-  ["ext", "Ext"],
-  ["notation", "Notation"],
-  ["draw", "Draw"],
-  ["zoom", "Zoom"],
-  ["osc", "Osc"],
-  ["midi", "Midi"],
-  ["oscCtrl", "OscCtrl"],
-  ["oscCtrlNode", "OscCtrlNode"],
-  ["controlXY", "ControlXY"],
+const OTHER_WORDS = [
   ["after", "After"],
   ["Pseq", "PatternName"],
   ["Prand", "PatternName"],
@@ -123,11 +94,16 @@ const LITERALS = [
   ["NoteLiteral", /~[a-g][#b]?-?\d+(?:[+-]\d+)?|[a-g]#-?\d+(?:[+-]\d+)?/iy],
 ] as const;
 
-const KEYWORD_KINDS: ReadonlyMap<string, TokenKind> = new Map(KEYWORDS);
+const WORD_KINDS: ReadonlyMap<string, TokenKind> = new Map<string, TokenKind>([
+  ...OTHER_WORDS,
+  ...[...RESERVED_WORDS.keys()].map((word) => [word, word] as const),
+]);
 const PUNCTUATION_KINDS: ReadonlyMap<string, TokenKind> = new Map(PUNCTUATION);
 
 /** Names of cues only when "(" follows; ordinary words otherwise. */
-const NEED_PARENTHESIS: ReadonlySet<TokenKind> = new Set(["Adc", "Random", "Use", "Color", "Draw", "Zoom"]);
+const NEED_PARENTHESIS: ReadonlySet<TokenKind> = new Set(
+  [...RESERVED_WORDS].flatMap(([word, where]) => (where === "called" ? word : [])),
+);
 
 const SPACE = /\s+/y;
 const SLASH_PATH = /\/?\w[\w.{}-]*(?:\/[\w.{}-]+)+|\/\w[\w.{}-]*/y;
@@ -159,7 +135,7 @@ function wordAt(text: string, start: number, word: string): Token {
   const longWord = matchAt(LONG_WORD, text, start);
   if (longWord === "cue") return { kind: "Cue", image: word, start };
   if (longWord === "x" && matchAt(COLON, text, start + 1)) return { kind: "XParam", image: word, start };
-  const keyword = KEYWORD_KINDS.get(word);
+  const keyword = WORD_KINDS.get(word);
   if (keyword && longWord === word) {
     const called = !NEED_PARENTHESIS.has(keyword) || matchAt(PARENTHESIS, text, start + word.length);
     if (called) return { kind: keyword, image: word, start };

@@ -18,7 +18,7 @@ export function readPage(reader: TokenReader): CuePage {
 /** A bare word after the colon asks for nothing. */
 function readAfter(reader: TokenReader): AfterAction | null {
   reader.expect("Colon", '":"');
-  const name = reader.takeIf("Nav") ?? reader.expect("Identifier", "an action");
+  const name = reader.takeIf("nav") ?? reader.expect("Identifier", "an action");
   if (name.kind === "Identifier" && reader.peek() !== "LParen") return null;
   reader.open("LParen");
   const action = readAddressed(reader);
@@ -39,7 +39,7 @@ function toPagePattern(step: WrittenStep): PagePattern {
       return toSequence(step);
     case "group":
       return toPagePattern(step.step);
-    case "page":
+    case "pageStep":
       return literal({ page: step.page, dur: step.dur });
     case "NumberLiteral":
       return literal(Number(step.image));

@@ -37,7 +37,7 @@ export function parseCueToAST(text: string): CueAst | null {
 export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
   const directive = withoutCopySuffix(text.trim());
   const { tokens, dropped } = tokenize(directive);
-  if (tokens[0]?.kind !== "Use" || dropped.length > 0) return null;
+  if (tokens[0]?.kind !== "use" || dropped.length > 0) return null;
   try {
     const { tree } = readTokens(directive, tokens);
     return tree.type === "cueUse" ? tree : null;

@@ -93,9 +93,9 @@ function toStep(step: WrittenStep): CueValue {
       return toCall(step);
     case "chord":
       return step.steps.map(toStep);
-    case "synth":
+    case "synthStep":
       return { type: "synthConfig", args: toConfig(step.parameters) };
-    case "page":
+    case "pageStep":
       return { page: step.page, dur: step.dur };
     case "group":
       return null;

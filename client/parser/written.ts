@@ -38,8 +38,8 @@ export type WrittenStep =
   | WrittenCall
   | WrittenPattern
   | { readonly kind: "chord"; readonly steps: readonly WrittenStep[] }
-  | { readonly kind: "synth"; readonly parameters: readonly Parameter[] }
-  | { readonly kind: "page"; readonly page: string; readonly dur: number }
+  | { readonly kind: "synthStep"; readonly parameters: readonly Parameter[] }
+  | { readonly kind: "pageStep"; readonly page: string; readonly dur: number }
   | { readonly kind: "group"; readonly step: WrittenStep };
 
 /** The parameter names and the forms of value that a family of cues admits. */
@@ -67,21 +67,21 @@ const ITEM_FORMS = [...RECORD_FORMS, "HexColor", "OscAddr"] as const;
 const COMMON: ParameterRules = {
   keys: new Set([
     "Identifier",
-    "Osc",
-    "OscCtrl",
-    "OscCtrlNode",
-    "Pin",
-    "Audio",
-    "Fade",
-    "Scale",
-    "Rotate",
+    "osc",
+    "oscCtrl",
+    "oscCtrlNode",
+    "pin",
+    "audio",
+    "fade",
+    "scale",
+    "rotate",
     "XParam",
   ]),
   values: new Set([...ITEM_FORMS, "record", "size", "RangeLiteral", "Condition"]),
 };
 
 export const ANIMATION: ParameterRules = {
-  keys: new Set(["Identifier", "Rotate", "Osc", "Pin", "Midi"]),
+  keys: new Set(["Identifier", "rotate", "osc", "pin", "midi"]),
   values: new Set([...ITEM_FORMS, "Condition", "trigger"]),
 };
 
@@ -89,21 +89,21 @@ export const ANIMATION: ParameterRules = {
 export const SCALE: ParameterRules = { ...ANIMATION, keys: new Set([...ANIMATION.keys, "XParam"]) };
 
 export const FADE: ParameterRules = {
-  keys: new Set(["Identifier", "Pin", "Osc", "Midi"]),
+  keys: new Set(["Identifier", "pin", "osc", "midi"]),
   values: new Set([
     "call",
     "NumberLiteral",
     "OscAddr",
     "StringLiteral",
     "Identifier",
-    "Stop",
+    "stop",
     "Condition",
     "trigger",
   ]),
 };
 
 export const VIDEO: ParameterRules = {
-  keys: new Set(["Identifier", "Audio", "Pin"]),
+  keys: new Set(["Identifier", "audio", "pin"]),
   values: new Set([
     "size",
     "list",
@@ -168,7 +168,7 @@ function readValue(reader: TokenReader, forms: ParameterRules["values"]): Writte
   if (next === "LParen") {
     if (kind === "PatternName" && forms.has("pattern")) return readPattern(reader);
     if (kind === "Identifier" && forms.has("call")) return readCall(reader);
-    if (kind === "Midi" && forms.has("midiCall")) return readCall(reader);
+    if (kind === "midi" && forms.has("midiCall")) return readCall(reader);
   }
   if (kind === "LBracket" && forms.has("list")) return readList(reader);
   if (kind === "LBrace" && forms.has("record")) return readRecord(reader);
@@ -184,7 +184,7 @@ function readValue(reader: TokenReader, forms: ParameterRules["values"]): Writte
 function readTrigger(reader: TokenReader, key: string): Token | undefined {
   const kind = reader.peek();
   const next = reader.peek(1);
-  if (key === "trig" && (kind === "Osc" || kind === "Midi") && next !== "LParen") return reader.take();
+  if (key === "trig" && (kind === "osc" || kind === "midi") && next !== "LParen") return reader.take();
   if (kind !== "Identifier" || next !== "At" || reader.peek(2) !== "NumberLiteral") return undefined;
   const word = reader.take();
   reader.take();
@@ -241,9 +241,9 @@ export function readStep(reader: TokenReader): WrittenStep {
   switch (kind) {
     case "PatternName":
       return readPattern(reader);
-    case "Synth":
+    case "synth":
       reader.take();
-      return { kind: "synth", parameters: readParameterList(reader) };
+      return { kind: "synthStep", parameters: readParameterList(reader) };
     case "LBracket": {
       reader.open("LBracket");
       const steps = reader.separated(readStep);
@@ -260,9 +260,9 @@ export function readStep(reader: TokenReader): WrittenStep {
   if (kind === "Identifier" && next === "Colon") {
     const page = reader.take().image;
     reader.take();
-    return { kind: "page", page, dur: Number(reader.expect("NumberLiteral", "seconds").image) };
+    return { kind: "pageStep", page, dur: Number(reader.expect("NumberLiteral", "seconds").image) };
   }
-  if (next === "LParen" && (kind === "Identifier" || kind === "Midi")) return readCall(reader);
+  if (next === "LParen" && (kind === "Identifier" || kind === "midi")) return readCall(reader);
   if (STEP_TOKENS.has(kind)) return reader.take();
   return reader.fail("a step of the pattern");
 }

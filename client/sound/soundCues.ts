@@ -1,9 +1,10 @@
 import { onRegionEnd } from "../engine/checkCueTriggers.ts";
 import { onAnyCueFound } from "../engine/scanHooks.ts";
 import { stopAllSounds } from "../engine/sounds.ts";
-import type { CueAst, CueType } from "../parser/ast.ts";
-import { CUE_KINDS } from "../parser/cueKinds.ts";
+import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import type { CueType } from "../parser/kinds/cueKinds.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";

@@ -8,7 +8,7 @@ const { outputFiles } = await build({
       export { readTemplate } from "../score/macros/propagateTemplate.ts";
       export { getEasing } from "../control/easing.ts";
       export { cuesIn } from "./cueId.ts";
-      export { CUE_KINDS } from "./cueKinds.ts";
+      export { CUE_KINDS } from "./kinds/cueKinds.ts";
       export { splitParameters } from "./cueParameters.ts";
       export { parseCueToAST } from "./parseCue.ts";`,
     resolveDir: fileURLToPath(new URL("../../client/parser", import.meta.url)),

@@ -1,4 +1,4 @@
-import { CUE_PREFIX_RE } from "../../common/cueKeywords.ts";
+import { CUE_PREFIX_RE } from "../../client/parser/kinds/cueWords.ts";
 import { applyChanges, type Change, type Drawing, findAttribute } from "../../common/drawing/drawing.ts";
 
 export interface NormalizedIds {

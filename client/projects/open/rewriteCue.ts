@@ -1,5 +1,5 @@
-import { CUE_PREFIX_RE } from "../../../common/cueKeywords.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
+import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { withoutDragTokens } from "../../score/dragToken.ts";
 import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
 import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.ts";

@@ -1,8 +1,8 @@
-import { CUE_PREFIX_RE } from "../../../common/cueKeywords.ts";
 import { askServer, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
+import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { drawingScope, project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button } from "../../ui/dialogCard.ts";

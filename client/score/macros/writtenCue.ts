@@ -1,4 +1,4 @@
-import { CUE_PREFIX_RE } from "../../../common/cueKeywords.ts";
+import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { patternGroupOf } from "./preProcessPattern.ts";
 
 /**

@@ -1,4 +1,4 @@
-import type { CueType } from "../../parser/ast.ts";
+import type { CueType } from "../../parser/kinds/cueKinds.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
 import { fineUnitOf } from "../../score/fineUnit.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";

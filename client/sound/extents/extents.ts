@@ -6,7 +6,7 @@ import { cueUid } from "../../engine/cueUid.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
 import type { CueAst } from "../../parser/ast.ts";
-import { CUE_KINDS } from "../../parser/cueKinds.ts";
+import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";

@@ -1,7 +1,7 @@
 /** The page list of a project, and new blank pages. */
 import type { FastifyInstance } from "fastify";
+import { isReservedPageName } from "../../../client/parser/kinds/cueWords.ts";
 import { parseCueToAST } from "../../../client/parser/parseCue.ts";
-import { isReservedPageName } from "../../../common/cueKeywords.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { isThere } from "../../projects/isThere.ts";
 import { createPage, listPages, nextPageName, readSize } from "../../projects/pageFiles.ts";

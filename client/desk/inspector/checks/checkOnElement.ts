@@ -1,6 +1,6 @@
 import { velmoraAnimRegistry } from "../../../animation/registry.ts";
 import { writtenUid } from "../../../parser/cueId.ts";
-import { CUE_KINDS } from "../../../parser/cueKinds.ts";
+import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { readStrictly } from "../../../parser/parseCue.ts";
 import type { CueComplaint } from "./checkCueText.ts";
 import { cuePlaces } from "./cuePlaces.ts";

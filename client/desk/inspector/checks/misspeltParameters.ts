@@ -1,5 +1,5 @@
-import type { CueType } from "../../../parser/ast.ts";
 import { splitParameters } from "../../../parser/cueParameters.ts";
+import type { CueType } from "../../../parser/kinds/cueKinds.ts";
 import { cueHelp } from "../writing/cueHelp.ts";
 
 export interface MisspeltParameter {

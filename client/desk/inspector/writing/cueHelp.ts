@@ -1,4 +1,4 @@
-import type { CueType } from "../../../parser/ast.ts";
+import type { CueType } from "../../../parser/kinds/cueKinds.ts";
 
 /** What the help site tells the editor of cues. */
 export interface CueHelp {

@@ -1,5 +1,5 @@
-import { CUE_KEYWORDS } from "../../../../common/cueKeywords.ts";
 import { reasonOf } from "../../../core/askServer.ts";
+import { CUE_WORDS } from "../../../parser/kinds/cueWords.ts";
 import { quoteCueValue } from "../../../parser/quoteCueValue.ts";
 import { button, type Say } from "../../../ui/dialogCard.ts";
 import { element } from "../../../ui/element.ts";
@@ -87,7 +87,7 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
 }
 
 function cueOptions(): HTMLElement[] {
-  const names = [...CUE_KEYWORDS].sort((one, other) => one.localeCompare(other));
+  const names = [...CUE_WORDS].sort((one, other) => one.localeCompare(other));
   const said = (name: string) => [name, cueHelp.pages[name]?.summary].filter(Boolean).join(": ");
   return [
     element("option", { value: "" }, "Add a cue…"),

@@ -1,4 +1,4 @@
-import { CUE_KINDS } from "../../../parser/cueKinds.ts";
+import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { readStrictly } from "../../../parser/parseCue.ts";
 import { cuePlaces } from "../checks/cuePlaces.ts";
 import { withParameter } from "./withParameter.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { CUE_PREFIX_RE, isReservedPageName } from "./cueKeywords.ts";
+import { CUE_PREFIX_RE, isReservedPageName } from "./cueWords.ts";
 
 test("a text is a cue when a cue name and a parenthesis open it", () => {
   const cues = ["audio(src:x)", "cue:ROTATE (90)", "stopwatch(a:1)", "oscOut(v:1)", "audioPool(path:x)"];
