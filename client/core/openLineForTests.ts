@@ -10,8 +10,10 @@ export function openLineForTests(): AnyMessage[] {
       "WebSocket",
       class {
         static readonly OPEN = 1;
-        readonly readyState = 1;
-        close() {}
+        readyState = 1;
+        close() {
+          this.readyState = 3;
+        }
         send(text: string) {
           told.push(JSON.parse(text));
         }

@@ -40,16 +40,27 @@ const PAGE_ID = randomSuffix() + randomSuffix();
 const handlers = new Map<MessageType, Listeners<[message: AnyMessage]>>();
 const connections = makeListeners("[WS] Opening message failed:");
 
+/** Where the connection stands, in the order in which it goes on. */
+type Line =
+  /** The performer plays outside of the room. */
+  | { readonly is: "left" }
+  /** Tried again in a while. */
+  | { readonly is: "closed" }
+  /** The server is asked where its socket is. */
+  | { readonly is: "asking" }
+  | { readonly is: "opening" }
+  | { readonly is: "open"; listsAwaited: number };
+
+let line: Line = { is: "closed" };
+/** Ends a state that lasts for too long. */
+let timer: ReturnType<typeof setTimeout> | undefined;
+/** The last that there was, also when it is closed. */
 let socket: WebSocket | null = null;
-let enabled = true;
-let connecting = false;
-let retryTimer: ReturnType<typeof setTimeout> | undefined;
-let silenceTimer: ReturnType<typeof setTimeout> | undefined;
+/** How long the line may be opening, in ms. */
 let patience = OPENING_MS;
-let listsAwaited = 0;
+let isReturn = false;
 let wordsHeard = 0;
 let transportIsolated = false;
-let isReturn = false;
 
 /** Handles a type of message from the room; the answer ends that. */
 export function onMessage<T extends MessageType>(
@@ -67,10 +78,10 @@ export const onConnect = connections.add;
 
 /** Sends one message when connected; answers whether it went out. */
 export function send<T extends MessageType>(type: T, fields: MessageFields<T>): boolean {
-  if (!isConnected()) return false;
-  socket!.send(writeMessage(type, fields));
-  if (type.endsWith("_list_request")) {
-    listsAwaited++;
+  if (socket?.readyState !== WebSocket.OPEN) return false;
+  socket.send(writeMessage(type, fields));
+  if (line.is === "open" && type.endsWith("_list_request")) {
+    line.listsAwaited++;
     listenForSilence();
   }
   return true;
@@ -82,34 +93,37 @@ export function isConnected(): boolean {
 
 /** Grows with each word of the room; null while there can be none, since a long list holds them up or the room is left. */
 export function wordsOfRoom(): number | null {
-  return enabled && !(listsAwaited > 0 && isConnected()) ? wordsHeard : null;
+  const isHeldUp = line.is === "open" && line.listsAwaited > 0;
+  return line.is === "left" || isHeldUp ? null : wordsHeard;
 }
 
 export async function connectWebSocket(): Promise<void> {
-  if (!enabled || connecting || isConnected()) return;
-  connecting = true;
-  clearTimeout(retryTimer);
+  if (line.is === "left" || line.is === "asking" || isConnected()) return;
+  letGo();
+  const asking: Line = { is: "asking" };
+  line = asking;
   const address = await endpoint();
-  connecting = false;
-  // The performer may have left the room while the address was being asked for.
-  if (!enabled) return;
+  // The performer may have left the room meanwhile.
+  if (line !== asking) return;
   try {
     open(new WebSocket(`${address}/?page=${PAGE_ID}`), address);
   } catch (error) {
+    line = { is: "closed" };
     console.error(`[WS] Init failed: ${error instanceof Error ? error.message : error}`);
   }
 }
 
 /** Leaves the room, or joins it again. */
 export function setSocketEnabled(on: boolean): void {
-  enabled = on;
   if (on) {
+    if (line.is === "left") line = { is: "closed" };
     void connectWebSocket();
     return;
   }
+  letGo();
+  socket = null;
+  line = { is: "left" };
   isReturn = true;
-  clearTimeout(retryTimer);
-  drop();
 }
 
 /** True on a connection of somebody who had left the room: where they are now, the room has not been. */
@@ -130,19 +144,19 @@ export function handleSocketMessage(text: string): void {
     return;
   }
   const { message } = reading;
-  if (message.type.endsWith("_list_response")) listsAwaited--;
+  if (line.is === "open" && message.type.endsWith("_list_response")) line.listsAwaited--;
   if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
   handlers.get(message.type)?.tell(message);
 }
 
 function open(next: WebSocket, address: string): void {
-  drop();
   socket = next;
-  silenceTimer = setTimeout(giveUp, patience);
+  line = { is: "opening" };
+  endAfter(patience, giveUp);
   next.onopen = () => {
     console.log(`[WS] Connected to ${address}`);
     patience = OPENING_MS;
-    listsAwaited = 0;
+    line = { is: "open", listsAwaited: 0 };
     listenForSilence();
     connections.tell();
   };
@@ -155,7 +169,8 @@ function open(next: WebSocket, address: string): void {
   next.onclose = ({ code }) => {
     console.warn(`[WS] Closed: ${code}`);
     isReturn = false;
-    retryLater();
+    line = { is: "closed" };
+    endAfter(RETRY_MS, connectWebSocket);
   };
 }
 
@@ -163,36 +178,35 @@ function open(next: WebSocket, address: string): void {
 function giveUp(): void {
   console.warn("[WS] No answer - trying again");
   patience *= 2;
-  drop();
   void connectWebSocket();
 }
 
-/** Lets go of the present connection without waiting for its farewell: a dead line never answers. */
-function drop(): void {
-  clearTimeout(silenceTimer);
+function listenForSilence(): void {
+  // What the room has just said may have had the performer leave.
+  if (line.is !== "open") return;
+  endAfter(line.listsAwaited > 0 ? LIST_MS : SILENCE_MS, () => {
+    console.warn("[WS] The server has fallen silent - reconnecting");
+    isReturn = false;
+    reconnect();
+  });
+}
+
+function endAfter(ms: number, end: () => void): void {
+  clearTimeout(timer);
+  timer = setTimeout(end, ms);
+}
+
+function reconnect(): void {
+  letGo();
+  void connectWebSocket();
+}
+
+/** Ends the present connection without waiting for its farewell: a dead line never answers. */
+function letGo(): void {
+  clearTimeout(timer);
   if (!socket) return;
   socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;
   socket.close();
-  socket = null;
-}
-
-function retryLater(): void {
-  clearTimeout(silenceTimer);
-  clearTimeout(retryTimer);
-  if (enabled) retryTimer = setTimeout(() => void connectWebSocket(), RETRY_MS);
-}
-
-function listenForSilence(): void {
-  clearTimeout(silenceTimer);
-  silenceTimer = setTimeout(
-    () => {
-      console.warn("[WS] The server has fallen silent - reconnecting");
-      isReturn = false;
-      drop();
-      void connectWebSocket();
-    },
-    listsAwaited > 0 ? LIST_MS : SILENCE_MS,
-  );
 }
 
 async function endpoint(): Promise<string> {
@@ -209,8 +223,7 @@ async function endpoint(): Promise<string> {
 
 addEventListener("online", () => {
   console.log("[WS] Network online - attempting reconnection");
-  drop();
-  void connectWebSocket();
+  reconnect();
 });
 addEventListener("offline", () => console.log("[WS] Network offline"));
 
@@ -224,6 +237,6 @@ publish({ connectWebSocket });
 publishFields(roomSettings, "networkSyncMode", "viewSyncMode");
 publishState<{ socket: WebSocket | null; wsEnabled: boolean; transportIsolated: boolean }>({
   socket: { get: () => socket },
-  wsEnabled: { get: () => enabled, set: setSocketEnabled },
+  wsEnabled: { get: () => line.is !== "left", set: setSocketEnabled },
   transportIsolated: { get: isTransportIsolated, set: isolateFromTransport },
 });
