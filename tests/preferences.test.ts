@@ -33,6 +33,8 @@ async function openDialog(page: Page): Promise<void> {
 test("what one performer saves holds for all at once, beside what others have changed meanwhile", async () => {
   const [composer, player, viola] = await Promise.all([enter(), enter(), enter()]);
   await player.evaluate("globalThis.isSamePage = true");
+  // A score's own script may do so at any moment.
+  await player.evaluate("setPlayheadVisibility('none')");
   await viola.click("#invert-button");
   await openDialog(composer);
   await composer.fill("#pref-duration_minutes", "3");
@@ -54,6 +56,7 @@ test("what one performer saves holds for all at once, beside what others have ch
   await expect.poll(() => value(later, "duration")).toBe(180_000);
   expect(await value(player, "duration")).toBe(180_000);
   expect(await value(player, "isSamePage")).toBe(true);
+  expect(await player.locator("#playhead").getAttribute("style")).toContain("opacity: 0");
 });
 
 test("performers who save in one moment keep what each of them has changed", async () => {
@@ -109,4 +112,36 @@ test("the playhead lies across a score that runs down the window, as thick as th
   await writeProject(stage.projectsDir, "tall", { "score.svg": drawing(210, 297, "") }, { playheadWidth: 6 });
   const page = await stage.enter("?project=tall", { width: 800, height: 600 });
   await expect.poll(() => page.locator("#playhead").boundingBox()).toMatchObject({ width: 800, height: 6 });
+});
+
+test("each piece begins with the usual playhead, bars and handling, whatever was played before", async () => {
+  const veiled = {
+    ...{
+      playheadVisibility: "none",
+      playheadColor: "#0000ff",
+      playheadWidth: 12,
+      playheadBorder: "2px solid",
+    },
+    ...{ playzoneColor: "blue", pinControls: false, pinTopbar: false, showGestureZones: true },
+    wheelSeekSensitivity: 3,
+  };
+  await writeProject(stage.projectsDir, "veiled", { "score.svg": drawing(600, 200, "") }, veiled);
+  const look = (page: Page) =>
+    page.evaluate(() => {
+      const styleOf = (id: string) => getComputedStyle(document.getElementById(id)!);
+      const { backgroundColor, width, borderRightWidth, opacity } = styleOf("playhead");
+      return [
+        ...[backgroundColor, width, borderRightWidth, opacity],
+        ...[styleOf("playzone").backgroundColor, styleOf("playzone").opacity],
+        ...[styleOf("gesture-zones-overlay").display, Reflect.get(window, "wheelSeekSensitivity")],
+        ...["top-bar", "controls"].map((id) => document.getElementById(id)!.classList.contains("dismissed")),
+      ];
+    });
+  const page = await enter();
+  const usual = await look(page);
+  await page.evaluate("loadProject('veiled')");
+  const changed = await look(page);
+  expect(changed.filter((value, index) => value === usual[index])).toEqual([]);
+  await page.evaluate("loadProject('ticking')");
+  expect(await look(page)).toEqual(usual);
 });

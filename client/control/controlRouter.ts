@@ -2,7 +2,7 @@ import { publish, publishFields } from "../core/pageGlobals.ts";
 import { onMessage } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
 import { announce } from "../core/windowEvents.ts";
-import { onPreferences } from "../state/project.ts";
+import { onPreference } from "../state/preferences.ts";
 import { oscPath, type SignalMeta, set } from "./paramBus.ts";
 import * as velmoraTargets from "./velmoraTargets.ts";
 
@@ -87,8 +87,8 @@ onMessage("control_set", (message) => {
   if (uid && param) handleOSCIn("/velmora/set", [uid, param, value]);
   else console.warn("[WS] control_set missing uid or param:", message);
 });
-onPreferences(({ audioLatencyMs }) => {
-  incoming.audioLatencyMs = Number(audioLatencyMs) || 0;
+onPreference("audioLatencyMs", (latency) => {
+  incoming.audioLatencyMs = latency;
 });
 
 publish({

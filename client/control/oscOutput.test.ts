@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { RoomClient } from "../state/identity.ts";
 import { identity } from "../state/identity.ts";
-import { applyPreferences } from "../state/project.ts";
+import { holdPreferences } from "../state/preferences.ts";
 import { isHeardOutside, sendOSC, toggleMuted } from "./oscOutput.ts";
 
 const sent = vi.hoisted(() => [] as unknown[]);
@@ -63,8 +63,8 @@ test("a message that cannot be sent stops no cue", () => {
 
 test("muted, nothing is sent but the monitor still shows it; the room hears of each change", () => {
   const { velmoraOSCMonitor } = globalThis as unknown as { velmoraOSCMonitor: Map<string, unknown> };
-  applyPreferences({ oscOutput: false });
-  applyPreferences({ oscOutput: false });
+  holdPreferences({ oscOutput: false });
+  holdPreferences({ oscOutput: false });
   sendOSC(fade(0.5), { immediate: true });
   expect(velmoraOSCMonitor.get(`/velmora/fade/${uid}`)).toEqual({
     type: "osc_fade",

@@ -4,8 +4,7 @@ import { publish, publishState } from "../core/pageGlobals.ts";
 import { onConnect, send } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
 import { identity, type RoomClient } from "../state/identity.ts";
-import { onPreferences } from "../state/project.ts";
-import { chooseForScreen } from "../state/screenChoices.ts";
+import { chooseForScreen, onPreference } from "../state/preferences.ts";
 import { transport } from "../state/transport.ts";
 import { drawnPlace } from "./drawnPlace.ts";
 
@@ -148,6 +147,6 @@ function tellRoom(): void {
 }
 
 onConnect(tellRoom);
-onPreferences(({ oscOutput }) => setMuted(oscOutput === false));
+onPreference("oscOutput", (isOn) => setMuted(!isOn));
 publish({ velmoraOSC: { setMuted }, velmoraOSCMonitor: oscMonitor });
 publishState({ oscMuted: { get: () => muted } });

@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../core/room.ts";
-import { applyPreferences } from "../state/project.ts";
+import { holdPreferences } from "../state/preferences.ts";
 import { handleOSCIn } from "./controlRouter.ts";
 import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
 import { createRotateTarget, register } from "./velmoraTargets.ts";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
-  applyPreferences({});
+  holdPreferences({});
   vi.useRealTimers();
 });
 
@@ -27,7 +27,7 @@ test.each<[string, string, unknown[], Record<string, unknown>]>([
 });
 
 test("values for the bus wait for the audio engine, those for a cue do not", () => {
-  applyPreferences({ audioLatencyMs: 80 });
+  holdPreferences({ audioLatencyMs: 80 });
   handleOSCIn("/late/t", [1]);
   handleOSCIn("/velmora/late/amp", [1]);
   vi.advanceTimersByTime(79);

@@ -1,7 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
-import { onPreferences } from "../state/project.ts";
-import { chooseForScreen } from "../state/screenChoices.ts";
+import { chooseForScreen, onPreference } from "../state/preferences.ts";
 
 const DARK_FILTER = "invert(1) hue-rotate(180deg)";
 
@@ -31,5 +30,5 @@ export function initializeDarkModeToggle(): void {
   });
 }
 
-onPreferences(({ darkMode }) => applyDarkMode(darkMode === true));
+onPreference("darkMode", applyDarkMode);
 publish({ applyDarkMode });

@@ -1,8 +1,15 @@
+import { isRecord } from "../../common/isRecord.ts";
+import {
+  DEFAULT_PREFERENCES,
+  type PreferenceKey,
+  readPreference,
+  type StoredPreferences,
+} from "../../common/preferences/preferences.ts";
 import { askServer, Refusal } from "../core/askServer.ts";
 import { onConnect, onMessage } from "../core/room.ts";
 import { identity } from "../state/identity.ts";
-import { applyPreferences, type ProjectPreferences, project, projectPath } from "../state/project.ts";
-import { withScreenChoices } from "../state/screenChoices.ts";
+import { renewPreferences } from "../state/preferences.ts";
+import { project, projectPath } from "../state/project.ts";
 import { localProjectFS } from "./localProjectFS.ts";
 import { fetchFresh } from "./pageFiles.ts";
 import { mayHold } from "./projectContents.ts";
@@ -11,38 +18,41 @@ import { textOf } from "./textOf.ts";
 /** The one place that reads and writes the open project's `preferences.json`. */
 const FILE = "preferences.json";
 
-/** What a project without a readable `preferences.json` plays with. */
-const DEFAULTS: ProjectPreferences = {
-  darkMode: false,
-  defaultPlaybackSpeed: 1,
-  defaultViewMode: "hybrid",
-  pinControls: true,
-  pinTopbar: true,
-  scrollLeadIn: true,
-  touchSeekFriction: 0.95,
-  touchSeekStopThreshold: 5,
-  wheelSeekSensitivity: 1,
-};
+/** What scripts find of a project without a readable `preferences.json`, and what such a file begins with. */
+const KEYS_WITHOUT_FILE: readonly PreferenceKey[] = [
+  "darkMode",
+  "defaultPlaybackSpeed",
+  "defaultViewMode",
+  "pinControls",
+  "pinTopbar",
+  "scrollLeadIn",
+  "touchSeekFriction",
+  "touchSeekStopThreshold",
+  "wheelSeekSensitivity",
+];
+const WITHOUT_FILE: StoredPreferences = Object.fromEntries(
+  KEYS_WITHOUT_FILE.map((key) => [key, DEFAULT_PREFERENCES[key]]),
+);
 
 /** Reads the open project's preferences; never fails. */
-export async function loadPreferences(): Promise<ProjectPreferences> {
-  const preferences = (mayHold(FILE) ? await readPreferences().catch(warn) : null) ?? DEFAULTS;
+export async function loadPreferences(): Promise<StoredPreferences> {
+  const preferences = (mayHold(FILE) ? await readPreferencesFile().catch(warn) : null) ?? WITHOUT_FILE;
   adopt(preferences);
   return preferences;
 }
 
 /** As the file stands now; null without one. One that cannot be read is an error, and no empty one. */
-export async function readPreferences(): Promise<ProjectPreferences | null> {
+export async function readPreferencesFile(): Promise<StoredPreferences | null> {
   return (await read()).preferences;
 }
 
 /** `version` is the server's name for what the file holds; null for what it has no name for. */
-async function read(): Promise<{ preferences: ProjectPreferences | null; version: string | null }> {
+async function read(): Promise<{ preferences: StoredPreferences | null; version: string | null }> {
   const { text, version } = await readText();
   // A file that somebody has emptied says as much as none.
   if (!text.trim()) return { preferences: null, version };
   const preferences = parse(text);
-  if (isObject(preferences)) return { preferences, version };
+  if (isRecord(preferences)) return { preferences, version };
   throw new Error(`${FILE} is damaged: it holds no settings that can be read.`);
 }
 
@@ -53,8 +63,8 @@ let lastChange: Promise<unknown> = Promise.resolve();
  * `missing` are for those that it lacks. What is changed holds for the whole room at once.
  */
 export function changePreferences(
-  changes: ProjectPreferences,
-  missing: ProjectPreferences = {},
+  changes: StoredPreferences,
+  missing: StoredPreferences = {},
 ): Promise<void> {
   const name = project.currentProject ?? "";
   const change = lastChange.then(() => merge(name, changes, missing));
@@ -65,11 +75,11 @@ export function changePreferences(
 /** Of all who save in one moment, one is served each time; the others read what that one has written. */
 const ATTEMPTS = 50;
 
-async function merge(name: string, changes: ProjectPreferences, missing: ProjectPreferences): Promise<void> {
+async function merge(name: string, changes: StoredPreferences, missing: StoredPreferences): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     if (project.currentProject !== name) throw new Error("Another project has been opened meanwhile.");
     const { preferences, version } = await read();
-    const stored = preferences ?? DEFAULTS;
+    const stored = preferences ?? WITHOUT_FILE;
     // First, so that the file keeps the order in which people know it.
     const merged = { ...stored, ...missing, ...stored, ...changes };
     try {
@@ -98,7 +108,7 @@ async function readText(): Promise<{ text: string; version: string | null }> {
 }
 
 /** The server refuses what was made from another version than the file's last. */
-async function write(name: string, preferences: ProjectPreferences, version: string | null): Promise<void> {
+async function write(name: string, preferences: StoredPreferences, version: string | null): Promise<void> {
   if (localProjectFS.isActiveForProject(name)) {
     await localProjectFS.writeText(FILE, `${JSON.stringify(preferences, null, 2)}\n`);
     return;
@@ -107,29 +117,21 @@ async function write(name: string, preferences: ProjectPreferences, version: str
   await askServer(`/save-preferences/${encodeURIComponent(name)}${madeFrom}`, preferences);
 }
 
-function adopt(preferences: ProjectPreferences): void {
-  const names = preferences["playbackClientNames"];
-  identity.savedClientNames = Array.isArray(names) ? names.filter((name) => typeof name === "string") : [];
+function adopt(preferences: StoredPreferences): void {
+  identity.savedClientNames = [...readPreference(preferences, "playbackClientNames")];
   project.velmoraPrefs = preferences;
 }
 
 /** Puts into force what has changed while the project is open. */
-function takeUp(preferences: ProjectPreferences): void {
-  const before = project.velmoraPrefs;
+function takeUp(preferences: StoredPreferences): void {
   adopt(preferences);
-  const hasNews = Object.keys({ ...before, ...preferences }).some(
-    // The live console looks after its own.
-    (key) => !key.startsWith("liveConsole") && !isSame(before[key], preferences[key]),
-  );
-  // A lock is for those who open the project: it would take the score from whoever plays from it.
-  const { requireAudioUnlock, ...rest } = withScreenChoices(preferences);
-  if (hasNews) applyPreferences(rest);
+  renewPreferences(preferences);
 }
 
 /** Somebody may have changed them. */
 async function readAgain(): Promise<void> {
   const name = project.currentProject;
-  const preferences = await readPreferences().catch(warn);
+  const preferences = await readPreferencesFile().catch(warn);
   if (preferences && project.currentProject === name) takeUp(preferences);
 }
 
@@ -145,11 +147,6 @@ function parse(text: string): unknown {
     return undefined;
   }
 }
-
-const isObject = (value: unknown): value is ProjectPreferences =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 onMessage("project_data_refreshed", ({ project: where, source }) => {
   if (source === "preferences" && where === project.currentProject) void readAgain();

@@ -1,3 +1,4 @@
+import { readPreference } from "../../common/preferences/preferences.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
@@ -153,10 +154,13 @@ function chosenIn(form: HTMLFormElement): PartChoice | null {
 
 /** Named in the page's address, by the project for this performer, or by the performer's own name. */
 function wishedParts(): (string | null | undefined)[] {
-  const { partsByClient } = project.velmoraPrefs;
+  const given = readPreference(project.velmoraPrefs, "partsByClient");
   const name = identity.localClientName;
-  const given = new Map(Object.entries(partsByClient ?? {})).get(name ?? "");
-  return [new URLSearchParams(location.search).get("part"), typeof given === "string" ? given : null, name];
+  return [
+    new URLSearchParams(location.search).get("part"),
+    new Map(Object.entries(given)).get(name ?? ""),
+    name,
+  ];
 }
 
 const storageKey = (name: string) => `velmora_part_${name}`;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openScore } from "../engine/scoreForTests.ts";
-import { applyPreferences } from "../state/project.ts";
+import { holdPreferences } from "../state/preferences.ts";
 
 test("a press on its button shows the values on this screen, then nothing, then the address alone", async () => {
   const toggle = document.createElement("button");
@@ -21,6 +21,6 @@ test("a press on its button shows the values on this screen, then nothing, then 
     ["off", ""],
     ["addr", "/fx"],
   ]);
-  applyPreferences({ overlayMode: "off" });
+  holdPreferences({ overlayMode: "off" });
   expect(toggle.textContent).toBe("off");
 });

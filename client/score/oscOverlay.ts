@@ -1,7 +1,8 @@
+import { readPreference } from "../../common/preferences/preferences.ts";
 import { scopeOf } from "../state/cueScope.ts";
-import { onPreferences, project } from "../state/project.ts";
+import { chooseForScreen, onPreference } from "../state/preferences.ts";
+import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
-import { chooseForScreen } from "../state/screenChoices.ts";
 import { element as makeElement } from "../ui/element.ts";
 import { layOver } from "./overlays.ts";
 
@@ -21,11 +22,12 @@ interface OscOverlayOptions {
 }
 
 /** What is seen: the address, the latest values as well, or nothing. A press on the button goes to the next one. */
-const NEXT_MODE: Readonly<Record<string, string>> = { addr: "vals", vals: "off", off: "addr" };
+const NEXT_MODE = { addr: "vals", vals: "off", off: "addr" } as const;
+type OverlayMode = keyof typeof NEXT_MODE;
 
 const toggle = document.getElementById("overlay-toggle");
 /** What this screen shows against the project's preference. */
-let chosen: string | undefined;
+let chosen: OverlayMode | undefined;
 const overlays = new Set<() => void>();
 
 /** Tells beside an element where its values go as OSC. */
@@ -75,13 +77,12 @@ function cornerInSight({ left, top, right, bottom }: DOMRect): DOMPoint {
   );
 }
 
-function overlayMode(): string {
-  const { overlayMode: preferred } = project.velmoraPrefs;
-  return chosen ?? (typeof preferred === "string" ? preferred : "addr");
+function overlayMode(): OverlayMode {
+  return chosen ?? readPreference(project.velmoraPrefs, "overlayMode");
 }
 
 function cycleOverlayMode(): void {
-  chosen = NEXT_MODE[overlayMode()] ?? "addr";
+  chosen = NEXT_MODE[overlayMode()];
   chooseForScreen("overlayMode", chosen);
   console.log("[overlay] mode →", chosen);
   showMode();
@@ -89,14 +90,12 @@ function cycleOverlayMode(): void {
 
 function showMode(): void {
   for (const show of overlays) show();
-  const mode = overlayMode();
-  if (toggle) toggle.textContent = mode in NEXT_MODE ? mode : "addr";
+  if (toggle) toggle.textContent = overlayMode();
 }
 
 toggle?.addEventListener("click", cycleOverlayMode);
-onPreferences(({ overlayMode: wanted }) => {
-  const isOwn = typeof wanted === "string" && wanted !== project.velmoraPrefs["overlayMode"];
-  chosen = isOwn ? wanted : undefined;
+onPreference("overlayMode", (wanted) => {
+  chosen = wanted === readPreference(project.velmoraPrefs, "overlayMode") ? undefined : wanted;
   showMode();
 });
 onProject("opening", () => {

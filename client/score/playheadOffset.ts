@@ -2,7 +2,8 @@ import { publish } from "../core/pageGlobals.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
-import { onPreferences, type ProjectPreferences, project } from "../state/project.ts";
+import { onPreference } from "../state/preferences.ts";
+import { project } from "../state/project.ts";
 import { type PointerPlace, watchDrag } from "../ui/drag.ts";
 import { element } from "../ui/element.ts";
 import { placeScore } from "./placeScore.ts";
@@ -111,11 +112,8 @@ export function adoptProjectOffset(ratio: number): void {
   setPlayheadOffset(ratio);
 }
 
-function takePreference({ playheadOffset }: ProjectPreferences): void {
+onPreference("playheadOffset", (percent) => {
   const own = Number.parseFloat(storage.get(storageKey()) ?? "");
-  const suggested = typeof playheadOffset === "number" ? playheadOffset / 100 : 0.5;
-  setPlayheadOffset(Number.isFinite(own) ? own : suggested);
-}
-
-onPreferences(takePreference);
+  setPlayheadOffset(Number.isFinite(own) ? own : percent / 100);
+});
 publish({ setPlayheadOffset, getPlayheadX });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { geometry } from "../state/geometry.ts";
-import { applyPreferences, project } from "../state/project.ts";
+import { holdPreferences } from "../state/preferences.ts";
+import { project } from "../state/project.ts";
 import { reachMoment } from "../state/projectLife.ts";
 import { setScorePlacer } from "./placeScore.ts";
 import { initPlayheadOffset, showPlayheadHandle } from "./playheadOffset.ts";
@@ -21,7 +22,7 @@ afterEach(() => {
 function reopen(name: string, preferences = {}): void {
   project.currentProject = name;
   void reachMoment("opening");
-  applyPreferences(preferences);
+  holdPreferences(preferences);
 }
 
 test("zoom and pan come back with their project on this device", () => {

@@ -1,14 +1,12 @@
-import { makeListeners } from "../core/listeners.ts";
+import type { StoredPreferences } from "../../common/preferences/preferences.ts";
 import { publish, publishFields, publishState } from "../core/pageGlobals.ts";
 import type { Scope } from "../core/scope.ts";
-
-/** `preferences.json` of the open project, as read. */
-export type ProjectPreferences = Readonly<Record<string, unknown>>;
 
 export interface ProjectState {
   /** Set before anything of the project loads. */
   currentProject: string | undefined;
-  velmoraPrefs: ProjectPreferences;
+  /** As its file has them. `readPreference` makes sense of them. */
+  velmoraPrefs: StoredPreferences;
   /** Page names, in the order of the menu. */
   projectPages: readonly string[];
   /** The project has a scrolling score, not pages alone. */
@@ -23,13 +21,6 @@ export const project: ProjectState = {
   scrollModeAvailable: false,
   _projectLoaded: false,
 };
-
-const preferenceReaders = makeListeners<[preferences: ProjectPreferences]>("[Prefs] A setting failed:");
-
-/** Each module takes from a project's preferences what is its own, at every load and change. */
-export const onPreferences = preferenceReaders.add;
-
-export const applyPreferences = preferenceReaders.tell;
 
 let mountedScope: Scope | null = null;
 
@@ -64,15 +55,8 @@ export function resolveProjectPath(kind: string, file: string): string {
   return file && projectPath(FOLDER_OF_KIND[kind] ?? "") + file;
 }
 
-publish({ applyPreferences, resolveProjectPath });
+publish({ resolveProjectPath });
 publishFields(project, ...(Object.keys(project) as (keyof ProjectState)[]));
-/** What a project's own scripts can go by. */
-publishState({
-  oscOutputEnabled: { get: () => project.velmoraPrefs["oscOutput"] !== false },
-  audioSyncEnabled: { get: () => Boolean(project.velmoraPrefs["audioSync"]) },
-  loopPlayback: { get: () => Boolean(project.velmoraPrefs["loopPlayback"]) },
-  scrollLeadIn: { get: () => project.velmoraPrefs["scrollLeadIn"] !== false },
-});
 publishState({
   currentProjectName: { get: () => project.currentProject },
   projectBase: { get: () => projectPath("") },

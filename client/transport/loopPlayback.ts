@@ -1,3 +1,4 @@
+import { readPreference } from "../../common/preferences/preferences.ts";
 import { watchFrame } from "../core/frame.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
@@ -8,7 +9,7 @@ import { jumpTo } from "./playback.ts";
 function beginAgain(): void {
   const { isPlaying, isSeeking, speedMultiplier, playheadX } = transport;
   const width = referenceWidth();
-  if (!project.velmoraPrefs["loopPlayback"] || !isPlaying || isSeeking || !width) return;
+  if (!readPreference(project.velmoraPrefs, "loopPlayback") || !isPlaying || isSeeking || !width) return;
   const isBackwards = geometry.scrollReversed !== speedMultiplier < 0;
   const [start, end] = isBackwards ? [width, 0] : [0, width];
   if (playheadX === end) jumpTo(start, "cue");

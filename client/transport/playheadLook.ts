@@ -1,25 +1,25 @@
-import { onPreferences, type ProjectPreferences } from "../state/project.ts";
+import { DEFAULT_PREFERENCES } from "../../common/preferences/preferences.ts";
+import { onPreference } from "../state/preferences.ts";
 
-/** The project's own colours and width for the playhead and the zone around it. */
-function dressPlayhead(preferences: ProjectPreferences): void {
-  const playhead = document.getElementById("playhead");
-  const playzone = document.getElementById("playzone");
-  const { playheadColor, playheadWidth, playheadBorder, playzoneColor } = preferences;
-  if (playhead) {
-    if (playheadColor) playhead.style.backgroundColor = String(playheadColor);
-    if (playheadWidth) {
-      playhead.style.width = widthOf(playheadWidth);
-      // Where the score runs down the window, the line lies.
-      playhead.style.setProperty("--thickness", widthOf(playheadWidth));
-    }
-    if (playheadBorder) playhead.style.borderRight = String(playheadBorder);
-  }
-  if (playzone && playzoneColor) playzone.style.backgroundColor = String(playzoneColor);
+/** The project's own colours and width for the playhead and the zone around it, as styles. */
+const LOOKS = [
+  ["playheadColor", "playhead", "background-color"],
+  ["playheadWidth", "playhead", "width"],
+  // Where the score runs down the window, the line lies.
+  ["playheadWidth", "playhead", "--thickness"],
+  ["playheadBorder", "playhead", "border-right"],
+  ["playzoneColor", "playzone", "background-color"],
+] as const;
+
+for (const [key, id, style] of LOOKS) {
+  onPreference(key, (wish) => {
+    // The style sheet knows the usual look, and how it changes in the dark.
+    const look = wish === DEFAULT_PREFERENCES[key] ? "" : inPixels(wish);
+    document.getElementById(id)?.style.setProperty(style, look);
+  });
 }
 
 /** A bare number counts pixels. */
-function widthOf(width: unknown): string {
-  return /^\d+(\.\d+)?$/.test(String(width)) ? `${width}px` : String(width);
+function inPixels(size: string | number): string {
+  return /^\d+(\.\d+)?$/.test(String(size)) ? `${size}px` : String(size);
 }
-
-onPreferences(dressPlayhead);

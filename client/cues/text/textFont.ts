@@ -1,13 +1,13 @@
 import { publishState } from "../../core/pageGlobals.ts";
-import { onPreferences } from "../../state/project.ts";
+import { onPreference } from "../../state/preferences.ts";
 
 let font = "";
 
 /** The font that the project gives to all texts; empty for that of the page. */
 export const textFont = (): string => font;
 
-onPreferences(({ textFont: chosen }) => {
-  font = typeof chosen === "string" ? chosen.trim() : "";
+onPreference("textFont", (chosen) => {
+  font = chosen.trim();
 });
 publishState<{ textFont: string }>({
   textFont: {

@@ -2,7 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { isHearAllClient } from "../../engine/roles.ts";
 import { identity, ownColor, type RoomClient, selectedClients } from "../../state/identity.ts";
-import { onPreferences } from "../../state/project.ts";
+import { onPreference } from "../../state/preferences.ts";
 import { closeDropdowns, initVelmoraDropdown } from "../../ui/dropdowns.ts";
 import { element } from "../../ui/element.ts";
 import { initAudioMaster, setAudioMaster } from "./audioMaster.ts";
@@ -22,7 +22,7 @@ export function initClientUI(): void {
   initAudioMaster();
   onMessage("client_list", showClients);
   // The project says which names are parts.
-  onPreferences(showClients);
+  onPreference("playbackClientNames", showClients);
 }
 
 function showClients(): void {

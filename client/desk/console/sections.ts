@@ -1,11 +1,20 @@
-import { changePreferences, readPreferences } from "../../files/preferencesFile.ts";
+import { CONSOLE } from "../../../common/preferences/rows.ts";
+import { changePreferences, readPreferencesFile } from "../../files/preferencesFile.ts";
 import { project } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
 import { makeDivider } from "./resizing.ts";
 
 /** The parts of the live console, from top to bottom. Each project remembers which of them show. */
-const NAMES = ["target", "buffers", "editor", "chat", "monitor", "output"] as const;
-export type SectionName = (typeof NAMES)[number];
+const KEYS = {
+  target: "liveConsoleTarget",
+  buffers: "liveConsoleBuffers",
+  editor: "liveConsoleEditor",
+  chat: "liveConsoleChat",
+  monitor: "liveConsoleMonitor",
+  output: "liveConsoleOutput",
+} as const satisfies Record<string, keyof typeof CONSOLE>;
+export type SectionName = keyof typeof KEYS;
+const NAMES = Object.keys(KEYS) as SectionName[];
 
 /** Between these, a bar gives room to the one or the other. */
 const DIVIDED = [
@@ -22,14 +31,17 @@ export interface Sections {
 }
 
 export function makeSections(sections: Readonly<Record<SectionName, HTMLElement>>): Sections {
-  const boxes = NAMES.map((name) => element("input", { type: "checkbox", name, checked: true }));
-  const labels = boxes.map((box) => element("label", {}, box, capitalized(box.name)));
+  const boxes = NAMES.map((name) => {
+    const key = KEYS[name];
+    return { name, key, box: element("input", { type: "checkbox", name, checked: CONSOLE[key].default }) };
+  });
+  const labels = boxes.map(({ key, box }) => element("label", {}, box, CONSOLE[key].label));
   const dividers = DIVIDED.map(([above, below]) => ({
     above,
     below,
     bar: makeDivider(sections[above], sections[below]),
   }));
-  const isShown = (name: SectionName) => boxes.some((box) => box.name === name && box.checked);
+  const isShown = (name: SectionName) => boxes.some((shown) => shown.name === name && shown.box.checked);
 
   function apply(): void {
     for (const name of NAMES) sections[name].hidden = !isShown(name);
@@ -39,7 +51,7 @@ export function makeSections(sections: Readonly<Record<SectionName, HTMLElement>
   async function save(): Promise<void> {
     if (!project.currentProject) return;
     try {
-      await changePreferences(Object.fromEntries(boxes.map((box) => [keyOf(box.name), box.checked])));
+      await changePreferences(Object.fromEntries(boxes.map(({ key, box }) => [key, box.checked])));
       console.log("[Live] Panel preferences saved");
     } catch (error) {
       console.warn("[Live] Could not save panel preferences:", error);
@@ -65,9 +77,9 @@ export function makeSections(sections: Readonly<Record<SectionName, HTMLElement>
     async load() {
       if (!project.currentProject) return;
       try {
-        const preferences = await readPreferences();
+        const preferences = await readPreferencesFile();
         if (!preferences) return;
-        for (const box of boxes) box.checked = Boolean(preferences[keyOf(box.name)] ?? box.checked);
+        for (const { key, box } of boxes) box.checked = Boolean(preferences[key] ?? box.checked);
         apply();
       } catch (error) {
         console.warn("[Live] Could not load panel preferences:", error);
@@ -75,7 +87,3 @@ export function makeSections(sections: Readonly<Record<SectionName, HTMLElement>
     },
   };
 }
-
-const capitalized = (name: string): string => name.charAt(0).toUpperCase() + name.slice(1);
-
-const keyOf = (name: string): string => `liveConsole${capitalized(name)}`;

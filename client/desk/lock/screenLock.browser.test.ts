@@ -3,7 +3,8 @@ import { isTransportIsolated } from "../../core/room.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { identity } from "../../state/identity.ts";
 import { modes } from "../../state/modes.ts";
-import { applyPreferences, project } from "../../state/project.ts";
+import { holdPreferences } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { isPopupOpen } from "../../ui/popups.ts";
 import { initScreenLock, pressLockButton } from "./lockButton.ts";
@@ -103,7 +104,7 @@ test("a locked screen says whose it is, and plays a tone every three minutes", (
 
 test("a project can ask for a touch as it opens; its other settings lock nobody out later", async () => {
   const require = () => {
-    applyPreferences({ requireAudioUnlock: true });
+    holdPreferences({ requireAudioUnlock: true });
     const wasLocked = isScreenLocked();
     find("unlock-screen-btn").dispatchEvent(new MouseEvent("dblclick"));
     return wasLocked;

@@ -1,10 +1,12 @@
+import { readPreferences } from "../../../common/preferences/preferences.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { onReopening } from "../../projects/open/scoreWatcher.ts";
 import { isAwake } from "../../sound/graph/audioContext.ts";
 import { performerName } from "../../state/identity.ts";
-import { onPreferences, project } from "../../state/project.ts";
+import { onPreference } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { goOnHoldingHistory, holdHistory, releaseHistory } from "./holdHistory.ts";
 import { startKeepAlive, stopKeepAlive } from "./keepAlive.ts";
@@ -49,7 +51,7 @@ export function lockScreen(): void {
 }
 
 function describeProject(): void {
-  const { projectTitle, projectAuthor, projectDescription } = project.velmoraPrefs;
+  const { projectTitle, projectAuthor, projectDescription } = readPreferences(project.velmoraPrefs);
   const lines = {
     "lock-project-title": projectTitle,
     "lock-project-author": projectAuthor,
@@ -58,7 +60,7 @@ function describeProject(): void {
   };
   for (const [id, text] of Object.entries(lines)) {
     const line = byId(id);
-    if (line) line.textContent = String(text ?? "");
+    if (line) line.textContent = text;
   }
 }
 
@@ -115,10 +117,10 @@ onReopening(() => {
   if (isLocked) tabStorage.set(LOCKED, "1");
 });
 // Another setting that is changed during a performance locks nobody out.
-onPreferences(({ requireAudioUnlock }) => {
-  if (isLocked) describeProject();
-  const isRequired = requireAudioUnlock === true;
+onPreference("requireAudioUnlock", (isRequired) => {
   if (!wasRequired) applyRequireAudioUnlock(isRequired);
   wasRequired = isRequired;
 });
+for (const key of ["projectTitle", "projectAuthor", "projectDescription"] as const)
+  onPreference(key, () => isLocked && describeProject());
 publish({ lockScreen, unlockScreen, unlockAudioOnly, isScreenLocked, applyRequireAudioUnlock });

@@ -3,7 +3,8 @@ import { runFrame } from "../../core/frame.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { getPan, setZoom } from "../../score/scoreZoom.ts";
 import { modes } from "../../state/modes.ts";
-import { applyPreferences, project } from "../../state/project.ts";
+import { holdPreferences } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { initScoreOverview, setScoreOverviewLive, setScoreOverviewVisible } from "./scoreOverview.ts";
@@ -67,7 +68,7 @@ test.each([
   ["1", false, true],
 ])("chosen here: %s, preferred by the project: %s", (chosen, showScoreOverview, isShown) => {
   if (chosen) localStorage.setItem("velmora.overview.tide", chosen);
-  applyPreferences({ showScoreOverview });
+  holdPreferences({ showScoreOverview });
   expect(shown()).toBe(isShown);
   expect(localStorage.getItem("velmora.overview.tide")).toBe(chosen);
 });

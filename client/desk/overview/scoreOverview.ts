@@ -4,7 +4,8 @@ import { storage } from "../../core/storage.ts";
 import { unitsPerDrawingUnit } from "../../score/worldCoords.ts";
 import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
-import { onPreferences, project } from "../../state/project.ts";
+import { onPreference } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { placedScore } from "../../transport/jumps/placement.ts";
 import { element } from "../../ui/element.ts";
@@ -214,10 +215,8 @@ const translation = ({ vertical }: Strip, along: number, across: number) => {
   return `translate(${x.toFixed(1)}px, ${y.toFixed(1)}px)`;
 };
 
-onPreferences(({ showScoreOverview, scoreOverviewLive }) => {
-  applyScoreOverviewDefault(showScoreOverview);
-  setScoreOverviewLive(scoreOverviewLive === true);
-});
+onPreference("showScoreOverview", applyScoreOverviewDefault);
+onPreference("scoreOverviewLive", setScoreOverviewLive);
 publish({
   scoreOverview: {
     set: setScoreOverviewVisible,

@@ -1,6 +1,6 @@
+import type { DialogRow } from "../../../common/preferences/rows.ts";
 import { rgbToHex } from "../../ui/colors.ts";
 import { element } from "../../ui/element.ts";
-import type { PreferenceField } from "./tabs.ts";
 
 export type FieldValue = string | number | boolean;
 
@@ -11,23 +11,24 @@ export interface ShownField {
 }
 
 /** A field of the dialog. What a project has stored may be of any type, and counts as its field takes it. */
-export function showField(field: PreferenceField, stored: unknown): ShownField {
-  const value = stored ?? field.default ?? "";
-  const id = `pref-${field.key}`;
-  switch (field.type) {
-    case "checkbox": {
+export function showField(key: string, row: DialogRow, stored: unknown): ShownField {
+  const { label } = row;
+  const value = stored ?? row.default;
+  const id = `pref-${key}`;
+  switch (row.kind) {
+    case "switch": {
       const box = element("input", { id, type: "checkbox", class: "switch", checked: Boolean(value) });
-      return { row: small(field.label, box), read: () => box.checked };
+      return { row: small(label, box), read: () => box.checked };
     }
     case "color":
-      return colorField(field, String(value));
-    case "select": {
-      const select = element("select", { id }, ...field.options.map((option) => new Option(option, option)));
-      select.value = field.options.includes(String(value)) ? String(value) : field.default;
-      return { row: wide(field.label, select), read: () => select.value };
+      return colorField(id, row, String(value));
+    case "choice": {
+      const select = element("select", { id }, ...row.options.map((option) => new Option(option, option)));
+      select.value = row.options.includes(String(value)) ? String(value) : row.default;
+      return { row: wide(label, select), read: () => select.value };
     }
     case "text": {
-      const { placeholder } = field;
+      const { placeholder } = row;
       const text = element("input", {
         id,
         type: "text",
@@ -35,33 +36,34 @@ export function showField(field: PreferenceField, stored: unknown): ShownField {
         placeholder,
         autocomplete: "off",
       });
-      return { row: wide(field.label, text), read: () => text.value };
+      return { row: wide(label, text), read: () => text.value };
     }
     case "number":
-    case "range":
-      return numberField(field, String(value));
+    case "width":
+      return numberField(id, row, String(value));
   }
 }
 
 /** A picker knows no transparency: what the colour had of it, it keeps. */
 function colorField(
-  { key, label, default: fallback }: PreferenceField & { type: "color" },
+  id: string,
+  { label, default: fallback }: DialogRow & { kind: "color" },
   color: string,
 ): ShownField {
   const { hex, alpha } = splitColor(color, fallback);
-  const picker = element("input", { id: `pref-${key}`, type: "color", value: hex });
+  const picker = element("input", { id, type: "color", value: hex });
   return { row: small(label, picker), read: () => (picker.value === hex ? color : picker.value + alpha) };
 }
 
 function numberField(
-  { key, label, type, min, max, step, default: fallback }: PreferenceField & { type: "number" | "range" },
+  id: string,
+  { label, min, max, step, isSlider, default: fallback }: DialogRow & { kind: "number" | "width" },
   value: string,
 ): ShownField {
-  const id = `pref-${key}`;
   const limits = { min: String(min), max: String(max), step: String(step) };
-  const input = element("input", { id, type, ...limits, value });
+  const input = element("input", { id, type: isSlider ? "range" : "number", ...limits, value });
   const read = () => Number(input.value) || fallback;
-  if (type === "number") return { row: wide(label, input), read };
+  if (!isSlider) return { row: wide(label, input), read };
   const shown = element("output", { id: `${id}-value`, for: id }, input.value);
   input.addEventListener("input", () => {
     shown.value = input.value;

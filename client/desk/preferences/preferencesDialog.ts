@@ -1,6 +1,7 @@
+import type { StoredPreferences } from "../../../common/preferences/preferences.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { readPreferences } from "../../files/preferencesFile.ts";
+import { readPreferencesFile } from "../../files/preferencesFile.ts";
 import { saveLayerFilterFromForm, takeBackLayerFilter } from "../../score/layerFilter.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -65,9 +66,9 @@ export function hidePreferencesDialog(): void {
 }
 
 /** A file that cannot be read now is shown as it was when the project was opened. */
-async function read(): Promise<Readonly<Record<string, unknown>>> {
+async function read(): Promise<StoredPreferences> {
   try {
-    return (await readPreferences()) ?? {};
+    return (await readPreferencesFile()) ?? {};
   } catch (error) {
     console.warn("[Preferences] Could not load existing preferences, using defaults", error);
     return project.velmoraPrefs;

@@ -1,7 +1,17 @@
+import type { StoredPreferences } from "../../../common/preferences/preferences.ts";
+import {
+  CONSOLE,
+  type DialogRow,
+  FONTS,
+  LOOK,
+  PROJECT,
+  SETTINGS,
+  type Tab,
+} from "../../../common/preferences/rows.ts";
 import { roomSettings } from "../../core/room.ts";
 import { buildLayerFilterSection, wireLayerFilterUI } from "../../score/layerFilter.ts";
 import { geometry } from "../../state/geometry.ts";
-import { type ProjectPreferences, project } from "../../state/project.ts";
+import { project } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
 import { makeTabs } from "../../ui/tabs.ts";
 import {
@@ -11,23 +21,13 @@ import {
 } from "../clientNamesSection.ts";
 import { type FieldValue, type ShownField, showField } from "./fields.ts";
 import { describeNeededWidth, describeRate } from "./scoreLength.ts";
-import {
-  APPEARANCE,
-  CONSOLE,
-  FONTS,
-  PROJECT,
-  type PreferenceField,
-  type PreferenceRow,
-  type PreferenceTab,
-  SETTINGS,
-} from "./tabs.ts";
 
 /** What a save is to do. */
 export interface EditedPreferences {
   /** Those that the form now shows otherwise than the file had them. */
-  readonly changes: ProjectPreferences;
+  readonly changes: StoredPreferences;
   /** All of them, for what the file lacks. */
-  readonly shown: ProjectPreferences;
+  readonly shown: StoredPreferences;
   /** This device's own. */
   readonly local: Readonly<Record<string, FieldValue>>;
 }
@@ -35,42 +35,49 @@ export interface EditedPreferences {
 /** Fills the dialog with what the project's file holds. The answer tells what has become of it. */
 export function buildPreferencesForm(
   form: HTMLFormElement,
-  stored: ProjectPreferences,
+  stored: StoredPreferences,
 ): () => EditedPreferences {
-  const fields = new Map<PreferenceField, ShownField>();
-  const names = stored["playbackClientNames"];
+  const fields: Field[] = [];
 
-  function showRow(row: PreferenceRow): HTMLElement {
-    if (row.type === "divider") return element("hr");
-    if (row.type === "info") return element("p", { id: row.id, class: "vlm-dialog-hint" }, row.text ?? "");
-    const field = showField(row, shownValue(row, stored));
-    fields.set(row, field);
-    return field.row;
+  function showRow([key, row]: [string, DialogRow]): HTMLElement[] {
+    const field = showField(key, row, shownValue(key, row, stored));
+    fields.push({ key, isOfDevice: isOfDevice(row), read: field.read });
+    const readout = READOUTS[key];
+    return [
+      ...(row.beginsGroup ? [element("hr")] : []),
+      field.row,
+      ...(row.help ? [hint(`${key}Info`, row.help)] : []),
+      ...(readout ? [hint(readout)] : []),
+    ];
   }
 
-  const sheet = ({ label, rows }: PreferenceTab) => ({
-    name: label,
-    content: [element("div", { class: "pref-fields" }, ...rows.map(showRow))],
+  const sheet = (name: string, rows: Tab) => ({
+    name,
+    content: [element("div", { class: "pref-fields" }, ...Object.entries(rows).flatMap(showRow))],
   });
+  const { playbackClientNames: names } = stored;
   const { bar, panels } = makeTabs("preferences", [
-    ...[PROJECT, SETTINGS, APPEARANCE, FONTS].map(sheet),
+    sheet("Project", PROJECT),
+    sheet("Settings", SETTINGS),
+    sheet("UI", LOOK),
+    sheet("Fonts", FONTS),
     { name: "Parts", content: [buildLayerFilterSection()] },
     { name: "Clients", content: [buildClientNamesSection(Array.isArray(names) ? names.map(String) : [])] },
-    sheet(CONSOLE),
+    sheet("Console", CONSOLE),
   ]);
   form.replaceChildren(bar, ...panels);
   wireReadouts(form);
   wireLayerFilterUI(form);
   wireClientNamesUI(form);
 
-  const inFile = (): ProjectPreferences => {
+  const inFile = (): StoredPreferences => {
     const clientNames = saveClientNamesFromForm(form);
     return {
-      ...valuesOf([...fields].filter(([field]) => !isLocal(field))),
+      ...valuesOf(fields.filter((field) => !field.isOfDevice)),
       ...(clientNames && { playbackClientNames: clientNames }),
     };
   };
-  const before = { ...inFile(), ...stored };
+  const before: Readonly<Record<string, unknown>> = { ...inFile(), ...stored };
 
   return () => {
     const shown = inFile();
@@ -78,18 +85,36 @@ export function buildPreferencesForm(
     return {
       changes: Object.fromEntries(changed),
       shown,
-      local: valuesOf([...fields].filter(([field]) => isLocal(field))),
+      local: valuesOf(fields.filter((field) => field.isOfDevice)),
     };
   };
 }
 
-const valuesOf = (fields: readonly (readonly [PreferenceField, ShownField])[]) =>
-  Object.fromEntries(fields.map(([{ key }, { read }]): [string, FieldValue] => [key, read()]));
-
-function shownValue(field: PreferenceField, stored: ProjectPreferences): unknown {
-  if (isLocal(field)) return new Map<string, string>(Object.entries(roomSettings)).get(field.key);
-  return stored[field.key] ?? (field.key === "projectTitle" ? project.currentProject : undefined);
+interface Field {
+  readonly key: string;
+  readonly isOfDevice: boolean;
+  readonly read: ShownField["read"];
 }
+
+const valuesOf = (fields: readonly Field[]) =>
+  Object.fromEntries(fields.map(({ key, read }): [string, FieldValue] => [key, read()]));
+
+/** What a project has stored is shown as its field takes it, also where it is not understood. */
+function shownValue(key: string, row: DialogRow, stored: StoredPreferences): unknown {
+  const values = isOfDevice(row) ? roomSettings : stored;
+  const value = new Map<string, unknown>(Object.entries(values)).get(key);
+  return value ?? (key === "projectTitle" ? project.currentProject : undefined);
+}
+
+const isOfDevice = (row: DialogRow) => row.kind === "choice" && row.isOfDevice === true;
+
+const hint = (id: string, text = "") => element("p", { id, class: "vlm-dialog-hint" }, text);
+
+/** Below these stands what they make of the score. */
+const READOUTS: Readonly<Record<string, string>> = {
+  duration_minutes: "pxPerSecInfo",
+  target_pps: "neededWidthInfo",
+};
 
 /** Says what a length and a speed make of the score, as they are typed. */
 function wireReadouts(form: HTMLFormElement): void {
@@ -107,7 +132,5 @@ function wireReadouts(form: HTMLFormElement): void {
   form.addEventListener("input", show);
   show();
 }
-
-const isLocal = (field: PreferenceField) => field.type === "select" && field.local === true;
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);

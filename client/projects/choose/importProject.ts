@@ -1,3 +1,4 @@
+import type { Preferences } from "../../../common/preferences/preferences.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { sendProjectFile } from "../../files/sendProjectFile.ts";
@@ -85,7 +86,10 @@ publish({ projectImport });
 /** Without a word about it, a project is taken to have a scrolling score. */
 const PAGES_ALONE: ChosenFile<File> = {
   path: "preferences.json",
-  file: new File([JSON.stringify({ defaultViewMode: "page" })], "preferences.json"),
+  file: new File(
+    [JSON.stringify({ defaultViewMode: "page" } satisfies Partial<Preferences>)],
+    "preferences.json",
+  ),
 };
 
 function chooseFiles(folder: boolean): Promise<ChosenFile<File>[]> {

@@ -2,7 +2,8 @@ import { restartFrameTime } from "../../core/frame.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { geometry, scoreDrawing } from "../../state/geometry.ts";
-import { onPreferences, type ProjectPreferences, project } from "../../state/project.ts";
+import { onPreference } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
@@ -14,8 +15,6 @@ import { adoptSpeed } from "../../transport/speed/speed.ts";
  * How a project that opens falls in with the room: its length, its speed and its place. Alone, the page says what
  * they are; a room that is in use keeps its own, and the page follows.
  */
-const DEFAULT_MINUTES = 10;
-
 /** Joins the room where it is; alone, goes back to where this device left the score, else to its start. */
 export function takePlace(name: string, isSwitch: boolean): void {
   restartFrameTime();
@@ -44,18 +43,6 @@ onConnect(() => {
   tellSpeed();
   if (project._projectLoaded) announceJump({ source: "restore" });
 });
-
-function takeDuration({ duration_minutes }: ProjectPreferences): void {
-  const minutes = Number(duration_minutes);
-  transport.duration = (minutes > 0 ? minutes : DEFAULT_MINUTES) * 60_000;
-  // While a project opens, the drawing on screen is still the last one's.
-  if (project._projectLoaded) tellScoreMeta();
-}
-
-function takeBaseSpeed({ defaultPlaybackSpeed }: ProjectPreferences): void {
-  const speed = Number(defaultPlaybackSpeed);
-  transport.baseSpeedMultiplier = speed > 0 ? speed : 1;
-}
 
 /** Begins with the project's own rate. A room that is in use answers with the rate it has. */
 export function takeSpeed(): void {
@@ -87,5 +74,11 @@ export function tellScoreMeta(): void {
 onMessage("sync", ({ isInitialSync }) => {
   if (isInitialSync) tellScoreMeta();
 });
-onPreferences(takeDuration);
-onPreferences(takeBaseSpeed);
+onPreference("duration_minutes", (minutes) => {
+  transport.duration = minutes * 60_000;
+  // While a project opens, the drawing on screen is still the last one's.
+  if (project._projectLoaded) tellScoreMeta();
+});
+onPreference("defaultPlaybackSpeed", (speed) => {
+  transport.baseSpeedMultiplier = speed;
+});

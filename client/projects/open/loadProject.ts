@@ -1,3 +1,4 @@
+import { readPreferences } from "../../../common/preferences/preferences.ts";
 import { isProjectName } from "../../../common/projectName.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
@@ -13,9 +14,9 @@ import { preloadReuseBlocksFromPages } from "../../score/macros/reuseBlocks.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageRegistry.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
-import { applyPreferences, type ProjectPreferences, project } from "../../state/project.ts";
+import { holdPreferences } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { withScreenChoices } from "../../state/screenChoices.ts";
 import { transport } from "../../state/transport.ts";
 import { forgetScoreSize } from "../../transport/jumps/placement.ts";
 import { setPlaying } from "../../transport/playState.ts";
@@ -93,8 +94,8 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   send("get_repeat_state", {});
 
   updateLoader("Loading preferences...", 15);
-  const preferences = await loadPreferences();
-  applyPreferences(withScreenChoices(preferences));
+  const stored = await loadPreferences();
+  holdPreferences(stored);
   takeSpeed();
   history.replaceState({ project: name }, "", addressOf(name));
 
@@ -103,13 +104,13 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (mayHold("pages/")) await preloadReuseBlocksFromPages();
 
   updateLoader("Loading score...", 30);
-  const viewMode = preferences.defaultViewMode || "hybrid";
+  const { defaultViewMode: viewMode, defaultPage, startPage } = readPreferences(stored);
   const needsScore = viewMode === "scroll" || viewMode === "hybrid";
   const file = chooseScoreFile(name, scoreFiles);
   project.scrollModeAvailable = false;
   try {
     if (needsScore || mayHold(file)) {
-      await openScore(file, takeScrollDirection(preferences));
+      await openScore(file, takeScrollDirection(stored));
       project.scrollModeAvailable = true;
     }
   } catch (error) {
@@ -122,7 +123,7 @@ async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
   showProjectPages();
   updateLoader("Initializing playback...", 85);
   takePlace(name, isSwitch);
-  if (viewMode === "page") showOwnPage(startPageOf(preferences));
+  if (viewMode === "page") showOwnPage(startPageOf(defaultPage, startPage));
   await reachMoment("playable");
 }
 
@@ -142,9 +143,9 @@ async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   await initializeSVG(svg);
 }
 
-function startPageOf({ defaultPage, startPage }: ProjectPreferences): string {
+function startPageOf(...wishes: readonly string[]): string {
   const asked = new URLSearchParams(location.search).get("page");
-  return chooseStartPage([asked, defaultPage, startPage], project.projectPages);
+  return chooseStartPage([asked, ...wishes], project.projectPages);
 }
 
 /** Lists the project's pages anew, for the menu and for whoever turns them. */

@@ -1,6 +1,8 @@
+import { readPreference, type StoredPreferences } from "../../../common/preferences/preferences.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
-import { onPreferences, type ProjectPreferences, project } from "../../state/project.ts";
+import { onPreference } from "../../state/preferences.ts";
+import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reopenScore } from "./scoreWatcher.ts";
 
@@ -11,21 +13,18 @@ const AFTER_MS = 500;
 let taken: ScrollDirection | null = null;
 
 /** The direction that a project wishes its score to have. It shapes the whole score, so it holds from the load on. */
-export function takeScrollDirection(preferences: ProjectPreferences): ScrollDirection {
-  taken = wishOf(preferences);
+export function takeScrollDirection(preferences: StoredPreferences): ScrollDirection {
+  taken = readPreference(preferences, "scrollDirection");
   return taken;
-}
-
-function wishOf({ scrollDirection }: ProjectPreferences): ScrollDirection {
-  const known: readonly unknown[] = ["ltr", "rtl", "ttb", "btu"];
-  return known.includes(scrollDirection) ? (scrollDirection as ScrollDirection) : "auto";
 }
 
 onProject("opening", () => {
   taken = null;
 });
 // Else some screens would play from the left and some from the right.
-onPreferences((preferences) => {
-  if (project._projectLoaded && taken && taken !== wishOf(preferences)) setTimeout(reopenScore, AFTER_MS);
+onPreference("scrollDirection", (wish) => {
+  if (project._projectLoaded && taken && taken !== wish) setTimeout(reopenScore, AFTER_MS);
 });
-publishState({ _prefScrollDirection: { get: () => wishOf(project.velmoraPrefs) } });
+publishState({
+  _prefScrollDirection: { get: () => readPreference(project.velmoraPrefs, "scrollDirection") },
+});

@@ -1,8 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { hidePlayheadHandle, showPlayheadHandle } from "../../score/playheadOffset.ts";
-import { onPreferences } from "../../state/project.ts";
-import { chooseForScreen } from "../../state/screenChoices.ts";
+import { chooseForScreen, onPreference } from "../../state/preferences.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 
 /** What of the playhead and the zone around it shows, in the order of the button that goes through them. */
@@ -62,7 +61,5 @@ function setOpacity(id: string, isShown: boolean): void {
   if (element) element.style.opacity = isShown ? "" : "0";
 }
 
-onPreferences(({ playheadVisibility }) => {
-  if (playheadVisibility !== undefined) setPlayheadVisibility(playheadVisibility);
-});
+onPreference("playheadVisibility", show);
 publish({ setPlayheadVisibility });

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
-import { applyPreferences } from "../../state/project.ts";
+import { holdPreferences } from "../../state/preferences.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
 import { transport } from "../../state/transport.ts";
 import { setGestureZonesVisible, toggleGestureZones } from "../gestures/gestureZonesOverlay.ts";
@@ -28,11 +28,11 @@ beforeAll(() => {
 beforeEach(() => {
   menuState.__velmoraMenuActive = modes.audioObjectEditMode = false;
   setPlaying(false, "project");
-  applyPreferences({ pinControls: false, pinTopbar: false });
+  holdPreferences({ pinControls: false, pinTopbar: false });
 });
 
 test("unpinned bars go when the music begins, but for one that is in use", () => {
-  applyPreferences({ pinControls: true, pinTopbar: true });
+  holdPreferences({ pinControls: true, pinTopbar: true });
   setPlaying(true, "performer");
   expect(shown()).toEqual(["top-bar", "controls"]);
 
@@ -42,7 +42,7 @@ test("unpinned bars go when the music begins, but for one that is in use", () =>
   expect(shown()).toEqual(["top-bar", "controls"]);
 
   modes.audioObjectEditMode = true;
-  applyPreferences({ pinControls: false, pinTopbar: false });
+  holdPreferences({ pinControls: false, pinTopbar: false });
   expect(shown()).toEqual(["top-bar"]);
   expect(byId("pin-topbar").classList.contains("active")).toBe(false);
 });
@@ -112,12 +112,12 @@ test("the playhead's button goes through its four looks", () => {
   });
   expect(hidden).toEqual(["playzone", "playhead", "playhead,playzone", ""]);
   expect(seen.mock.calls.flat()).toEqual(["playhead", "playzone", "none", "both"]);
-  applyPreferences({ playheadVisibility: "none" });
+  holdPreferences({ playheadVisibility: "none" });
   expect(byId("playhead-toggle-button").dataset.state).toBe("none");
 });
 
 test("the map of the zones never takes a tap, and knows when a score has switched it", async () => {
-  applyPreferences({ showGestureZones: true });
+  holdPreferences({ showGestureZones: true });
   const map = byId("gesture-zones-overlay");
   map.style.pointerEvents = "auto";
   expect(document.elementFromPoint(innerWidth / 2, innerHeight / 2)).toBe(byId("scoreContainer"));

@@ -2,8 +2,7 @@ import { publish, publishFields } from "../../core/pageGlobals.ts";
 import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
 import { onPageView } from "../../state/pageView.ts";
-import { onPreferences } from "../../state/project.ts";
-import { chooseForScreen } from "../../state/screenChoices.ts";
+import { chooseForScreen, onPreference } from "../../state/preferences.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { onPlayState } from "../playState.ts";
 
@@ -19,7 +18,7 @@ interface Bar {
   readonly pinId: string;
   readonly pin: keyof typeof barPins;
   /** The project's word on it. */
-  readonly preference: string;
+  readonly preference: "pinControls" | "pinTopbar";
 }
 
 const CONTROLS: Bar = {
@@ -121,11 +120,12 @@ onPlayState((playing) => {
   if (playing) hideControls();
 });
 onPageView(hideControls);
-onPreferences(({ pinControls, pinTopbar }) => {
-  if (typeof pinControls === "boolean") setPinned(CONTROLS, pinControls);
-  if (typeof pinTopbar === "boolean") setPinned(TOP_BAR, pinTopbar);
-  for (const bar of BARS) if (barPins[bar.pin]) dismiss(bar, false);
-  hideControls();
-});
+for (const bar of BARS) {
+  onPreference(bar.preference, (isPinned) => {
+    setPinned(bar, isPinned);
+    if (isPinned) dismiss(bar, false);
+    hideControls();
+  });
+}
 publish({ hideControls, showControls, showTopBarOnly, showControlsOnly, hideControlsLater });
 publishFields(barPins, "controlsPinned", "topbarPinned");

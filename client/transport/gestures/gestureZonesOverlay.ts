@@ -1,6 +1,5 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
-import { onPreferences } from "../../state/project.ts";
-import { chooseForScreen } from "../../state/screenChoices.ts";
+import { chooseForScreen, onPreference } from "../../state/preferences.ts";
 import { element } from "../../ui/element.ts";
 import { EDGE_FRACTION, SIDE_FRACTION } from "./gestureZones.ts";
 
@@ -124,9 +123,7 @@ function isDisplayed(shown: HTMLElement): boolean {
   return getComputedStyle(shown).display !== "none";
 }
 
-onPreferences(({ showGestureZones }) => {
-  if (typeof showGestureZones === "boolean") setGestureZonesVisible(showGestureZones);
-});
+onPreference("showGestureZones", setGestureZonesVisible);
 publish({
   gestureZonesOverlay: { set: setGestureZonesVisible, toggle: toggleGestureZones, zones: ZONES },
 });

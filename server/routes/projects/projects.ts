@@ -1,6 +1,7 @@
 import { mkdir, readFile, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
+import type { Preferences } from "../../../common/preferences/preferences.ts";
 import { isObject } from "../../jsonObject.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import {
@@ -31,13 +32,12 @@ export interface ProjectRoutes {
  * The template is drawn for a minute. At the usual ten, its composer would wait long for the first sound. The playhead
  * looks as in the demos.
  */
-const TEMPLATE_PREFERENCES = `{
-  "duration_minutes": 1,
-  "playheadColor": "#c8553d",
-  "playheadWidth": 3,
-  "playzoneColor": "#c8553d14"
-}
-`;
+const TEMPLATE_PREFERENCES: Partial<Preferences> = {
+  duration_minutes: 1,
+  playheadColor: "#c8553d",
+  playheadWidth: 3,
+  playzoneColor: "#c8553d14",
+};
 
 type OfProject = { Params: { project: string } };
 
@@ -67,7 +67,10 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
       // What is imported brings its own.
       if (withoutScore !== true) {
         await replaceFile(join(folder, "score.svg"), score);
-        await replaceFile(join(folder, "preferences.json"), TEMPLATE_PREFERENCES);
+        await replaceFile(
+          join(folder, "preferences.json"),
+          `${JSON.stringify(TEMPLATE_PREFERENCES, null, 2)}\n`,
+        );
       }
       await rename(folder, join(folders.userDir, name)).catch((error: NodeJS.ErrnoException) => {
         const isTaken = ["EEXIST", "ENOTEMPTY", "ENOTDIR"].includes(error.code ?? "");
