@@ -1,19 +1,7 @@
+import { STARTERS } from "./kinds/families.ts";
 import { parseCondition } from "./signalReferences.ts";
 
-/** The words after `trig:` that name a way to fire; any other word is the uid of an object that passes by. */
-export const KNOWN_TRIGS: ReadonlySet<string> = new Set([
-  "auto",
-  "playhead",
-  "click",
-  "touch",
-  "osc",
-  "midi",
-  "edge",
-  "manual",
-  "none",
-  "toggle",
-  "extent",
-]);
+const KNOWN_TRIGS: ReadonlySet<string> = new Set(STARTERS);
 
 /** True when a `trig:` value names a source object, in any letter case. */
 export function isObjectTrig(value: unknown): value is string {

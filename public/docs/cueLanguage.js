@@ -9,6 +9,7 @@ const { outputFiles } = await build({
       export { getEasing } from "../control/easing.ts";
       export { cuesIn } from "./cueId.ts";
       export { CUE_KINDS } from "./kinds/cueKinds.ts";
+      export { namesOf } from "./kinds/parameter.ts";
       export { splitParameters } from "./cueParameters.ts";
       export { parseCueToAST } from "./parseCue.ts";`,
     resolveDir: fileURLToPath(new URL("../../client/parser", import.meta.url)),
@@ -19,6 +20,5 @@ const { outputFiles } = await build({
 });
 const code = Buffer.from(outputFiles[0].contents).toString("base64");
 
-export const { CUE_KINDS, cuesIn, getEasing, parseCueToAST, readTemplate, splitParameters } = await import(
-  `data:text/javascript;base64,${code}`
-);
+export const { CUE_KINDS, cuesIn, getEasing, namesOf, parseCueToAST, readTemplate, splitParameters } =
+  await import(`data:text/javascript;base64,${code}`);

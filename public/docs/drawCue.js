@@ -1,5 +1,5 @@
 /** An example as it stands in a shape. A mistake in one of its cues fails the build. */
-import { cuesIn, parseCueToAST, readTemplate, splitParameters } from "./cueLanguage.js";
+import { CUE_KINDS, cuesIn, parseCueToAST, readTemplate, splitParameters } from "./cueLanguage.js";
 
 export function drawCue(text, { cue, parameters, shares, shared }) {
   for (const written of cuesIn(text.trim()).flatMap(handedOut)) {
@@ -11,7 +11,7 @@ export function drawCue(text, { cue, parameters, shares, shared }) {
 
 function faultOf(written, cue, parameters) {
   const { type, said } = read(written);
-  if (said || type !== cue) return said;
+  if (said || type !== cue || CUE_KINDS[type].takesOthers) return said;
   const all = splitParameters(written.slice(written.indexOf("(") + 1, written.lastIndexOf(")")));
   const names = all.flatMap((parameter) => /^(\w+):/.exec(parameter)?.[1] ?? []);
   const unknown = names.filter((name) => !(name in parameters));

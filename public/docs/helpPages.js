@@ -1,6 +1,7 @@
 /** What the help site and its mirror share: the files beside the pages, the order of the pages, and the cues in them. */
 import { IdAttributePlugin } from "@11ty/eleventy";
 import { checkPages } from "./checkPages.js";
+import { checkParameters } from "./checkParameters.js";
 import { CUE_KINDS, getEasing } from "./cueLanguage.js";
 import { drawCue } from "./drawCue.js";
 import { drawSign } from "./pageSigns.js";
@@ -8,6 +9,7 @@ import { searchIndex } from "./searchIndex.js";
 
 export function helpPages(site) {
   site.addPlugin(checkPages);
+  site.addPlugin(checkParameters);
   site.addPlugin(searchIndex);
   // Pages lead to headings of each other.
   site.addPlugin(IdAttributePlugin);
@@ -31,15 +33,14 @@ export function helpPages(site) {
   site.addFilter("without", (parameters, others) =>
     Object.fromEntries(Object.entries(parameters).filter(([name]) => !(name in others))),
   );
-  // For the cue editor: the parameters of each kind of cue, and what the page of a cue says in short.
+  // For the cue editor: what the page of a cue says in short.
   site.addFilter("forCueEditor", (pages, shared) => {
-    const help = { parameters: {}, pages: {} };
+    const help = { pages: {} };
     for (const { url, data, rawInput } of pages) {
-      const { cue, summary = "", parameters = {}, shares } = data;
+      const { summary = "", parameters = {}, shares } = data;
       const names = Object.keys({ ...parameters, ...shared[shares] });
       const [, page] = /^\/cues\/(\w+)\/$/.exec(url) ?? [];
       const [example = ""] = examplesIn(rawInput);
-      if (cue) help.parameters[cue] = [...(help.parameters[cue] ?? []), ...names];
       if (page) help.pages[page] = { summary, example, takesUid: names.includes("uid") };
     }
     return help;

@@ -1,9 +1,10 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { buildDocs } from "../../tools/buildDocs.mjs";
 import { findFaults } from "./checkPages.js";
+import { findGaps } from "./checkParameters.js";
 import { drawCue } from "./drawCue.js";
 import { mdLinks } from "./mdLinks.js";
 
@@ -53,34 +54,18 @@ test.each([
   expect(drawCue("rotate(dur:4) speed(1)", page)).toContain("<code>rotate(dur:4) speed(1)</code>");
 });
 
-test("the pages explain no parameter that its cue does not read any more", () => {
-  const client = join(import.meta.dirname, "../../client");
-  const codeIn = (folder: string) =>
-    readdirSync(join(client, folder), { recursive: true, encoding: "utf8" })
-      .filter((file) => file.endsWith(".ts") && !file.endsWith(".test.ts"))
-      .map((file) => ({ file: join(folder, file), code: readFileSync(join(client, folder, file), "utf8") }));
-  const cues = codeIn("cues");
-  const machines = ["animation", "engine", "parser", "sound", "transport/pins"].flatMap(codeIn);
-
-  const pages = join(import.meta.dirname, "src/cues");
-  const unread = readdirSync(pages).flatMap((page) => {
-    const [, kind, rows = ""] =
-      /^cue: (\w+)\n(?:shares.*\n)?parameters:\n((?: {2}.*\n)+)/m.exec(
-        readFileSync(join(pages, page), "utf8"),
-      ) ?? [];
-    const homes = cues.filter(({ code }) => code.includes(`"${kind}"`)).map(({ file }) => file);
-    const folders = homes.map(dirname).filter((folder) => folder !== "cues");
-    const own = cues.filter(
-      ({ file }) => homes.includes(file) || folders.some((folder) => file.startsWith(`${folder}/`)),
-    );
-    const code = [...own, ...machines]
-      .map((one) => one.code.replace(/^\s*(?:\/\*\*|\*|\/\/).*$/gm, ""))
-      .join("\n");
-    return Array.from(rows.matchAll(/^ {2}(\w+):/gm), ([, name]) => name!)
-      .filter((name) => !new RegExp(`\\b${name}\\b`).test(code))
-      .map((name) => `${page}: ${name}`);
-  });
-  expect(unread).toEqual([]);
+test("a cue without a page is told, and so is a parameter that only its page or only its record knows", () => {
+  const kinds = {
+    cueWave: { words: ["wave"], parameters: { height: {}, uid: {}, old: { isQuiet: true } } },
+    cueRain: { words: ["rain"], parameters: {} },
+    cueOld: { words: ["old"], parameters: {}, isQuiet: true },
+  };
+  const page = { cue: "cueWave", parameters: { length: "" }, shared: { every: { uid: "" } } };
+  expect(findGaps([{ url: "/cues/wave/", ...page }], kinds)).toEqual([
+    expect.stringContaining("explains length"),
+    expect.stringContaining("No page explains height of wave(…)"),
+    expect.stringContaining("No page explains rain(…)"),
+  ]);
 });
 
 test("the organisation's site holds the same pages and the version, without a link that leads nowhere", async () => {

@@ -1,3 +1,5 @@
+import type { Parameters } from "./parameter.ts";
+
 /** All that a kind of cue is. What it does stands in its file of `client/cues/`, what it means on its help page. */
 export interface CueKind {
   /** What opens it on an element. The first is the name of its help page. */
@@ -15,6 +17,11 @@ export interface CueKind {
    * project scripts build its tree.
    */
   readonly form?: "strict" | "value first" | "own" | "none";
+  readonly parameters: Parameters;
+  /** It takes parameters of any further name, each with a value of its own. */
+  readonly takesOthers?: true;
+  /** It needs no help page. */
+  readonly isQuiet?: true;
 
   /** It runs on its element from where the playhead meets it. `trig:auto` starts it with the score instead. */
   readonly animates?: true;

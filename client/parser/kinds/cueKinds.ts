@@ -25,5 +25,5 @@ export type ReservedWord = {
     : never;
 }[CueType];
 
-type WordOf<Kind extends CueKind> =
+type WordOf<Kind extends { readonly words: readonly string[] }> =
   Kind["words"][number] | (Kind extends { readonly innerWords: readonly (infer Word)[] } ? Word : never);

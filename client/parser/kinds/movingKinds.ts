@@ -1,4 +1,26 @@
 import type { CueKinds } from "./cueKind.ts";
+import { ANIMATION, EVERY, startedBy, TOGGLED } from "./families.ts";
+import { quiet } from "./parameter.ts";
+import {
+  COLOUR,
+  CUE,
+  DEGREES,
+  DRAWN,
+  EASE,
+  LINE,
+  NAME,
+  OSC_ADDRESS,
+  PIXELS,
+  SECONDS,
+  SHAPE,
+  SHARE,
+  STEPS,
+  SWITCH,
+  TIMES,
+} from "./usualValues.ts";
+
+const SIZES = { number: {}, forms: STEPS } as const;
+const JUMPS = { words: ["step"], otherWords: ["linear"], anyCase: true } as const;
 
 /** Elements that move and change. */
 export const MOVING_KINDS = {
@@ -10,6 +32,20 @@ export const MOVING_KINDS = {
     waitsItself: true,
     nests: true,
     follows: ["dur"],
+    parameters: {
+      ...TOGGLED,
+      values: { ...DEGREES, forms: STEPS },
+      dur: { ...SECONDS, forms: STEPS },
+      dir: { number: {}, forms: DRAWN },
+      loop: TIMES,
+      mode: { words: ["loop", "alternate", "once"], anyCase: true },
+      hold: SECONDS,
+      ease: EASE,
+      interp: JUMPS,
+      pauseOnExit: SWITCH,
+      /** A signal in `dur:` turns it both ways. */
+      ...quiet({ bipolar: SWITCH }),
+    },
   },
   cueScale: {
     words: ["scale", "scaleXY"],
@@ -19,6 +55,22 @@ export const MOVING_KINDS = {
     waitsItself: true,
     nests: true,
     follows: ["sx", "sy", "dur"],
+    parameters: {
+      ...ANIMATION,
+      values: SIZES,
+      x: { ...SIZES, otherNames: ["valuesX"] },
+      y: { ...SIZES, otherNames: ["valuesY"] },
+      dur: { ...SECONDS, forms: STEPS },
+      mode: { words: ["alternate"], otherWords: ["alt", "loop"] },
+      hold: SECONDS,
+      ease: EASE,
+      interp: { words: ["step"], otherWords: ["linear"] },
+      loop: TIMES,
+      dir: { words: ["1", "-1"] },
+      sx: { text: "signal" },
+      sy: { text: "signal" },
+      decay: SECONDS,
+    },
   },
   cueTrans: {
     words: ["trans"],
@@ -27,6 +79,17 @@ export const MOVING_KINDS = {
     animates: true,
     waitsItself: true,
     follows: [],
+    parameters: {
+      ...ANIMATION,
+      /** A list within the list is a point. */
+      to: { ...SHAPE, words: ["scatter"], calls: ["scatter"], forms: ["list"] },
+      dur: { ...SECONDS, forms: STEPS },
+      hold: { ...SECONDS, forms: STEPS },
+      mode: { words: ["once", "loop", "alternate"], anyCase: true },
+      ease: { ...EASE, forms: STEPS },
+      /** A number above 1 is the least time between two messages. */
+      osc: { ...SWITCH, number: { unit: "ms", from: 0 } },
+    },
   },
   cueColor: {
     words: ["color"],
@@ -37,6 +100,20 @@ export const MOVING_KINDS = {
     waitsItself: true,
     nests: true,
     follows: ["dur"],
+    parameters: {
+      ...ANIMATION,
+      values: {
+        ...COLOUR,
+        words: ["hue"],
+        calls: ["hue", "rgb", "hsl"],
+        forms: ["list", "pattern"],
+        otherNames: ["vals"],
+      },
+      dur: { ...SECONDS, forms: STEPS },
+      target: { words: ["fill", "stroke", "both"], anyCase: true },
+      mode: { words: ["alt", "step"], otherWords: ["loop"], anyCase: true },
+      loop: TIMES,
+    },
   },
   cueO2P: {
     words: ["o2p"],
@@ -46,6 +123,51 @@ export const MOVING_KINDS = {
     waitsItself: true,
     nests: true,
     follows: ["dur", "rotspeed"],
+    parameters: {
+      ...TOGGLED,
+      trig: startedBy("auto", "click", "touch"),
+      path: LINE,
+      dur: { ...SECONDS, forms: ["list", "random"] },
+      at: { ...SHARE, forms: ["list"] },
+      mode: {
+        words: ["forward", "reverse", "alternate"],
+        otherWords: ["fwd", "rev", "alt", "loop"],
+        anyCase: true,
+      },
+      start: { ...SHARE, words: ["auto"], anyCase: true },
+      end: SHARE,
+      loop: TIMES,
+      freeze: SWITCH,
+      rotate: {
+        words: ["aligned", "locked", "spin"],
+        otherWords: ["none", "offset", "0", "1", "2", "3", "4"],
+        anyCase: true,
+      },
+      rotlock: DEGREES,
+      rotspeed: DEGREES,
+      /** Older scores number the curves. */
+      ease: { ...EASE, number: { from: 0, to: 9 }, forms: ["list"] },
+      drag: SWITCH,
+      next: CUE,
+      nextOn: { words: ["cycle", "stop"] },
+      ...quiet({
+        bipolar: SWITCH,
+        fill: { words: ["freeze"], anyCase: true },
+        rotoffset: DEGREES,
+        rotdir: { words: ["1", "-1"] },
+      }),
+
+      // Of a fader, and of a button that moves one
+      group: NAME,
+      launcher: SWITCH,
+      hmode: { words: ["limited", "continuous"], otherWords: ["none", "off", "false", "0"], anyCase: true },
+      rotrange: { number: { unit: "degrees", from: 0, to: 360 } },
+      handle: SHAPE,
+      target: NAME,
+      targetT: { ...SHARE, otherNames: ["targett"] },
+      toggle: { ...SHARE, forms: ["list"] },
+      oscaddr: OSC_ADDRESS,
+    },
   },
   cueFade: {
     words: ["fade"],
@@ -53,6 +175,36 @@ export const MOVING_KINDS = {
     form: "own",
     animates: true,
     follows: ["dur", "from", "to"],
+    parameters: {
+      ...EVERY,
+      trig: startedBy("auto"),
+      mode: {
+        words: ["in", "out", "inout", "pulse", "pulseSlow", "pulseFast", "strobe", "blink", "stop"],
+        anyCase: true,
+      },
+      dur: SECONDS,
+      from: SHARE,
+      to: SHARE,
+      target: { ...SHAPE, words: ["self"] },
+      delay: SECONDS,
+      hold: SECONDS,
+      time: SECONDS,
+      ease: EASE,
+      sync: SWITCH,
+      osc: SWITCH,
+      oscaddr: OSC_ADDRESS,
+    },
   },
-  cueDraw: { words: ["draw"], reserves: "called", unwinds: true },
+  cueDraw: {
+    words: ["draw"],
+    reserves: "called",
+    unwinds: true,
+    parameters: {
+      ...EVERY,
+      trig: startedBy("auto"),
+      color: COLOUR,
+      width: PIXELS,
+      opacity: SHARE,
+    },
+  },
 } as const satisfies CueKinds;

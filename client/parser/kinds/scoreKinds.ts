@@ -1,14 +1,89 @@
 import type { CueKinds } from "./cueKind.ts";
+import { EVERY } from "./families.ts";
+import { quiet } from "./parameter.ts";
+import { COUNT, CUE, NAME, PIXELS, SECONDS, SHAPE, SHARE, STEPS } from "./usualValues.ts";
 
 /** The score and its pages. */
 export const SCORE_KINDS = {
-  cueNav: { words: ["nav"], reserves: "always", form: "own" },
-  cuePage: { words: ["page"], reserves: "always", form: "own" },
-  cuePause: { words: ["pause"], reserves: "always", form: "own" },
-  cuePin: { words: ["pin"], reserves: "always", form: "own" },
-  cueSpeed: { words: ["speed"], form: "own" },
-  cueStop: { words: ["stop"], reserves: "always", form: "own" },
-  cueRandom: { words: ["random"], reserves: "called", form: "strict" },
+  cueNav: {
+    words: ["nav"],
+    reserves: "always",
+    form: "own",
+    parameters: { ...EVERY, repeats: COUNT },
+  },
+  cuePage: {
+    words: ["page"],
+    reserves: "always",
+    form: "own",
+    parameters: { after: CUE, ...quiet({ uid: NAME }) },
+  },
+  cuePause: {
+    words: ["pause"],
+    reserves: "always",
+    form: "own",
+    parameters: { dur: SECONDS, count: { words: ["true", "false"], otherWords: ["1", "0"] }, next: CUE },
+  },
+  cuePin: {
+    words: ["pin"],
+    reserves: "always",
+    form: "own",
+    parameters: {
+      dur: SECONDS,
+      until: SHAPE,
+      edge: { words: ["start", "end"], otherWords: ["playhead"], anyCase: true },
+      engage: { words: ["edge"], otherWords: ["trailing", "middle"], anyCase: true },
+      glide: SECONDS,
+      viewport: {
+        words: [
+          "center",
+          "top",
+          "bottom",
+          "left",
+          "right",
+          "topleft",
+          "topright",
+          "bottomleft",
+          "bottomright",
+        ],
+        otherWords: ["centre"],
+        anyCase: true,
+      },
+      size: { words: ["fit", "cover", "actual"], anyCase: true, number: { unit: "%", from: 0 } },
+      margin: PIXELS,
+      opacity: SHARE,
+      /** `pin(release:NAME)` on another shape lets go of the one with this uid. */
+      ...quiet({ uid: NAME, release: NAME }),
+    },
+  },
+  cueSpeed: {
+    words: ["speed"],
+    form: "own",
+    parameters: {
+      value: { number: {}, otherNames: ["speed", "multiplier"] },
+      dur: { ...SECONDS, words: ["edge"], otherWords: ["bb", "extent"], anyCase: true },
+      ease: {
+        words: ["in", "out", "inout"],
+        otherWords: ["linear", "easein", "easeout", "easeinout", "ease-in", "ease-out", "ease-in-out"],
+        anyCase: true,
+        otherNames: ["easing"],
+      },
+      loop: COUNT,
+      ...quiet({ add: { number: {} }, revtrig: { number: { from: 0, to: 2 } }, uid: NAME }),
+    },
+  },
+  cueStop: { words: ["stop"], reserves: "always", form: "own", parameters: EVERY },
+  /** Part of the language; it starts nothing. */
+  cueRandom: { words: ["random"], reserves: "called", form: "strict", isQuiet: true, parameters: {} },
   /** Takes a fragment into the drawing before it is searched for cues. */
-  cueUse: { words: [], innerWords: ["use"], reserves: "called", form: "strict" },
+  cueUse: {
+    words: [],
+    innerWords: ["use"],
+    reserves: "called",
+    form: "strict",
+    parameters: {
+      /** A folder within the project's folder `blocks`. */
+      path: NAME,
+      index: { ...COUNT, forms: STEPS },
+    },
+  },
 } as const satisfies CueKinds;

@@ -1,6 +1,6 @@
 import { splitParameters } from "../../../parser/cueParameters.ts";
-import type { CueType } from "../../../parser/kinds/cueKinds.ts";
-import { cueHelp } from "../writing/cueHelp.ts";
+import { CUE_KINDS, type CueType } from "../../../parser/kinds/cueKinds.ts";
+import { namesOf } from "../../../parser/kinds/parameter.ts";
 
 export interface MisspeltParameter {
   readonly name: string;
@@ -13,19 +13,17 @@ export interface MisspeltParameter {
  * Cues take parameters of any name and pass over those that they do not know, so only a name that is nearly a known
  * one counts as a slip.
  */
-export function misspeltParameters(
-  cue: string,
-  type: CueType,
-  { parameters } = cueHelp,
-): MisspeltParameter[] {
-  const offered = parameters[type] ?? [];
+export function misspeltParameters(cue: string, type: CueType): MisspeltParameter[] {
+  const { parameters, takesOthers } = CUE_KINDS[type];
+  const known = namesOf(parameters);
+  const offered = Object.keys(parameters).filter((name) => !parameters[name]?.isQuiet);
   const start = cue.indexOf("(") + 1;
   return splitParameters(cue.slice(start, cue.lastIndexOf(")"))).flatMap((parameter) => {
     const [, name, value = ""] = /^(\w+)\s*:\s*(\w*)/.exec(parameter) ?? [];
     const starter = name === "trig" && STARTERS.find((one) => one !== value && isOneSlipFrom(value, one));
     if (starter)
       return [{ name: value, meant: starter, at: cue.indexOf(value, cue.indexOf(parameter, start) + 4) }];
-    if (!name || offered.some((one) => plain(one) === plain(name))) return [];
+    if (!name || takesOthers || known.some((one) => plain(one) === plain(name))) return [];
     const meant = offered.find((one) => one.length > 2 && isOneSlipFrom(name, one));
     return meant ? [{ name, meant, at: cue.indexOf(parameter, start) }] : [];
   });

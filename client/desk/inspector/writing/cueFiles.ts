@@ -1,22 +1,37 @@
 import { sendProjectFile } from "../../../files/sendProjectFile.ts";
+import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
+import { TYPE_BY_WORD } from "../../../parser/kinds/cueWords.ts";
+import type { TextMeaning } from "../../../parser/kinds/parameter.ts";
 import { type ProjectFolder, project, projectPath } from "../../../state/project.ts";
 import { askFirst } from "../../../ui/askFirst.ts";
 import type { Say } from "../../../ui/dialogCard.ts";
 
 /** A parameter whose value is a file in a folder of the project. */
-export interface FileParameter {
+export interface FileParameter extends FileKind {
   readonly key: string;
+}
+
+interface FileKind {
   readonly folder: ProjectFolder;
   readonly accept: string;
   readonly label: string;
 }
 
-/** By the name of the cue. */
-export const FILE_PARAMETERS: Readonly<Record<string, FileParameter>> = {
-  audio: { key: "src", folder: "audio", accept: "audio/*", label: "Sound file…" },
-  image: { key: "src", folder: "images", accept: "image/*", label: "Picture file…" },
-  video: { key: "file", folder: "video", accept: "video/*", label: "Video file…" },
+const FILES: { readonly [Meaning in TextMeaning]?: FileKind } = {
+  "sound file": { folder: "audio", accept: "audio/*", label: "Sound file…" },
+  "picture file": { folder: "images", accept: "image/*", label: "Picture file…" },
+  "film file": { folder: "video", accept: "video/*", label: "Video file…" },
 };
+
+/** Of a cue, by its name. */
+export function fileParameterOf(cue: string): FileParameter | undefined {
+  const type = TYPE_BY_WORD.get(cue);
+  for (const [key, { text }] of Object.entries(type ? CUE_KINDS[type].parameters : {})) {
+    const kind = text && FILES[text];
+    if (kind) return { key, ...kind };
+  }
+  return undefined;
+}
 
 /** Brings a file from this device into a folder of the project. Nothing is replaced unasked. */
 export async function bringFile(

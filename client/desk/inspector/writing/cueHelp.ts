@@ -1,9 +1,5 @@
-import type { CueType } from "../../../parser/kinds/cueKinds.ts";
-
 /** What the help site tells the editor of cues. */
 export interface CueHelp {
-  /** Names of the parameters that are explained there, by the kind of cue. */
-  readonly parameters: Partial<Readonly<Record<CueType, readonly string[]>>>;
   /** By the names of the cues that have a page of their own. */
   readonly pages: Readonly<Record<string, CuePage>>;
 }
@@ -18,7 +14,7 @@ interface CuePage {
 const SITE = "/velmora/docs/";
 
 /** Empty until the help site has answered. */
-export let cueHelp: CueHelp = { parameters: {}, pages: {} };
+export let cueHelp: CueHelp = { pages: {} };
 
 export async function readCueHelp(): Promise<void> {
   const answer = await fetch(`${SITE}cue-editor.json`);

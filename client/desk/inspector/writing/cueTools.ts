@@ -4,7 +4,7 @@ import { quoteCueValue } from "../../../parser/quoteCueValue.ts";
 import { button, type Say } from "../../../ui/dialogCard.ts";
 import { element } from "../../../ui/element.ts";
 import { pickElement } from "../choosing/pickElement.ts";
-import { bringFile, FILE_PARAMETERS } from "./cueFiles.ts";
+import { bringFile, fileParameterOf } from "./cueFiles.ts";
 import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
 import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
 import { soundReach } from "./soundReach.ts";
@@ -39,7 +39,7 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
 
   const file = element("input", { type: "file", hidden: true });
   const browse = button("", () => file.click());
-  const fileParameter = () => FILE_PARAMETERS[cueNameAt(field.text(), field.caret())];
+  const fileParameter = () => fileParameterOf(cueNameAt(field.text(), field.caret()));
   file.addEventListener("change", async () => {
     const [chosen] = file.files ?? [];
     const host = field.host();
@@ -48,7 +48,7 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
     if (!chosen || !parameter) return;
     const set = (key: string, value: string) => {
       // Its composer may have gone on to another cue meanwhile.
-      if (field.host() !== host || fileParameter() !== parameter) return;
+      if (field.host() !== host || fileParameter()?.folder !== parameter.folder) return;
       field.write(withElement(field.text(), field.caret(), { key }, value));
     };
     const fill = async (path: string) => {
@@ -70,7 +70,7 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
       offered = cueHelp;
       const caret = field.caret();
       const cue = cueNameAt(text, caret);
-      const { label = "", accept = "" } = FILE_PARAMETERS[cue] ?? {};
+      const { label = "", accept = "" } = fileParameterOf(cue) ?? {};
       browse.hidden = !label;
       browse.textContent = label;
       file.accept = accept;

@@ -1,3 +1,5 @@
+import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
+import { TYPE_BY_WORD } from "../../../parser/kinds/cueWords.ts";
 import { type CuePlace, cuePlaces } from "../checks/cuePlaces.ts";
 import { parameterOf, withParameter } from "./withParameter.ts";
 
@@ -5,28 +7,10 @@ import { parameterOf, withParameter } from "./withParameter.ts";
 export interface ElementParameter {
   readonly key: string;
   /** It asks for a line to go along. */
-  readonly isLine?: true;
+  readonly isLine?: boolean;
   /** It takes several, in order. */
-  readonly isList?: true;
+  readonly isList?: boolean;
 }
-
-const LINE: ElementParameter = { key: "path", isLine: true };
-const TARGET: ElementParameter = { key: "target" };
-const HANDLE: ElementParameter = { key: "handle" };
-
-/** By the name of the cue. */
-const PARAMETERS: Readonly<Record<string, readonly ElementParameter[]>> = {
-  o2p: [LINE, HANDLE],
-  trans: [{ key: "to", isList: true }],
-  fade: [TARGET],
-  metro: [TARGET],
-  metronome: [TARGET],
-  text: [TARGET],
-  video: [TARGET],
-  zoom: [TARGET],
-  pin: [{ key: "until" }],
-  controlXY: [{ key: "touchpt", isList: true }, { key: "bounds" }, HANDLE],
-};
 
 /** Of the cue in which the caret stands, else of the last one. */
 export function cueNameAt(text: string, caret: number): string {
@@ -34,7 +18,12 @@ export function cueNameAt(text: string, caret: number): string {
 }
 
 export function elementParametersAt(text: string, caret: number): readonly ElementParameter[] {
-  return PARAMETERS[cueNameAt(text, caret)] ?? [];
+  const type = TYPE_BY_WORD.get(cueNameAt(text, caret));
+  return Object.entries(type ? CUE_KINDS[type].parameters : {}).flatMap(([key, { text: meaning, forms }]) =>
+    meaning === "shape" || meaning === "line"
+      ? [{ key, isLine: meaning === "line", isList: forms?.includes("list") === true }]
+      : [],
+  );
 }
 
 /** The text with an element in the parameter: beside those that a list has, else in place of what was there. */

@@ -1,0 +1,163 @@
+/** Parameters that several kinds of cue share. Help pages add them to their own by `shares`. */
+import { type Parameter, quiet } from "./parameter.ts";
+import { COUNT, CUE, DRAWN, NAME, OSC_ADDRESS, SECONDS, SHARE, SWITCH, TEXT, UNITS } from "./usualValues.ts";
+
+/** The words after `trig:` that name a way to fire; any other word is the uid of an object that passes by. */
+export const STARTERS = [
+  "playhead",
+  "manual",
+  "auto",
+  "click",
+  "touch",
+  "toggle",
+  "extent",
+  "osc",
+  "midi",
+  "edge",
+  "none",
+] as const;
+
+/** What starts a cue in place of the playhead. The words are those that make a difference to its kind. */
+export function startedBy(...words: readonly (typeof STARTERS)[number][]): Parameter {
+  return {
+    words: ["playhead", "manual", ...words],
+    otherWords: STARTERS,
+    anyCase: true,
+    text: "starter",
+  };
+}
+
+export const EVERY = {
+  uid: NAME,
+  trig: startedBy(),
+  click: SWITCH,
+  tdelay: SECONDS,
+  if: { text: "condition" },
+  once: SWITCH,
+  ...quiet({
+    /** How long its element stays at the playhead. */
+    pin: SECONDS,
+    /** A finger drags its element, and a touch still starts the cue. */
+    "drag-click": SWITCH,
+    /** A finger drags its element by an area that lies over it. */
+    "drag-html": SWITCH,
+    /** It also fires as the score runs backwards, at the element's end by 1, at its beginning by 2. */
+    revtrig: { words: ["0", "1", "2"], otherWords: ["true", "false"] },
+  }),
+} as const;
+
+/** What moves and changes its element. */
+export const ANIMATION = {
+  ...EVERY,
+  trig: startedBy("auto", "click"),
+  midi: { text: "midi" },
+  init: { words: ["show", "hide", "ghost", "armed"], calls: ["fadein", "armed"] },
+  sync: SWITCH,
+  osc: SWITCH,
+  oscaddr: OSC_ADDRESS,
+  ...quiet({
+    /** "off" lets it go on while nobody sees it. */
+    observer: { words: ["on", "off"], otherWords: ["1", "0", "true", "false", "yes", "no"], anyCase: true },
+    group: NAME,
+  }),
+} as const;
+
+/** What performers can also switch by two taps. */
+export const TOGGLED = {
+  ...ANIMATION,
+  oscToggle: { ...SWITCH, otherNames: ["osctoggle"] },
+  toggleStates: { ...TEXT, forms: ["list"], otherNames: ["togglestates"] },
+  toggleColors: { text: "colour", words: ["none"], forms: ["list"], otherNames: ["togglecolors"] },
+  onToggle: { ...CUE, otherNames: ["ontoggle"] },
+} as const;
+
+/** What is seen of a sound. */
+const LABEL = quiet({
+  overlay: {
+    words: ["off", "brief", "full"],
+    otherWords: ["none", "false", "0", "short", "min", "1", "true", "2"],
+    anyCase: true,
+  },
+  audioObjectType: TEXT,
+  audioObjectLabel: TEXT,
+});
+
+export const FREQUENCY = { number: { unit: "Hz", from: 20, to: 20_000 }, forms: DRAWN } as const;
+export const RESONANCE = { number: { from: 0, to: 30 }, forms: DRAWN } as const;
+const MIX = { ...SHARE, forms: DRAWN } as const;
+
+export const SOUND = {
+  ...EVERY,
+  playback: { ...NAME, forms: ["list"] },
+  extent: UNITS,
+  pan: { number: { from: -1, to: 1 }, forms: DRAWN },
+  filter: {
+    fields: {
+      type: {
+        words: ["lp", "hp", "bp"],
+        otherWords: [
+          ...["lowpass", "highpass", "bandpass", "notch"],
+          ...["allpass", "peaking", "lowshelf", "highshelf"],
+        ],
+        anyCase: true,
+        otherNames: ["mode"],
+      },
+      freq: { ...FREQUENCY, otherNames: ["cutoff"] },
+      q: RESONANCE,
+    },
+  },
+  delay: {
+    ...SWITCH,
+    fields: {
+      time: { number: { unit: "s", from: 0, to: 5 }, forms: DRAWN },
+      fb: { number: { from: 0, to: 0.98 }, forms: DRAWN, otherNames: ["feedback"] },
+      mix: MIX,
+    },
+  },
+  reverb: {
+    ...SWITCH,
+    fields: {
+      mix: { ...MIX, otherNames: ["amount"] },
+      time: { number: { unit: "s", from: 0.05, to: 6 }, forms: DRAWN },
+      damp: { number: { unit: "Hz", from: 200, to: 12_000 }, forms: DRAWN },
+    },
+  },
+  /** "self" is its own shape. */
+  waveform: { ...NAME, words: ["none", "self"], otherWords: ["0"] },
+  ...LABEL,
+} as const;
+
+/** Sounds that play files. */
+export const FILE_SOUND = {
+  ...SOUND,
+  amp: { ...COUNT, forms: DRAWN },
+  speed: { number: {}, forms: ["random", "pattern"], otherNames: ["pitch"] },
+  loop: COUNT,
+  poly: COUNT,
+  ...quiet({ outputBus: NAME, reverse: SWITCH, bidirectional: SWITCH }),
+} as const;
+
+/** Sounds out of a folder. */
+export const FOLDER_SOUND = {
+  ...FILE_SOUND,
+  path: { text: "sound folder" },
+  mode: { words: ["shuffle", "rand", "sequential"] },
+  amp: { ...SHARE, forms: DRAWN },
+  speedRandom: { ...COUNT, otherNames: ["pitchRandom"] },
+  reverse: SWITCH,
+  bidirectional: SWITCH,
+  pitchMode: { words: ["range", "pattern"], otherWords: ["none"] },
+  pitchMin: COUNT,
+  pitchMax: COUNT,
+  pitchValues: { number: {}, forms: ["list"] },
+  pitchPattern: { words: ["Pseq", "Pshuf", "Prand", "Pxrand"] },
+  fadeIn: { ...SECONDS, otherNames: ["fadein"] },
+  ...quiet({
+    loop: COUNT,
+    fade: SECONDS,
+    panRandom: SHARE,
+    /** The ending of files that are listed without one. */
+    format: TEXT,
+    glob: NAME,
+  }),
+} as const;
