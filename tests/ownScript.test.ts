@@ -68,3 +68,28 @@ test("each burst has one of four sets of colours, from a library that is there a
   ]);
   expect(await scripts(page)).toBe(0);
 });
+
+test("what a script imports before the page's program has begun belongs to the page as well", async () => {
+  const page = await stage.enter("about.txt");
+  const early = `<script type="module">import * as bus from "/client/paramBus.js"; globalThis.early = bus.velmoraParamBus</script>`;
+  await page.route(stage.address, async (route) => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace("<head>", `<head>${early}`);
+    await route.fulfill({ response, body });
+  });
+  await page.goto(stage.address);
+  await page.waitForFunction("globalThis.early && globalThis.startPlayback");
+  expect(await page.evaluate("early === velmoraParamBus")).toBe(true);
+});
+
+test("after an update of the server, no script starts the new program in an open page", async () => {
+  const page = await stage.enter("");
+  await page.waitForFunction("globalThis.startPlayback");
+  const outcome = await page.evaluate(`(async () => {
+    const running = startPlayback;
+    const { src } = document.querySelector("script[type=module]");
+    const error = await import(src + "?updated").catch(String);
+    return { error, isSame: running === startPlayback };
+  })()`);
+  expect(outcome).toEqual({ error: expect.stringContaining("reload the page"), isSame: true });
+});

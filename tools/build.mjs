@@ -17,11 +17,10 @@ import { buildDocs } from "./buildDocs.mjs";
 const root = fileURLToPath(new URL("..", import.meta.url));
 const publicDir = join(root, "dist/public");
 
-/**
- * Project scripts import these at run time from "/client/NAME.js" and get the page's own instance,
- * since all entry points share their chunks.
- */
+/** Project scripts import these at run time from "/client/NAME.js", each a door to the page's own instance. */
 const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
+
+const BROWSERS = ["chrome109", "firefox115", "safari16.4"];
 
 const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json"];
 const stamp = join(root, "dist/built-from");
@@ -59,25 +58,17 @@ export async function build() {
   for (const page of readdirSync(join(root, "client/pages"))) copyPage(page);
   copyIcons();
 
-  const entryPoints = {
-    app: "client/system/app.ts",
-    host: "client/pages/host/hostConsole.ts",
-    ...SCRIPT_MODULES,
-  };
-  const existing = Object.entries(entryPoints).filter(([, file]) => existsSync(join(root, file)));
-  const [client] = await Promise.all([
+  await Promise.all([
+    bundlePage(),
     bundle({
       absWorkingDir: root,
-      entryPoints: Object.fromEntries(existing),
+      entryPoints: { host: "client/pages/host/hostConsole.ts" },
       outdir: "dist/public/client",
       bundle: true,
-      splitting: true,
       format: "esm",
-      target: ["chrome109", "firefox115", "safari16.4"],
-      chunkNames: "chunks/[name]-[hash]",
+      target: BROWSERS,
       sourcemap: true,
       minifySyntax: true,
-      metafile: true,
       logLevel: "warning",
     }),
     bundle({
@@ -108,24 +99,47 @@ export async function build() {
     }),
     buildDocs("eleventy.config.js", "../../dist/public/docs/site"),
   ]);
-  announceScripts(client.metafile);
   writeFileSync(stamp, sources);
 }
 
-/** Names every script of the score page in its head, so that a slow network brings them all at once. */
-function announceScripts({ outputs }) {
-  const found = new Set();
-  const visit = (file) => {
-    if (found.has(file)) return;
-    found.add(file);
-    for (const { path, kind } of outputs[file].imports) if (kind === "import-statement") visit(path);
-  };
-  visit("dist/public/client/app.js");
-  const links = [...found].map(
-    (file) => `<link rel="modulepreload" href="${file.replace("dist/public", "")}" />`,
-  );
+/**
+ * The score page's program is one file, whose name changes with its content. What loads with its first use has a
+ * file for each use, and one for all that several of them share.
+ */
+async function bundlePage() {
+  const { rolldown } = await import("rolldown");
+  const bundle = await rolldown({
+    cwd: root,
+    input: { app: "client/system/app.ts", ...SCRIPT_MODULES },
+    platform: "browser",
+    transform: { target: BROWSERS },
+  });
+  const { output } = await bundle.write({
+    dir: "dist/public/client",
+    entryFileNames: "[name].js",
+    chunkFileNames: "chunks/[name]-[hash].js",
+    codeSplitting: {
+      groups: [
+        { name: "page", test: /client[\\/]system[\\/]app\.ts$/ },
+        { name: "shared", minShareCount: 2 },
+      ],
+    },
+    minify: { compress: true, mangle: false, codegen: true },
+    sourcemap: true,
+  });
+  await bundle.close();
+  nameProgram(output.find(({ name }) => name === "page"));
+}
+
+/** Has the page ask for its program by the name of this version, and at once. */
+function nameProgram({ fileName, imports }) {
+  const links = [fileName, ...imports].map((file) => `<link rel="modulepreload" href="/client/${file}" />`);
   const page = join(publicDir, "index.html");
-  writeFileSync(page, readFileSync(page, "utf8").replace("</head>", `${links.join("\n")}\n</head>`));
+  const text = readFileSync(page, "utf8")
+    .replace("/client/app.js", `/client/${fileName}`)
+    .replace("</head>", `${links.join("\n")}\n</head>`);
+  writeFileSync(page, text);
+  rmSync(join(publicDir, "client/app.js"));
 }
 
 /** `client/pages/score` is the page at "/", every other folder the page at "/NAME/". */

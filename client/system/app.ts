@@ -1,4 +1,5 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
+import "./onlyProgram.ts";
 import "../animation/arming/arming.ts";
 import "../animation/oscValues.ts";
 import "../animation/labels/pathSelectors.ts";

@@ -18,7 +18,7 @@ function write(path: string, text: string) {
 beforeAll(async () => {
   write("secret.txt", "secret");
   write("public/index.html", "<title>Score</title>");
-  write("public/client/app.js", "1");
+  write("public/client/paramBus.js", "1");
   write("public/client/chunks/a-1F.js", "1");
   write("public/host/index.html", "<title>Console</title>");
   write("public/docs/site/cues/index.html", "<title>Cues</title>");
@@ -147,6 +147,6 @@ test("a browser keeps the scripts that cannot change, and never a missing one", 
   const ruleOf = async (path: string) =>
     (await fetch(`${address}/client/${path}`)).headers.get("cache-control");
   expect(await ruleOf("chunks/a-1F.js")).toContain("immutable");
-  expect(await ruleOf("app.js")).toBe("no-cache");
+  expect(await ruleOf("paramBus.js")).toBe("no-cache");
   expect(await ruleOf("chunks/gone.js")).toBeNull();
 });
