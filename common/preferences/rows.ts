@@ -49,13 +49,13 @@ export type DialogRow = Exclude<PreferenceRow, { readonly kind: "names" | "textB
   readonly label: string;
 };
 /** Of one tab of the dialog, in its order. */
-export type Tab = Readonly<Record<string, DialogRow>>;
+export type DialogTab = Readonly<Record<string, DialogRow>>;
 
 export const PROJECT = {
   projectTitle: { kind: "text", label: "Title", default: "", isLenient: true },
   projectAuthor: { kind: "text", label: "Author", default: "", isLenient: true },
   projectDescription: { kind: "text", label: "Description", default: "", isLenient: true },
-} as const satisfies Tab;
+} as const satisfies DialogTab;
 
 export const SETTINGS = {
   darkMode: { kind: "switch", label: "Dark Mode", default: false },
@@ -132,7 +132,7 @@ export const SETTINGS = {
     step: 1,
     beginsGroup: true,
   },
-} as const satisfies Tab;
+} as const satisfies DialogTab;
 
 export const LOOK = {
   playzoneColor: { kind: "color", label: "Playzone", default: "#00ff0033" },
@@ -199,7 +199,7 @@ export const LOOK = {
     isSlider: true,
     beginsGroup: true,
   },
-} as const satisfies Tab;
+} as const satisfies DialogTab;
 
 export const FONTS = {
   textFont: {
@@ -209,7 +209,7 @@ export const FONTS = {
     placeholder: "'IBM Plex Mono', monospace",
     help: "CSS font-family used by text() cues unless a cue sets its own in style:. The font must be installed on each performer's machine.",
   },
-} as const satisfies Tab;
+} as const satisfies DialogTab;
 
 /** Which parts of the live console show. */
 export const CONSOLE = {
@@ -219,7 +219,7 @@ export const CONSOLE = {
   liveConsoleChat: { kind: "switch", label: "Chat", default: true },
   liveConsoleMonitor: { kind: "switch", label: "Monitor", default: true },
   liveConsoleOutput: { kind: "switch", label: "Output", default: true },
-} as const satisfies Tab;
+} as const satisfies DialogTab;
 
 /** These have no row in the dialog. */
 export const WRITTEN_BY_HAND = {

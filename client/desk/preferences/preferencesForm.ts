@@ -2,11 +2,11 @@ import type { StoredPreferences } from "../../../common/preferences/preferences.
 import {
   CONSOLE,
   type DialogRow,
+  type DialogTab,
   FONTS,
   LOOK,
   PROJECT,
   SETTINGS,
-  type Tab,
 } from "../../../common/preferences/rows.ts";
 import { roomSettings } from "../../core/room.ts";
 import { buildLayerFilterSection, wireLayerFilterUI } from "../../score/layerFilter.ts";
@@ -51,7 +51,7 @@ export function buildPreferencesForm(
     ];
   }
 
-  const sheet = (name: string, rows: Tab) => ({
+  const sheet = (name: string, rows: DialogTab) => ({
     name,
     content: [element("div", { class: "pref-fields" }, ...Object.entries(rows).flatMap(showRow))],
   });
