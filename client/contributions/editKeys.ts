@@ -1,5 +1,6 @@
 import type { PointerPlace } from "../ui/drag.ts";
-import { isPageKey } from "../ui/pageKeys.ts";
+import { answerKey, keyTable, type ToolKey } from "../ui/keyTable.ts";
+import { registerKeyContext } from "../ui/pageKeys.ts";
 import { annotations } from "./annotations.ts";
 import { audioObjectId, audioObjects } from "./audioObjects/audioObjects.ts";
 import { copyOfObject } from "./audioObjects/copyOfObject.ts";
@@ -10,46 +11,40 @@ import { isScoreNote } from "./notes/notePin.ts";
 import { type Point, readScoreGrid } from "./scorePoints.ts";
 import { select, selection } from "./selection.ts";
 
-/** Keys of the edit mode, for notes and sounds alike. */
 const LISTS = [annotations, audioObjects];
+const undo = () => undoAct(LISTS);
+const redo = () => redoAct(LISTS);
+
+const hasChosen = () => isEditing() && selection.size > 0;
+const hasCopied = () => isEditing() && copied.notes.length + copied.objects.length > 0;
+
+/** Keys of the edit mode, for notes and sounds alike. */
+export const EDIT_KEYS: readonly ToolKey[] = [
+  { key: "Ctrl+e", run: () => setEditMode(!isEditing()) },
+  { key: "Ctrl+z", label: "Undo / redo", hasUse: isEditing, run: undo },
+  { key: ["Ctrl+y", "Ctrl+Shift+z"], label: "Undo / redo", hasUse: isEditing, run: redo },
+  { key: "Ctrl+c", label: "Copy / paste", hasUse: hasChosen, run: copy },
+  { key: "Ctrl+v", label: "Copy / paste", hasUse: hasCopied, run: paste },
+  { key: ["Delete", "Backspace"], hasUse: hasChosen, run: removeChosen },
+];
+
+const editKeys = keyTable(EDIT_KEYS);
 
 let copied = chosen();
 /** Where the mouse was last seen; copies come there, or into the middle of the window. */
 let pointer: PointerPlace | null = null;
 
 export function watchEditKeys(): void {
-  document.addEventListener("keydown", press);
+  registerKeyContext({
+    id: "edit-mode",
+    yields: true,
+    isActive: () => true,
+    handle: (event) => answerKey(editKeys, event),
+  });
   addEventListener("pointermove", ({ pointerType, clientX, clientY }) => {
     // The event itself would keep what it met, and with it the drawing of a project that has been left.
     if (pointerType === "mouse") pointer = { clientX, clientY };
   });
-}
-
-function press(event: KeyboardEvent): void {
-  const act = isPageKey(event) ? actionOf(event) : null;
-  if (!act) return;
-  event.preventDefault();
-  act();
-}
-
-function actionOf({ key, ctrlKey, metaKey, shiftKey }: KeyboardEvent): (() => void) | null {
-  const isCommand = ctrlKey || metaKey;
-  if (isCommand && key === "e") return () => setEditMode(!isEditing());
-  if (!isEditing()) return null;
-  if (key === "Delete" || key === "Backspace") return selection.size > 0 ? removeChosen : null;
-  if (!isCommand) return null;
-  switch (key.toLowerCase()) {
-    case "c":
-      return selection.size > 0 ? copy : null;
-    case "v":
-      return copied.notes.length + copied.objects.length > 0 ? paste : null;
-    case "z":
-      return shiftKey ? () => redoAct(LISTS) : () => undoAct(LISTS);
-    case "y":
-      return () => redoAct(LISTS);
-    default:
-      return null;
-  }
 }
 
 function chosen() {

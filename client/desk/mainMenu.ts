@@ -6,10 +6,12 @@ import { openServerSettingsDialog } from "../projects/choose/serverSettings.ts";
 import { openHelp } from "../projects/choose/startScreen.ts";
 import { openScoreVersionsDialog } from "../projects/upkeep/scoreVersions.ts";
 import { element } from "../ui/element.ts";
+import { typedKey } from "../ui/keyNames.ts";
+import { keysOf } from "../ui/keyTable.ts";
 import { showPagePart } from "../ui/pageParts.ts";
-import { togglePopup } from "../ui/popups.ts";
-import { ACTIONS, type Action, type ActionGroup, isOff, perform } from "./actions.ts";
-import { keyLabel } from "./keys/shortcutList.ts";
+import { type Action, isOff, perform } from "./actions/action.ts";
+import { ACTIONS, type ActionGroup } from "./actions/actions.ts";
+import { VIEW } from "./actions/view.ts";
 import { openPreferencesDialog } from "./preferences/preferencesDialog.ts";
 
 /** What each entry of the main menu does, by its `data-value`. Projects and pages bring their own clicks. */
@@ -22,8 +24,8 @@ const ENTRIES: Readonly<Record<string, () => unknown>> = {
   "app-settings": openServerSettingsDialog,
   "audio-files": async () => (await import("../library/browser/audioBrowser.ts")).openAudioFileManager(),
   preferences: openPreferencesDialog,
-  splash: ACTIONS.startScreen.run,
-  shortcuts: () => togglePopup("keybindings-popup"),
+  splash: () => perform(VIEW.startScreen),
+  shortcuts: () => perform(VIEW.shortcuts),
   help: openHelp,
 };
 
@@ -45,9 +47,7 @@ export function fillActionMenus(): void {
 }
 
 function fillMenu(id: string, groups: readonly ActionGroup[]): void {
-  const offered = Object.values<Action>(ACTIONS).filter(
-    ({ menu, group }) => menu !== false && groups.includes(group),
-  );
+  const offered = groups.flatMap((group) => ACTIONS[group]).filter(({ menu }) => menu !== false);
   const items = offered.map((action) => ({ action, item: menuItem(action) }));
   const menu = document.getElementById(id);
   menu?.replaceChildren(...items.map(({ item }) => item));
@@ -63,12 +63,13 @@ function fillMenu(id: string, groups: readonly ActionGroup[]): void {
 }
 
 function menuItem(action: Action): HTMLElement {
-  const { label, key, isOn } = action;
+  const { label, isOn } = action;
+  const [key] = keysOf(action);
   const item = element(
     "div",
     { class: "velmora-menu-item", role: isOn ? "menuitemcheckbox" : "menuitem", tabindex: "-1" },
     label,
-    ...(key ? [element("kbd", { "aria-hidden": "true" }, keyLabel(key))] : []),
+    ...(key ? [element("kbd", { "aria-hidden": "true" }, typedKey(key))] : []),
   );
   item.addEventListener("click", () => {
     if (!isOff(action)) void perform(action);

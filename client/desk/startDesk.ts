@@ -1,5 +1,5 @@
 import { endRepeats } from "../engine/repeats.ts";
-import { ACTIONS, type Action, perform } from "./actions.ts";
+import { wireActionButtons } from "./actions/actionButton.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initHeldNames } from "./heldNames.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
@@ -23,16 +23,4 @@ export function startDesk(): void {
   initKeyboardShortcuts();
   initMidiInput();
   initHeldNames();
-}
-
-function wireActionButtons(): void {
-  for (const action of Object.values<Action>(ACTIONS)) wireActionButton(action);
-}
-
-/** Lets a button of the page do what its action does, and shows it. */
-export function wireActionButton(action: Action): void {
-  const button = action.button && document.getElementById(action.button);
-  if (!button) return;
-  button.addEventListener("click", (event) => void perform(action, event));
-  button.removeAttribute("data-needs");
 }

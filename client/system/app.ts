@@ -82,10 +82,13 @@ import { startFrames } from "../core/frame.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
-import { ACTIONS, perform } from "../desk/actions.ts";
+import { perform } from "../desk/actions/action.ts";
+import { wireActionButtons } from "../desk/actions/actionButton.ts";
+import { ALL_ACTIONS } from "../desk/actions/actions.ts";
+import { TOOLS } from "../desk/actions/tools.ts";
 import { initClientUI } from "../desk/clients/clientList.ts";
 import { initLineSign } from "../desk/lineSign.ts";
-import { startDesk, wireActionButton } from "../desk/startDesk.ts";
+import { startDesk } from "../desk/startDesk.ts";
 import { initTopbarOverflow } from "../desk/topbarOverflow.ts";
 import { localProjectFS } from "../files/localProjectFS.ts";
 import { populateProjectMenu } from "../projects/choose/projectMenus.ts";
@@ -110,13 +113,13 @@ initLineSign();
 initTopbarOverflow();
 if (view === "transport") {
   initTransportView();
-  wireActionButton(ACTIONS.liveConsole);
+  wireActionButtons(ALL_ACTIONS.filter(({ conducts }) => conducts));
 }
 if (view === "controlxy") {
   startFrames();
   void import("../desk/pads/showControlXY.ts").then(({ showControlXY }) => showControlXY());
 }
-if (view === "live" || view === "signals") void perform(ACTIONS.liveConsole);
+if (view === "live" || view === "signals") void perform(TOOLS.liveConsole);
 if (view === "score") {
   initTransport();
   initPagePicker();

@@ -1,7 +1,6 @@
 import { startFrames } from "../core/frame.ts";
 import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { setupStopwatchFullscreenToggle } from "../cues/timers/stopwatchPanel.ts";
-import { wireTransportButtons } from "../desk/transportButtons.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
 import { initPlayheadToggle } from "../transport/bars/playheadVisibility.ts";
 import { watchForBars } from "../transport/bars/revealBars.ts";
@@ -10,16 +9,13 @@ import { initBars } from "../transport/bars/transportUI.ts";
 import { initGestureZonesOverlay } from "../transport/gestures/gestureZonesOverlay.ts";
 import { initTransportTouch } from "../transport/gestures/transportTouch.ts";
 import { togglePlayButton } from "../transport/playState.ts";
-import { watchTransportKeys } from "../transport/transportKeys.ts";
 
 /** Puts the score into the performer's hands: every way to play it, move it and look at it. */
 export function initTransport(): void {
-  wireTransportButtons();
   togglePlayButton();
   setupStopwatchFullscreenToggle();
   pauseDismissClickHandler();
   initSeekBarListeners();
-  watchTransportKeys();
   initTransportTouch();
   refuseBrowserGestures();
   initBars();
@@ -30,7 +26,6 @@ export function initTransport(): void {
 
 /** The conductor's window: the room's transport, and no score. */
 export function initTransportView(): void {
-  wireTransportButtons();
   togglePlayButton();
   setupStopwatchFullscreenToggle();
   pauseDismissClickHandler();

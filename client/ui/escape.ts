@@ -29,6 +29,9 @@ const TIERS = [
 
 export type EscapeTier = (typeof TIERS)[number];
 
+/** For the list of shortcuts. */
+export const ESCAPE = { key: "Escape", label: "Back out of the current tool, panel or popup" } as const;
+
 const TEXT_FIELDS = "input, textarea, select, [contenteditable]:not([contenteditable='false'])";
 
 /** In the order in which they came: of two in one tier, the first is dismissed first. */
@@ -42,7 +45,7 @@ export function registerEscapeLayer(layer: EscapeLayer): void {
 addEventListener("keydown", backOut, { capture: true });
 
 function backOut(event: KeyboardEvent): void {
-  if (event.key !== "Escape" || event.defaultPrevented) return;
+  if (event.key !== ESCAPE.key || event.defaultPrevented) return;
   if (event.ctrlKey || event.metaKey || event.altKey) return;
   // A field cancels its own edit, and the browser closes a dialog of its own.
   if (event.target instanceof Element && event.target.matches(TEXT_FIELDS)) return;

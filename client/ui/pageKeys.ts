@@ -1,4 +1,5 @@
 import { isTypingInInput } from "../state/modes.ts";
+import { ESCAPE } from "./escape.ts";
 
 /** Whoever has a use for keys that are meant for no field or dialog, such as a tool in the performer's hand. */
 export interface KeyContext {
@@ -6,6 +7,8 @@ export interface KeyContext {
   readonly id: string;
   /** The highest is asked first; left out, 0. */
   readonly priority?: number;
+  /** Whatever has the focus, such as a list, has its keys first, and the scripts of a score hear of them as well. */
+  readonly yields?: true;
   isActive(): boolean;
   /** Answers whether it has used the key. Nobody else hears of it then. */
   handle(event: KeyboardEvent): boolean;
@@ -36,15 +39,18 @@ addEventListener("keydown", () => (isByHand = false), { capture: true });
 addEventListener("focusin", ({ target }) => (reached = isByHand ? null : target));
 
 /** Before anybody else hears of the key. */
-addEventListener("keydown", offer, { capture: true });
+addEventListener("keydown", (event) => offer(event, "first") && event.stopPropagation(), { capture: true });
+document.addEventListener("keydown", (event) => void offer(event, "yielding"));
 
-function offer(event: KeyboardEvent): void {
+function offer(event: KeyboardEvent, turn: "first" | "yielding"): boolean {
   // That one backs out of things.
-  if (event.key === "Escape" || !isPageKey(event)) return;
-  const inOrder = [...contexts.values()].sort((one, other) => (other.priority ?? 0) - (one.priority ?? 0));
-  if (!inOrder.some((context) => uses(context, event))) return;
-  event.preventDefault();
-  event.stopPropagation();
+  if (event.key === ESCAPE.key || !isPageKey(event)) return false;
+  const isTaken = [...contexts.values()]
+    .filter(({ yields = false }) => yields === (turn === "yielding"))
+    .sort((one, other) => (other.priority ?? 0) - (one.priority ?? 0))
+    .some((context) => uses(context, event));
+  if (isTaken) event.preventDefault();
+  return isTaken;
 }
 
 function uses(context: KeyContext, event: KeyboardEvent): boolean {

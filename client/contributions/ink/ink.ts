@@ -1,12 +1,13 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
+import { answerKey } from "../../ui/keyTable.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { onEditMode, setEditMode } from "../editMode.ts";
 import { chooseGroup, deleteSelectedGroup, toggleSelectedScope } from "./chosenGroups.ts";
 import { inkOverlay } from "./drawnStrokes.ts";
 import { watchInk } from "./inkHand.ts";
-import { handleDrawingKeydown } from "./inkKeys.ts";
+import { inkKeys } from "./inkKeys.ts";
 import { clearLocalStrokes, undoLastStroke } from "./ownStrokes.ts";
 import * as pen from "./pen.ts";
 import { createDrawToolbar } from "./toolbar.ts";
@@ -47,7 +48,7 @@ export function initDrawing(): void {
     id: "drawing",
     priority: 10,
     isActive: () => tools.inkTool() !== null,
-    handle: handleDrawingKeydown,
+    handle: (event) => answerKey(inkKeys, event),
   });
 }
 

@@ -1,9 +1,10 @@
 import { createColorPicker } from "../../ui/colorPicker.ts";
 import { getDrawingPresetColors } from "../../ui/colors.ts";
 import { element } from "../../ui/element.ts";
+import { pressedKey } from "../../ui/keyNames.ts";
 import { makeDraggable } from "../../ui/makeDraggable.ts";
 import { svgElement } from "../../ui/svgElement.ts";
-import { undoLastStroke } from "./ownStrokes.ts";
+import { UNDO_STROKE } from "./inkKeys.ts";
 import * as pen from "./pen.ts";
 import { showToolbar } from "./toolbarPlace.ts";
 import { isDrawMode, onInkTool, setDrawMode, toggleEraserMode, toggleSelectMode } from "./tools.ts";
@@ -30,8 +31,8 @@ export function createDrawToolbar(): void {
   const eraser = toolButton("draw-eraser-btn", "assets/icons/eraser.svg#i", toggleEraserMode);
   label(eraser, "Eraser (tap strokes to delete)");
   const share = toolButton("draw-share-btn", "assets/icons/share-2.svg#i", () => pen.toggleShareDrawing());
-  const undo = toolButton("draw-undo-btn", "assets/icons/undo-2.svg#i", undoLastStroke);
-  label(undo, "Undo last stroke (Ctrl+Z)");
+  const undo = toolButton("draw-undo-btn", "assets/icons/undo-2.svg#i", UNDO_STROKE.run);
+  label(undo, `Undo last stroke (${pressedKey(UNDO_STROKE.key)})`);
 
   const grip = element("div", { class: "vlm-draw-toolbar-handle" });
   const hints = element(

@@ -1,9 +1,11 @@
 import { isDedicatedView } from "../../state/view.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
+import { keyOf } from "../../ui/keyTable.ts";
 import { makePanel } from "../../ui/panel.ts";
 import { enterCueBrowse, exitCueBrowse } from "./browseCues.ts";
 import { chatInput, chatLines } from "./chat.ts";
+import { CONSOLE_KEYS, consoleKeys } from "./consoleKeys.ts";
 import { clearOutput, endTyping, logTyping, output } from "./consoleLog.ts";
 import { fetchScoreElements } from "./cueList.ts";
 import { editor, getCurrentLineAt, peerEditor, shownEditor, write } from "./editors.ts";
@@ -25,6 +27,7 @@ import { resolveTarget, selectRemotely, suggestions, targetInfo, targetInput } f
 
 /** A performer types cues in it and runs them on the score; it is made at its first opening. */
 const runLine = () => executeLine(getCurrentLineAt());
+const RUNS = { "run line": runLine, "run all": executeAll } as const;
 
 const sections = makeSections({
   target: section(
@@ -37,11 +40,7 @@ const sections = makeSections({
     targetInfo,
   ),
   buffers: tabBar,
-  editor: section(
-    editor,
-    peerEditor,
-    row(runButton("run line", "ctrl+enter", runLine), runButton("run all", "ctrl+shift+enter", executeAll)),
-  ),
+  editor: section(editor, peerEditor, row(runButton("run line"), runButton("run all"))),
   chat: section(chatLines, chatInput),
   monitor,
   output: section(
@@ -93,19 +92,22 @@ function closed(): void {
 
 /** Wherever the focus is, before any field hears of it. */
 function runByKey(event: KeyboardEvent): void {
-  if (event.key !== "Enter" || !event.ctrlKey || !panel.isOpen()) return;
+  const does = meaningOf(event);
+  if (!does || does === "browse cues" || !panel.isOpen()) return;
   event.preventDefault();
   event.stopImmediatePropagation();
-  if (event.shiftKey) executeAll();
-  else runLine();
+  RUNS[does]();
 }
 
 function editByKey(event: KeyboardEvent): void {
   if (event.key === "Tab") write("  ", editor.selectionStart, editor.selectionStart);
-  else if (event.key === "j" && event.ctrlKey) enterCueBrowse();
+  else if (meaningOf(event) === "browse cues") enterCueBrowse();
   else return;
   event.preventDefault();
 }
+
+/** Command has its own use in a text. */
+const meaningOf = (event: KeyboardEvent) => (event.metaKey ? undefined : consoleKeys.get(keyOf(event))?.does);
 
 /** The page knows no elements: it has their names from the score's file. */
 function aimFromAfar(): void {
@@ -141,9 +143,10 @@ function tool(sign: string, title: string, run: () => void): HTMLButtonElement {
 }
 
 /** The focus stays in the text, so that the next line can be typed. */
-function runButton(label: string, keys: string, run: () => void): HTMLButtonElement {
-  const made = small(label, run);
-  made.append(element("kbd", {}, keys));
+function runButton(label: keyof typeof RUNS): HTMLButtonElement {
+  const made = small(label, RUNS[label]);
+  const key = CONSOLE_KEYS.find(({ does }) => does === label)?.key ?? "";
+  made.append(element("kbd", {}, key.toLowerCase()));
   made.addEventListener("mousedown", (event) => event.preventDefault());
   return made;
 }

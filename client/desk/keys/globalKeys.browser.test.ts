@@ -6,7 +6,9 @@ import { transport } from "../../state/transport.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { isPopupOpen } from "../../ui/popups.ts";
-import { initKeyboardShortcuts, runGlobalKey } from "./globalKeys.ts";
+import { TOOLS } from "../actions/tools.ts";
+import { TRANSPORT } from "../actions/transport.ts";
+import { initKeyboardShortcuts, pressKeyOf } from "./globalKeys.ts";
 
 vi.mock("../../transport/pages/returnToScore.ts", { spy: true });
 
@@ -56,7 +58,7 @@ test("keys belong to fields, dialogs and tools in the hand first, and with Ctrl 
 
 test("on a locked device the transport rests, and the tools of authors leave their keys alone", () => {
   modes.transportControlsDisabled = true;
-  expect([press(" "), transport.isPlaying, press("n"), runGlobalKey("n")]).toEqual([
+  expect([press(" "), transport.isPlaying, press("n"), pressKeyOf(TOOLS.notationEdit)]).toEqual([
     true,
     false,
     false,
@@ -72,13 +74,37 @@ test("a pedal turns pages, with Shift on this screen alone", () => {
   press("PageDown");
   press("PageDown", { shiftKey: true });
   press("PageUp", { shiftKey: true });
-  runGlobalKey("PageUp");
+  pressKeyOf(TRANSPORT.previous);
   expect(vi.mocked(turnPage).mock.calls).toEqual([[{ local: false }], [{ local: true }]]);
   expect(vi.mocked(returnToScrollingScore).mock.calls).toEqual([[{ local: true }], [{ local: false }]]);
 });
 
-test("the list names each key with what it does, and nothing that has none", () => {
-  const text = document.getElementById("keybindings-popup")!.textContent;
-  expect(text).toContain("PgDnNext mark / turn page (pedal; Shift: just me)");
-  expect(text).not.toContain("Notation create");
+test("arrows are left to what has the focus, and a score's own script hears of them", () => {
+  const heard = vi.fn();
+  addEventListener("keydown", heard);
+  const list = document.body.appendChild(document.createElement("button"));
+  list.addEventListener("keydown", (event) => event.preventDefault(), { once: true });
+  const before = transport.playheadX;
+  press("ArrowRight", {}, list);
+  expect(transport.playheadX).toBe(before);
+  press("ArrowRight", {}, list);
+  expect(transport.playheadX).toBeGreaterThan(before);
+  expect(heard).toHaveBeenCalledTimes(2);
+  removeEventListener("keydown", heard);
+  list.remove();
+});
+
+test("the list shows what the keys of the page and of its tools do, and nothing that has none", () => {
+  const lines = [...document.querySelectorAll("#keybindings-popup tr")].map(({ textContent }) => textContent);
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      "PgDnNext mark / turn page (pedal; Shift: just me)",
+      "← →Seek back / forward",
+      "+ −Speed up / down",
+      "D E VDraw / eraser / select (while drawing)",
+      "Ctrl+Z / YUndo / redo",
+      "Ctrl+JCue browser in live console",
+    ]),
+  );
+  expect(lines.join()).not.toContain("Notation create");
 });

@@ -1,27 +1,29 @@
 import { modes } from "../../state/modes.ts";
+import { keyOf } from "../../ui/keyTable.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
-import { ACTIONS, type Action, isOff, perform } from "../actions.ts";
+import { type Action, isOff, perform } from "../actions/action.ts";
+import { PAGE_KEYS } from "../actions/actions.ts";
 import { fillShortcutList } from "./shortcutList.ts";
 
 /** Lets the keys of the page's actions work, once the tool in the performer's hand has left them alone. */
 export function initKeyboardShortcuts(): void {
   fillShortcutList();
-  registerKeyContext({
-    id: "page",
-    priority: -1,
-    isActive: () => true,
-    handle: (event) => !(event.ctrlKey || event.metaKey || event.altKey) && runGlobalKey(event.key, event),
-  });
+  const answer = (event: KeyboardEvent, yields?: true) => {
+    const action = PAGE_KEYS.get(keyOf(event));
+    return action !== undefined && action.yields === yields && pressKeyOf(action, event);
+  };
+  const context = { priority: -1, isActive: () => true };
+  registerKeyContext({ ...context, id: "page", handle: (event) => answer(event) });
+  registerKeyContext({ ...context, id: "page-last", yields: true, handle: (event) => answer(event, true) });
 }
 
-/** Does what a key does, also for a pedal that has none. Answers whether the key has a use now. */
-export function runGlobalKey(key: string, { shiftKey = false, repeat = false } = {}): boolean {
-  const action = Object.values<Action>(ACTIONS).find((candidate) => candidate.key === key);
-  if (!action || isOff(action)) return false;
+/** Does what the action's key does, also for a pedal that has none. Answers whether the key has a use now. */
+export function pressKeyOf(action: Action, { shiftKey = false, repeat = false } = {}): boolean {
+  if (isOff(action)) return false;
   // A key that is held down would start and stop the room thirty times a second.
   if ((modes.transportControlsDisabled && action.locked === "rests") || (repeat && !action.repeats))
     return true;
-  void perform(action, { shiftKey });
-  console.log(`[shortcuts] ${key} → ${action.label}`);
+  void perform(action, { shiftKey, by: "key" });
+  console.log(`[shortcuts] ${action.key} → ${action.label}`);
   return true;
 }

@@ -1,41 +1,31 @@
+import { EDIT_KEYS } from "../../contributions/editKeys.ts";
+import { INK_KEYS } from "../../contributions/ink/inkKeys.ts";
 import { element } from "../../ui/element.ts";
+import { ESCAPE } from "../../ui/escape.ts";
+import { pressedKey, typedKey } from "../../ui/keyNames.ts";
+import { type KeyRow, keysOf } from "../../ui/keyTable.ts";
 import { showPagePart } from "../../ui/pageParts.ts";
 import { showPopup } from "../../ui/popups.ts";
-import { ACTIONS, type Action } from "../actions.ts";
+import { ACTIONS } from "../actions/actions.ts";
+import { CONSOLE_KEYS } from "../console/consoleKeys.ts";
 
-interface Shortcut {
-  readonly key: string;
-  readonly group: string;
-  readonly label: string;
+interface Listed extends KeyRow {
+  readonly listedAs?: string;
 }
 
-/** Keys that other modules handle. */
-const EXTERNAL_KEYS: readonly Shortcut[] = [
-  { key: "← →", group: "Transport", label: "Seek back / forward" },
-  { key: "↓ ↑", group: "Transport", label: "Previous / next rehearsal mark" },
-  { key: "+  −", group: "Transport", label: "Speed up / down" },
-  { key: "Esc", group: "Transport", label: "Back out of the current tool, panel or popup" },
-  { key: "D E V", group: "Drawing", label: "Draw / eraser / select (while drawing)" },
-  { key: "S", group: "Drawing", label: "Toggle scope of selection" },
-  { key: "Del", group: "Drawing", label: "Delete selection" },
-  { key: "Ctrl+Z / Y", group: "Editing", label: "Undo / redo" },
-  { key: "Ctrl+C / V", group: "Editing", label: "Copy / paste" },
-  { key: "Ctrl+Enter", group: "Editing", label: "Run line in live console" },
-  { key: "Ctrl+J", group: "Editing", label: "Cue browser in live console" },
-];
-
-const KEY_LABELS: Readonly<Record<string, string>> = { " ": "Space", PageDown: "PgDn", PageUp: "PgUp" };
-
-export const keyLabel = (key: string): string => KEY_LABELS[key] ?? key;
+/** What keys do, by what it is for. A tool's keys have their meaning while it is in the hand. */
+const PAGE: Readonly<Record<string, readonly Listed[]>> = {
+  ...ACTIONS,
+  Transport: [...ACTIONS.Transport, ESCAPE],
+};
+const TOOLS: Readonly<Record<string, readonly Listed[]>> = {
+  Drawing: INK_KEYS,
+  Editing: [...EDIT_KEYS, ...CONSOLE_KEYS],
+};
 
 /** All keys of the page, by what they are for. */
 export function fillShortcutList(): void {
   const popup = document.getElementById("keybindings-popup");
-  const ofActions = Object.values<Action>(ACTIONS).flatMap(({ key, group, label }) =>
-    key ? [{ key, group, label }] : [],
-  );
-  const all = [...ofActions, ...EXTERNAL_KEYS];
-  const groups = [...new Set(all.map(({ group }) => group))];
   const close = element("button", { id: "close-keybindings", type: "button", class: "button" }, "Close");
   close.addEventListener("click", () => showPopup("keybindings-popup", false));
   popup?.replaceChildren(
@@ -43,21 +33,31 @@ export function fillShortcutList(): void {
     element(
       "div",
       { class: "shortcut-groups" },
-      ...groups.map((name) =>
-        section(
-          name,
-          all.filter(({ group }) => group === name),
-        ),
-      ),
+      ...Object.entries(PAGE).map(([name, rows]) => section(name, linesOf(rows, typedKey))),
+      ...Object.entries(TOOLS).map(([name, rows]) => section(name, linesOf(rows, pressedKey))),
     ),
     close,
   );
   showPagePart("shortcuts");
 }
 
-function section(name: string, shortcuts: readonly Shortcut[]): HTMLElement {
-  const rows = shortcuts.map(({ key, label }) =>
-    element("tr", {}, element("td", {}, element("kbd", {}, keyLabel(key))), element("td", {}, label)),
+/** The keys of each line, by what it says. */
+export function linesOf(rows: readonly Listed[], nameKey: (key: string) => string): Map<string, string> {
+  const lines = new Map<string, string>();
+  for (const row of rows) {
+    const [key] = keysOf(row);
+    const text = row.listedAs ?? row.label;
+    if (!key || !text) continue;
+    const before = lines.get(text);
+    const name = nameKey(key);
+    lines.set(text, before ? `${before} ${name}`.replace(" Ctrl+", " / ") : name);
+  }
+  return lines;
+}
+
+function section(name: string, lines: ReadonlyMap<string, string>): HTMLElement {
+  const rows = [...lines].map(([text, keys]) =>
+    element("tr", {}, element("td", {}, element("kbd", {}, keys)), element("td", {}, text)),
   );
   return element("section", {}, element("h3", {}, name), element("table", {}, ...rows));
 }

@@ -1,8 +1,9 @@
 import { cueTextOf } from "../../engine/cueText.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { readCues } from "../../engine/scanCues.ts";
-import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../../transport/jumps/transportNav.ts";
-import { runGlobalKey } from "../keys/globalKeys.ts";
+import { perform } from "../actions/action.ts";
+import { TRANSPORT } from "../actions/transport.ts";
+import { pressKeyOf } from "../keys/globalKeys.ts";
 
 export interface MidiAction {
   readonly label: string;
@@ -13,12 +14,12 @@ export interface MidiAction {
 
 /** What a pedal or key can be taught, by the names that browsers remember. */
 export const MIDI_ACTIONS: Readonly<Record<string, MidiAction>> = {
-  playPause: { label: "Play / pause", run: () => runGlobalKey(" ") },
-  pageDown: { label: "Next mark / turn page", run: () => runGlobalKey("PageDown") },
-  pageUp: { label: "Previous mark / back", run: () => runGlobalKey("PageUp") },
+  playPause: { label: TRANSPORT.play.label, run: () => pressKeyOf(TRANSPORT.play) },
+  pageDown: { label: "Next mark / turn page", run: () => pressKeyOf(TRANSPORT.next) },
+  pageUp: { label: "Previous mark / back", run: () => pressKeyOf(TRANSPORT.previous) },
   // These two also move a device whose transport is locked.
-  nextMark: { label: "Next rehearsal mark", run: jumpToNextRehearsalMark },
-  prevMark: { label: "Previous rehearsal mark", run: jumpToPreviousRehearsalMark },
+  nextMark: { label: "Next rehearsal mark", run: () => perform(TRANSPORT.nextMark) },
+  prevMark: { label: "Previous rehearsal mark", run: () => perform(TRANSPORT.previousMark) },
   cue: {
     label: "Fire cue by id…",
     asks: "Cue element id to fire (as in the SVG):",

@@ -39,6 +39,13 @@ export function letGo(by: Hold, atEnd?: () => void): boolean {
   return true;
 }
 
+/** A key that is held down repeats its step; the page plays on when it has come to rest. */
+export function seekByKey(step: () => void): void {
+  holdPlayhead("key");
+  step();
+  letGo("key");
+}
+
 /** The hold was taken away: the page goes back to where it had last taken the room. */
 export function dropPlayhead(by: Hold): void {
   if (!holds.delete(by) || holds.size > 0) return;

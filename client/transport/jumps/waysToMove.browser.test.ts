@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../../core/frame.ts";
 import { send } from "../../core/room.ts";
+import { initKeyboardShortcuts } from "../../desk/keys/globalKeys.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { modes } from "../../state/modes.ts";
 import { transport } from "../../state/transport.ts";
@@ -9,7 +10,6 @@ import { initSeekBarListeners } from "../bars/seekBar.ts";
 import { endScrub, scrubTo } from "../gestures/scrub.ts";
 import { initTransportTouch } from "../gestures/transportTouch.ts";
 import { setSpeedCueMap } from "../speed/speedMarkers.ts";
-import { watchTransportKeys } from "../transportKeys.ts";
 import { relocate } from "./relocate.ts";
 import { holdPlayhead } from "./seek.ts";
 
@@ -22,7 +22,7 @@ beforeAll(async () => {
   document.body.insertAdjacentHTML("beforeend", more);
   initSeekBarListeners();
   initTransportTouch();
-  watchTransportKeys();
+  initKeyboardShortcuts();
 });
 beforeEach(() => {
   Object.assign(transport, { duration: 100_000, isPlaying: true });

@@ -1,0 +1,51 @@
+import { isStartScreenShown } from "../../projects/choose/startScreen.ts";
+import { modes } from "../../state/modes.ts";
+import { isMusicOpen } from "../../state/openMusic.ts";
+import type { KeyRow } from "../../ui/keyTable.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+
+/** What performers can have the page do by a key, a button, the main menu or a pedal. */
+export interface Action extends KeyRow {
+  readonly label: string;
+  /** In the list of shortcuts, for actions that share a line there, such as a step back and one forward. */
+  readonly listedAs?: string;
+  /** Whatever has the focus, such as a list, has the key first, and the scripts of a score hear of it as well. */
+  readonly yields?: true;
+  /** Held down, the key does it again and again. */
+  readonly repeats?: true;
+  /** The id of its button, which shows as soon as there is something to run. */
+  readonly button?: string;
+  /** False for what the bar or the main menu offers anyway; all else stands there by its group, for fingers. */
+  readonly menu?: false;
+  /** Where the transport is locked, the key does nothing, or is left to others as if it had no use. */
+  readonly locked?: "rests" | "off";
+  /** Has a use also before any music is in sight. */
+  readonly anywhere?: true;
+  /** Its button works also in the conductor's window, which has no score and no keys. */
+  readonly conducts?: true;
+  isOn?(): boolean;
+  run(how: Press): unknown;
+}
+
+/** How an action is asked for. */
+export interface Press {
+  readonly shiftKey: boolean;
+  readonly by?: "key" | "button";
+}
+
+/** A locked device keeps authors' tools from sleeves. What goes with music has no use while none is in sight. */
+export function isOff({ locked, anywhere }: Action): boolean {
+  if (locked === "off" && modes.transportControlsDisabled) return true;
+  return !anywhere && (!isMusicOpen() || isStartScreenShown());
+}
+
+/** Does it, whoever asks. What fails is told, and the rest of the page goes on. */
+export async function perform(action: Action, how: Press = { shiftKey: false }): Promise<void> {
+  try {
+    await action.run(how);
+  } catch (error) {
+    console.warn(`[shortcuts] "${action.key ?? ""}" (${action.label}) threw`, error);
+    // Some tools come from the server with their first use.
+    showNotice(`“${action.label}” does not work at the moment. Try again soon.`);
+  }
+}

@@ -1,0 +1,58 @@
+import { areAnimationsFrozen, freezeAnimations } from "../../animation/animationClock.ts";
+import { showSplashScreen, toggleSplashScreen } from "../../projects/choose/startScreen.ts";
+import { resetZoom, zoomIn, zoomOut } from "../../score/scoreZoom.ts";
+import { isMusicOpen } from "../../state/openMusic.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
+import { togglePopup } from "../../ui/popups.ts";
+import { toggleFullscreen } from "../fullscreen.ts";
+import type { Action } from "./action.ts";
+
+/** What this screen shows, and how large. */
+export const VIEW = {
+  fullscreen: { key: "f", label: "Fullscreen", anywhere: true, run: toggleFullscreen },
+  freeze: {
+    key: "F",
+    label: "Freeze animations",
+    anywhere: true,
+    isOn: areAnimationsFrozen,
+    run() {
+      freezeAnimations(!areAnimationsFrozen());
+      // Nothing else on a still score would say why.
+      showNotice(
+        areAnimationsFrozen()
+          ? "Animations stand still on this screen. The same key or menu entry lets them go on."
+          : "Animations go on.",
+      );
+    },
+  },
+  startScreen: {
+    key: "t",
+    label: "Splash screen",
+    anywhere: true,
+    menu: false,
+    // Else there is nothing behind it, also when a project could not be opened.
+    run: () => (isMusicOpen() ? toggleSplashScreen() : showSplashScreen()),
+  },
+  zoomIn: {
+    key: "]",
+    label: "Zoom in (local view only)",
+    anywhere: true,
+    repeats: true,
+    run: zoomIn,
+  },
+  zoomOut: {
+    key: "[",
+    label: "Zoom out (local view only)",
+    anywhere: true,
+    repeats: true,
+    run: zoomOut,
+  },
+  fitZoom: { key: "\\", label: "Zoom: back to fit", anywhere: true, run: resetZoom },
+  shortcuts: {
+    key: "h",
+    label: "This shortcut list",
+    anywhere: true,
+    menu: false,
+    run: () => togglePopup("keybindings-popup"),
+  },
+} satisfies Readonly<Record<string, Action>>;

@@ -1,0 +1,23 @@
+const NAMES: Readonly<Record<string, string>> = {
+  " ": "Space",
+  ArrowDown: "↓",
+  ArrowLeft: "←",
+  ArrowRight: "→",
+  ArrowUp: "↑",
+  Delete: "Del",
+  Escape: "Esc",
+  PageDown: "PgDn",
+  PageUp: "PgUp",
+  "-": "−",
+};
+
+/** What one types: "m" and "M" are two. */
+export const typedKey = (key: string): string => NAMES[key] ?? key;
+
+/** What is written on the keys that one presses: "M" and "Shift+M". */
+export function pressedKey(key: string): string {
+  const [, held = "", last = key] = /^(.+\+)?(.+)$/s.exec(key) ?? [];
+  if (last.length > 1 || last.toLowerCase() === last.toUpperCase()) return held + typedKey(last);
+  const isShifted = !held && last !== last.toLowerCase();
+  return `${isShifted ? "Shift+" : held}${last.toUpperCase()}`;
+}
