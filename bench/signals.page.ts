@@ -1,5 +1,5 @@
 import { bindParam } from "../client/control/paramBinding.ts";
-import { publish } from "../client/control/publish.ts";
+import { publishSignal } from "../client/control/publishSignal.ts";
 
 /** A full stage: 100 movers publish three values in each of 60 frames a second, and a cue follows each mover. */
 const MOVERS = 100;
@@ -29,7 +29,7 @@ export function publishAll(): number {
       channels.t = frame / 601;
       channels.x = frame / 602;
       channels.y = frame / 603;
-      publish("o2p", uid, channels);
+      publishSignal("o2p", uid, channels);
     }
   });
 }

@@ -1,6 +1,6 @@
 import type { OscMessage } from "../../common/oscPacket.ts";
 import { sendOSC } from "../control/oscOutput.ts";
-import { publish, restore } from "../control/publish.ts";
+import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { makeListeners } from "../core/listeners.ts";
 import type { Scope } from "../core/scope.ts";
 import type { CueValue } from "../parser/ast.ts";
@@ -50,7 +50,7 @@ export function makeStage(
   }: { readonly resumeAt?: RunPlace | null; readonly life?: Scope } = {},
 ): Stage {
   // What joins a run of other pages begins in the middle of it: no threshold was passed on the way there.
-  let tell = resumeAt === null ? publish : restore;
+  let tell = resumeAt === null ? publishSignal : restoreSignal;
   let isHeard = false;
   const stage: Stage = {
     element,
@@ -64,7 +64,7 @@ export function makeStage(
     report(t, channels) {
       cfg._currentT = t;
       tell(cfg.kind, cfg.uid, channels);
-      tell = publish;
+      tell = publishSignal;
     },
     send(make, options) {
       if (!isOscEnabled(cfg)) {

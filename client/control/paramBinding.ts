@@ -1,11 +1,11 @@
-import { publish as publishNames, publishState } from "../core/pageGlobals.ts";
+import { publish, publishState } from "../core/pageGlobals.ts";
 import type { Combination, OscRef, SignalRef } from "../parser/ast.ts";
 import { BindingPresets, getPreset } from "./bindingPresets.ts";
 import { describeCombination, foldSignals } from "./combination.ts";
 import { applyCurve, mapRange } from "./curves.ts";
 import { ownBinding, ownedBindingCount, releaseAllBindings, releaseBinding } from "./ownedBindings.ts";
 import { followNumber, get, pathOf, readNumber } from "./paramBus.ts";
-import { publish } from "./publish.ts";
+import { publishSignal } from "./publishSignal.ts";
 import { VEL_IDLE_MS, VEL_WINDOW_MS, velocityChannels } from "./velocity.ts";
 
 export {
@@ -14,7 +14,7 @@ export {
   getPreset,
   mapRange,
   ownedBindingCount,
-  publish,
+  publishSignal as publish,
   releaseAllBindings,
   releaseBinding,
   VEL_IDLE_MS,
@@ -176,13 +176,13 @@ function typeOf(value: unknown): unknown {
   return typeof value === "object" && value !== null && "type" in value ? value.type : undefined;
 }
 
-publishNames({
+publish({
   velmoraBinding: {
     bindParam,
     releaseBinding,
     releaseAllBindings,
     ownedBindingCount,
-    publish,
+    publish: publishSignal,
     velocityChannels,
     isSignalRef,
     isOscRef,

@@ -1,4 +1,5 @@
-import { bindParam, isOscRef, isSignalRef, publish, releaseBinding } from "../control/paramBinding.ts";
+import { bindParam, isOscRef, isSignalRef, releaseBinding } from "../control/paramBinding.ts";
+import { publishSignal } from "../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { defineCue } from "../engine/defineCue.ts";
@@ -167,7 +168,7 @@ function show(image: ShownImage, wanted: number): void {
   image.index = index;
   showPicture(image, index);
   const uid = image.cue && cueUid(image.cue, null);
-  if (uid) publish("image", uid, { index, t: last > 0 ? index / last : 0 });
+  if (uid) publishSignal("image", uid, { index, t: last > 0 ? index / last : 0 });
 }
 
 /** Goes by the moment at which it has begun, so that all screens leaf together. */

@@ -1,6 +1,6 @@
 import { within01 } from "../../common/within01.ts";
-import { publish as publishSignal, velocityChannels } from "../control/paramBinding.ts";
-import { restore as restoreSignal } from "../control/publish.ts";
+import { velocityChannels } from "../control/paramBinding.ts";
+import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";

@@ -1,6 +1,6 @@
 import { within01 } from "../../common/within01.ts";
 import { set } from "../control/paramBus.ts";
-import { publish, restore } from "../control/publish.ts";
+import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { reasonOf } from "../core/askServer.ts";
 import { watchFrame } from "../core/frame.ts";
 import { onMessage, send } from "../core/room.ts";
@@ -149,7 +149,7 @@ watchFrame("signals", ({ now, dt }) => {
   const heard = isOthers ? others.amp : ear!.loudness();
   const amp = Math.max(heard, (level ?? 0) * Math.exp(-dt / RELEASE));
   // How loud it was before anybody listened is no event.
-  (level === null ? restore : publish)("adc", "adc", { amp });
+  (level === null ? restoreSignal : publishSignal)("adc", "adc", { amp });
   level = amp;
   if (!isOthers) tellOthers(amp, now);
 });

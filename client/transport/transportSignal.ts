@@ -1,5 +1,5 @@
 import { within01 } from "../../common/within01.ts";
-import { publish, restore } from "../control/publish.ts";
+import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { watchFrame } from "../core/frame.ts";
 import { referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
@@ -12,7 +12,7 @@ let isRestored = true;
 watchFrame("signals", () => {
   const width = referenceWidth();
   if (!(width > 0)) return;
-  const tell = isRestored ? restore : publish;
+  const tell = isRestored ? restoreSignal : publishSignal;
   isRestored = false;
   tell("transport", "transport", {
     t: within01(transport.playheadX / width),

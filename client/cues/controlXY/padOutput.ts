@@ -1,5 +1,5 @@
 import { hasOscOutput, sendOSC } from "../../control/oscOutput.ts";
-import { PUBLISH_THROTTLE_MS, publish, restore } from "../../control/publish.ts";
+import { PUBLISH_THROTTLE_MS, publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { notePlace, type RoomPlace, tellPlace } from "../../control/roomPlaces.ts";
 import { paced } from "../../core/pace.ts";
 import type { Scope } from "../../core/scope.ts";
@@ -40,7 +40,7 @@ export function makePadOutput(
     () => {
       const channels = [...forSignals].map(channelsOf);
       forSignals.clear();
-      publish("controlXY", uid, Object.assign({}, ...channels));
+      publishSignal("controlXY", uid, Object.assign({}, ...channels));
     },
     scope,
   );
@@ -99,7 +99,7 @@ export function makePadOutput(
       }
     },
     restored(handle) {
-      restore("controlXY", uid, channelsOf(handle));
+      restoreSignal("controlXY", uid, channelsOf(handle));
     },
   };
 }

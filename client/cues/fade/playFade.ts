@@ -2,7 +2,7 @@ import { within01 } from "../../../common/within01.ts";
 import { type AnimCfg, isOscEnabled } from "../../animation/animCfg.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
-import { PUBLISH_THROTTLE_MS, publish } from "../../control/publish.ts";
+import { PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { type Drawn, showOpacity } from "./opacity.ts";
@@ -69,7 +69,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
       const last = opacity ?? from;
       // The bus drops what comes too soon after the value before, and whoever follows would stop short of the end.
       runAfter(PUBLISH_THROTTLE_MS, () => {
-        if (cfg._anim === run) publish("fade", fade.name, { opacity: last });
+        if (cfg._anim === run) publishSignal("fade", fade.name, { opacity: last });
       });
     },
   });
@@ -121,7 +121,7 @@ function stopAfter({ cue, target }: Fade, from: number, seconds: number): void {
 }
 
 function tell(fade: Fade, opacity: number): void {
-  publish("fade", fade.name, { opacity });
+  publishSignal("fade", fade.name, { opacity });
   sendFade(fade, opacity);
 }
 

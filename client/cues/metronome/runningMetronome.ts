@@ -1,5 +1,5 @@
 import { sendOSC } from "../../control/oscOutput.ts";
-import { publish, restore } from "../../control/publish.ts";
+import { publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { outputDelay } from "../../sound/audioClock.ts";
 import { identity } from "../../state/identity.ts";
@@ -79,7 +79,7 @@ export class RunningMetronome {
       if (this.endsAt !== null) this.endsAt += ms;
     });
     const pulse = start.isJoining ? pulseAt(this.beats, now) : null;
-    if (pulse) restore("metro", uid, pulse);
+    if (pulse) restoreSignal("metro", uid, pulse);
     this.tick();
   }
 
@@ -128,7 +128,7 @@ export class RunningMetronome {
     }
     this.timer = runAfter(TICK_MS, () => this.tick());
     const pulse = pulseAt(this.beats, now);
-    if (pulse) publish("metro", uid, pulse);
+    if (pulse) publishSignal("metro", uid, pulse);
     for (const beat of dueBeats(this.beats, this.next, now, this.clicks ? outputDelay() : 0)) {
       this.next = beat + 1;
       const end = Math.min(

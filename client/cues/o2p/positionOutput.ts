@@ -2,7 +2,7 @@ import { within01 } from "../../../common/within01.ts";
 import { isOscEnabled } from "../../animation/animCfg.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
-import { restore } from "../../control/publish.ts";
+import { restoreSignal } from "../../control/publishSignal.ts";
 import { type VelocityChannels, velocityChannels } from "../../control/velocity.ts";
 import { watchLayout } from "../../core/frame.ts";
 import type { Point } from "../../score/paths/piece.ts";
@@ -107,7 +107,7 @@ export function makePositionOutput(
       const told = turned === undefined ? channels : { ...channels, p: turned };
       if (by === "nobody") {
         before = t;
-        restore(cfg.kind, cfg.uid, told);
+        restoreSignal(cfg.kind, cfg.uid, told);
         return;
       }
       report(progress ?? t, told);

@@ -2,7 +2,7 @@ import { animationUid } from "../../animation/animationUid.ts";
 import { lastOfEach } from "../../animation/animCfg.ts";
 import { clearRunningAnimation, registerRunningAnimation } from "../../animation/registry.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
-import { publish, restore } from "../../control/publish.ts";
+import { publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { type FrameTime, watchFrame } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
@@ -103,14 +103,14 @@ function tick({ now }: FrameTime): void {
 function follow(lane: Lane, t: number, now: number): void {
   const { uid, addr, min, max } = lane;
   const v = heightAt(pathTable(lane.path), t, geometry.scrollMode === "vertical");
-  if (lane.isLandedOn) restore("oscCtrl", uid, { t, v });
+  if (lane.isLandedOn) restoreSignal("oscCtrl", uid, { t, v });
   const value = min + v * (max - min);
   if (now - lane.sentAt < LEAST_GAP_MS || !(lane.isContinuous || isNews(value, lane.sent, lane))) return;
   lane.sent = value;
   lane.sentAt = now;
   lane.overlay.update(`val:${value.toFixed(3)}  t:${t.toFixed(3)}`);
   sendOSC({ type: "osc_control", addr, uid, value, t, timestamp: Date.now() });
-  if (!lane.isLandedOn) publish("oscCtrl", uid, { t, v });
+  if (!lane.isLandedOn) publishSignal("oscCtrl", uid, { t, v });
 }
 
 function numberOr(value: CueValue | undefined, usual: number): number {

@@ -1,4 +1,4 @@
-import { publish as publishSignal } from "../../control/publish.ts";
+import { publishSignal } from "../../control/publishSignal.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";

@@ -1,4 +1,5 @@
-import { bindParam, publish } from "../../control/paramBinding.ts";
+import { bindParam } from "../../control/paramBinding.ts";
+import { publishSignal } from "../../control/publishSignal.ts";
 import type { Scope } from "../../core/scope.ts";
 import { toRate } from "./steps.ts";
 import type { VideoParams } from "./videoParams.ts";
@@ -26,7 +27,7 @@ export function joinSignals(
 
   const report = () => {
     const { currentTime: time, duration } = video;
-    publish("video", uid, { time, t: duration > 0 && duration < Infinity ? time / duration : 0 });
+    publishSignal("video", uid, { time, t: duration > 0 && duration < Infinity ? time / duration : 0 });
   };
   const reportFrame = () => {
     report();

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
-import { publish, restore } from "./publish.ts";
+import { publishSignal, restoreSignal } from "./publishSignal.ts";
 import { velocityChannels } from "./velocity.ts";
 
 beforeEach(() => {
@@ -10,20 +10,25 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 test("a publisher is heard once in 16 ms, each kind on its own", () => {
-  publish("o2p", "fx", { t: 0.1, "handle.x": 0.5 });
+  publishSignal("o2p", "fx", { t: 0.1, "handle.x": 0.5 });
   vi.advanceTimersByTime(10);
-  publish("o2p", "fx", { t: 0.2 });
-  publish("scale", "fx", { sx: 2 });
+  publishSignal("o2p", "fx", { t: 0.2 });
+  publishSignal("scale", "fx", { sx: 2 });
   expect(snapshot("fx.")).toEqual({ "fx.t": 0.1, "fx.handle.x": 0.5, "fx.sx": 2 });
   vi.advanceTimersByTime(10);
-  publish("o2p", "fx", { t: 0.3 });
+  publishSignal("o2p", "fx", { t: 0.3 });
   expect(get("fx.t")).toBe(0.3);
 });
 
 test("only finite numbers are written, with who wrote them", () => {
   const metas: SignalMeta[] = [];
   const end = subscribe("odd.*", (_value, _path, meta) => metas.push(meta));
-  publish("o2p", "odd", { a: "text", b: Number.NaN, c: [1], d: undefined, t: 0.5 }, { uid: "?", lane: 3 });
+  publishSignal(
+    "o2p",
+    "odd",
+    { a: "text", b: Number.NaN, c: [1], d: undefined, t: 0.5 },
+    { uid: "?", lane: 3 },
+  );
   end();
   expect(snapshot("odd.")).toEqual({ "odd.t": 0.5 });
   const timestamp = performance.now();
@@ -33,12 +38,12 @@ test("only finite numbers are written, with who wrote them", () => {
 test("what follows a source that is put back is put back with it", () => {
   const restored: unknown[] = [];
   const ends = [
-    subscribe("knob.t", (t) => publish("image", "picture", { t })),
+    subscribe("knob.t", (t) => publishSignal("image", "picture", { t })),
     subscribe("picture.t", (t, _path, { isRestored }) => restored.push([t, isRestored])),
   ];
-  restore("drag", "knob", { t: 0.7 });
+  restoreSignal("drag", "knob", { t: 0.7 });
   vi.advanceTimersByTime(20);
-  publish("drag", "knob", { t: 0.8 });
+  publishSignal("drag", "knob", { t: 0.8 });
   for (const end of ends) end();
   expect(restored).toEqual([
     [0.7, true],
@@ -64,7 +69,7 @@ test("speed is the way travelled in the last 200 ms, and rests soon after the la
   }
   expect(last).toEqual({ vel: 1000, vx: 0, vy: 0, tvel: 2 });
 
-  publish("o2p", "mover", last);
+  publishSignal("o2p", "mover", last);
   vi.advanceTimersByTime(119);
   expect(get("mover.vel")).toBe(1000);
   vi.advanceTimersByTime(1);

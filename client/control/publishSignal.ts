@@ -25,7 +25,7 @@ const publishers = new Map<string, Map<string, Publisher>>();
  * Writes the finite numbers among the channels onto the signal bus, each under "uid.channel". A call within
  * 16 ms of the last accepted one of the same kind and uid is dropped whole.
  */
-export function publish(
+export function publishSignal(
   sourceType: string,
   uid: string,
   channels: Readonly<Record<string, unknown>>,
@@ -42,7 +42,11 @@ export function publish(
  * Says where a source stands that was put back into its place, as on a latecomer's page or after a reload. All
  * parameters follow, but nothing has happened: the value is where thresholds begin to count from.
  */
-export function restore(sourceType: string, uid: string, channels: Readonly<Record<string, unknown>>): void {
+export function restoreSignal(
+  sourceType: string,
+  uid: string,
+  channels: Readonly<Record<string, unknown>>,
+): void {
   const isFollower = isRestoring;
   isRestoring = true;
   write(publisherOf(sourceType, uid), sourceType, uid, channels, performance.now(), RESTORED);
