@@ -32,7 +32,7 @@ for (const [type, kind] of [
   });
 setLeadership({
   isLeader: () => ledBy === "here",
-  isElsewhere: () => ledBy === "others",
+  isFollower: () => ledBy === "others",
   take() {
     ledBy = "here";
   },

@@ -5,7 +5,7 @@ import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
-import { appear, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
+import { appearUnmet, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { leadership } from "./leadership.ts";
@@ -83,7 +83,7 @@ export function defineElementCue<Plan extends AnyPlan>(
       const entry = entryOf(element, ast);
       // Whether its condition was met back then, nobody knows.
       if (entry && !entry.started && !entry.cfg._anim && cueParameter(ast, "if") === undefined)
-        entry.started = appear(element, entry.cfg);
+        entry.started = appearUnmet(element, entry.cfg);
     },
     stop(uid) {
       for (const entry of allAnimations())

@@ -3,12 +3,12 @@ export interface Leadership {
   /** This page leads. */
   isLeader(): boolean;
   /** Another page leads. */
-  isElsewhere(): boolean;
+  isFollower(): boolean;
   /** A performer here has taken an animation in hand, so the others follow this page from now on. */
   take(): void;
 }
 
-let current: Leadership = { isLeader: () => false, isElsewhere: () => false, take() {} };
+let current: Leadership = { isLeader: () => false, isFollower: () => false, take() {} };
 
 export function setLeadership(leadership: Leadership): void {
   current = leadership;
@@ -16,6 +16,6 @@ export function setLeadership(leadership: Leadership): void {
 
 export const leadership: Leadership = {
   isLeader: () => current.isLeader(),
-  isElsewhere: () => current.isElsewhere(),
+  isFollower: () => current.isFollower(),
   take: () => current.take(),
 };

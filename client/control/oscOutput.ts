@@ -83,7 +83,7 @@ export function toggleMuted(): void {
 export function setMuted(flag: boolean): void {
   if (flag === muted) return;
   muted = flag;
-  tellRoom();
+  tellMuted();
 }
 
 /** Whether the server would send on what this page sends. While that is not certain, it counts as yes. */
@@ -142,11 +142,11 @@ function deliver(message: OscMessage): void {
   send(type, fields);
 }
 
-function tellRoom(): void {
+function tellMuted(): void {
   send("osc_output_state", { enabled: !muted });
 }
 
-onConnect(tellRoom);
+onConnect(tellMuted);
 onPreference("oscOutput", (isOn) => setMuted(!isOn));
 publish({ velmoraOSC: { setMuted }, velmoraOSCMonitor: oscMonitor });
 publishState({ oscMuted: { get: () => muted } });

@@ -7,7 +7,7 @@ import { readWord } from "../parser/cueParameter.ts";
 import {
   explainSilence,
   isAudioAnalysisRunning,
-  isHeardElsewhere,
+  isOtherDeviceListening,
   startAudioAnalysis,
   stopAudioAnalysis,
 } from "../sound/microphone.ts";
@@ -33,7 +33,7 @@ export async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
   } catch (error) {
     console.warn("[adc] The microphone is not heard:", error);
     runAfter(PATIENCE_MS, () => {
-      if (!drawing?.signal.aborted && !isHeardElsewhere() && !isAudioAnalysisRunning())
+      if (!drawing?.signal.aborted && !isOtherDeviceListening() && !isAudioAnalysisRunning())
         showNotice(`This score listens to the room. ${explainSilence(error)}`);
     });
   }

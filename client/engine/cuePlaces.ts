@@ -16,7 +16,7 @@ const places = new WeakMap<CueEntry, WorldSpan | null>();
 let nextToMeasure = 0;
 
 /** Keeps what a scan has measured, so that the next frame need not. */
-export function notePlace(entry: CueEntry, place: WorldSpan | null): void {
+export function noteCuePlace(entry: CueEntry, place: WorldSpan | null): void {
   places.set(entry, place);
 }
 
@@ -35,7 +35,7 @@ export function refreshPlaces(entries: readonly CueEntry[]): void {
     if (!isCarried(entry.element) && !holdsMotion(entry.element)) due.push(entry);
   }
   const ruler = due.length > 0 ? readScoreRuler() : null;
-  if (ruler) for (const entry of due) notePlace(entry, measurePlace(entry.element, entry.ast, ruler));
+  if (ruler) for (const entry of due) noteCuePlace(entry, measurePlace(entry.element, entry.ast, ruler));
 }
 
 /** Null for a cue that the playhead never meets. */

@@ -12,7 +12,7 @@ import { measureSpan, type ScoreRuler, type WorldSpan } from "../score/worldCoor
 const extents = new WeakMap<Element, number>();
 
 /** Undefined while nobody has said; the cue's own text counts then. */
-export function extentOf(element: Element): number | undefined {
+export function notedExtent(element: Element): number | undefined {
   return extents.get(element);
 }
 
@@ -30,7 +30,7 @@ export function forgetExtent(element: Element): void {
  * layout, or three for an extent.
  */
 export function measureRegion(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
-  const extent = ruler.vertical ? 0 : (extentOf(element) ?? writtenExtent(cue));
+  const extent = ruler.vertical ? 0 : (notedExtent(element) ?? writtenExtent(cue));
   const group = authoredParent(element);
   const isSound = CUE_KINDS[cue.type].sounds && element.localName !== "g";
   if (group && extent === 0 && isSound && isAuthoredExtentGroup(group, element))

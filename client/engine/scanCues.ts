@@ -10,7 +10,7 @@ import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import type { CueEntry } from "../state/cueState.ts";
-import { measurePlace, notePlace } from "./cuePlaces.ts";
+import { measurePlace, noteCuePlace } from "./cuePlaces.ts";
 import { registerCueUid } from "./cueRegistry.ts";
 import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import type { FoundCue } from "./defineCue.ts";
@@ -131,6 +131,6 @@ function addEntries(list: CueEntry[], cues: readonly PlacedCue[]): void {
 export function makeEntry({ element, expression, cue, place }: PlacedCue, key: string): CueEntry {
   const homeWorldX = place?.start ?? null;
   const entry: CueEntry = { id: expression, key, homeWorldX, ast: cue, element, triggered: false };
-  notePlace(entry, place);
+  noteCuePlace(entry, place);
   return entry;
 }

@@ -104,7 +104,7 @@ export function addDragHandle(host: Element, area: HTMLElement | SVGElement): vo
 /** For whoever has moved an element in another way than by its own handles. */
 export function tellDragged(element: Element): void {
   const entry = entryOf(element);
-  if (entry) tellRoom(entry);
+  if (entry) sendPlace(entry);
 }
 
 /** Whether an element stands elsewhere than it is drawn. */
@@ -152,7 +152,7 @@ export function handleDragPositionsResponse(message: {
   if (!isOpen(message.project)) return;
   const places = new Map(Object.entries(message.positions));
   placeAll(places);
-  for (const entry of untold.keys()) tellRoom(entry);
+  for (const entry of untold.keys()) sendPlace(entry);
   storePlaces(places);
 }
 
@@ -199,11 +199,11 @@ function beginDrag(entry: DragEntry, press: PointerPlace): DragGesture {
       const now = performance.now();
       if (now - lastSent < SEND_MS) return;
       lastSent = now;
-      tellRoom(entry);
+      sendPlace(entry);
     },
     end() {
       held = null;
-      tellRoom(entry);
+      sendPlace(entry);
       storePlaces();
     },
   };
@@ -254,7 +254,7 @@ function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
   return { x: share(a * dx + c * dy, box?.width), y: share(b * dx + d * dy, box?.height) };
 }
 
-function tellRoom(entry: DragEntry): void {
+function sendPlace(entry: DragEntry): void {
   const { el, dx, dy } = entry;
   const isSent = send("drag_position", { elementId: el.id, x: dx, y: dy, project: project.currentProject });
   untold.set(entry, isSent ? performance.now() : Number.POSITIVE_INFINITY);

@@ -43,7 +43,7 @@ let isRunning = false;
 let patience = new AbortController();
 
 /** Whether another device listens for this one. */
-export const isHeardElsewhere = (now = performance.now()): boolean => now - others.at < FRESH_MS;
+export const isOtherDeviceListening = (now = performance.now()): boolean => now - others.at < FRESH_MS;
 
 export const isAudioAnalysisRunning = (): boolean => isRunning;
 
@@ -141,7 +141,7 @@ function fallSilent(): void {
 }
 
 watchFrame("signals", ({ now, dt }) => {
-  const isOthers = isHeardElsewhere(now);
+  const isOthers = isOtherDeviceListening(now);
   if (!isOthers && !ear) {
     if (level !== null) fallSilent();
     return;

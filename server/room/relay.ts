@@ -74,7 +74,7 @@ export function makeRelay(room: RoomParts): Relay {
   /** A page out of step shows its text alone: the others have met its cue already, or are still to meet it. */
   const inStep = (role: (arrival: Arrival<"cueText">) => void) => (arrival: Arrival<"cueText">) => {
     const { elapsedTime, at } = arrival.message;
-    const isMet = typeof elapsedTime === "number" && !score.isElsewhere(arrival.from);
+    const isMet = typeof elapsedTime === "number" && !score.hasOtherProject(arrival.from);
     if (!isMet || transport.isAbout(elapsedTime, at)) role(arrival);
   };
 
@@ -82,7 +82,7 @@ export function makeRelay(room: RoomParts): Relay {
   const keep =
     <A extends AnyArrival>(remember: (arrival: A) => void, role: (arrival: A) => void) =>
     (arrival: A) => {
-      if (!score.isElsewhere(arrival.from)) remember(arrival);
+      if (!score.hasOtherProject(arrival.from)) remember(arrival);
       role(arrival);
     };
 
@@ -90,7 +90,7 @@ export function makeRelay(room: RoomParts): Relay {
   const here =
     <A extends AnyArrival>(role: (arrival: A) => void, elsewhere: (arrival: A) => void = ignore) =>
     (arrival: A) =>
-      score.isElsewhere(arrival.from) ? elsewhere(arrival) : role(arrival);
+      score.hasOtherProject(arrival.from) ? elsewhere(arrival) : role(arrival);
 
   /** A page that asks for what belongs to a project has that project open. */
   const opens =

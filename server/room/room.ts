@@ -56,10 +56,10 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const latecomers = rememberForLatecomers(company);
   const timers = keepTimers(company);
   const buffers = keepConsoleBuffers(company);
-  const pages = sharePages(company, (member) => score.isElsewhere(member));
+  const pages = sharePages(company, (member) => score.hasOtherProject(member));
   const transport = shareTransport(company, {
     isAlone: (member) => score.isAlone(member),
-    isElsewhere: (member) => score.isElsewhere(member),
+    hasOtherProject: (member) => score.hasOtherProject(member),
     bringBack: tellWhereWeAre,
     onRewound: latecomers.forgetAnimations,
   });

@@ -25,7 +25,7 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
   follow(entry, next);
   showInHand(el, cfg);
   // One message to thirty pages would otherwise become thirty.
-  if (by === "device" && leadership.isElsewhere()) return;
+  if (by === "device" && leadership.isFollower()) return;
   if (next === "paused") {
     // It rests on all screens in the same place, also for who comes later.
     send("arm_sync", { uid, state: "paused", ...toldPlace(placeOf(cfg._anim)) });

@@ -41,7 +41,7 @@ export function triggerFadeIn(el: Element, cfg: AnimCfg): boolean {
 }
 
 /** Its cue has gone by unmet, after a load or a jump. Answers whether it was out of sight until now. */
-export function appear(el: Element, cfg: AnimCfg): boolean {
+export function appearUnmet(el: Element, cfg: AnimCfg): boolean {
   if (cfg._armed) return armElement(el, cfg);
   if (triggerFadeIn(el, cfg)) return true;
   if (cfg._armOpacity !== 0 || cfg._fadeIn !== undefined) return false;

@@ -103,7 +103,7 @@ function isAway(shown: string | null | undefined): boolean {
 export function initLeadership(): void {
   setLeadership({
     isLeader: () => role === "leader",
-    isElsewhere: () => role === "follower",
+    isFollower: () => role === "follower",
     take: takeByHand,
   });
   onMessage("has_leader", giveWay);

@@ -16,7 +16,7 @@ import { transport } from "../../state/transport.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { onEditMode } from "../editMode.ts";
 import { areContributionsShown, onContributionsShown } from "../showContributions.ts";
-import { cueTextOf } from "../triggers/playTrigger.ts";
+import { triggerCueText } from "../triggers/playTrigger.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { type DrawnObject, dressObject, makeObject, showPlayers } from "./drawnObject.ts";
 import { inHandyUnits, measureHandyUnit } from "./handyUnit.ts";
@@ -101,7 +101,7 @@ function draw(ids: Iterable<string>): void {
 /** Answers the object when its cue is another one than before. */
 function show(id: string): LiveObject | null {
   const object = audioObjects.get(id);
-  const text = object?.anchor?.mode === "scroll" ? cueTextOf(triggerItemOf(object)) : "";
+  const text = object?.anchor?.mode === "scroll" ? triggerCueText(triggerItemOf(object)) : "";
   if (!object || !text) {
     if (object?.anchor?.mode === "scroll") console.log("[audioObjectSVG] No DSL for item:", id);
     remove(id);
@@ -145,7 +145,7 @@ function remove(id: string): void {
 function takeUpCues(changed: readonly LiveObject[]): void {
   for (const each of changed) {
     const { body, object } = each;
-    const text = cueTextOf(triggerItemOf(object));
+    const text = triggerCueText(triggerItemOf(object));
     body.id = text;
     // A scan may have left the last one there.
     body.removeAttribute("data-velmora");
@@ -210,6 +210,6 @@ watchFrame("styles", () => {
     each.holder.classList.remove("is-sounding");
   }
   takeUpCues(
-    silent.filter(({ object, known }) => knownAs(object, cueTextOf(triggerItemOf(object))) !== known),
+    silent.filter(({ object, known }) => knownAs(object, triggerCueText(triggerItemOf(object))) !== known),
   );
 });

@@ -45,7 +45,7 @@ export async function beginElsewhere(id: string, hit?: SyncedHit): Promise<void>
   if (!cue || !holder || object?.playbackClients?.includes(NOBODY)) return;
   ends.set(id, undefined);
   holder.classList.add("is-heard-elsewhere");
-  const seconds = await lengthOf(cue, hit);
+  const seconds = await secondsOf(cue, hit);
   // One that was stopped meanwhile, or played again, has another end.
   if (!ends.has(id) || ends.get(id)) return;
   if (Number.isFinite(seconds))
@@ -56,7 +56,7 @@ export async function beginElsewhere(id: string, hit?: SyncedHit): Promise<void>
 }
 
 /** Seconds; Infinity for what goes on until it is stopped, or until the playhead leaves it. */
-export async function lengthOf(cue: CueAst, { syncedFile, syncedSpeed }: SyncedHit = {}): Promise<number> {
+export async function secondsOf(cue: CueAst, { syncedFile, syncedSpeed }: SyncedHit = {}): Promise<number> {
   if (cue.type === "cueSynth") return numberIn(cueParameter(cue, "dur")) || Number.POSITIVE_INFINITY;
   if (cue.type === "cueAudioImpulse") return Number.POSITIVE_INFINITY;
   const isPool = cue.type === "cueAudioPool";

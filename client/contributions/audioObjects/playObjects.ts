@@ -13,7 +13,7 @@ import { watchPresses } from "../../ui/presses.ts";
 import { isEditing } from "../editMode.ts";
 import { executeTrigger } from "../triggers/playTrigger.ts";
 import { type LiveObject, liveObject, onObjectShown } from "./drawObjects.ts";
-import { beginElsewhere, endElsewhere, isHeardElsewhere, lengthOf } from "./heardElsewhere.ts";
+import { beginElsewhere, endElsewhere, isHeardElsewhere, secondsOf } from "./heardElsewhere.ts";
 import { triggerItemOf } from "./objectShape.ts";
 
 /**
@@ -123,7 +123,7 @@ onMessage("audio_object_trigger", (message) => {
   }
   // A device has slept, or its line has stalled. What is over elsewhere is not begun here.
   const isWanted = takeStartToken(body, uid);
-  void lengthOf(cue, theirs).then((seconds) => {
+  void secondsOf(cue, theirs).then((seconds) => {
     if (seconds * 1000 > lateMs && isWanted()) begin();
   });
 });

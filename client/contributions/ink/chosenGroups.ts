@@ -1,6 +1,6 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { annotations, type Stroke } from "../annotations.ts";
-import { inkOverlay, isOnScore, pathOf } from "./drawnStrokes.ts";
+import { inkOverlay, isScoreInk, pathOf } from "./drawnStrokes.ts";
 import { makeGlow } from "./glow.ts";
 
 /** Around what is chosen, in units of the drawing. */
@@ -28,7 +28,7 @@ export const chosenGroups: ReadonlySet<string> = chosen;
 
 /** In the order in which they were drawn. */
 export function chosenStrokes(): Stroke[] {
-  return annotations.items().filter(isOnScore).filter(isChosen);
+  return annotations.items().filter(isScoreInk).filter(isChosen);
 }
 
 const isChosen = ({ stroke }: Stroke) => chosen.has(stroke.groupId);

@@ -13,7 +13,7 @@ const paths = new Map<string, SVGPathElement>();
 export const pathOf = (id: string): SVGPathElement | undefined => paths.get(id);
 
 /** Ink that was made on a page of the project is not on the score. */
-export function isOnScore(item: Annotation): item is Stroke {
+export function isScoreInk(item: Annotation): item is Stroke {
   return item.kind === "stroke" && item.anchor?.mode === "scroll" && item.stroke.points.length > 0;
 }
 
@@ -48,7 +48,7 @@ annotations.onChange((ids) => {
   for (const id of ids) {
     const item = annotations.get(id);
     try {
-      if (item && isOnScore(item)) drawStroke(id, item.stroke);
+      if (item && isScoreInk(item)) drawStroke(id, item.stroke);
       else eraseStroke(id);
     } catch (error) {
       // Old files and other programs leave things out. The rest shows all the same.

@@ -2,7 +2,7 @@ import { makeScope } from "../../core/scope.ts";
 import { type PointerGesture, watchHold } from "../../ui/drag.ts";
 import { annotations, type Stroke } from "../annotations.ts";
 import { chooseGroup, chosenGroups, toggleGroup } from "./chosenGroups.ts";
-import { inkOverlay, isOnScore, readInk } from "./drawnStrokes.ts";
+import { inkOverlay, isScoreInk, readInk } from "./drawnStrokes.ts";
 import { makeGlow } from "./glow.ts";
 import { moveChosen } from "./moveGroups.ts";
 import { nearestStroke } from "./nearestStroke.ts";
@@ -71,9 +71,9 @@ function take(press: PointerEvent): PointerGesture | null {
 function strokeAt({ clientX, clientY }: PointerEvent, reach: number): Stroke | null {
   const path = document.elementFromPoint(clientX, clientY);
   const item = path instanceof SVGPathElement && annotations.get(path.dataset.strokeId ?? "");
-  if (item && isOnScore(item)) return item;
+  if (item && isScoreInk(item)) return item;
   const ink = reach > 0 ? readInk() : null;
   if (!ink) return null;
-  const strokes = annotations.items().filter(isOnScore);
+  const strokes = annotations.items().filter(isScoreInk);
   return nearestStroke(strokes, ink.at({ clientX, clientY }), reach * ink.unitsPerPx);
 }

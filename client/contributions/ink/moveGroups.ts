@@ -1,7 +1,7 @@
 import type { PointerGesture } from "../../ui/drag.ts";
 import { annotations } from "../annotations.ts";
 import { chosenStrokes, selectionMarks } from "./chosenGroups.ts";
-import { isOnScore, pathOf, readInk } from "./drawnStrokes.ts";
+import { isScoreInk, pathOf, readInk } from "./drawnStrokes.ts";
 
 /** A shorter way, in units of the drawing, is a tap. */
 const MOVE_THRESHOLD = 1;
@@ -34,7 +34,7 @@ export function moveChosen(press: PointerEvent): PointerGesture | null {
       annotations.batch(() => {
         for (const id of ids) {
           const item = annotations.get(id);
-          if (!item || !isOnScore(item)) continue;
+          if (!item || !isScoreInk(item)) continue;
           const points = item.stroke.points.map(({ x, y, p }) => ({ x: x + by.x, y: y + by.y, p }));
           annotations.change(id, { stroke: { ...item.stroke, points } });
         }

@@ -19,7 +19,7 @@ const IMPULSE_FADE = 0.3;
 const SYNTH_RELEASE = 0.1;
 
 /** The cue by which a contribution sounds: written by hand, or as its settings say. Empty for one without a source. */
-export function cueTextOf(item: TriggerItem): string {
+export function triggerCueText(item: TriggerItem): string {
   const written = item.trigger?.dslOverride?.trim();
   return written ? asOwnCue(written, item.id, isBare(item)) : triggerConfigToDSL(item);
 }
@@ -42,7 +42,7 @@ export function executeTrigger(
   { light, element = null, theirs }: Execution = {},
 ): Promise<PoolHit | null> | "stopped" {
   const { id, trigger } = item;
-  const [text, ...others] = cuesIn(cueTextOf(item));
+  const [text, ...others] = cuesIn(triggerCueText(item));
   if (!trigger || !text) {
     console.warn("[trigger] No source path configured:", id);
     return NOTHING;
@@ -88,7 +88,7 @@ function isHit(answer: unknown): answer is PoolHit {
 
 /** Ends all that sounds for a contribution. */
 export function stopTrigger(item: TriggerItem, fade?: number): void {
-  const text = cueTextOf(item);
+  const text = triggerCueText(item);
   if (text) stopSounds(uidOf(text), fade ?? item.trigger?.playback?.fadeOut);
 }
 

@@ -5,7 +5,7 @@ import {
   type ScopeOrder,
   scopes,
 } from "../../sound/displays/oscilloscope.ts";
-import { resolveTarget } from "../../sound/displays/target.ts";
+import { displayTarget } from "../../sound/displays/target.ts";
 import { hasNoWaveform } from "../../sound/labels/voiceBoxes.ts";
 import { getPlaybackClientsFromEl } from "../../sound/labels/waveformTexts.ts";
 import { nextLiveColor } from "../../sound/liveRects/livePalette.ts";
@@ -85,7 +85,7 @@ function orderOf({ uid, cueUid, element, params }: SynthVoice): ScopeOrder | nul
   const host =
     waveform === "self"
       ? drawing && createLiveAudioRect(drawing, displayOf(cueUid))
-      : (resolveTarget(waveform, drawing) ?? scopes.get(displayOf(String(waveform)))?.target);
+      : (displayTarget(waveform, drawing) ?? scopes.get(displayOf(String(waveform)))?.target);
   if (!host) return null;
   const isGuest = isOneOfMany || waveform !== "self";
   const look = lookOf(params, host);

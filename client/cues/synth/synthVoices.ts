@@ -6,7 +6,7 @@ import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import { hasLeftRegion } from "../../engine/regionVisit.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueParams } from "../../parser/ast.ts";
-import { isAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
+import { isAudioAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { getBus } from "../../sound/graph/buses.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
@@ -39,7 +39,7 @@ let made = 0;
  */
 export async function playSynth(order: SynthOrder): Promise<SynthVoice | null> {
   const isWanted = takeStartToken(order.element, order.uid);
-  if (!isAwake() && !(await wakeFor(order.uid))) return null;
+  if (!isAudioAwake() && !(await wakeFor(order.uid))) return null;
   return isWanted() ? answer(order) : null;
 }
 

@@ -3,7 +3,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { onReopening } from "../../projects/open/scoreWatcher.ts";
-import { isAwake } from "../../sound/graph/audioContext.ts";
+import { isAudioAwake } from "../../sound/graph/audioContext.ts";
 import { performerName } from "../../state/identity.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
@@ -71,7 +71,7 @@ async function unlockScreen(): Promise<void> {
   stopKeepAlive();
   overlay.classList.add("hidden");
   setLocked(false);
-  if (!isAwake()) await forceUnlockAudioContext();
+  if (!isAudioAwake()) await forceUnlockAudioContext();
 }
 
 /** The screen stays locked. */

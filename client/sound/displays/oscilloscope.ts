@@ -10,7 +10,7 @@ import { Pictures } from "./pictures.ts";
 import { type Box, layPlate, type Plate } from "./plate.ts";
 import { DASH_PERIOD, drawScopeExtent, type ScopeExtent } from "./scopeExtent.ts";
 import { takeClicks } from "./takeClicks.ts";
-import { resolveTarget } from "./target.ts";
+import { displayTarget } from "./target.ts";
 import { staticWavePoints, tracePoints } from "./trace.ts";
 
 export interface ScopeOrder extends ScopeLook {
@@ -49,7 +49,7 @@ export const scopes = new Pictures<Oscilloscope>();
 
 /** Shows the waves of a synth on its element, or on another one. Null when that is not there. */
 export function renderScope(order: ScopeOrder): Oscilloscope | null {
-  const target = resolveTarget(order.target, order.element);
+  const target = displayTarget(order.target, order.element);
   if (!target) {
     console.warn("[scope] Target not found:", order.target);
     return null;

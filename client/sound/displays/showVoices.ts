@@ -17,7 +17,7 @@ import {
 import { voicesOf } from "../voices/voices.ts";
 import { redrawOn } from "./plate.ts";
 import { voiceLabel } from "./soundLabel.ts";
-import { resolveTarget } from "./target.ts";
+import { displayTarget } from "./target.ts";
 import { VoiceCursor } from "./voiceCursor.ts";
 import { getWaveform, renderWaveform, type Waveform } from "./waveform.ts";
 
@@ -83,6 +83,6 @@ function ownWaveform({ uid, element, request: { waveform: target = "self" } }: V
   if (element) return renderWaveform({ uid, element, target });
   const drawing = scoreDrawing();
   const place =
-    target === "self" ? drawing && createLiveAudioRect(drawing, uid) : resolveTarget(target, drawing);
+    target === "self" ? drawing && createLiveAudioRect(drawing, uid) : displayTarget(target, drawing);
   return place && renderWaveform({ uid, element: place });
 }

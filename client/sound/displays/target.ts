@@ -2,7 +2,7 @@ import type { CueValue } from "../../parser/ast.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 
 /** What a `waveform:` means, "self" or the id of an element; null for what stands in no drawing. */
-export function resolveTarget(
+export function displayTarget(
   target: CueValue | undefined,
   element: Element | null,
 ): SVGGraphicsElement | null {

@@ -12,7 +12,7 @@ import { getPeaks } from "./peaks.ts";
 import { Pictures } from "./pictures.ts";
 import { type Box, layPlate, type Plate } from "./plate.ts";
 import { takeClicks } from "./takeClicks.ts";
-import { resolveTarget } from "./target.ts";
+import { displayTarget } from "./target.ts";
 
 export interface WaveformOrder {
   /** Voices find it by this name, with `waveform:`. Several elements may show sounds of one name, each its own. */
@@ -54,7 +54,7 @@ let areDetailsShown = false;
 
 /** Shows what a cue plays on its element, or on another one. Null when that is not there. */
 export function renderWaveform(order: WaveformOrder): Waveform | null {
-  const target = resolveTarget(order.target, order.element);
+  const target = displayTarget(order.target, order.element);
   if (!target) {
     // Sounds can also be drawn on the waveform of another cue, whenever that comes.
     if (!findElementByUid(String(order.target))) console.warn("[waveform] Target not found:", order.target);

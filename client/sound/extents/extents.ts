@@ -1,7 +1,7 @@
 import { watchFrame, watchLayout } from "../../core/frame.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { forgetPlace } from "../../engine/cuePlaces.ts";
-import { extentOf, forgetExtent, noteExtent, writtenExtent } from "../../engine/cueRegion.ts";
+import { forgetExtent, notedExtent, noteExtent, writtenExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import { isVoiceOf } from "../../engine/sounds.ts";
@@ -91,7 +91,7 @@ function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
     move: (to) => reach(element, to),
     end: (to) => settle(element, to),
   });
-  moveEnd(line, place.left + (extentOf(element) ?? 0));
+  moveEnd(line, place.left + (notedExtent(element) ?? 0));
   hideDefaultExtent(element);
 }
 
@@ -102,7 +102,7 @@ function removeLine(element: Element): void {
 
 /** Sets how wide the region is, in units of the element's parent, also for what draws an extent of its own. */
 export function setExtent(element: Element, extent: number): void {
-  const before = extentOf(element);
+  const before = notedExtent(element);
   const hasChanged = before !== undefined && before !== extent;
   noteExtent(element, extent);
   if (hasChanged) for (const entry of cueState.cues) if (entry.element === element) forgetPlace(entry);
@@ -145,7 +145,7 @@ watchLayout(() => {
       const line = shown.get(element);
       if (!line || !place) continue;
       moveStart(line, place);
-      moveEnd(line, place.left + (extentOf(element) ?? 0));
+      moveEnd(line, place.left + (notedExtent(element) ?? 0));
     }
   };
 });

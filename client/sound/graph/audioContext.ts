@@ -16,7 +16,7 @@ export const sharedAudioCtx = new PageAudio();
 const WAKING_MS = 500;
 
 /** True when a sound can begin at once. What is muted begins as well, and is heard from where it stands then. */
-export function isAwake(): boolean {
+export function isAudioAwake(): boolean {
   return isRunning() || sharedAudioCtx.isMuted;
 }
 
@@ -27,7 +27,7 @@ export function isAwake(): boolean {
 export async function wakeAudio(): Promise<boolean> {
   const patience = new Promise((resolve) => setTimeout(resolve, WAKING_MS));
   await Promise.race([sharedAudioCtx.resume(), patience]);
-  return isAwake();
+  return isAudioAwake();
 }
 
 /** What wakes a context that the browser holds back until somebody touches the page. */

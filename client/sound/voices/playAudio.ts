@@ -3,7 +3,7 @@ import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { audioBufferCache, fetchAudioBuffer } from "../buffers/audioFiles.ts";
-import { isAwake } from "../graph/audioContext.ts";
+import { isAudioAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
 import { wakeFor } from "../wakeFor.ts";
 import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
@@ -124,7 +124,7 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   announceVoice(place, "play");
   let entry = place;
   try {
-    if (!isAwake() && !(await wakeFor(filename))) {
+    if (!isAudioAwake() && !(await wakeFor(filename))) {
       dismiss(place);
       return;
     }

@@ -45,18 +45,18 @@ function follow(): void {
   holdPlayhead("seek bar");
   relocate({ x, cause: "seek" });
   // A key moves the bar without a press.
-  if (!isPressed) letGo("seek bar", tellRoom);
+  if (!isPressed) letGo("seek bar", takeRoomAlong);
 }
 
 function release(): void {
   if (!isPressed) return;
   isPressed = false;
-  letGo("seek bar", tellRoom);
+  letGo("seek bar", takeRoomAlong);
   // The keys belong to the score again.
   bar?.blur();
 }
 
-function tellRoom(): void {
+function takeRoomAlong(): void {
   jumpTo(transport.playheadX, "seek");
 }
 

@@ -20,10 +20,10 @@ export function readAhead(page: string): void {
 export async function takePage(page: string): Promise<string> {
   const early = ahead?.address === addressOf(page) ? ahead.text : null;
   ahead = null;
-  return (await early?.catch(() => null)) ?? readPage(page);
+  return (await early?.catch(() => null)) ?? readPageFile(page);
 }
 
-export function readPage(page: string): Promise<string> {
+export function readPageFile(page: string): Promise<string> {
   return readDrawingFile(addressOf(page));
 }
 

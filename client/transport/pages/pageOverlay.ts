@@ -4,7 +4,7 @@ import { pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { mountPage, wakePage } from "./mountPage.ts";
 import { type PageWait, type SkipActions, waitForEnd } from "./pageCountdown.ts";
-import { readAhead, readPage, takePage } from "./pageFile.ts";
+import { readAhead, readPageFile, takePage } from "./pageFile.ts";
 import type { Turn } from "./pageTurner.ts";
 
 /** The next page is read once more this long before its turn, in ms. */
@@ -88,7 +88,7 @@ export async function reloadCurrentPage(): Promise<boolean> {
   const { mode, current } = pageView.pageState;
   if (mode !== "page" || !current) return false;
   console.log(`[Page] "${current}" changed on disk — reloading page`);
-  return renderPageContent(current, readPage(current), () => pageView.pageState.current === current);
+  return renderPageContent(current, readPageFile(current), () => pageView.pageState.current === current);
 }
 
 /** Lets the overlay fade, then has everything of it cleared away. */

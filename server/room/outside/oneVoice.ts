@@ -42,7 +42,7 @@ export function speakWithOneVoice(source: () => Member | null) {
 
   function hear({ from, speak, ...told }: Told): void {
     const known = events
-      .filter((event) => !event.tellers.has(from) && isCopy(told, event))
+      .filter((event) => !event.tellers.has(from) && isSameEvent(told, event))
       .sort((a, b) => likeness(told, b) - likeness(told, a))[0];
     const event = known ?? { ...told, tellers: new Map(), since: performance.now(), state: "waits" };
     if (!known) events.push(event);
@@ -84,7 +84,7 @@ export function speakWithOneVoice(source: () => Member | null) {
 
 type Words = Pick<Told, "subject" | "text" | "at" | "elapsedTime">;
 
-function isCopy(told: Words, event: Words): boolean {
+function isSameEvent(told: Words, event: Words): boolean {
   if (told.subject !== event.subject || Math.abs(told.at - event.at) >= MEMORY_MS) return false;
   return distance(told, event) < (told.text === event.text ? SAME_WORDS_MS : SAME_PLACE_MS);
 }

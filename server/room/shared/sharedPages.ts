@@ -24,7 +24,7 @@ export type SharedPages = ReturnType<typeof sharePages>;
  * Remembers which pages the room shows, by which schedule, and what was skipped. Devices that come later or were away
  * ask for it, and whoever opens the same pages by a later schedule falls in with the room.
  */
-export function sharePages(company: Company, isElsewhere: (member: Member) => boolean) {
+export function sharePages(company: Company, hasOtherProject: (member: Member) => boolean) {
   let pages: RoomPages | null = null;
 
   function show(project: string, page: Page | null): void {
@@ -44,7 +44,7 @@ export function sharePages(company: Company, isElsewhere: (member: Member) => bo
     hear({ message, from }: Arrival<"view_nav">): boolean {
       const { kind, action, sched } = message;
       const { project } = from;
-      if (project === null || isElsewhere(from)) return true;
+      if (project === null || hasOtherProject(from)) return true;
       const known = pages?.project === project ? pages : null;
       const isOfThese = known !== null && (!sched || isSame(sched, known.page?.sched));
       switch (kind) {

@@ -88,7 +88,7 @@ export function followOpenScores(company: Company, room: RoomInUse) {
   return {
     settle,
     isAlone,
-    isElsewhere: (member: Member) => member.project !== null && member.project !== project,
+    hasOtherProject: (member: Member) => member.project !== null && member.project !== project,
     project: () => project,
     renderedWidth: () => shape.renderedWidth,
 

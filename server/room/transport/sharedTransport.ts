@@ -29,7 +29,7 @@ export interface Places {
   /** Nobody else has a project open. */
   isAlone(member: Member): boolean;
   /** It has another project open than the room plays. */
-  isElsewhere(member: Member): boolean;
+  hasOtherProject(member: Member): boolean;
   /** Tells a page where the room is: it has gone its own way. */
   bringBack(member: Member): void;
   /** Every page has put back what performers had begun. */
@@ -54,7 +54,7 @@ type Move =
  * page that looks into another project shares play and pause; its positions, speeds and pause cues belong to
  * another drawing.
  */
-export function shareTransport(company: Company, { isAlone, isElsewhere, bringBack, onRewound }: Places) {
+export function shareTransport(company: Company, { isAlone, hasOtherProject, bringBack, onRewound }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
   const moves = followMoves();
@@ -109,7 +109,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   }
 
   function reported({ message, from }: Arrival<"play"> | Arrival<"jump">): Position {
-    if (isElsewhere(from)) return whereItStands(transport, performance.now());
+    if (hasOtherProject(from)) return whereItStands(transport, performance.now());
     const { playheadX, elapsedTime } = message;
     return { playheadX, elapsedTime: elapsedTime ?? scoreTimeAt(playheadX, transport) ?? 0 };
   }
@@ -117,7 +117,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
   /** The position that a pause holds: what the page says, and where the room stood for what it leaves out. */
   function held({ message, from }: Arrival<"cue_pause"> | Arrival<"resume_after_pause">): Position {
     const stood = whereItStands(transport, performance.now());
-    if (isElsewhere(from)) return stood;
+    if (hasOtherProject(from)) return stood;
     const { playheadX = -1, elapsedTime = -1 } = message;
     return {
       playheadX: playheadX < 0 ? stood.playheadX : playheadX,
@@ -154,7 +154,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
     play: inTime((arrival: Arrival<"play">) => {
       const { message, from } = arrival;
       const now = performance.now();
-      const rate = (!isElsewhere(from) && message.speed) || transport.speedMultiplier;
+      const rate = (!hasOtherProject(from) && message.speed) || transport.speedMultiplier;
       const isNewRate = rate !== transport.speedMultiplier;
       if (isNewMove(arrival)) {
         const position = reported(arrival);
@@ -176,7 +176,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
       const isNoNews = !transport.isPlaying && !countdown && message.playheadX === undefined;
       if (isNoNews || !isNewMove(arrival)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
-      let position = resolvePausedPosition(transport, isElsewhere(from) ? {} : message, now);
+      let position = resolvePausedPosition(transport, hasOtherProject(from) ? {} : message, now);
       if (transport.isPlaying) {
         // The rule above reads every score forward.
         position = {
@@ -190,7 +190,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
 
     jump: inTime((arrival: Arrival<"jump">) => {
       const { message, from, frame } = arrival;
-      const isOwnAffair = isElsewhere(from) || (message.source === "restore" && !isAlone(from));
+      const isOwnAffair = hasOtherProject(from) || (message.source === "restore" && !isAlone(from));
       if (isOwnAffair || !isNewCrossing(arrival)) {
         // Its sender waits for the echo.
         from.line.send(frame);
@@ -207,7 +207,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
       const { message, from } = arrival;
       const { multiplier, source, cue, pass, at } = message;
       if (multiplier === 0) return;
-      if (isElsewhere(from) || (source === "preferences" && !isAlone(from))) {
+      if (hasOtherProject(from) || (source === "preferences" && !isAlone(from))) {
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
@@ -227,7 +227,7 @@ export function shareTransport(company: Company, { isAlone, isElsewhere, bringBa
 
     pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
       const { message, from, frame } = arrival;
-      if (isElsewhere(from) || !isNewMove(arrival)) return;
+      if (hasOtherProject(from) || !isNewMove(arrival)) return;
       transport = restAt(transport, held(arrival), performance.now());
       company.pass(frame);
       const duration = message.duration ?? 0;

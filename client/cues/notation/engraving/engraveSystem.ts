@@ -1,5 +1,5 @@
 import { alignColumns, type Columns, type EngravedStave, engraveStave } from "./engraveStave.ts";
-import { drawExtent } from "./extent.ts";
+import { engraveExtent } from "./extent.ts";
 import { drawGliss, type Gliss, type NotePlace } from "./gliss.ts";
 import { type Box, boxAround, boxOf, type Ink } from "./ink.ts";
 import { chooseJoin, joinStaves } from "./join.ts";
@@ -49,7 +49,7 @@ export function engraveSystem(staves: readonly Stave[], options: SystemOptions):
     const [x, middles] = frame
       ? [frame.right, [(frame.top + frame.bottom) / 2]]
       : [columns.end, spans.map(([top, bottom]) => (top + bottom) / 2)];
-    for (const y of middles) ink.push(...drawExtent(x, y, options.extentX, options.extentStyle, space));
+    for (const y of middles) ink.push(...engraveExtent(x, y, options.extentX, options.extentStyle, space));
   }
   return { columns, staves: placed, ink };
 }

@@ -1,7 +1,7 @@
 import type { Ink } from "./ink.ts";
 
 /** Drawn after a fragment to show how long it goes on: a thick bar, or a thin line, dashed or with an arrow. */
-export function drawExtent(
+export function engraveExtent(
   x: number,
   y: number,
   length: number,

@@ -148,7 +148,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
   scope.add(
     onResetAll((by) => {
       // One word to thirty pages would otherwise become thirty.
-      const isTold = by === "here" || !leadership.isElsewhere();
+      const isTold = by === "here" || !leadership.isFollower();
       fader.moveTo(home, { by: isTold ? "hand" : "preset" });
     }),
   );
