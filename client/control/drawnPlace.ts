@@ -9,10 +9,10 @@ const place = makeContext<number | null>(null);
 /** In ms of score time; null for what nothing on the score has asked for. */
 export const drawnPlace = place.get;
 
-/** Does what the score asks for at this place. */
+/** Runs what the score asks for at this place, so that all it sends bears the place. */
 export const atPlace = place.during;
 
-/** What follows so many seconds later from the present event has a place behind it. */
+/** For what the present event causes so many seconds later: it counts as drawn that much further on. */
 export function laterThanPlace(seconds: number, act: () => void): () => void {
   const now = drawnPlace();
   const later = now === null ? null : now + seconds * 1000;

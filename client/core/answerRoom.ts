@@ -2,23 +2,26 @@ import { watchFrame } from "./frame.ts";
 import { onMessage, send } from "./room.ts";
 
 /**
- * A browser goes on answering for a page that is frozen, and the room must know whether the page itself is awake: what
- * one page does for all then passes on. So each of the room's words is answered, at the end of a frame, when its cues
- * have fired. A page whose frames are held by a hand is silent, too.
+ * Answers the "sync" messages, which come four times a second. A browser keeps the line of a frozen page open, so only
+ * these answers show the room that the page itself is awake, and can do something for all. They leave at the end of a
+ * frame, when its cues have fired, and not while a hand holds the frames.
  */
 let unanswered: number | undefined;
-/** What the server's clock is ahead of this page's, by the word that has come the quickest. */
+/** How far the server's clock is ahead of this page's, in ms, by the message that has come the quickest. */
 let ahead: number | undefined;
 let skippedAt: number | undefined;
-/** Clocks go apart by less, in ms from one word to the next. */
+/** Two clocks drift apart by less than this from one message to the next, in ms. */
 const CLOCK_SLIP = 0.05;
 
-/** Now, in ms of the server's clock, to within the time that a message takes. A busy page hears many words late. */
+/** Now, in ms of the server's clock, to within the time that a quick message takes. */
 export function roomInstant(): number | undefined {
   return ahead === undefined ? undefined : performance.now() + ahead;
 }
 
-/** To be called when this page goes on without meeting what lies on its way: others have met it, and are heard. */
+/**
+ * To be called when this page plays on without firing the cues on its way, as after a sleep. The room then lets another
+ * page be heard with them.
+ */
 export function noteSkip(): void {
   skippedAt = roomInstant();
 }

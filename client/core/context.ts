@@ -1,4 +1,7 @@
-/** What holds while something is done, and for all that this calls. */
+/**
+ * A value that holds while a function runs and for everything that it calls, so that nobody has to pass it on. It does
+ * not outlast an `await`.
+ */
 export function makeContext<Value>(usual: Value) {
   let current = usual;
   return {

@@ -35,7 +35,7 @@ export type FrameWatcher = (time: FrameTime) => void | Promise<void>;
 /** Reads boxes and writes nothing. Answers what is to be written. */
 export type LayoutWatcher = (time: FrameTime) => (() => void) | undefined;
 
-/** A frame that is busy with others' work comes this much after its time at most. */
+/** A frame that begins this long after its own timestamp, in ms, follows a standstill: the time is from before it. */
 const STALE_MS = 250;
 
 const slots = new Map<FrameSlot, Set<FrameWatcher>>(FRAME_SLOTS.map((slot) => [slot, new Set()]));
@@ -109,7 +109,6 @@ export function requestFrame(): void {
   pending = requestAnimationFrame(async (asked) => {
     pending = 0;
     const now = performance.now();
-    // The first frame after a standstill bears a time from before it.
     await runFrame(now - asked > STALE_MS ? now : asked);
     requestFrame();
   });

@@ -2,8 +2,8 @@ import { callOff, runAfter, type Timer } from "./runAfter.ts";
 import type { Scope } from "./scope.ts";
 
 /**
- * For what is said many times a second: the task runs at once, and then no sooner than `ms` after the last time. What
- * comes in between is made up for once, so that the last word is always said.
+ * For what is sent many times a second. The task runs at once, and then no sooner than `ms` after its last run. Calls in
+ * between lead to one run when that time is over, so that the last state is always sent.
  */
 export function paced(ms: number, task: () => void, scope: Scope): () => void {
   let last = Number.NEGATIVE_INFINITY;

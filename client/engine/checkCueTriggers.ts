@@ -9,7 +9,7 @@ import { onMoved } from "../score/movedElements.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { isOnCoveredGround, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
+import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
 import {
   byPlace,
   crossingRuleOf,
@@ -33,7 +33,7 @@ interface Watched extends MeetingRule {
   readonly unwinds: boolean;
   edges: Edges;
   inside: boolean;
-  /** The playhead met it in sight. An old version on a hidden layer must not end what sounds by the same name. */
+  /** It was in sight as the playhead entered it. A hidden copy must not end the sound that bears its name. */
   isOpen: boolean;
   firedAt: number;
 }
@@ -58,7 +58,7 @@ export const onRegionEnd = regionEnds.add;
 /** One look at every cue of the score; fires those that the playhead has met since the last one. */
 export function checkCueTriggers(): void {
   if (transport.suppressCueTriggers) noteSkip();
-  if (isAsleep() || isOnCoveredGround()) return;
+  if (isAsleep() || hasPlayedHere()) return;
   checks.tell();
   const { cues } = cueState;
   refreshPlaces(cues);
@@ -67,7 +67,7 @@ export function checkCueTriggers(): void {
     const cue = look(entry);
     if (cue) met.push(cue);
   }
-  // In the order of the score, so that a slow page does as a fast one; whatever lies behind a jump is not met.
+  // In the order of the score, as if each had had a frame of its own. When one of them jumps, the rest is not met.
   const beforeJump = watched;
   for (const cue of met.sort(byPlace)) if (watched === beforeJump) answer(cue);
 }
@@ -112,7 +112,7 @@ function forget(entry: CueEntry): void {
   watched.delete(entry);
 }
 
-/** Nothing fires yet. But a jump may have landed before a cue that is still at work. */
+/** A cue fires nothing at first sight. But when a jump has landed before it, what it had begun is taken back. */
 function firstSightOf(entry: CueEntry, edges: Edges): Watched {
   const rule = crossingRuleOf(entry.ast);
   const inside = rule === "region" && isInside(edges);

@@ -25,7 +25,7 @@ export function crossingRuleOf(cue: CueAst): CrossingRule {
   const { meets, animates } = CUE_KINDS[cue.type];
   if (meets) return meets;
   if (isClickOnly(cue)) return "none";
-  // Assignment starts these, so the playhead neither restarts nor unwinds them.
+  // These start with the score, so the playhead neither restarts nor unwinds them.
   if (animates && readWord(cue, "trig") === "auto") return "none";
   return "edge";
 }

@@ -42,7 +42,7 @@ export function refreshPlaces(entries: readonly CueEntry[]): void {
 export function measurePlace(element: Element, cue: CueAst, ruler: ScoreRuler): WorldSpan | null {
   if (!isOnScore(element)) return null;
   const measure = () => measureRegion(element, cue, ruler);
-  // Else each screen would have the cue of a group elsewhere, by where its members are just now.
+  // The box of a group changes with its moving members, which are elsewhere on each screen.
   return holdsMotion(element) ? measureAtRest(element, measure) : measure();
 }
 

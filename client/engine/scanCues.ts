@@ -53,7 +53,7 @@ function findCues(root: Element): FoundCue[] {
       if (misspelt) complain("assignCues", element, misspelt);
       return [];
     }
-    // Everything else looks for the text in the attribute.
+    // In older scores it stood in the id. From here on, all read the attribute.
     if (!element.getAttribute("data-velmora")) element.setAttribute("data-velmora", text);
     return readCues(element, text);
   });

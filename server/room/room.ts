@@ -23,6 +23,7 @@ import { followOpenScores } from "./transport/openScore.ts";
 import { shareTransport } from "./transport/sharedTransport.ts";
 import { playedFor, whereItStands } from "./transport/transport.ts";
 
+/** How often all pages hear where the room stands. By their answers it knows who is awake. */
 const SYNC_MS = 250;
 
 export interface Room {
@@ -72,7 +73,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       latecomers.forget();
       timers.forget();
       pages.forget();
-      // Whoever has begun to follow the room that was must not play on.
+      // Pages that still follow the old score must stop at once.
       tellAll();
     },
   });
@@ -145,7 +146,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
 
       return {
         async receive(frame) {
-          // The largest are single items. To read more would hold up the room's clock.
+          // Nothing that pages send is longer than one saved item, and to read more would hold up the room's clock.
           const reading =
             frame.length > LARGEST_ITEM
               ? refuse("unreadable", `${frame.length} bytes are too many`)

@@ -6,7 +6,7 @@ import { geometry } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { isOnCoveredGround, onRelocate } from "../../transport/jumps/relocate.ts";
+import { hasPlayedHere, onRelocate } from "../../transport/jumps/relocate.ts";
 import { annotations, type Marker } from "../annotations.ts";
 
 /** Seconds of a marker that does not say. */
@@ -22,7 +22,7 @@ let pausing: readonly Marker[] = [];
  */
 function checkMarkerPauseTriggers(): void {
   // The page was a moment ahead of the room, and plays again what it has played.
-  if (isOnCoveredGround()) return;
+  if (hasPlayedHere()) return;
   const { isPlaying, suppressCueTriggers, _isTeleporting } = transport;
   const mayPause = isPlaying && !suppressCueTriggers && !_isTeleporting;
   const met = pausing.filter((marker) => {

@@ -34,8 +34,11 @@ export interface Relocation {
 const CORRECTION_MS = 1000;
 
 const jumps = makeListeners<[relocation: Relocation]>("[relocate] A reset failed:");
-/** Where the playhead was before a correction set it back a little; null once it is past that again. */
-let coveredTo: number | null = null;
+/**
+ * How far the playhead had come when the room's clock set it back a little. Until it is there again, it passes cues that
+ * have fired already. Null otherwise.
+ */
+let playedTo: number | null = null;
 
 /** Called on every jump, to forget what the playhead had passed before it. */
 export const onRelocate = jumps.add;
@@ -46,7 +49,7 @@ export const onRelocate = jumps.add;
  */
 export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
   const relocation = { from: transport.playheadX, x: withinScore(x), cause };
-  coveredTo = null;
+  playedTo = null;
   if (cause === "room clock") noteSkip();
   standAt(relocation.x);
   scrollToPlayheadVisual();
@@ -54,10 +57,7 @@ export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Rel
   return relocation;
 }
 
-/**
- * Puts the playhead where the room says it is. A page that was a moment ahead stands on ground it has played
- * already: nothing there fires twice.
- */
+/** Puts the playhead where the room says it is. A page that was a moment ahead fires nothing twice. */
 export function adoptRoomPosition(x: number, cause: RelocateCause): void {
   const from = transport.playheadX;
   const distanceMs = (Math.abs(x - from) / (referenceWidth() || 1)) * transport.duration;
@@ -65,18 +65,18 @@ export function adoptRoomPosition(x: number, cause: RelocateCause): void {
   else movePlayhead(x);
 }
 
-/** Moves the playhead on, as playing does, also by a correction against the direction of play. */
+/** Moves the playhead without a jump: as playing does, or a little forwards or back to follow the room's clock. */
 export function movePlayhead(x: number): void {
   const from = transport.playheadX;
   standAt(withinScore(x));
   scrollToPlayheadVisual();
-  if (isPast(from, transport.playheadX) && from !== transport.playheadX) coveredTo ??= from;
+  if (isPast(from, transport.playheadX) && from !== transport.playheadX) playedTo ??= from;
 }
 
-/** True while the playhead is on its way back to where it had been before a correction. */
-export function isOnCoveredGround(): boolean {
-  if (coveredTo !== null && isPast(transport.playheadX, coveredTo)) coveredTo = null;
-  return coveredTo !== null;
+/** True while the playhead goes once more over what it has played before it was set back: nothing fires there. */
+export function hasPlayedHere(): boolean {
+  if (playedTo !== null && isPast(transport.playheadX, playedTo)) playedTo = null;
+  return playedTo !== null;
 }
 
 /** Whether `x` is at `other` or beyond it, in the direction the playhead travels. */
@@ -102,7 +102,7 @@ export function scoreSpan() {
 
 onRescaled((factor) => {
   transport.playheadX *= factor;
-  if (coveredTo !== null) coveredTo *= factor;
+  if (playedTo !== null) playedTo *= factor;
 });
 // A script may have moved the playhead, and its score time follows.
 watchFrame("place", () => standAt(transport.playheadX));

@@ -59,8 +59,8 @@ function release(): void {
 }
 
 /**
- * The score has stood here for a moment, while a playing room went on. So the next frame only sees which cues lie
- * where, and the one after it plays what the room has played meanwhile.
+ * The next frame has no length: it only notes where the cues lie from here. The one after it catches up with the room,
+ * which may have played on meanwhile.
  */
 function playOn(): void {
   release();

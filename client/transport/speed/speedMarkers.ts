@@ -4,7 +4,7 @@ import { onMessage } from "../../core/room.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { isOnCoveredGround, onRelocate } from "../jumps/relocate.ts";
+import { hasPlayedHere, onRelocate } from "../jumps/relocate.ts";
 import { onRoomPasses } from "../room/roomPasses.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { adoptSpeed, setSpeedRule } from "./speed.ts";
@@ -55,7 +55,7 @@ export function getSpeedForPosition(x: number): number {
 
 /** Changes the speed as the playhead meets a marker, in whichever direction it travels. */
 export function checkSpeedForPosition(): void {
-  if (speedCueMap.length === 0 || !referenceWidth() || isOnCoveredGround()) return;
+  if (speedCueMap.length === 0 || !referenceWidth() || hasPlayedHere()) return;
   const marker = watch.look(speedCueMap, transport.playheadX, geometry.scrollReversed);
   if (!marker || isSpent(marker)) return;
   const cue = keyOf(marker);

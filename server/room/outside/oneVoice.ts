@@ -21,6 +21,7 @@ export interface Told {
 interface Event extends Omit<Told, "from" | "speak"> {
   readonly tellers: Map<Member, () => void>;
   readonly since: number;
+  /** "stray" once its time is over and the source has not told it. */
   state: "waits" | "heard" | "stray";
 }
 
@@ -56,7 +57,7 @@ export function speakWithOneVoice(source: () => Member | null) {
   function settle(): void {
     const now = performance.now();
     const speaker = source();
-    // A page answers a word of the room when it has told all that happened before.
+    // A page answers a "sync" message after it has told all that happened before.
     const toldUntil = speaker?.attention?.answered ?? now;
     const skippedUntil = (speaker?.attention?.skippedAt ?? Number.NEGATIVE_INFINITY) + STRAY_MS;
     const isSilent = speaker !== null && !isAwake(speaker.attention, now);

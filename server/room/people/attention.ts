@@ -1,17 +1,17 @@
 /**
- * Whether a page itself is awake. A frozen page's browser still answers pings, and a cut line closes no connection, so
- * pages answer the room's words, which come four times a second. Instants are ms of the server's monotonic clock.
+ * Whether a page itself is awake. The browser of a frozen page still answers pings, and a cut line closes no connection.
+ * So pages answer each "sync" message. Instants are ms of the server's monotonic clock.
  */
 export interface Attention {
-  /** When the last word that it has answered was said. */
+  /** When the last message that it has answered was sent. */
   readonly answered: number;
   /** Since when it has missed none. */
   readonly since: number;
-  /** When it last went on without meeting what lay on its way. */
+  /** When it last played on without firing the cues on its way. */
   readonly skippedAt?: number | undefined;
 }
 
-/** Two words may still be under way, or a page be busy for a moment, but not three. */
+/** Two messages may still be under way, or a page be busy for a moment, but not three. */
 const AWAKE_MS = 700;
 /** A page that comes and goes takes nothing over from one that stays. */
 const STEADY_MS = 3000;

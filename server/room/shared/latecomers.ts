@@ -70,7 +70,7 @@ export function rememberForLatecomers(company: Company) {
 
     forgetAnimations: () => animations.clear(),
 
-    /** Who has been told just before, as the first to come again, must not take it up with the next drawing. */
+    /** A page that was greeted a moment ago must not apply all this to the drawing that it opens next. */
     forget(): void {
       if (animations.size > 0) {
         company.tellAll("anim_state_snapshot", { animStateMap: {}, now: Date.now() });

@@ -7,7 +7,9 @@ const LATE_MS = 1000;
 interface Move {
   /** Null for the room itself, as at the end of a rest. */
   readonly by: Member | null;
+  /** When the server heard of it. */
   readonly at: number;
+  /** When it was done on that page. */
   readonly meant: number;
 }
 
@@ -26,7 +28,7 @@ export function followMoves() {
       last = { by, at, meant: meant ?? at };
     },
 
-    /** Meant long ago, and the room has been taken elsewhere since: by others, or by the same device. */
+    /** Done long ago, and the room has been taken elsewhere since: by others, or by the same device. */
     isOvertaken(meant: number | null | undefined, from: Member): boolean {
       if (typeof meant !== "number" || performance.now() - meant < LATE_MS) return false;
       return last.by === from ? last.meant > meant || other.at > meant : last.at > meant;

@@ -32,7 +32,7 @@ export interface Places {
   hasOtherProject(member: Member): boolean;
   /** Tells a page where the room is: it has gone its own way. */
   bringBack(member: Member): void;
-  /** Every page has put back what performers had begun. */
+  /** After a rewind to the start: every page puts back what performers have begun. */
   onRewound(): void;
 }
 
@@ -84,7 +84,7 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
     return true;
   }
 
-  /** Lets only those move the room who know where it is. */
+  /** Refuses what was done before the room moved on, and shows its page where the room is now. */
   const inTime =
     <M extends Move>(role: (arrival: M) => void) =>
     (arrival: M) => {
@@ -219,7 +219,7 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
         return;
       }
       const now = performance.now();
-      // A turn takes place where it was drawn, however long the word of it took.
+      // The speed changes when the marker was met, however long its message took.
       const isTurn = cue && at && at > movedAt;
       transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
       company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
