@@ -60,7 +60,7 @@ export const TOOLS = {
     key: "p",
     label: "Fader presets",
     locked: "off",
-    run: async () => (await import("../inspector/faders/presetSidebar.ts")).togglePresetPanel(),
+    run: async () => (await import("../inspector/faders/presetSidebar.ts")).toggleFaderSidebar(),
   },
   faderPositions: {
     label: "Fader positions",

@@ -46,7 +46,7 @@ const sidebar = makePanel(
   ),
 );
 
-export function togglePresetPanel(): void {
+export function toggleFaderSidebar(): void {
   if (sidebar.isOpen()) {
     sidebar.close();
     return;
