@@ -1,8 +1,23 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
+import { builtTests } from "./tools/builtTests.mjs";
 import { findChromium } from "./tools/chromium.mjs";
 
 const ignored = ["**/node_modules/**", "dist/**"];
+
+const TOGETHER = "tests/together";
+
+const setupFiles = ["tests/patience.ts"];
+
+const road = {
+  setupFiles,
+  include: ["tests/**/*.test.ts"],
+  exclude: ignored,
+  sequence: { groupOrder: 1 },
+  testTimeout: 180_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 20_000 } },
+};
 
 export default defineConfig({
   test: {
@@ -11,14 +26,19 @@ export default defineConfig({
       {
         test: {
           name: "node",
+          setupFiles,
           include: ["{common,client,server,shell,public}/**/*.test.ts"],
           exclude: [...ignored, "**/*.browser.test.ts"],
+          // A worker loads the modules once for all its files: a test leaves nothing in them that another would notice.
+          isolate: false,
           testTimeout: 30_000,
         },
       },
       {
+        plugins: [builtTests()],
         test: {
           name: "browser",
+          setupFiles,
           include: ["client/**/*.browser.test.ts"],
           exclude: ignored,
           testTimeout: 30_000,
@@ -36,17 +56,16 @@ export default defineConfig({
           },
         },
       },
+      // Several browsers play in each road: they come after the rest.
+      { test: { ...road, name: "roads", exclude: [...ignored, `${TOGETHER}/**`], maxWorkers: 3 } },
+      // What must come at the same moment is measured on a machine that does nothing else.
       {
         test: {
-          name: "roads",
-          include: ["tests/**/*.test.ts"],
-          exclude: ignored,
-          // Several browsers play in each: they come after the rest, one at a time.
-          sequence: { groupOrder: 1 },
+          ...road,
+          name: "together",
+          include: [`${TOGETHER}/*.test.ts`],
           maxWorkers: 1,
-          testTimeout: 180_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          sequence: { groupOrder: 2 },
         },
       },
     ],

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, expect, test, vi } from "vitest";
-import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, openStage, writeProject } from "../stage.ts";
 
 afterAll(closeBrowser);
 

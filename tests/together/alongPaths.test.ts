@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { apart, watchMotion } from "./motion.ts";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { apart, watchMotion } from "../motion.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
 
 const FRAME_MS = 1000 / 60;
 

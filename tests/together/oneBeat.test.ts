@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { clicksApart, enterMetronome, writeMetronome } from "./clicks.ts";
-import { closeBrowser, openStage, type Stage } from "./stage.ts";
+import { clicksApart, enterMetronome, writeMetronome } from "../clicks.ts";
+import { closeBrowser, openStage, type Stage } from "../stage.ts";
 
 /** Nobody hears two clicks in so little time. */
 const ONE_CLICK_MS = 3;
