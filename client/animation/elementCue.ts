@@ -1,6 +1,7 @@
 import { defineCue } from "../engine/defineCue.ts";
 import type { CueAst, CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import type { CueTypeOfForm } from "../parser/kinds/cueKinds.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
@@ -28,7 +29,7 @@ import { type AnimEntry, allAnimations, animationOn, registerAnimation } from ".
  * - `goOnUnseenIf` (`velmoraObserver.ts`): what has to go on although nobody sees it.
  */
 export function defineElementCue<Plan extends AnyPlan>(
-  type: "cueRotate" | "cueScale" | "cueTrans" | "cueColor" | "cueO2P",
+  type: CueTypeOfForm<"value first">,
   kind: string,
   behaviour: ElementBehaviour<Plan>,
 ): void {

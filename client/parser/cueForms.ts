@@ -10,6 +10,7 @@ import { readNav, readPause, readPin, readSpeed, readStop } from "./transportCue
 import { toArgs, toOscValue, toRecord, toValue } from "./values.ts";
 import {
   ANIMATION,
+  ANIMATION_WITH_X,
   FADE,
   isParameterNext,
   type Parameter,
@@ -19,7 +20,6 @@ import {
   readParameterList,
   readParameters,
   readStrictParameterList,
-  SCALE,
 } from "./written.ts";
 
 export function readCue(reader: TokenReader): CueAst {
@@ -59,9 +59,10 @@ function isOwnForm(type: CueType): type is OwnFormType {
 
 /** The forms that any kind can have. */
 function readArgs(reader: TokenReader, type: ArgsFormType): ArgsCue {
-  switch (CUE_KINDS[type].form) {
+  const { form, parameters } = CUE_KINDS[type];
+  switch (form) {
     case "value first":
-      return { type, args: readValueFirst(reader, type === "cueScale" ? SCALE : ANIMATION) };
+      return { type, args: readValueFirst(reader, "x" in parameters ? ANIMATION_WITH_X : ANIMATION) };
     case "strict":
       return { type, args: toArgs(readStrictParameterList(reader)) };
     default:

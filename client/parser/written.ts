@@ -85,8 +85,11 @@ export const ANIMATION: ParameterRules = {
   values: new Set([...ITEM_FORMS, "Condition", "trigger"]),
 };
 
-/** `scale(x:[1, 2])` has a sequence for each side. */
-export const SCALE: ParameterRules = { ...ANIMATION, keys: new Set([...ANIMATION.keys, "XParam"]) };
+/** `scale(x:[1, 2])`: the letter is a word of its own. */
+export const ANIMATION_WITH_X: ParameterRules = {
+  ...ANIMATION,
+  keys: new Set([...ANIMATION.keys, "XParam"]),
+};
 
 export const FADE: ParameterRules = {
   keys: new Set(["Identifier", "pin", "osc", "midi"]),
