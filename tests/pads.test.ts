@@ -67,8 +67,9 @@ test("a pad stands where it was moved on every screen, whatever became of lines 
   await vi.waitFor(async () => expect((await boxes(tablet))[1]!.x).toBeGreaterThan(550), { timeout: 5000 });
   cable.cut();
   await flyTo(tablet, 0.25, 0.75);
+  // The browser takes a while to see that the line is dead.
+  await tablet.waitForFunction("socket?.readyState !== WebSocket.OPEN", undefined, { timeout: 20_000 });
   cable.mend();
-  await tablet.evaluate(() => dispatchEvent(new Event("online")));
   await isAt(laptop, 0.25, 0.75);
 
   await stage.restartServer();

@@ -2,6 +2,7 @@ import type { MessageFields } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
 import "../core/roomEvents.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
+import { keepUnheard } from "../core/unheard.ts";
 import { presets } from "../state/presetScope.ts";
 import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
@@ -21,13 +22,8 @@ export interface ToldPlace extends RoomPlace {
 }
 
 const places = new Map<string, RoomPlace>();
-/**
- * When this page has told where something went, until the room has surely heard of it: what is sent on a line that has
- * died goes nowhere, and nobody says so.
- */
-const untold = new Map<string, number>();
-/** A room that speaks this long after a place was told has heard of it. */
-const HEARD_MS = 1000;
+/** The keys of those that this page has told. */
+const unheard = keepUnheard<string>();
 /** What the room knew as this page connected; null once that has been looked through. */
 let knownToRoom: Set<string> | null = null;
 let knownProject: string | undefined;
@@ -51,7 +47,7 @@ export function knownPlaces(kind: RoomPlace["kind"], uid: string): RoomPlace[] {
 export function notePlace(place: RoomPlace): void {
   const key = keyOf(place);
   places.set(key, place);
-  untold.delete(key);
+  unheard.drop(key);
 }
 
 /** A hand has moved it there. */
@@ -62,8 +58,7 @@ export function tellPlace(place: RoomPlace): void {
 
 function say(place: RoomPlace): void {
   notePlace(place);
-  if (!isShared()) return;
-  untold.set(keyOf(place), send("pos_sync", place) ? performance.now() : Number.POSITIVE_INFINITY);
+  if (isShared()) unheard.add(keyOf(place), send("pos_sync", place));
 }
 
 function isShared(): boolean {
@@ -100,7 +95,7 @@ function hear({ type, kind, handles, ...place }: Heard): void {
       : Object.entries(handles ?? {}).map(([handleId, at]) => ({ kind, uid: place.uid, handleId, ...at }));
   for (const one of restored) {
     knownToRoom?.add(keyOf(one));
-    if (!untold.has(keyOf(one))) take(one, true);
+    if (!unheard.has(keyOf(one))) take(one, true);
   }
 }
 
@@ -109,17 +104,13 @@ function tellWhatIsNew(): void {
   const known = knownToRoom;
   knownToRoom = null;
   if (!known || !isShared()) return;
-  for (const [key, place] of places) if (untold.has(key) || !known.has(key)) say(place);
+  for (const [key, place] of places) if (unheard.has(key) || !known.has(key)) say(place);
 }
 
 onConnect(() => {
   knownToRoom = new Set();
 });
 addEventListener("velmora:pos-sync", (event) => hear((event as CustomEvent<Heard>).detail));
-onMessage("sync", () => {
-  const heard = performance.now() - HEARD_MS;
-  for (const [key, at] of untold) if (at < heard) untold.delete(key);
-});
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 
@@ -127,7 +118,7 @@ onProject("opening", () => {
   // The first word of the room may be there before the project.
   if (knownProject !== undefined && knownProject !== project.currentProject) {
     places.clear();
-    untold.clear();
+    unheard.clear();
   }
   knownProject = project.currentProject;
 });

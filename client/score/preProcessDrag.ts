@@ -5,6 +5,7 @@ import { publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
+import { keepUnheard } from "../core/unheard.ts";
 import { drawingScope, project } from "../state/project.ts";
 import { type DragGesture, type PointerPlace, watchDrag } from "../ui/drag.ts";
 import { DRAGGABLE, freeId, takeDragTokens } from "./dragToken.ts";
@@ -38,16 +39,11 @@ const DRAWN_PLACE: DragPlace = { x: 0, y: 0 };
 const SEND_MS = 40;
 /** The signal bus drops what comes sooner, and the place where a drag ends must reach it. */
 const SETTLE_MS = 20;
-/** A room that speaks this long after it was told something, on the same line, has heard of it. */
-const HEARD_MS = 1000;
 
 const registry = new Map<string, DragEntry>();
 const carriers = new WeakMap<Element, SVGGraphicsElement>();
-/**
- * When this page has told where something was dragged, until the room has surely heard of it: what is sent on a line
- * that has died goes nowhere.
- */
-const untold = new Map<DragEntry, number>();
+/** What this page has told of. */
+const unheard = keepUnheard<DragEntry>();
 /** The element under this performer's hand, which the room does not move meanwhile. */
 let held: DragEntry | null = null;
 
@@ -138,7 +134,7 @@ export function handleDragSync(
 ): void {
   const entry = registry.get(record.elementId);
   if (!entry || entry === held || !isOpen(record.project)) return;
-  untold.delete(entry);
+  unheard.drop(entry);
   place(entry, record.x, record.y);
   tellSignals(entry);
   storePlaces();
@@ -152,12 +148,12 @@ export function handleDragPositionsResponse(message: {
   if (!isOpen(message.project)) return;
   const places = new Map(Object.entries(message.positions));
   placeAll(places);
-  for (const entry of untold.keys()) sendPlace(entry);
+  for (const entry of unheard.all()) sendPlace(entry);
   storePlaces(places);
 }
 
 export function handleDragPositionsReset(message: { project: string }): void {
-  if (isOpen(message.project)) untold.clear();
+  if (isOpen(message.project)) unheard.clear();
   handleDragPositionsResponse({ ...message, positions: {} });
 }
 
@@ -174,7 +170,7 @@ function register(el: SVGGraphicsElement): void {
     place(entry, 0, 0);
     clearTimeout(entry.settling);
     registry.delete(id);
-    untold.delete(entry);
+    unheard.drop(entry);
     if (held === entry) held = null;
   });
   if (uid) el.setAttribute("data-velmora-uid", uid);
@@ -227,7 +223,7 @@ function place(entry: DragEntry, dx: number, dy: number, isRestored = false): vo
 
 function placeAll(places: ReadonlyMap<string, DragPlace>): void {
   for (const [id, entry] of registry) {
-    if (entry === held || untold.has(entry)) continue;
+    if (entry === held || unheard.has(entry)) continue;
     const { x, y } = places.get(id) ?? DRAWN_PLACE;
     if (x === entry.dx && y === entry.dy) continue;
     place(entry, x, y, true);
@@ -256,8 +252,8 @@ function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
 
 function sendPlace(entry: DragEntry): void {
   const { el, dx, dy } = entry;
-  const isSent = send("drag_position", { elementId: el.id, x: dx, y: dy, project: project.currentProject });
-  untold.set(entry, isSent ? performance.now() : Number.POSITIVE_INFINITY);
+  const place = { elementId: el.id, x: dx, y: dy, project: project.currentProject };
+  unheard.add(entry, send("drag_position", place));
 }
 
 function askRoom(): void {
@@ -292,17 +288,10 @@ function isOpen(name: string | null | undefined): boolean {
   return name === project.currentProject || name === null || name === undefined;
 }
 
-onMessage("sync", () => {
-  const heard = performance.now() - HEARD_MS;
-  for (const [entry, at] of untold) if (at < heard) untold.delete(entry);
-});
 onMessage("drag_position", handleDragSync);
 onMessage("drag_positions_response", handleDragPositionsResponse);
 onMessage("drag_positions_reset", handleDragPositionsReset);
-onConnect(() => {
-  for (const entry of untold.keys()) untold.set(entry, Number.POSITIVE_INFINITY);
-  askRoom();
-});
+onConnect(askRoom);
 publishState<{ _dragRegistry: ReadonlyMap<string, DragEntry> | undefined }>({
   _dragRegistry: { get: () => (registry.size > 0 ? registry : undefined) },
 });
