@@ -5,7 +5,7 @@ import { cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { scoreSpan } from "../transport/jumps/relocate.ts";
 import { roomReaches } from "../transport/room/roomClock.ts";
-import { roomNow } from "../transport/room/roomNow.ts";
+import { roomTimeOf } from "../transport/room/roomNow.ts";
 import { dueAt } from "../transport/room/tellRoom.ts";
 import { meetingPlaceOf } from "./cuePlaces.ts";
 
@@ -44,7 +44,7 @@ export function meetingTimeOf(element: Element): number | null {
  */
 export function sharedMomentOf(element: Element | null): number {
   const met = element && roomMeets(element, LAGGING_MS);
-  return met === null ? dueAt() : met + roomNow() - performance.now();
+  return met === null ? dueAt() : roomTimeOf(met);
 }
 
 function roomMeets(element: Element, withinMs: number): number | null {

@@ -3,7 +3,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { transport } from "../../state/transport.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
 import { roomReaches } from "../../transport/room/roomClock.ts";
-import { roomNow } from "../../transport/room/roomNow.ts";
+import { roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 
 export interface Origin {
@@ -23,7 +23,7 @@ export function findOrigin(element: Element | null, barMs: number): Origin {
   if (pages && !pages.local) return { at: pages.timeline.beginOf(pages.turned), source: "turn of the page" };
 
   const now = performance.now();
-  const here = (instant: number, source: string) => ({ at: roomNow() + instant - now, source });
+  const here = (instant: number, source: string) => ({ at: roomTimeOf(instant), source });
   const scoreMs = element && !isOnPage ? scoreTimeOf(element) : undefined;
   if (scoreMs !== undefined && transport.isPlaying) {
     const reached = roomReaches(scoreMs);

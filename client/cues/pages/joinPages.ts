@@ -7,7 +7,6 @@ import { onProject } from "../../state/projectLife.ts";
 import { runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
-import { roomNow } from "../../transport/room/roomNow.ts";
 import { handlePageCue } from "./pageCue.ts";
 import { readPlan } from "./readViewNav.ts";
 
@@ -64,8 +63,6 @@ function showRoomPages(page: NonNullable<Message<"room_pages">["page"]>): void {
 
 /** The server has been started anew and knows of no pages. */
 function tellAgain(): void {
-  // Its clock counts from elsewhere, and so do the pages from now on.
-  roomNow();
   const pages = isOwnPageView() ? null : pageTurner.recount();
   if (!pages) return;
   send("view_nav", { kind: "page", ...pages.plan });

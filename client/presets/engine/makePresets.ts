@@ -4,7 +4,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import "../../core/roomEvents.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { hereAt, onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
+import { hereAt, onRoomClockMoved, ownTimeOf, roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/room/tellRoom.ts";
 import { deleteByKind, getByKind, listByKind, saveByKind } from "../items/itemEdits.ts";
 import { makeRecallOrder } from "./recallOrder.ts";
@@ -50,8 +50,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
 
   const player = makeSequencePlayer({
     step({ preset, dur, ease }, due, { name, steps, currentStep, loopCount, isEverybodys }) {
-      const at = roomNow() - (performance.now() - due);
-      asOf(at, () => recall(preset, { dur, ease, isEverybodys }));
+      asOf(roomTimeOf(due), () => recall(preset, { dur, ease, isEverybodys }));
       tell("sequenceStep", { name, preset, step: currentStep, total: steps.length, loopCount });
     },
     complete({ name }) {

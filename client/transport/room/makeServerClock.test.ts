@@ -34,3 +34,16 @@ test("score time and the page's clock answer for each other, but only in a room 
     expect([clock.scoreTimeToLocalWall(1000), clock.transportScoreMs(1500)]).toEqual([null, null]);
   }
 });
+
+test("on a new line the clock goes on as it was, until another server's takes its place", () => {
+  const clock = clockAfter([5000, 2]);
+  const moves: number[] = [];
+  clock.onMoved((ms) => moves.push(ms));
+  clock.restart();
+  clock.hearFirstWord(60_010);
+  expect([clock.serverNow(), clock.roughlyNow(), clock.lastOffset()]).toEqual([null, 60_010, 5000]);
+  clock.recordSample(0, 2, 60_001);
+  clock.recordSample(0, 2, 60_011);
+  expect([clock.serverNow(), clock.roughlyNow(), clock.lastOffset()]).toEqual([60_010, 60_010, 60_010]);
+  expect(moves).toEqual([55_000]);
+});

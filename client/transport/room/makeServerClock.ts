@@ -1,3 +1,5 @@
+import { makeListeners } from "../../core/listeners.ts";
+
 /** One answered ping: its round trip and what it says of the server's clock, in ms. */
 interface ClockSample {
   readonly rtt: number;
@@ -18,11 +20,18 @@ const MAX_SAMPLES = 10;
 const MUCH_LONGER_MS = 10;
 /** No network is this uneven: the page's own clock has stood still, as in a laptop that was closed. */
 const CLOCK_JUMP_MS = 250;
+/** A clock that moves by more belongs to another server, started since. */
+const OTHER_CLOCK_MS = 1000;
 
 /** Knows the server's clock to a few milliseconds, from pings, and through it the room's score time. */
 export function makeServerClock(now: () => number) {
-  let samples: ClockSample[] = [];
+  const moves = makeListeners<[ms: number]>("[clock] An instant was not moved:");
+  /** Of the present connection. */
+  let samples: readonly ClockSample[] = [];
+  /** What the room's clock is ahead of this page's, as last known. */
   let offset: number | null = null;
+  /** The same by the first word on a connection, which was under way for a while. */
+  let firstGuess: number | null = null;
   let rtt: number | null = null;
   let transport: TransportAnchor | null = null;
   let pings = 0;
@@ -32,7 +41,8 @@ export function makeServerClock(now: () => number) {
     const trip = t1 - t0;
     if (!Number.isFinite(trip) || trip < 0 || !Number.isFinite(serverTime)) return;
     const sample = { rtt: trip, offset: serverTime - (t0 + t1) / 2 };
-    const hasJumped = offset !== null && Math.abs(sample.offset - offset) > CLOCK_JUMP_MS + trip / 2;
+    const before = offset ?? 0;
+    const hasJumped = isReady() && Math.abs(sample.offset - before) > CLOCK_JUMP_MS + trip / 2;
     samples = hasJumped ? [sample] : [...samples, sample].slice(-MAX_SAMPLES);
     // The shortest trips say most; the median of three of them forgives one that lies.
     const byTrip = samples.toSorted((a, b) => a.rtt - b.rtt);
@@ -40,16 +50,18 @@ export function makeServerClock(now: () => number) {
     const offsets = best.map((sample) => sample.offset).sort((a, b) => a - b);
     rtt = best[0]!.rtt;
     offset = offsets[Math.floor(offsets.length / 2)]!;
+    if (Math.abs(offset - before) > OTHER_CLOCK_MS) moves.tell(offset - before);
   }
 
-  const serverNow = (localNow = now()) => (offset === null ? null : localNow + offset);
+  const isReady = () => samples.length > 0;
 
-  const toLocal = (serverMs: number) =>
-    offset === null || !Number.isFinite(serverMs) ? null : serverMs - offset;
+  const serverNow = (localNow = now()) => (isReady() ? localNow + offset! : null);
+
+  const toLocal = (serverMs: number) => (isReady() && Number.isFinite(serverMs) ? serverMs - offset! : null);
 
   /** The anchor, while score time can be worked out from it. */
   function running(): { start: number; speed: number } | null {
-    if (offset === null || !transport?.isPlaying || transport.startTimestamp === null) return null;
+    if (!isReady() || !transport?.isPlaying || transport.startTimestamp === null) return null;
     return transport.speedMultiplier > 0
       ? { start: transport.startTimestamp, speed: transport.speedMultiplier }
       : null;
@@ -61,12 +73,22 @@ export function makeServerClock(now: () => number) {
   }
 
   return {
-    /** Forgets the samples of an earlier connection. */
+    /** On a new connection, there may be another server. */
     restart(): void {
       samples = [];
-      offset = null;
+      firstGuess = null;
       rtt = null;
     },
+    /** The server has said on its own account what its clock shows. */
+    hearFirstWord(serverTime: number): void {
+      firstGuess = serverTime - now();
+    },
+    /** What the room's clock is ahead of this page's, also while the line is down; null before the first answer. */
+    lastOffset: () => offset,
+    /** Called when the clock counts from elsewhere, by how much. */
+    onMoved: moves.add,
+    /** The server's time for whoever can't wait until it has answered. */
+    roughlyNow: () => serverNow() ?? (firstGuess === null ? null : now() + firstGuess),
     countPing(): void {
       pings += 1;
     },
@@ -87,7 +109,7 @@ export function makeServerClock(now: () => number) {
         isPlaying: Boolean(isPlaying),
       };
     },
-    isReady: () => offset !== null,
+    isReady,
     serverNow,
     /** The local instant of a server time, or null while the clock is not known. */
     toLocal,
@@ -103,8 +125,8 @@ export function makeServerClock(now: () => number) {
       const tenth = (ms: number | null) => (ms === null ? null : Math.round(ms * 10) / 10);
       const whole = (ms: number | null) => (ms === null ? null : Math.round(ms));
       return {
-        ready: offset !== null,
-        offsetMs: tenth(offset),
+        ready: isReady(),
+        offsetMs: isReady() ? tenth(offset) : null,
         rttMs: tenth(rtt),
         samples: samples.length,
         pings,

@@ -38,5 +38,8 @@ export function stopServerClock(): void {
 }
 
 onConnect(startServerClock);
+onMessage("sync", ({ isInitialSync, at }) => {
+  if (isInitialSync && at !== undefined) serverClock.hearFirstWord(at);
+});
 onMessage("time_pong", (message) => serverClock.onTimePong(message));
 publish({ serverClock });

@@ -1,6 +1,6 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { makeContext } from "../../core/context.ts";
-import { onMessage, send } from "../../core/room.ts";
+import { send } from "../../core/room.ts";
 import { roomNow } from "./roomNow.ts";
 import { serverClock } from "./serverClock.ts";
 
@@ -18,21 +18,15 @@ type Move =
 
 /** Ms of the room's clock; null for the present. */
 const meant = makeContext<number | null>(null);
-/** What the server's clock is ahead of this page's, by the first word on a connection: the clock is asked later. */
-let firstGuess: number | null = null;
 
 /**
  * Tells the room what takes it elsewhere, and when that was meant: held up on its way, it may come when the room
  * has gone on, and then moves nobody. Answers whether it went out.
  */
 export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
-  const now = serverNow();
+  const now = serverClock.roughlyNow();
   const at = now === null ? undefined : Math.min(meant.get() ?? now, now);
   return send(type, { at, ...fields });
-}
-
-function serverNow(): number | null {
-  return serverClock.serverNow() ?? (firstGuess === null ? null : performance.now() + firstGuess);
 }
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
@@ -49,7 +43,3 @@ export function atThisMoment(act: () => void): () => void {
   const moment = meant.get();
   return () => asOf(moment, act);
 }
-
-onMessage("sync", ({ isInitialSync, at }) => {
-  if (isInitialSync) firstGuess = at === undefined ? null : at - performance.now();
-});
