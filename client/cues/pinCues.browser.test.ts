@@ -6,7 +6,7 @@ import { jumpToCueId } from "../engine/jumpToCueId.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
 import { replaceDrawingScope } from "../state/project.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { forgetScoreSize } from "../transport/jumps/placement.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
 import { slide } from "../transport/jumps/slide.ts";

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../core/frame.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { openScore } from "../engine/scoreForTests.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { updateSpeedFromPosition } from "../transport/speed/speed.ts";
 import { getSpeedForPosition, resetSpeedWatcher, setSpeedCueMap } from "../transport/speed/speedMarkers.ts";

@@ -6,7 +6,7 @@ import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { teleportPlayhead } from "../transport/jumps/teleportPlayhead.ts";
 import { checkCueTriggers, onCueCheck, onRegionEnd } from "./checkCueTriggers.ts";

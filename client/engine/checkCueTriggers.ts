@@ -10,6 +10,7 @@ import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
+import { isFrameSkipped } from "../transport/silentFrames.ts";
 import {
   byPlace,
   crossingRuleOf,
@@ -209,8 +210,7 @@ function fire(entry: CueEntry): void {
 
 watchFrame("cueCrossing", () => {
   if (!isScoreView()) return;
-  if (transport._skipTriggerFrame > 0) transport._skipTriggerFrame -= 1;
-  else checkCueTriggers();
+  if (!isFrameSkipped()) checkCueTriggers();
 });
 onRelocate(() => {
   resetCueEdgeTracking();

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { type RepeatState, repeats } from "../state/repeats.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { defineCue } from "./defineCue.ts";
 import { handleRepeatStateUpdate } from "./repeats.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";

@@ -2,9 +2,9 @@ import { publish, publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import type { CueEntry } from "../state/cueState.ts";
 import { type RepeatState, repeats } from "../state/repeats.ts";
-import { transport } from "../state/transport.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { pausePlayback, togglePlay } from "../transport/playback.ts";
+import { setMusicalPause } from "../transport/playState.ts";
 import { onCueCheck } from "./checkCueTriggers.ts";
 import { type Edges, meetsRegion } from "./crossing.ts";
 import { edgesOf } from "./cuePlaces.ts";
@@ -55,7 +55,7 @@ async function endPass(repeat: RepeatState, id: string, next: AfterPass): Promis
   hideRepeatCountDisplay();
   if (next === "stop") {
     pausePlayback();
-    transport.isMusicalPause = true;
+    setMusicalPause(true);
   } else if (next === "resume elsewhere") {
     jumpToCueId(repeat.resumeId!);
     togglePlay();

@@ -1,6 +1,6 @@
 import { cueState } from "../state/cueState.ts";
 import { geometry } from "../state/geometry.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { checkCueTriggers } from "./checkCueTriggers.ts";
 import { assignCues } from "./scanCues.ts";

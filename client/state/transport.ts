@@ -1,9 +1,6 @@
 import { publishFields } from "../core/pageGlobals.ts";
 
-/**
- * Where this page stands in the score and how it moves. Only `client/transport/` writes it (a project script
- * may set `playheadX`, and the next frame uses the value); the playhead jumps through `relocate` alone.
- */
+/** Where this page stands in the score and how it moves. The playhead jumps through `relocate` alone. */
 export interface TransportState {
   /** World units along the scroll axis; a reversed score begins at its full width. */
   playheadX: number;
@@ -28,7 +25,11 @@ export interface TransportState {
   _isTeleporting: boolean;
 }
 
-export const transport: TransportState = {
+/**
+ * As `client/transport/` alone writes it, and tests set it up. All others call the functions of that room. A project
+ * script may set `playheadX`, and the next frame uses the value.
+ */
+export const ownTransport: TransportState = {
   playheadX: 0,
   elapsedTime: 0,
   duration: 600_000,
@@ -42,4 +43,6 @@ export const transport: TransportState = {
   _isTeleporting: false,
 };
 
-publishFields(transport, ...(Object.keys(transport) as (keyof TransportState)[]));
+export const transport: Readonly<TransportState> = ownTransport;
+
+publishFields(ownTransport, ...(Object.keys(ownTransport) as (keyof TransportState)[]));

@@ -2,7 +2,7 @@ import { restartFrameTime, startFrames } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
 
 /** Who started or stopped this page's transport. */
@@ -28,6 +28,11 @@ export function setPlaying(playing: boolean, cause: PlayCause): boolean {
   announce(playing ? "velmora:play" : "velmora:stop");
   changes.tell(playing, cause);
   return true;
+}
+
+/** The score itself holds the transport, as by a pause cue, or lets go of it. */
+export function setMusicalPause(isHeld: boolean): void {
+  transport.isMusicalPause = isHeld;
 }
 
 /** Shows what a press of the play button would do. */

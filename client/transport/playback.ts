@@ -7,10 +7,11 @@ import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { type RelocateCause, relocate } from "./jumps/relocate.ts";
-import { setPlaying } from "./playState.ts";
+import { setMusicalPause, setPlaying } from "./playState.ts";
 import { echoGuard } from "./room/echoGuard.ts";
 import { hearRoom } from "./room/roomClock.ts";
 import { tellRoom } from "./room/tellRoom.ts";
+import { skipFrames } from "./silentFrames.ts";
 import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed/speed.ts";
 import { isWaking } from "./waking.ts";
 
@@ -25,9 +26,9 @@ export interface CountedJump {
 
 /** Starts this page and, through the server, the room. */
 export function startPlayback(): void {
-  transport._skipTriggerFrame = 2;
+  skipFrames(2);
   if (transport.isPlaying) return;
-  transport.isMusicalPause = false;
+  setMusicalPause(false);
   // A window without the score knows nothing of its speeds, and starts the room at the rate it has.
   if (isScoreView()) adoptSpeed(speedAt(transport.playheadX));
   setPlaying(true, "performer");
@@ -38,7 +39,7 @@ export function startPlayback(): void {
 
 export function pausePlayback(): void {
   if (!setPlaying(false, "performer")) return;
-  transport.isMusicalPause = false;
+  setMusicalPause(false);
   const { playheadX, elapsedTime } = transport;
   // A device that has just woken only guesses where the room is, which may stand already.
   const place = isWaking(performance.now()) ? {} : { playheadX, elapsedTime };

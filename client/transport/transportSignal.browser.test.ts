@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { type SignalMeta, snapshot, subscribe } from "../control/paramBus.ts";
 import { runFrame } from "../core/frame.ts";
 import { geometry } from "../state/geometry.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import { relocate } from "./jumps/relocate.ts";
 import "./transportSignal.ts";
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { restartFrameTime, runFrame } from "../core/frame.ts";
 import { geometry } from "../state/geometry.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import "./advance.ts";
 
 vi.mock("../core/room.ts", async (original) => ({ ...(await original<object>()), isConnected: () => true }));

@@ -4,7 +4,7 @@ import { openLineForTests } from "../../core/openLineForTests.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { movePlayhead, relocate } from "../../transport/jumps/relocate.ts";
 import { annotations } from "../annotations.ts";
 import { dropMarker } from "./markers.ts";

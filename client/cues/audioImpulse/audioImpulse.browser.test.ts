@@ -13,7 +13,7 @@ import type { AudioVoice } from "../../sound/voices/audioVoice.ts";
 import { activeAudioCues } from "../../sound/voices/voices.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { movePlayhead } from "../../transport/jumps/relocate.ts";
 import "./audioImpulse.ts";
 

@@ -8,7 +8,7 @@ import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { loadProjectExtensions } from "../../files/projectExtensions.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import "./ext.ts";
 
 const tell = vi.fn();

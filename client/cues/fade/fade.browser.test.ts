@@ -6,7 +6,7 @@ import { set } from "../../control/paramBus.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import "../../engine/stopCue.ts";
 import "./fade.ts";

@@ -10,7 +10,7 @@ import { panic } from "../../sound/panic.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { buildClick, pitchOf } from "./click.ts";
 import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";

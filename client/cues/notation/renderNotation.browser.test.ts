@@ -4,7 +4,7 @@ import type { CueParams } from "../../parser/ast.ts";
 import { mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProcessDrag.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { setNotationMode } from "./edit/editMode.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";

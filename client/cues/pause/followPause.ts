@@ -3,7 +3,7 @@ import { onMessage, send } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { runNext } from "../../engine/cueNext.ts";
 import { transport } from "../../state/transport.ts";
-import { setPlaying } from "../../transport/playState.ts";
+import { setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { standWithRoom } from "../../transport/room/followRoom.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
@@ -31,7 +31,7 @@ function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): 
     return;
   }
   // This page has joined the room in the middle of a pause.
-  transport.isMusicalPause = true;
+  setMusicalPause(true);
   if (count) showCountdown(secondsRemaining);
 }
 

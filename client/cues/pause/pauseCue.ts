@@ -5,7 +5,7 @@ import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { startPlayback } from "../../transport/playback.ts";
-import { onPlayState, setPlaying } from "../../transport/playState.ts";
+import { onPlayState, setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { tellRoom } from "../../transport/room/tellRoom.ts";
 import { hideCountdown, onCountdownClick, showCountdown } from "./countdownBox.ts";
@@ -39,7 +39,7 @@ export function handlePauseCue(
   // Another page has met this cue a moment earlier, and the room stands already.
   if (transport.isMusicalPause) return;
   const duration = (dur ?? 0) * 1000;
-  transport.isMusicalPause = true;
+  setMusicalPause(true);
   noteRemaining(duration);
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
@@ -72,7 +72,7 @@ export function tellPauseAgain(): void {
 export function endPause(): string | null {
   const next = pendingResumeTarget;
   pendingResumeTarget = null;
-  transport.isMusicalPause = false;
+  setMusicalPause(false);
   hideCountdown();
   return next;
 }

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { modes } from "../../state/modes.ts";
 import { pageView } from "../../state/pageView.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { isPopupOpen } from "../../ui/popups.ts";

@@ -6,10 +6,10 @@ import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
-import { relocate } from "../../transport/jumps/relocate.ts";
+import { relocate, setScoreDuration } from "../../transport/jumps/relocate.ts";
 import { announceJump } from "../../transport/playback.ts";
 import { hasRoomBegun } from "../../transport/room/followRoom.ts";
-import { adoptSpeed } from "../../transport/speed/speed.ts";
+import { adoptSpeed, setBaseSpeed } from "../../transport/speed/speed.ts";
 
 /**
  * How a project that opens falls in with the room: its length, its speed and its place. Alone, the page says what
@@ -75,10 +75,10 @@ onMessage("sync", ({ isInitialSync }) => {
   if (isInitialSync) tellScoreMeta();
 });
 onPreference("duration_minutes", (minutes) => {
-  transport.duration = minutes * 60_000;
+  setScoreDuration(minutes * 60_000);
   // While a project opens, the drawing on screen is still the last one's.
   if (project._projectLoaded) tellScoreMeta();
 });
 onPreference("defaultPlaybackSpeed", (speed) => {
-  transport.baseSpeedMultiplier = speed;
+  setBaseSpeed(speed);
 });

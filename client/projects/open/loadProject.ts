@@ -17,10 +17,10 @@ import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { holdPreferences } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { transport } from "../../state/transport.ts";
 import { forgetScoreSize } from "../../transport/jumps/placement.ts";
 import { setPlaying } from "../../transport/playState.ts";
 import { settleServerClock } from "../../transport/room/serverClock.ts";
+import { suppressCues } from "../../transport/silentFrames.ts";
 import { hideLoader, showLoader, updateLoader } from "../../ui/loadOverlay.ts";
 import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
@@ -52,7 +52,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
   loading = true;
   project._projectLoaded = false;
   showLoader(name);
-  transport.suppressCueTriggers = true;
+  suppressCues(true);
   setPlaying(false, "project");
   try {
     await openProject(name, resetOnLoad);
@@ -67,7 +67,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     if (!(error instanceof NoSuchProject)) recordRecentProject(name);
     return false;
   } finally {
-    transport.suppressCueTriggers = false;
+    suppressCues(false);
     loading = false;
     hideLoader();
     project._projectLoaded = true;

@@ -7,7 +7,7 @@ import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { cueEditor } from "../../state/cueEditor.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { getDslExtentMarkup } from "./extents.ts";
 import "../soundCues.ts";
 

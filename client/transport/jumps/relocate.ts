@@ -3,7 +3,7 @@ import { noteSkip } from "../../core/answerRoom.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
 
 /** What moved the playhead other than playing on. */
@@ -93,6 +93,11 @@ function withinScore(x: number): number {
 function standAt(x: number): void {
   transport.playheadX = x;
   transport.elapsedTime = scoreTimeAt(x, scoreSpan()) ?? transport.elapsedTime;
+}
+
+/** How long the open score lasts at its own speed, in ms. */
+export function setScoreDuration(ms: number): void {
+  transport.duration = ms;
 }
 
 /** The open score, as positions and score time are converted with. */

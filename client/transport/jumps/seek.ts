@@ -1,6 +1,6 @@
 import { restartFrameTime } from "../../core/frame.ts";
 import { drawingScope } from "../../state/project.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 
 /**
  * A performer's hold on the playhead. While it lasts, this page's frames stand still and no cue fires; the room,

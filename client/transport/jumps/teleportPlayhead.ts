@@ -1,5 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
+import { skipFrames } from "../silentFrames.ts";
 import { movePlayhead, relocate } from "./relocate.ts";
 
 export interface TeleportOptions {
@@ -19,13 +20,13 @@ export interface Teleport {
 export function teleportPlayhead(
   x: number,
   elapsedTime: number | null = null,
-  { skipFrames = 5, resetTracking = true }: TeleportOptions = {},
+  { skipFrames: skipped = 5, resetTracking = true }: TeleportOptions = {},
 ): Teleport {
   const oldX = transport.playheadX;
   if (resetTracking) relocate({ x, cause: "script" });
   else movePlayhead(x);
   if (elapsedTime !== null) transport.elapsedTime = elapsedTime;
-  transport._skipTriggerFrame = Math.max(transport._skipTriggerFrame, skipFrames);
+  skipFrames(Math.max(transport._skipTriggerFrame, skipped));
   const newX = transport.playheadX;
   const distance = Math.abs(newX - oldX);
   console.log(`[TELEPORT] Jumped ${distance.toFixed(1)}px: ${oldX.toFixed(1)} → ${newX.toFixed(1)}`);

@@ -4,7 +4,7 @@ import { send } from "../../core/room.ts";
 import { initKeyboardShortcuts } from "../../desk/keys/globalKeys.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { modes } from "../../state/modes.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import "../advance.ts";
 import { initSeekBarListeners } from "../bars/seekBar.ts";
 import { endScrub, scrubTo } from "../gestures/scrub.ts";

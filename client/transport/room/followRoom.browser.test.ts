@@ -3,7 +3,7 @@ import { restartFrameTime, runFrame } from "../../core/frame.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import "../advance.ts";
 import "./agreeOnSpeed.ts";
 import { onRelocate } from "../jumps/relocate.ts";

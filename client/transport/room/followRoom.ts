@@ -4,12 +4,12 @@ import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { geometry, rescaleScore } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
-import { adoptRoomPosition, relocate } from "../jumps/relocate.ts";
+import { adoptRoomPosition, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { slide } from "../jumps/slide.ts";
-import { setPlaying } from "../playState.ts";
+import { setMusicalPause, setPlaying } from "../playState.ts";
 import { updateSpeedFromPosition } from "../speed/speed.ts";
 import { hearWordOf } from "../waking.ts";
 import { echoGuard } from "./echoGuard.ts";
@@ -100,7 +100,7 @@ function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
     rescaleScore(scoreWidth);
     forgetScoreSize();
   }
-  if (duration && duration > 0) transport.duration = duration;
+  if (duration && duration > 0) setScoreDuration(duration);
 }
 
 function followPlayState(playing: boolean): void {
@@ -175,7 +175,7 @@ function waitForHand(isMoving: boolean, restsMs = 0): void {
 }
 
 function followPause({ playheadX }: Message<"pause">): void {
-  transport.isMusicalPause = false;
+  setMusicalPause(false);
   echoGuard.onRoomPlaying(false);
   hearRoom(null);
   setPlaying(false, "room");

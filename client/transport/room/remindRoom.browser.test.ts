@@ -3,7 +3,7 @@ import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import "./followRoom.ts";
 
 const told = openLineForTests();

@@ -1,5 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { transport } from "../../state/transport.ts";
+import { ownTransport as transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 
 /** Factor of the speed cue in force at a position; null for a score that has none. */
@@ -21,6 +21,11 @@ export function updateSpeedFromPosition(): void {
   if (cueFactorAt(transport.playheadX) === null) return;
   adoptSpeed(speedAt(transport.playheadX));
   tellRoom("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "seek_update" });
+}
+
+/** The project's own rate. */
+export function setBaseSpeed(multiplier: number): void {
+  transport.baseSpeedMultiplier = multiplier;
 }
 
 /** Takes a rate for this page alone. */
