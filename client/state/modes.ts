@@ -1,4 +1,4 @@
-import { publish, publishFields } from "../core/pageGlobals.ts";
+import { publish, publishFields, publishState } from "../core/pageGlobals.ts";
 
 /** What takes the performer's hand for something other than moving through the score. */
 export interface Modes {
@@ -7,8 +7,6 @@ export interface Modes {
   audioObjectEditMode: boolean;
   /** A press on the score draws. */
   drawModeActive: boolean;
-  /** A text editor is open that is no plain input field. */
-  velmoraTextInputActive: boolean;
   /** This device may not move the room's transport. */
   transportControlsDisabled: boolean;
 }
@@ -17,7 +15,6 @@ export const modes: Modes = {
   annotationEditMode: false,
   audioObjectEditMode: false,
   drawModeActive: false,
-  velmoraTextInputActive: false,
   transportControlsDisabled: false,
 };
 
@@ -26,9 +23,21 @@ export function isEditingScore(): boolean {
   return modes.annotationEditMode || modes.audioObjectEditMode || modes.drawModeActive;
 }
 
+/** Editors that are open, each of which has taken the keys. */
+const editors = new Set<() => void>();
+
+/** Leaves the keys to an editor that is more than an input field, until the answer is called. */
+export function takeKeys(): () => void {
+  const giveBack = () => void editors.delete(giveBack);
+  editors.add(giveBack);
+  return giveBack;
+}
+
+export const isEditorOpen = (): boolean => editors.size > 0;
+
 /** Keys belong to what the performer is writing. */
 export function isTypingInInput(): boolean {
-  if (modes.velmoraTextInputActive) return true;
+  if (isEditorOpen()) return true;
   const focused = document.activeElement;
   if (!(focused instanceof HTMLElement)) return false;
   return focused.isContentEditable || ["INPUT", "TEXTAREA", "SELECT"].includes(focused.tagName);
@@ -36,3 +45,15 @@ export function isTypingInInput(): boolean {
 
 publishFields(modes, ...(Object.keys(modes) as (keyof Modes)[]));
 publish({ isTypingInInput });
+
+let giveBackOfScript = () => {};
+
+publishState<{ velmoraTextInputActive: boolean }>({
+  velmoraTextInputActive: {
+    get: isEditorOpen,
+    set(isOpen) {
+      giveBackOfScript();
+      if (isOpen) giveBackOfScript = takeKeys();
+    },
+  },
+});

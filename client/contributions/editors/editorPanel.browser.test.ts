@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { isTypingInInput } from "../../state/modes.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { annotations, type TextNote } from "../annotations.ts";
@@ -10,6 +11,7 @@ import "../audioObjects/editor/bulkEditor.ts";
 import "../audioObjects/editor/editing.ts";
 import { editObjects } from "../audioObjects/editObjects.ts";
 import { initEditMode, isEditing, setEditMode } from "../editMode.ts";
+import { openMarkerEditor } from "../markers/markerEditor.ts";
 import { openEditForExisting } from "../notes/writeNote.ts";
 import { select, selection } from "../selection.ts";
 
@@ -62,6 +64,24 @@ beforeEach(async () => {
   for (const id of ["one", "two"]) audioObjects.put(sound(id));
   setEditMode(true);
   select("note");
+});
+
+test("a note keeps the keys when another editor over it has closed, and gives them back as it closes", () => {
+  const marker = { ...note, id: "marker", kind: "marker" } as const;
+  const hasKeys = () => [isTypingInInput(), Reflect.get(globalThis, "velmoraTextInputActive")];
+  openEditForExisting(note, PLACE);
+  openMarkerEditor(marker, PLACE);
+  openMarkerEditor(marker, PLACE);
+  Reflect.set(globalThis, "velmoraTextInputActive", true);
+  Reflect.set(globalThis, "velmoraTextInputActive", false);
+  document.querySelector<HTMLElement>("#vlm-marker-editor-active .close-button")!.click();
+  expect(hasKeys()).toEqual([true, true]);
+  document.querySelector<HTMLElement>("#contribution-editor .close-button")!.click();
+  expect(hasKeys()).toEqual([false, false]);
+  Reflect.set(globalThis, "velmoraTextInputActive", true);
+  expect(hasKeys()).toEqual([true, true]);
+  Reflect.set(globalThis, "velmoraTextInputActive", false);
+  expect(hasKeys()).toEqual([false, false]);
 });
 
 test("Escape closes an editor alone, then what is chosen, then the mode", () => {

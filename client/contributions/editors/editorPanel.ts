@@ -1,3 +1,4 @@
+import { takeKeys } from "../../state/modes.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { askFirst } from "../../ui/askFirst.ts";
@@ -11,7 +12,7 @@ interface EditorOptions {
   /** What stands in it now. */
   read(): unknown;
   /** However it was closed: with Escape, the mode behind it stays for the next press. */
-  onClose(isByEscape: boolean): void;
+  onClose?(isByEscape: boolean): void;
   /** The project has been left while something new stands in it. Left out, it stays until somebody saves. */
   onLeft?(): void;
 }
@@ -31,6 +32,7 @@ export function openEditor(
   ...content: readonly Node[]
 ): Panel {
   let isByEscape = false;
+  const giveBackKeys = takeKeys();
   const opened = openPanel(
     {
       id: "contribution-editor",
@@ -41,7 +43,8 @@ export function openEditor(
       place,
       onClose() {
         current = null;
-        onClose(isByEscape);
+        giveBackKeys();
+        onClose?.(isByEscape);
       },
     },
     ...content,

@@ -1,4 +1,4 @@
-import { modes } from "../../state/modes.ts";
+import { takeKeys } from "../../state/modes.ts";
 import { createColorPicker } from "../../ui/colorPicker.ts";
 import { DEFAULT_MARKER_COLOR, darkenColor } from "../../ui/colors.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
@@ -46,7 +46,6 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
     editor.close();
   }
 
-  modes.velmoraTextInputActive = true;
   const editor = openPanel(
     {
       id: "vlm-marker-editor-active",
@@ -54,9 +53,7 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
       class: "vlm-popup vlm-marker-editor",
       headClass: "vlm-anno-editor-header",
       place: { x: clientX + BESIDE, y: clientY + BESIDE },
-      onClose() {
-        modes.velmoraTextInputActive = false;
-      },
+      onClose: takeKeys(),
     },
     element(
       "div",

@@ -1,4 +1,3 @@
-import { modes } from "../../state/modes.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { annotations, type NoteFields } from "../annotations.ts";
 import { registerCreator } from "../creating.ts";
@@ -69,11 +68,9 @@ function edit(id: string, { clientX: x, clientY: y }: PointerPlace, { draft, sav
       save(written);
     },
     close(isByEscape) {
-      modes.velmoraTextInputActive = false;
       if (!isByEscape) setEditMode(false);
     },
   });
-  modes.velmoraTextInputActive = true;
 }
 
 function write(fields: NoteFields, { text, scope, fontSize, trigger }: NoteDraft): Note {

@@ -1,6 +1,6 @@
 import { cueEditor } from "../../state/cueEditor.ts";
 import { menuState } from "../../state/menuState.ts";
-import { isEditingScore, modes } from "../../state/modes.ts";
+import { isEditingScore, isEditorOpen, modes } from "../../state/modes.ts";
 import { nextMark, previousMark } from "../gestures/doubleTap.ts";
 import { isBottomZone, isLeftZone, isRightZone, isTopZone, makeTapPair } from "../gestures/gestureZones.ts";
 import { isMusic, isTaken } from "../gestures/takenTargets.ts";
@@ -56,5 +56,5 @@ function reveal(y: number): boolean {
 
 /** Taps and clicks are for what is being edited. */
 function isBusy(): boolean {
-  return modes.annotationEditMode || modes.audioObjectEditMode || modes.velmoraTextInputActive;
+  return modes.annotationEditMode || modes.audioObjectEditMode || isEditorOpen();
 }

@@ -17,11 +17,10 @@ export interface BulkEditorOptions {
   readonly place: { readonly x: number; readonly y: number };
   readonly items: readonly AudioObject[];
   save(changes: BulkChanges): void;
-  close(): void;
 }
 
 /** Changes what several objects can have in common. */
-export function openBulkEditor({ place, items, save, close }: BulkEditorOptions): void {
+export function openBulkEditor({ place, items, save }: BulkEditorOptions): void {
   const players = playersField("Target:", commonPlayers(items));
   let areChosen = false;
   players.control.addEventListener("change", () => {
@@ -43,7 +42,6 @@ export function openBulkEditor({ place, items, save, close }: BulkEditorOptions)
       class: "vlm-popup vlm-audio-editor",
       place,
       read,
-      onClose: close,
       onLeft: apply,
     },
     element("div", { class: "editor-body" }, players.row, amp.row),

@@ -1,4 +1,3 @@
-import { modes } from "../../../state/modes.ts";
 import { project } from "../../../state/project.ts";
 import type { PointerPlace } from "../../../ui/drag.ts";
 import { showNotice } from "../../../ui/noticeBar.ts";
@@ -72,11 +71,9 @@ async function open(
     save: (written) => put(id, complete(written)),
     remove: () => put(id, null),
     close(isByEscape) {
-      modes.velmoraTextInputActive = false;
       if (!isByEscape) setEditMode(false);
     },
   });
-  modes.velmoraTextInputActive = true;
 }
 
 async function editTogether(
@@ -98,9 +95,5 @@ async function editTogether(
         }
       });
     },
-    close() {
-      modes.velmoraTextInputActive = false;
-    },
   });
-  modes.velmoraTextInputActive = true;
 }
