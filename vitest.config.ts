@@ -35,7 +35,8 @@ export default defineConfig({
         },
       },
       {
-        plugins: [builtTests()],
+        // Whoever watches the tests while writing has each module served as it has just become.
+        plugins: process.argv.includes("run") ? [builtTests()] : [],
         test: {
           name: "browser",
           setupFiles,
