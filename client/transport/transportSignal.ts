@@ -5,7 +5,7 @@ import { referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { onRelocate } from "./jumps/relocate.ts";
 
-/** The next word is where the playhead was put back, not where it went. */
+/** The playhead was put back into its place: the next value says where, and is no movement. */
 let isRestored = true;
 
 /** The playhead is a source like any other, with no cue behind it: playing or not, each frame says where it is. */

@@ -1,11 +1,11 @@
 import { isConnected } from "../core/room.ts";
 
 /**
- * A device that slept, or was too busy to draw, finds all that the room has said meanwhile, one word after the
- * other. Its score stands still until it has come to the present.
+ * A device that slept, or was too busy to draw, then receives all messages of that time at once, the oldest first. Its
+ * score stands still until it has come to those of the present.
  */
 
-/** Seconds. Where a browser slows a hidden page down, its frames come once in one. */
+/** A longer step between two frames, in seconds, was a sleep. A hidden page that is slowed down has one a second. */
 const LONGEST_STEP = 1.25;
 /** The room speaks four times a second: one that stays silent for this long is not waited for. */
 const LONGEST_WAIT_MS = 2000;

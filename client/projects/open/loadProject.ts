@@ -55,7 +55,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
   suppressCues(true);
   setPlaying(false, "project");
   try {
-    await openProject(name, resetOnLoad);
+    await prepareProject(name, resetOnLoad);
     hideSplashScreen();
     updateLoader("Ready", 100);
     recordRecentProject(name);
@@ -77,7 +77,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
   }
 }
 
-async function openProject(name: string, resetOnLoad: boolean): Promise<void> {
+async function prepareProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (!isProjectName(name)) throw new NoSuchProject(name);
   await preferServedCopy(name);
   const [scoreFiles] = await Promise.all([listScoreFiles(name), readProjectContents(name)]);

@@ -11,7 +11,7 @@ import { type ViewNav, viewNavKey } from "./viewNavKey.ts";
 /** For so long, what others announce may be what this page has just done itself. */
 export const VIEW_NAV_DEDUPE_MS = 3000;
 
-/** Above 0 while a change of view runs, which speaks for all that follows from it. */
+/** Above 0 while a change of view runs. What follows from it is not announced once more. */
 let quiet = 0;
 /** When each change of view was last made or heard of, by its key. */
 const recent = new Map<string, number>();

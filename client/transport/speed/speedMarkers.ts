@@ -85,9 +85,9 @@ function count(cue: string, pass: number): void {
 }
 
 /**
- * The room's speed. A page that turns round at another's word never reaches the marker itself: it counts the
- * crossing all the same, or the pages would disagree on which one is the last. Of one that it has counted, the
- * word comes late, and the room may have turned again.
+ * Takes the speed that another page has told the room at a marker. Where the music turns round there, this page never
+ * reaches the marker itself. It counts the crossing all the same, or pages would disagree on which one is the last. When
+ * it has counted that one already, the message comes late, and the room may have turned again.
  */
 function followSpeed({ multiplier, cue, pass }: Message<"set_speed_multiplier">): void {
   if (cue && pass) {

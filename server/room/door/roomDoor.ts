@@ -29,7 +29,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
   door.on("connection", (socket, request) => {
     const packets = gatherWrites(request.socket);
     const page = new URL(request.url ?? "/", "ws://room").searchParams.get("page");
-    // What is still on its way from before would be said by a page that has gone on since.
+    // A page that comes back on a new line has gone on since: what the old one may still deliver is out of date.
     if (page) pages.get(page)?.();
     const visit = room.join({
       isHost: isHostMachine(request),

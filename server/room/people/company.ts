@@ -17,7 +17,7 @@ export interface Line {
   send(frame: Frame): void;
   /** Sends at once what otherwise waits for the end of the event loop's turn. */
   flush(): void;
-  /** So much waits to be sent that another word on the present state would only make it later. */
+  /** So much still waits to be sent to it that a further "sync" would only come too late. */
   isBehind(): boolean;
 }
 
@@ -30,7 +30,7 @@ export interface Member {
   /** What it last reported of its score. */
   score: Message<"score_meta"> | null;
   oscOutput: boolean;
-  /** Null for a client that does not answer the room's words. */
+  /** Null for a client that answers no "sync". */
   attention: Attention | null;
 }
 

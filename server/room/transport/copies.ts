@@ -7,7 +7,7 @@ import { type Transport, whereItStands } from "./transport.ts";
  * say within a second to the same effect is a copy.
  */
 const COPY_MS = 1000;
-/** A network that loses its packets delivers a page's word this much later at most: until then its line is given up. */
+/** On a network that loses its packets, a message can come this much later. After that, the connection is given up. */
 const KEPT_MS = 15_000;
 
 export interface Announcement {
