@@ -10,7 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from "node:fs";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { buildDocs } from "./buildDocs.mjs";
 
@@ -151,27 +151,35 @@ function copyPage(page) {
   });
 }
 
-/** Every icon that markup or code names as "assets/icons/NAME.svg#i", taken from the icon family. */
+/**
+ * The icons that markup or code names as "assets/icons.svg#NAME" come in one file. Scripts know the play button's
+ * state by its sign, so its two signs have files of their own.
+ */
 function copyIcons() {
-  const names = new Set(["play", "pause"]);
+  const names = new Set();
   for (const file of readdirSync(join(root, "client"), { recursive: true, encoding: "utf8" })) {
-    if (!/\.(ts|html|css|js)$/.test(file)) continue;
+    if (!/\.(ts|html)$/.test(file)) continue;
     const text = readFileSync(join(root, "client", file), "utf8");
-    for (const [, name] of text.matchAll(/assets\/icons\/([a-z0-9-]+)\.svg/g)) names.add(name);
+    for (const [, name] of text.matchAll(/assets\/icons\.svg#([a-z0-9-]+)/g)) names.add(name);
   }
-  for (const name of names) {
-    const target = join(publicDir, "assets/icons", `${name}.svg`);
-    if (existsSync(target)) continue;
+  const assets = join(publicDir, "assets");
+  mkdirSync(join(assets, "icons"), { recursive: true });
+  writeFileSync(join(assets, "icons.svg"), drawIcons([...names].map((name) => [name, name])));
+  for (const name of ["play", "pause"])
+    writeFileSync(join(assets, "icons", `${name}.svg`), drawIcons([[name, "i"]]));
+}
+
+/** Icons of the family by their names there, each as a symbol with an id. */
+function drawIcons(icons) {
+  const symbols = icons.map(([name, id]) => {
     const source = readFileSync(join(root, "node_modules/lucide-static/icons", `${name}.svg`), "utf8");
-    const shapes = source
-      .slice(source.indexOf(">", source.indexOf("<svg")) + 1, source.lastIndexOf("</svg>"))
-      .trim();
-    mkdirSync(dirname(target), { recursive: true });
-    writeFileSync(
-      target,
-      `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><symbol id="i" viewBox="0 0 24 24">${shapes}</symbol></svg>\n`,
+    const shapes = source.slice(
+      source.indexOf(">", source.indexOf("<svg")) + 1,
+      source.lastIndexOf("</svg>"),
     );
-  }
+    return `<symbol id="${id}" viewBox="0 0 24 24">${shapes.trim()}</symbol>`;
+  });
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${symbols.join("\n")}</svg>\n`;
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) await build();

@@ -15,7 +15,7 @@ export function afterFrames(count: number, task: () => void): void {
 
 /** Resolves once a freshly mounted drawing has been laid out. */
 export function settleDomForPropagate(): Promise<void> {
-  return nextFrames(2);
+  return nextFrames(1);
 }
 
 function nextFrame(): Promise<void> {

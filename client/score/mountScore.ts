@@ -1,4 +1,3 @@
-import { nextFrames } from "../core/waitForFrames.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
@@ -55,7 +54,7 @@ export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGS
 }
 
 /** Learns the score's axis, direction and length, then lays it out for scrolling. */
-export async function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): Promise<void> {
+export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   const viewBox = svg.viewBox.baseVal;
   // Asked only of a drawing that says nothing of its size: a large score would be laid out once more for it.
   const drawn = viewBox?.width ? null : svg.getBBox();
@@ -74,7 +73,6 @@ export async function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): Pro
   geometry.scrollReversed = shape.reversed;
   geometry.scoreWidth = shape.scoreWidth;
   applyWideScrollLayout();
-  await nextFrames(1);
 }
 
 /** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */

@@ -26,12 +26,12 @@ export function createDrawToolbar(): void {
   picker.addEventListener("change", ({ target }) => target instanceof HTMLElement && target.blur());
   const widths = new Map(STROKE_SIZES.map((size) => [size as number, widthButton(size)]));
 
-  const select = toolButton("draw-select-btn", "assets/icons/move.svg#i", toggleSelectMode);
+  const select = toolButton("draw-select-btn", "assets/icons.svg#move", toggleSelectMode);
   label(select, "Select & Move (tap a drawing to select, drag to move)");
-  const eraser = toolButton("draw-eraser-btn", "assets/icons/eraser.svg#i", toggleEraserMode);
+  const eraser = toolButton("draw-eraser-btn", "assets/icons.svg#eraser", toggleEraserMode);
   label(eraser, "Eraser (tap strokes to delete)");
-  const share = toolButton("draw-share-btn", "assets/icons/share-2.svg#i", () => pen.toggleShareDrawing());
-  const undo = toolButton("draw-undo-btn", "assets/icons/undo-2.svg#i", UNDO_STROKE.run);
+  const share = toolButton("draw-share-btn", "assets/icons.svg#share-2", () => pen.toggleShareDrawing());
+  const undo = toolButton("draw-undo-btn", "assets/icons.svg#undo-2", UNDO_STROKE.run);
   label(undo, `Undo last stroke (${pressedKey(UNDO_STROKE.key)})`);
 
   const grip = element("div", { class: "vlm-draw-toolbar-handle" });

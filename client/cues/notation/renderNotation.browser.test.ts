@@ -23,7 +23,7 @@ async function open(drawing: string, direction: ScrollDirection = "ltr"): Promis
   const [width, height] = direction === "ttb" || direction === "btu" ? [400, 2000] : [2000, 400];
   const size = `viewBox="0 0 ${width} ${height}" width="${width}" height="${height}"`;
   const text = `<svg xmlns="http://www.w3.org/2000/svg" ${size}>${drawing}</svg>`;
-  await shapeScore(mountScore(document.getElementById("scoreContainer")!, parseScore(text)), direction);
+  shapeScore(mountScore(document.getElementById("scoreContainer")!, parseScore(text)), direction);
   return document.getElementById("h1")!;
 }
 

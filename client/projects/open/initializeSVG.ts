@@ -9,9 +9,9 @@ import { updateLoader } from "../../ui/loadOverlay.ts";
 
 /** Turns a mounted drawing into a playable score. */
 export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
-  await settleDomForPropagate();
   const groups = svg.querySelectorAll(PROPAGATE_SELECTOR).length;
-  await showStage(`Expanding propagate groups (${groups})…`, 35);
+  updateLoader(`Expanding propagate groups (${groups})…`, 35);
+  await settleDomForPropagate();
   await expandDrawing(svg);
   await showStage("Registering cues…", 50);
   await assignCues(svg, cueState.cues);

@@ -88,13 +88,15 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
   tabStorage.set(LAST_PROJECT_KEY, name);
   announce("velmora-project-loaded", { project: name });
   updateLoader("Cleaning up previous project...", 5);
-  await reachMoment("opening");
+  const opening = reachMoment("opening");
+  const reading = loadPreferences();
+  await opening;
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
   tellOpening(name, before);
   send("get_repeat_state", {});
 
   updateLoader("Loading preferences...", 15);
-  const stored = await loadPreferences();
+  const stored = await reading;
   holdPreferences(stored);
   takeSpeed();
   history.replaceState({ project: name }, "", addressOf(name));
@@ -138,7 +140,7 @@ async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);
-  await shapeScore(svg, wish);
+  shapeScore(svg, wish);
   tellScoreMeta();
   await initializeSVG(svg);
 }

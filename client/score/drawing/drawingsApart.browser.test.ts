@@ -113,7 +113,7 @@ test("a drawing looks in the score as it does by itself", async () => {
       </g></switch></svg>`;
   document.body.style.font = "9px monospace";
   const score = mountScore(document.getElementById("scoreContainer")!, parseScore(text));
-  await shapeScore(score, "auto");
+  shapeScore(score, "auto");
   const { width, height } = score.viewBox.baseVal;
   expect([width, height].map(Math.round)).toEqual([2268, 378]);
   expect(geometry.scoreWidth).toBe(600);

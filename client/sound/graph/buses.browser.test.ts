@@ -55,6 +55,7 @@ test("a bus gives its delay and its reverb on until they are hushed", async () =
   const echoesAfter = async (act: "hush" | "wait") => {
     const stage = new OfflineAudioContext(2, 48_000, 48_000);
     const strip = buildMasterBus(stage, {});
+    strip.furnish();
     strip.delaySend.gain.value = 0.6;
     strip.reverbSend.gain.value = 0.6;
     strip.output.connect(stage.destination);

@@ -13,6 +13,8 @@ export interface MasterVolume extends GraphPart {
 export const masterVolume = buildMasterVolume(sharedAudioCtx);
 masterVolume.output.connect(sharedAudioCtx.destination);
 
+const FURNISHING_MS = 80;
+
 /** In the order of their making. */
 const buses = new Map<string, ChannelStrip>();
 
@@ -32,9 +34,16 @@ export function registerBus(name: string, limiterOptions: LimiterOptions = {}): 
   const known = buses.get(name);
   if (known) return known.gain;
   const input = addBus(name, limiterOptions);
+  busNamed(name)?.furnish();
   console.log(`[masterBus] registered bus: ${name}`);
   return input;
 }
+
+// A score opens sooner without the reverbs. They come one by one, while the loading card still covers it.
+addEventListener("velmora:project-loaded", () => {
+  for (const [index, strip] of [...buses.values()].entries())
+    setTimeout(strip.furnish, (index + 1) * FURNISHING_MS);
+});
 
 function addBus(name: string, limiterOptions: LimiterOptions = {}): GainNode {
   const strip = buildMasterBus(sharedAudioCtx, limiterOptions);

@@ -16,6 +16,8 @@ export interface ChannelStrip extends GraphPart {
   readonly pan: StereoPannerNode;
   /** Cuts what still echoes. */
   hush(): void;
+  /** Gives the reverb its room, until which it is silent: a browser needs long to prepare one. */
+  furnish(): void;
 }
 
 /** Decibels and seconds. */
@@ -38,7 +40,7 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
   const reverbSend = new GainNode(audio, { gain: 0 });
   const limiter = new DynamicsCompressorNode(audio, { ...LIMITER, ...limiterOptions });
   const pan = new StereoPannerNode(audio);
-  const response = makeImpulseResponse(audio, ROOM);
+  let response: AudioBuffer | null = null;
   const makeDelay = () => new DelayNode(audio, { maxDelayTime: 5, delayTime: 0.35 });
   const makeReverb = () => new ConvolverNode(audio, { buffer: response });
   let delayNode = makeDelay();
@@ -74,6 +76,10 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
       delayNode = makeDelay();
       conv = makeReverb();
       wireEchoes();
+    },
+    furnish() {
+      response ??= makeImpulseResponse(audio, ROOM);
+      conv.buffer ??= response;
     },
   };
 };
