@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { makeScope } from "../core/scope.ts";
-import { cancelAllPendingStarts, scheduleCueStart } from "./pendingStarts.ts";
+import { cancelPendingStartByUid, scheduleCueStart } from "./pendingStarts.ts";
 
 const started: string[] = [];
 const schedule = (name: string, seconds: number, uid = "r1", scope = makeScope()) =>
@@ -24,7 +24,7 @@ test("a start waits its seconds, and a new one takes its place", () => {
   schedule("late", 3);
   schedule("now", 0);
   schedule("never", 1, "r2");
-  cancelAllPendingStarts();
+  cancelPendingStartByUid("r2");
   vi.runAllTimers();
   expect(started).toEqual(["other", "second", "now"]);
 });

@@ -38,8 +38,4 @@ export function cancelPendingStartByUid(uid: string): void {
   pendingCueStarts.delete(uid);
 }
 
-export function cancelAllPendingStarts(): void {
-  for (const uid of [...pendingCueStarts.keys()]) cancelPendingStartByUid(uid);
-}
-
 publish({ pendingCueStarts });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { CueValue } from "./ast.ts";
-import { bindingSources, isCombine, maybeConvertLink, parseCondition } from "./signalReferences.ts";
+import type { Combination, CueValue } from "./ast.ts";
+import { bindingSources, maybeConvertLink, parseCondition } from "./signalReferences.ts";
 
 const call = (name: string, ...args: CueValue[]): CueValue => ({ type: "funcCall", name, args });
 const signal = { type: "signalRef", source: "a", channel: "t" };
@@ -39,7 +39,7 @@ test("leaves every other value as it is", () => {
 
 test("lists what a combination reads, at any depth", () => {
   const value = maybeConvertLink(call("mul", call("follow", "a.t"), 2, call("add", call("follow", "/x"))));
-  expect(isCombine(value) && bindingSources(value)).toEqual([signal, { type: "oscRef", address: "/x" }]);
+  expect(bindingSources(value as Combination)).toEqual([signal, { type: "oscRef", address: "/x" }]);
 });
 
 test.each([

@@ -39,10 +39,6 @@ export function isCondition(value: unknown): value is CueCondition {
   return typeof value === "object" && value !== null && "signal" in value && "threshold" in value;
 }
 
-export function isCombine(value: unknown): value is Combination {
-  return isNode(value, "combine");
-}
-
 /** Every reference that a combination reads, those of combinations inside it included. */
 export function bindingSources(combination: Combination): (SignalRef | OscRef)[] {
   return combination.terms.flatMap((term) => {

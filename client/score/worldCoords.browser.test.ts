@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { geometry } from "../state/geometry.ts";
-import { measureSpan, playheadIsPast, readScoreRuler, worldCenterX, worldLeftX } from "./worldCoords.ts";
+import { measureSpan, playheadIsPast, readScoreRuler, worldCenterX } from "./worldCoords.ts";
 
 const container = document.createElement("div");
 
@@ -35,7 +35,6 @@ test.each([
   const cue = draw(viewBox, style);
   geometry.scoreWidth = scoreWidth;
   const width = (60 / 1000) * scoreWidth;
-  expect(worldLeftX(cue)).toBeCloseTo(left);
   expect(worldCenterX(cue)).toMatchObject({ centerX: left + width / 2, halfW: width / 2 });
   const span = measureSpan(cue, readScoreRuler()!)!;
   expect(span.start).toBeCloseTo(left, 9);
@@ -45,11 +44,11 @@ test.each([
 test("a vertical score is measured downwards", () => {
   const cue = draw("0 0 200 1000", "width: 100px");
   Object.assign(geometry, { scoreWidth: 1000, scrollMode: "vertical" });
-  expect(worldLeftX(cue)).toBeCloseTo(20);
-  expect(measureSpan(cue, readScoreRuler()!)?.end).toBeCloseTo(60);
+  const span = measureSpan(cue, readScoreRuler()!)!;
+  expect([span.start, span.end].map(Math.round)).toEqual([20, 60]);
 });
 
 test("what is no drawing has no place", () => {
-  expect(() => worldLeftX(container)).toThrow("Not an element of a drawing");
+  expect(() => worldCenterX(container)).toThrow("Not an element of a drawing");
   expect(playheadIsPast(null, 10, false)).toBe(false);
 });

@@ -58,11 +58,6 @@ function drawnBox(element: SVGGraphicsElement): DOMRectReadOnly {
   }
 }
 
-/** The world position of the element's near edge along the scroll axis. */
-export function worldLeftX(element: Element): number {
-  return drawnSpan(element).start;
-}
-
 /** Where the playhead, playing forwards, comes to the element and where it leaves it; null for what is not drawn. */
 export function passageOf(element: Element): { readonly from: number; readonly to: number } | null {
   const ruler = isRendered(element) ? readScoreRuler() : null;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { darkenColor, getContrastTextColor, hexToRgb, lightenColor } from "./colors.ts";
+import { darkenColor, getContrastTextColor, hexToRgb } from "./colors.ts";
 
 test("reads six digits and nothing else", () => {
   expect(["FF9999", "#ff9999", "#f99", "#ff9999cc", "red"].map(hexToRgb)).toEqual([
@@ -11,12 +11,8 @@ test("reads six digits and nothing else", () => {
   ]);
 });
 
-test("darkens and lightens what it can read", () => {
-  expect([darkenColor("#ff9999", 0.15), lightenColor("#ff9999"), darkenColor("red")]).toEqual([
-    "#d98282",
-    "#ffadad",
-    "red",
-  ]);
+test("darkens what it can read", () => {
+  expect([darkenColor("#ff9999", 0.15), darkenColor("red")]).toEqual(["#d98282", "red"]);
 });
 
 test.each([

@@ -50,18 +50,10 @@ export function rgbToHex(r: number, g: number, b: number): string {
 }
 
 export function darkenColor(hex: string, amount = 0.2): string {
-  return mix(hex, 0, amount);
-}
-
-export function lightenColor(hex: string, amount = 0.2): string {
-  return mix(hex, 255, amount);
-}
-
-function mix(hex: string, towards: number, amount: number): string {
   const rgb = hexToRgb(hex);
   if (!rgb) return hex;
-  const part = (channel: number) => channel + (towards - channel) * amount;
-  return rgbToHex(part(rgb.r), part(rgb.g), part(rgb.b));
+  const light = 1 - amount;
+  return rgbToHex(rgb.r * light, rgb.g * light, rgb.b * light);
 }
 
 export function isLightColor(hex: string): boolean {

@@ -1,12 +1,12 @@
 import { describe, expect, test } from "vitest";
 import { normalizeDslIdsInSvg } from "../../server/projects/cueIds.ts";
-import { readDrawing } from "./drawing.ts";
+import { type Drawing, readDrawing } from "./drawing.ts";
 import {
   groupSvgElements,
   insertSvgElements,
   nameSvgElements,
   patchSvgId,
-  setSvgDataAttr,
+  setCueOf,
   setSvgElementAttrs,
   spliceExtentLine,
   wrapSvgElement,
@@ -37,6 +37,8 @@ const drawing = `\uFEFF<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 
 const drawn = readDrawing(drawing);
 
+const setCue = (svg: Drawing, id: string, cue: string) => setCueOf(svg, svg.byId.get(id)![0]!, cue);
+
 const edited = (from: string, to: string) => {
   expect(drawing).toContain(from);
   return drawing.replace(from, () => to);
@@ -55,22 +57,17 @@ test.each([
 
 describe("setting attributes leaves every other byte", () => {
   test("cue text is escaped and added at the end of the tag", () => {
-    expect(setSvgDataAttr(drawn, "dot", 'text("<&$&")')).toBe(
+    expect(setCue(drawn, "dot", 'text("<&$&")')).toBe(
       edited("height='2' />", `height='2' data-velmora="text(&quot;&lt;&amp;$&amp;&quot;)" />`),
     );
-    expect(setSvgDataAttr(drawn, "empty", "page(a)")).toBe(
-      edited('"empty"/>', '"empty" data-velmora="page(a)"/>'),
-    );
-    expect(setSvgDataAttr(drawn, "words", "")).toBe(drawing);
-    expect(setSvgDataAttr(drawn, "nobody", "page(a)")).toBeNull();
+    expect(setCue(drawn, "empty", "page(a)")).toBe(edited('"empty"/>', '"empty" data-velmora="page(a)"/>'));
+    expect(setCue(drawn, "words", "")).toBe(drawing);
   });
 
   test("one on its own line, in single quotes, joins the line before; an empty one goes", () => {
     const svg = `<svg><g id="a"\n   data-velmora='old'\n   x="1"/></svg>`;
-    expect(setSvgDataAttr(readDrawing(svg), "a", "new")).toBe(
-      `<svg><g id="a" data-velmora="new"\n   x="1"/></svg>`,
-    );
-    expect(setSvgDataAttr(readDrawing(svg), "a", "")).toBe(`<svg><g id="a"\n   x="1"/></svg>`);
+    expect(setCue(readDrawing(svg), "a", "new")).toBe(`<svg><g id="a" data-velmora="new"\n   x="1"/></svg>`);
+    expect(setCue(readDrawing(svg), "a", "")).toBe(`<svg><g id="a"\n   x="1"/></svg>`);
   });
 
   test("ids and names that are none stay; an empty value removes", () => {

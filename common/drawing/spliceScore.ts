@@ -22,12 +22,6 @@ export interface ElementPlace {
 }
 
 /** Sets the element's cue text; an empty one removes it. */
-export function setSvgDataAttr(drawing: Drawing, elementId: string, value: string): string | null {
-  const element = findElement(drawing, elementId);
-  return element && setCueOf(drawing, element, value);
-}
-
-/** The same for an element that has been found already. */
 export function setCueOf(drawing: Drawing, element: DrawnElement, value: string): string {
   return applyChanges(drawing.text, [rewriteTag(drawing, element, "data-velmora", value)]);
 }

@@ -80,11 +80,6 @@ export function setVisibilityByPattern(pattern: string, visible: boolean, option
     if (meets.test(uid)) setVisibility(uid, visible, "here", options);
 }
 
-export function getSavedVisibility(uid: string): boolean | undefined {
-  const { visible } = visibilityState()[uid] ?? {};
-  return typeof visible === "boolean" ? visible : undefined;
-}
-
 export function getVisibilitySnapshot(): VisibilityState {
   return structuredClone(visibilityState());
 }

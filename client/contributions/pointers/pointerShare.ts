@@ -27,8 +27,6 @@ let lastSent = 0;
 /** Runs out once the pointer rests where the others have not seen it. */
 let rest: Timer | undefined;
 
-export const isPointerShareEnabled = (): boolean => sharing !== null;
-
 export function initPointerShare(): void {
   document.getElementById("share-pointer-button")?.addEventListener("click", togglePointerShare);
   showPagePart("pointers");

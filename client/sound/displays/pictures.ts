@@ -37,10 +37,6 @@ export class Pictures<Kind extends Picture> {
     return all.find((picture) => picture.element === element && picture.target === target) ?? null;
   }
 
-  destroy(uid: string): void {
-    for (const { scope } of [...(this.namesakes.get(uid) ?? [])]) scope.dispose();
-  }
-
   *[Symbol.iterator](): Iterator<Kind> {
     for (const all of this.namesakes.values()) yield* all;
   }

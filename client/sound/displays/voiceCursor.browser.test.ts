@@ -9,7 +9,7 @@ import "../soundCues.ts";
 import type { AudioVoice } from "../voices/audioVoice.ts";
 import { handleAudioCue } from "../voices/playAudio.ts";
 import { activeAudioCues } from "../voices/voices.ts";
-import { destroyWaveform } from "./waveform.ts";
+import { getWaveform } from "./waveform.ts";
 
 /** Long enough that nothing ends by itself. */
 const tone = new AudioBuffer({ length: 480_000, sampleRate: 48_000 });
@@ -17,7 +17,7 @@ tone.getChannelData(0).fill(0.1);
 
 afterEach(() => {
   stopAllSounds(0);
-  destroyWaveform("tone");
+  getWaveform("tone")?.scope.dispose();
 });
 
 async function open(drawing: string): Promise<SVGSVGElement> {

@@ -72,8 +72,6 @@ export function renderWaveform(order: WaveformOrder): Waveform | null {
 
 export const getWaveform = (uid: string): Waveform | null => waveforms.get(uid);
 
-export const destroyWaveform = (uid: string): void => waveforms.destroy(uid);
-
 /** The contours of sounds, under what is said of them. */
 export class Waveform {
   readonly uid: string;

@@ -7,7 +7,7 @@ import {
   formatAudioPoolOverlay,
   parseOverlayLevel,
 } from "./boxTexts.ts";
-import { buildAudioInfoDetails, buildAudioInfoHeader, buildAudioInfoLabel } from "./waveformTexts.ts";
+import { buildAudioInfoDetails, buildAudioInfoHeader } from "./waveformTexts.ts";
 
 test("a cue says how much of it is told", () => {
   for (const value of [undefined, null, "yes", 3, "FULL", true]) expect(parseOverlayLevel(value)).toBe(2);
@@ -43,13 +43,10 @@ test("a waveform names its object, who plays it, and what is unusual about it", 
     "audio [INTRO] → A, B - bowl.wav",
   );
   const sound = { amp: 1, loop: 0, speed: 1, pan: 0, fadeIn: 0.5 };
-  expect(buildAudioInfoDetails({ ...sound, filename: "bowl.wav" })).toBe(
-    "bowl.wav | loop:inf | fade-in:0.5s",
+  expect(buildAudioInfoDetails({ ...sound, filename: "bowl.wav", poly: 0 })).toBe(
+    "bowl.wav | loop:inf | fade-in:0.5s | poly:inf",
   );
-  expect(buildAudioInfoLabel({ ...object, ...sound, poly: 0 })).toBe(
-    "audio [INTRO] - bowl.wav | loop:inf | fade-in:0.5s | poly:inf",
-  );
-  expect(buildAudioInfoLabel({ filename: "bowl.wav", amp: 0.5 })).toBe("amp:0.5");
+  expect(buildAudioInfoDetails({ amp: 0.5 })).toBe("amp:0.5");
   const pan = { type: "funcCall", name: "rand", args: [-1, 1] } as const;
   expect(buildAudioInfoDetails({ pan })).toBe("pan:rand(-1,1)");
 });

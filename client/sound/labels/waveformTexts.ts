@@ -57,12 +57,6 @@ export function buildAudioInfoDetails(details: SoundDetails): string {
   return parts.filter(Boolean).join(" | ");
 }
 
-/** Both in one line, for a waveform that has no more; the headline without its clients, the details without the file. */
-export function buildAudioInfoLabel({ filename, ...sound }: SoundHeader & SoundDetails): string {
-  const header = buildAudioInfoHeader({ ...sound, filename, playbackClients: null });
-  return [header, buildAudioInfoDetails(sound)].filter(Boolean).join(" | ");
-}
-
 /** The clients that an audio object names on its element. */
 export function getPlaybackClientsFromEl(element: Element | null): readonly string[] | null {
   try {
