@@ -2,6 +2,7 @@ import { hasSubscribers } from "../control/paramBus.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { afterFrames } from "../core/waitForFrames.ts";
 import { onScanned } from "../engine/scanHooks.ts";
+import { zoomChanged } from "../score/scoreZoom.ts";
 import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { drawingScope } from "../state/project.ts";
@@ -152,6 +153,6 @@ function animationUsers(): AnimationUsers {
   };
 }
 
-addEventListener("velmora:zoom-changed", () => afterFrames(1, checkAnimationVisibility));
+zoomChanged.on(() => afterFrames(1, checkAnimationVisibility));
 onScanned(refreshObserver);
 publish({ refreshObserver, checkAnimationVisibility });

@@ -1,8 +1,8 @@
 import { publish, publishFields } from "../core/pageGlobals.ts";
 import { onMessage } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
-import { announce } from "../core/windowEvents.ts";
 import { onPreference } from "../state/preferences.ts";
+import { oscIn } from "./devices.ts";
 import { oscPath, type SignalMeta, set } from "./paramBus.ts";
 import * as velmoraTargets from "./velmoraTargets.ts";
 
@@ -77,7 +77,7 @@ function receiveOsc(message: { readonly address?: string; readonly args?: readon
   } catch (error) {
     console.error("[WS] OSC-in handler error:", error);
   }
-  announce("velmora:osc-in", { address, args });
+  oscIn.tell({ address, args });
 }
 
 onMessage("osc_in", receiveOsc);

@@ -1,6 +1,5 @@
-import type { MessageFields } from "../../common/messages.ts";
+import type { Message, MessageFields } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
-import "../core/roomEvents.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
 import { presets } from "../state/presetScope.ts";
@@ -74,29 +73,21 @@ function take(place: RoomPlace, isRestored: boolean): void {
   listeners.tell({ ...place, isRestored });
 }
 
-/** A position as somebody has just moved there, or one of those that a newcomer is told, with all handles of a pad. */
-type Heard = Omit<RoomPlace, "kind"> & {
-  readonly type?: "pos_sync";
-  readonly kind: string;
-  readonly handles?: Readonly<Record<string, Pick<RoomPlace, "x" | "y" | "p">>>;
-};
+/** Those that a newcomer is told. */
+function takeUp(posSyncMap: Message<"pos_sync_snapshot">["posSyncMap"] = {}): void {
+  if (!isShared()) return;
+  for (const place of Object.entries(posSyncMap).flatMap(placesOf)) {
+    knownToRoom?.add(keyOf(place));
+    if (!unheard.has(keyOf(place))) take(place, true);
+  }
+}
 
-function hear({ type, kind, handles, ...place }: Heard): void {
-  if (!isShared() || (kind !== "xy" && kind !== "o2p")) return;
-  if (type === "pos_sync" || place.handleId) {
-    if (kind === "xy" && !place.handleId) return;
-    hands.tell({ ...place, kind });
-    take({ ...place, kind }, false);
-    return;
-  }
-  const restored: RoomPlace[] =
-    kind === "o2p"
-      ? [{ ...place, kind }]
-      : Object.entries(handles ?? {}).map(([handleId, at]) => ({ kind, uid: place.uid, handleId, ...at }));
-  for (const one of restored) {
-    knownToRoom?.add(keyOf(one));
-    if (!unheard.has(keyOf(one))) take(one, true);
-  }
+type LastPosition = NonNullable<Message<"pos_sync_snapshot">["posSyncMap"]>[string];
+
+function placesOf([uid, { kind, handles = {}, ...fader }]: [uid: string, last: LastPosition]): RoomPlace[] {
+  if (kind === "o2p") return [{ ...fader, kind, uid }];
+  if (kind !== "xy") return [];
+  return Object.entries(handles).map(([handleId, at]) => ({ kind, uid, handleId, ...at }));
 }
 
 /** A server that has just been started knows nothing, and one that could not be reached not everything. */
@@ -110,7 +101,12 @@ function tellWhatIsNew(): void {
 onConnect(() => {
   knownToRoom = new Set();
 });
-addEventListener("velmora:pos-sync", (event) => hear((event as CustomEvent<Heard>).detail));
+onMessage("pos_sync", ({ type, ...place }) => {
+  if (!isShared() || (place.kind === "xy" && !place.handleId)) return;
+  hands.tell(place);
+  take(place, false);
+});
+onMessage("pos_sync_snapshot", ({ posSyncMap }) => takeUp(posSyncMap));
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 

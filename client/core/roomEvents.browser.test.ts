@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { handleSocketMessage } from "./room.ts";
-import { positionsAtJoining } from "./roomEvents.ts";
+import "./roomEvents.ts";
 
-test("listeners hear of each position that a latecomer is told, and what is set up later finds it", () => {
+test("scripts hear of each position that a latecomer is told, and one that comes later finds it", () => {
   const heard: unknown[] = [];
   const listen = (event: Event) => heard.push((event as CustomEvent).detail);
   addEventListener("velmora:pos-sync", listen);
@@ -15,5 +15,5 @@ test("listeners hear of each position that a latecomer is told, and what is set 
     { uid: "pad", handles: { a: { x: 1 } } },
     { type: "pos_sync", uid: "fader", t: 0.6 },
   ]);
-  expect(positionsAtJoining()).toEqual(posSyncMap);
+  expect(Reflect.get(globalThis, "_posSyncSnapshot")).toEqual(posSyncMap);
 });

@@ -4,8 +4,8 @@ import { onMessage } from "./room.ts";
 import { announce } from "./windowEvents.ts";
 
 /**
- * What the room says under an event name of the window: any number of modules and project scripts can listen.
- * The event carries the whole message.
+ * What the room says, under an event name of the window, for project scripts alone: the page's own code hears it by
+ * `onMessage`. The event carries the whole message.
  */
 const EVENTS: Partial<Record<MessageType, string>> = {
   arm_sync: "velmora:arm-sync",
@@ -16,7 +16,6 @@ const EVENTS: Partial<Record<MessageType, string>> = {
   pos_sync: "velmora:pos-sync",
   xy_preset_sync: "velmora:xy-preset-sync",
   o2p_preset_sync: "velmora:o2p-preset-sync",
-  midi_in: "velmora:midi-in",
   livecode_buffer_update: "velmora:livecode-buffer",
   livecode_buffer_list: "velmora:livecode-buffer",
   livecode_buffer_clear: "velmora:livecode-buffer",
@@ -25,12 +24,8 @@ const EVENTS: Partial<Record<MessageType, string>> = {
 
 type Positions = Message<"pos_sync_snapshot">["posSyncMap"];
 
-/** Where pads and faders stood as this page joined, for those that are set up later. */
+/** Where pads and faders stood as this page joined. */
 let snapshot: Positions;
-
-export function positionsAtJoining(): Positions {
-  return snapshot;
-}
 
 function placeAsInRoom({ posSyncMap }: Message<"pos_sync_snapshot">): void {
   if (!posSyncMap) return;

@@ -1,7 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
-import { announce } from "../core/windowEvents.ts";
+import { makePageEvent } from "../core/windowEvents.ts";
 
-const EVENT = "velmora:cueComplete";
 const LONGEST_WAIT_MS = 60_000;
 
 interface CueCompletion {
@@ -11,25 +10,23 @@ interface CueCompletion {
   readonly timestamp: number;
 }
 
+const completion = makePageEvent<CueCompletion>("velmora:cueComplete");
+
 /** Tells extensions and waiting cues that a cue has done its work. */
 export function emitCueComplete(id: string, type = "generic"): void {
-  announce(EVENT, { id, type, timestamp: Date.now() } satisfies CueCompletion);
+  completion.tell({ id, type, timestamp: Date.now() });
 }
 
 /** Resolves once a cue whose id contains the text has done its work, and after the timeout in any case. */
 export function waitForCueComplete(targetId: string, timeout = LONGEST_WAIT_MS): Promise<void> {
   return new Promise((resolve) => {
     const finish = () => {
-      removeEventListener(EVENT, listen);
+      leave();
       clearTimeout(timer);
       resolve();
     };
-    const listen = (event: Event) => {
-      const { id } = (event as CustomEvent<Partial<CueCompletion> | null>).detail ?? {};
-      if (id?.includes(targetId)) finish();
-    };
+    const leave = completion.on(({ id }) => id.includes(targetId) && finish());
     const timer = setTimeout(finish, timeout);
-    addEventListener(EVENT, listen);
   });
 }
 

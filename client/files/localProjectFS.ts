@@ -1,5 +1,5 @@
 import { publish, publishState } from "../core/pageGlobals.ts";
-import { announce } from "../core/windowEvents.ts";
+import { announce, makePageEvent } from "../core/windowEvents.ts";
 import { project as openProject } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { fileAt, filesIn, writeFileAt } from "./folderFiles.ts";
@@ -39,6 +39,14 @@ let pending: FileSystemDirectoryHandle | null = null;
 let watcher: ReturnType<typeof setInterval> | undefined;
 /** Under which the page shows files of the folder. */
 const addresses = new Set<string>();
+
+/** What has become of it. */
+export const localFolderEvents = {
+  unsupported: makePageEvent("localfs:unsupported"),
+  pendingPermission: makePageEvent("localfs:pendingpermission"),
+  /** Another program has saved the drawing. */
+  scoreChanged: makePageEvent<{ readonly file: string }>("localfs:scorechanged"),
+};
 
 const isActive = (): boolean => folder !== null;
 const getFolderName = (): string | null => folder?.name ?? null;
@@ -88,7 +96,7 @@ async function hasFile(path: string): Promise<boolean> {
 
 async function openLocalFolder(): Promise<boolean> {
   if (!window.showDirectoryPicker) {
-    announce("localfs:unsupported");
+    localFolderEvents.unsupported.tell();
     return false;
   }
   try {
@@ -115,7 +123,7 @@ async function tryRestoreFolder(): Promise<boolean> {
     return true;
   }
   pending = remembered;
-  announce("localfs:pendingpermission");
+  localFolderEvents.pendingPermission.tell();
   return false;
 }
 
@@ -146,7 +154,7 @@ function startWatcher(path = "score.svg", interval = 1500): void {
       const file = await fileAt(folder, path);
       const isSaved = lastModified !== undefined && lastModified !== file.lastModified;
       lastModified = file.lastModified;
-      if (isSaved) announce("localfs:scorechanged", { file: path });
+      if (isSaved) localFolderEvents.scoreChanged.tell({ file: path });
     } catch {
       // The editor is just writing it; the next look finds it.
     }

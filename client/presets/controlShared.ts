@@ -1,7 +1,6 @@
 import { publishState } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
-import { announce } from "../core/windowEvents.ts";
-import { type PresetScope, presets } from "../state/presetScope.ts";
+import { type PresetScope, presets, scopeChanged } from "../state/presetScope.ts";
 import { shownElements } from "../state/shownElements.ts";
 import { clamp01, fieldsOf } from "./engine/places.ts";
 import { pluralizeKind } from "./items/controlItem.ts";
@@ -25,7 +24,7 @@ export function setPresetScope(scope: PresetScope): void {
   presets.presetScope = scope;
   storage.set("velmora.presetScope", scope);
   console.log(`[controlShared] Preset scope set to: ${scope}`);
-  announce("controlxy:scopeChanged", { scope });
+  scopeChanged.tell({ scope });
 }
 
 /** What is kept, as scripts read it: a field for each kind. */

@@ -1,4 +1,4 @@
-import { announce } from "../core/windowEvents.ts";
+import { announce, makePageEvent } from "../core/windowEvents.ts";
 import type { Presets, RecallOptions } from "./engine/makePresets.ts";
 import { fieldsOf } from "./engine/places.ts";
 import { secondsOf } from "./engine/sequenceRules.ts";
@@ -6,6 +6,8 @@ import { deleteByKind, getByKind, listByKind, saveByKind } from "./items/itemEdi
 import { copyLaunchers, recallLaunchers } from "./items/launchers.ts";
 
 const KIND = "scene";
+
+export const sceneRecalled = makePageEvent<{ readonly name: string }>("controlxy:sceneRecalled");
 
 /** Where all pads are, and what their launchers hold. */
 export function makeScenes(presets: Presets) {
@@ -31,7 +33,7 @@ export function makeScenes(presets: Presets) {
       if (launchers) recallLaunchers(launchers);
       presets.moveEverybody(name, handlePositions, { dur: secondsOf(dur), ease });
       console.log(`[controlXY] Recalled scene "${name}"`);
-      announce("controlxy:sceneRecalled", { name });
+      sceneRecalled.tell({ name });
       return true;
     },
 

@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
-import { announce } from "../core/windowEvents.ts";
+import { makePageEvent } from "../core/windowEvents.ts";
 import { geometry } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
@@ -63,13 +63,15 @@ export function initScoreZoom(): void {
   setZoom(zoom || 1, { pan: pan || 0, persist: false, quiet: true });
 }
 
+export const zoomChanged = makePageEvent("velmora:zoom-changed");
+
 function show(zoom: number, pan: number): void {
   const resized = zoom !== geometry.scoreZoom;
   geometry.scoreZoom = zoom;
   geometry.scoreZoomPan = pan;
   if (resized) sizeDrawing();
   placeScore({ resized });
-  announce("velmora:zoom-changed");
+  zoomChanged.tell();
 }
 
 function store(): void {

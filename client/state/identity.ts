@@ -2,6 +2,7 @@ import type { Message } from "../../common/messages.ts";
 import { publishFields } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
 import { storage } from "../core/storage.ts";
+import { makePageEvent } from "../core/windowEvents.ts";
 
 /** A client as the room lists it. */
 export type RoomClient = Message<"client_list">["clients"][number];
@@ -34,6 +35,9 @@ export function targetClients(): { readonly targetClients?: string[] } {
 
 /** Of a client that has not told its colour. */
 export const UNNAMED_COLOR = "#ffaa00";
+
+/** This performer has another colour. */
+export const colorChanged = makePageEvent<{ readonly color: string }>("velmora:client-color-changed");
 
 /** The colour in which others see what this performer has done. */
 export function ownColor(unnamed = UNNAMED_COLOR): string {

@@ -1,4 +1,5 @@
 import { parseMidiSpec } from "../../../common/midiEvent.ts";
+import { type MidiInMessage, midiIn, oscIn } from "../../control/devices.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { leadership } from "../leadership.ts";
@@ -88,35 +89,26 @@ function follow({ uid, cfg }: AnimEntry, next: ArmState, at?: RunPlace): void {
 
 function listenForHits(entry: AnimEntry): void {
   const { el, cfg, uid, scope } = entry;
-  const { signal } = scope;
-  const listen = (
-    target: EventTarget,
-    name: string,
-    answer: (detail: Record<string, unknown>, struck: EventTarget | null) => void,
-  ) =>
-    target.addEventListener(
-      name,
-      (event) => answer({ ...(event as CustomEvent<object>).detail }, event.target),
-      { signal },
-    );
-
-  listen(el, "velmora-hit", ({ kind = cfg.kind }, struck) => {
+  const hit = (event: Event) => {
+    const { kind = cfg.kind } = { ...(event as CustomEvent<{ kind?: string } | null>).detail };
+    const struck = event.target;
     // Hits bubble up. A moon is stopped without its planet.
     const isMeantForOther = struck !== el && struck instanceof Element && animationsOn(struck).length > 0;
     if (kind === cfg.kind && !isMeantForOther) hitAnimation(entry, "hand");
-  });
+  };
+  el.addEventListener("velmora-hit", hit, { signal: scope.signal });
   if (cfg.trig === "osc" && cfg.oscAddr)
-    listen(window, "velmora:osc-in", ({ address }) => {
-      if (address === cfg.oscAddr) hitAnimation(entry, "device");
-    });
+    scope.add(oscIn.on(({ address }) => address === cfg.oscAddr && hitAnimation(entry, "device")));
   if (cfg.trig !== "midi") return;
   const spec = parseMidiSpec(cfg.astArgs.find(({ type }) => type === "midi")?.value);
   if (!spec) console.warn(`[trig:midi] ${uid}: needs midi:<note|cc|pc><number>[@channel]`);
-  else
-    listen(window, "velmora:midi-in", ({ kind, num, ch, on }) => {
+  else {
+    const press = ({ kind, num, ch, on }: MidiInMessage) => {
       const isMeant = kind === spec.kind && num === spec.num && (spec.ch === null || ch === spec.ch);
       if (isMeant && on !== false) hitAnimation(entry, "device");
-    });
+    };
+    scope.add(midiIn.on(press));
+  }
 }
 
 onRegistered((entry) => {

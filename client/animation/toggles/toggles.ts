@@ -3,7 +3,7 @@ import { sendOSC } from "../../control/oscOutput.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import { identity, ownColor } from "../../state/identity.ts";
+import { colorChanged, identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { readToggle, saveToggle } from "./savedToggles.ts";
@@ -167,7 +167,4 @@ onRegistered((entry) => {
 });
 onMessage("osc_toggle_sync", ({ uid, oscEnabled, clientColor }) => takeOsc(uid, oscEnabled, clientColor));
 onMessage("toggle_state_sync", takeState);
-addEventListener("velmora:client-color-changed", (event) => {
-  const { color } = { ...(event as CustomEvent<{ color?: string } | null>).detail };
-  if (color) recolor(color);
-});
+colorChanged.on(({ color }) => color && recolor(color));

@@ -10,6 +10,7 @@ import { isSounding, isVoiceOf, stopSounds } from "../../engine/sounds.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { tellMoved } from "../../score/movedElements.ts";
+import { voiceEvent } from "../../sound/voices/voices.ts";
 import { geometry, onRescaled, scoreDrawing } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
@@ -192,8 +193,7 @@ function holdsPlayhead(object: AudioObject): boolean {
   return transport.playheadX >= start && transport.playheadX <= start + length;
 }
 
-addEventListener("velmora:audio", (event) => {
-  const { uid, state } = (event as CustomEvent<{ uid?: string; state?: string } | null>).detail ?? {};
+voiceEvent.on(({ uid, state }) => {
   if (!uid || state !== "play") return;
   for (const each of live.values()) {
     if (!each.uid || !isVoiceOf(uid, each.uid)) continue;

@@ -6,7 +6,7 @@ import { authoredParent } from "../../score/authoredParent.ts";
 import { drawnAs } from "../../score/drawnName.ts";
 import { makeKnobs } from "./knobs.ts";
 import { makeMovable } from "./movable.ts";
-import { isHandleMuted, MUTE_CHANGED, MUTES_CLEARED } from "./mutes.ts";
+import { isHandleMuted, muteChanged, mutesCleared } from "./mutes.ts";
 import { measureField } from "./padField.ts";
 import { guardBounds, watchFingers } from "./padFingers.ts";
 import { makePadHandle, type PadHandle } from "./padHandle.ts";
@@ -115,7 +115,7 @@ function watchMutes(uid: string, handles: readonly PadHandle[], scope: Scope): v
       touch.element.classList.toggle("controlxy-handle--muted", isHandleMuted(uid, id));
   };
   show();
-  for (const type of [MUTE_CHANGED, MUTES_CLEARED]) addEventListener(type, show, { signal: scope.signal });
+  for (const event of [muteChanged, mutesCleared]) scope.add(event.on(show));
 }
 
 function moverOf({ isRestored, isHeard }: { isRestored: boolean; isHeard?: boolean | null | undefined }) {

@@ -1,5 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { announce } from "../../core/windowEvents.ts";
+import { makePageEvent } from "../../core/windowEvents.ts";
 
 /**
  * Handles that a performer keeps to themselves: presets and other screens leave them alone. Nobody else knows, and
@@ -7,8 +7,12 @@ import { announce } from "../../core/windowEvents.ts";
  */
 const muted = new Set<string>();
 
-export const MUTE_CHANGED = "controlxy:handleMuteChanged";
-export const MUTES_CLEARED = "controlxy:allMutesCleared";
+export const muteChanged = makePageEvent<{
+  readonly uid: string;
+  readonly handleId: string;
+  readonly muted: boolean;
+}>("controlxy:handleMuteChanged");
+export const mutesCleared = makePageEvent("controlxy:allMutesCleared");
 
 export function isHandleMuted(uid: string, handleId: string): boolean {
   return muted.has(`${uid}:${handleId}`);
@@ -18,7 +22,7 @@ function setHandleMuted(uid: string, handleId: string, isMuted: boolean): void {
   const key = `${uid}:${handleId}`;
   if (isMuted) muted.add(key);
   else muted.delete(key);
-  announce(MUTE_CHANGED, { uid, handleId, muted: Boolean(isMuted) });
+  muteChanged.tell({ uid, handleId, muted: Boolean(isMuted) });
 }
 
 export function toggleHandleMuted(uid: string, handleId: string): boolean {
@@ -35,7 +39,7 @@ publish({
     getMutedHandles: () => [...muted],
     clearAllMutes() {
       muted.clear();
-      announce(MUTES_CLEARED);
+      mutesCleared.tell();
     },
   },
 });

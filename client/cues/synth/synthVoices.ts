@@ -1,6 +1,5 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { announce } from "../../core/windowEvents.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import { hasLeftRegion } from "../../engine/regionVisit.ts";
@@ -9,6 +8,7 @@ import type { CueParams } from "../../parser/ast.ts";
 import { isAudioAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { getBus } from "../../sound/graph/buses.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
+import { voiceEvent } from "../../sound/voices/voices.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
 import { isScoreView } from "../../state/view.ts";
 import { drawNumber } from "./ranges.ts";
@@ -97,12 +97,12 @@ async function nukeSynthAudio(): Promise<void> {
 
 onSynth((voice, { state }) => {
   const { uid, sound } = voice;
-  if (state === "start") announce("velmora:audio", { uid, file: "", state: "play" });
+  if (state === "start") voiceEvent.tell({ uid, file: "", state: "play" });
   if (state !== "stop" && state !== "silenced") return;
   console.log(`[synth] stopSingleVoice uid=${uid}, kind=${sound.source.kind}, wave=${sound.source.wave}`);
   if (activeSynthVoices.get(uid) !== voice) return;
   activeSynthVoices.delete(uid);
-  announce("velmora:audio", { uid, file: "", state: "stop" });
+  voiceEvent.tell({ uid, file: "", state: "stop" });
 });
 registerSounds({
   keys: () => activeSynthVoices.keys(),

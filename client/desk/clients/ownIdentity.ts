@@ -1,7 +1,7 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { storage } from "../../core/storage.ts";
 import { announce } from "../../core/windowEvents.ts";
-import { identity, sendClientNameUpdate } from "../../state/identity.ts";
+import { colorChanged, identity, sendClientNameUpdate } from "../../state/identity.ts";
 import { DEFAULT_MARKER_COLOR } from "../../ui/colors.ts";
 
 /** The page's address has named this colour: it counts for this page alone, and yields to nobody. */
@@ -29,7 +29,7 @@ function setLocalClientColor(color: string): void {
   if (color !== identity.localClientColor) isColorGiven = false;
   if (!isColorGiven) storage.set("clientColor", color);
   identity.localClientColor = color;
-  announce("velmora:client-color-changed", { color });
+  colorChanged.tell({ color });
 }
 
 /** Without a name, the colour alone changes, and the room hears of it at the next greeting. */

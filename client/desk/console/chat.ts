@@ -1,5 +1,4 @@
-import type { Message } from "../../../common/messages.ts";
-import { send } from "../../core/room.ts";
+import { onMessage, send } from "../../core/room.ts";
 import { identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
@@ -43,7 +42,6 @@ chatInput.addEventListener("keydown", (event) => {
   sendChatMessage(chatInput.value.trim());
   chatInput.value = "";
 });
-addEventListener("velmora:livecode-chat", (event) => {
-  const { clientName, text, clientColor } = (event as CustomEvent<Message<"livecode_chat">>).detail;
+onMessage("livecode_chat", ({ clientName, text, clientColor }) => {
   if (clientName && text) appendChatLine(clientName, text, clientColor);
 });

@@ -6,7 +6,6 @@ import { oscMonitor } from "../../control/oscOutput.ts";
 import { set } from "../../control/paramBus.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
-import "../../core/roomEvents.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { identity } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";

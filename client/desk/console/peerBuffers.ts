@@ -1,4 +1,3 @@
-import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { identity } from "../../state/identity.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -11,9 +10,6 @@ interface PeerBuffer {
   readonly content: string;
   readonly color: string;
 }
-
-type BufferMessage =
-  Message<"livecode_buffer_update"> | Message<"livecode_buffer_list"> | Message<"livecode_buffer_clear">;
 
 /** By the performers' names, in the order in which they came. */
 const remoteBuffers = new Map<string, PeerBuffer>();
@@ -29,25 +25,6 @@ let catchingUp: ReturnType<typeof setTimeout> | undefined;
 
 /** One tab for the own text, and one for each other performer. */
 export const tabBar = element("div", { class: "livecode-tabs", role: "tablist" });
-
-function hear(message: BufferMessage): void {
-  switch (message.type) {
-    case "livecode_buffer_update":
-      keep(message.clientName, message);
-      if (message.clientName === shownPeer) grow(message.content);
-      break;
-    case "livecode_buffer_list":
-      for (const [name, buffer] of Object.entries(message.buffers)) {
-        keep(name, buffer);
-        if (catchingUp && name === shownPeer) grow(buffer.content);
-      }
-      break;
-    case "livecode_buffer_clear":
-      forget(message.clientName);
-      break;
-  }
-  renderTabs();
-}
 
 /** Another window of this performer writes under the same name. */
 function keep(
@@ -122,7 +99,22 @@ onMessage("welcome", () => {
   clearTimeout(catchingUp);
   if (remoteBuffers.size > 0) catchingUp = setTimeout(forgetWhoLeft, RETURN_MS);
 });
-addEventListener("velmora:livecode-buffer", (event) => hear((event as CustomEvent<BufferMessage>).detail));
+onMessage("livecode_buffer_update", (message) => {
+  keep(message.clientName, message);
+  if (message.clientName === shownPeer) grow(message.content);
+  renderTabs();
+});
+onMessage("livecode_buffer_list", ({ buffers }) => {
+  for (const [name, buffer] of Object.entries(buffers)) {
+    keep(name, buffer);
+    if (catchingUp && name === shownPeer) grow(buffer.content);
+  }
+  renderTabs();
+});
+onMessage("livecode_buffer_clear", ({ clientName }) => {
+  forget(clientName);
+  renderTabs();
+});
 onProject("opening", () => {
   showOwnText();
   remoteBuffers.clear();

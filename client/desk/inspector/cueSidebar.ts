@@ -4,6 +4,7 @@ import { onReopening } from "../../projects/open/scoreWatcher.ts";
 import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
+import { extentSettled } from "../../sound/extents/extents.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
@@ -284,11 +285,7 @@ area.addEventListener("keydown", (event) => {
   if (event.key === "Escape") area.blur();
   if (event.key === "Enter" && (event.ctrlKey || event.metaKey)) void save();
 });
-addEventListener("velmora:dsl-extent-changed", (event) => {
-  const { element: dragged, extent } = (event as CustomEvent<{ element: Element; extent: number | null }>)
-    .detail;
-  void writeExtent(dragged, extent);
-});
+extentSettled.on(({ element: dragged, extent }) => void writeExtent(dragged, extent));
 sidebar.onToggled(() => {
   if (sidebar.isOpen()) return;
   chosen = null;

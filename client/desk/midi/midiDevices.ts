@@ -1,6 +1,6 @@
 import { readMidi } from "../../../common/midiEvent.ts";
+import { midiIn } from "../../control/devices.ts";
 import { makeListeners } from "../../core/listeners.ts";
-import { announce } from "../../core/windowEvents.ts";
 
 const changes = makeListeners("[midi-in] A change of devices was not shown:");
 
@@ -50,7 +50,7 @@ function listen({ inputs }: MIDIAccess): void {
     if (input.onmidimessage) continue;
     input.onmidimessage = ({ data }) => {
       const event = data && readMidi(data);
-      if (event) announce("velmora:midi-in", { ...event, source: nameOf(input) });
+      if (event) midiIn.tell({ ...event, source: nameOf(input) });
     };
     console.log(`[midi-in] listening to "${nameOf(input)}"`);
   }

@@ -1,12 +1,10 @@
-import { type MidiEvent, parseMidiSpec, specToString } from "../../../common/midiEvent.ts";
+import { parseMidiSpec, specToString } from "../../../common/midiEvent.ts";
+import { type MidiInMessage, midiIn } from "../../control/devices.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { MIDI_ACTIONS } from "./midiActions.ts";
 import { type Binding, bind, readMidiMap } from "./midiMap.ts";
 import { makePressFilter } from "./pedalPresses.ts";
-
-/** The detail of "velmora:midi-in": one of this machine's devices, or by way of the room one of the server's. */
-export type MidiInMessage = MidiEvent & { readonly source: string; readonly type?: "midi_in" };
 
 const changes = makeListeners("[midi-in] What was learned is not shown:");
 
@@ -45,5 +43,5 @@ function hear(message: MidiInMessage): void {
   }
 }
 
-addEventListener("velmora:midi-in", (event) => hear((event as CustomEvent<MidiInMessage>).detail));
+midiIn.on(hear);
 publish({ parseMidiSpec });

@@ -1,4 +1,5 @@
 import { specToString } from "../../../common/midiEvent.ts";
+import { midiIn } from "../../control/devices.ts";
 import { paced } from "../../core/pace.ts";
 import { makeScope } from "../../core/scope.ts";
 import { button } from "../../ui/dialogCard.ts";
@@ -8,7 +9,7 @@ import { showPagePart } from "../../ui/pageParts.ts";
 import { isPopupOpen, onPopup, showPopup, togglePopup } from "../../ui/popups.ts";
 import { MIDI_ACTIONS } from "./midiActions.ts";
 import { hasMidi, midiDevices, onMidiDevices, openWebMidi } from "./midiDevices.ts";
-import { learn, learning, type MidiInMessage, onLearning } from "./midiInput.ts";
+import { learn, learning, onLearning } from "./midiInput.ts";
 import { bind, readMidiMap } from "./midiMap.ts";
 
 const ID = "midi-popup";
@@ -32,8 +33,7 @@ export function initMidiInput(): void {
   });
   onLearning(render);
   onMidiDevices(render);
-  addEventListener("velmora:midi-in", (event) => {
-    const message = (event as CustomEvent<MidiInMessage>).detail;
+  midiIn.on((message) => {
     if (message.type === "midi_in") return;
     last = `last: ${specToString(message)} ${message.on ? "on" : "off"} (${message.source})`;
     showLast();

@@ -1,7 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { notePlace, onHandPlace } from "../../control/roomPlaces.ts";
 import { makeListeners } from "../../core/listeners.ts";
-import "../../core/roomEvents.ts";
+import { onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { hereAt, onRoomClockMoved, ownTimeOf, roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
@@ -216,9 +216,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     return false;
   }
 
-  addEventListener(`velmora:${target.name}-preset-sync`, (event) =>
-    hearRoom((event as CustomEvent<Message<typeof type>>).detail),
-  );
+  onMessage(type, hearRoom);
   onHandPlace((place) => {
     if (place.kind !== target.name || tweens.running.size === 0) return;
     const taken = target.find(place);

@@ -1,5 +1,5 @@
 import { onConnect, onMessage } from "../../core/room.ts";
-import { announce } from "../../core/windowEvents.ts";
+import { announce, makePageEvent } from "../../core/windowEvents.ts";
 import { performerName } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { compositionKey, keep, performerKey, readKept } from "./keptItems.ts";
@@ -59,6 +59,13 @@ async function hearServer(name: string, isAwaited: () => boolean): Promise<void>
     announce("controlxy:serverLoaded", { project: name, serverItemCount: fromServer.length });
 }
 
+/** This browser has kept the composition's items. */
+export const itemsSaved = makePageEvent<{
+  readonly project: string;
+  readonly itemCount: number;
+  readonly userItemCount: number;
+}>("controlxy:saved");
+
 export function save(): void {
   if (!openItems().project) return;
   clearTimeout(deviceTimer);
@@ -67,7 +74,7 @@ export function save(): void {
     deviceTimer = undefined;
     const { project, items, userItems } = openItems();
     if (!keepOnDevice()) return;
-    announce("controlxy:saved", { project, itemCount: items.length, userItemCount: userItems.length });
+    itemsSaved.tell({ project, itemCount: items.length, userItemCount: userItems.length });
   }, SAVE_DEBOUNCE_MS);
   serverTimer = setTimeout(async () => {
     serverTimer = undefined;

@@ -3,6 +3,7 @@ import { messageLine } from "../../ui/dialogCard.ts";
 import { padPresets } from "../controlXYPresets.ts";
 import { describeExport, exportData, offerDownload, readFile } from "../items/exchangeFiles.ts";
 import { importItems } from "../items/itemEdits.ts";
+import { sceneRecalled } from "../scenes.ts";
 import type { PanelLook } from "./panelLook.ts";
 import { makePatternsTab } from "./patternsTab.ts";
 import { makePresetPanel } from "./presetPanel.ts";
@@ -58,6 +59,4 @@ export const panel = makePresetPanel(look, [
   { name: "generators", label: "Patterns", ...makePatternsTab(sequencesTab) },
 ]);
 
-addEventListener("controlxy:sceneRecalled", (event) => {
-  if (event instanceof CustomEvent) panel.notice(`Scene "${event.detail.name}" recalled`);
-});
+sceneRecalled.on(({ name }) => panel.notice(`Scene "${name}" recalled`));

@@ -1,4 +1,4 @@
-import { type PresetScope, presets as scopes } from "../../state/presetScope.ts";
+import { type PresetScope, scopeChanged, presets as scopes } from "../../state/presetScope.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { messageLine } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
@@ -94,5 +94,5 @@ export const panel = makePresetPanel(
 );
 
 showScope();
-addEventListener("controlxy:scopeChanged", showScope);
+scopeChanged.on(showScope);
 panel.onToggled(() => document.body.classList.toggle("o2p-panel-open", panel.isOpen()));

@@ -1,6 +1,8 @@
+import { scopeChanged } from "../../state/presetScope.ts";
 import { element } from "../../ui/element.ts";
 import { makePanel, type Panel } from "../../ui/panel.ts";
 import { onItems } from "../items/openItems.ts";
+import { itemsSaved } from "../items/savedItems.ts";
 import type { PanelLook } from "./panelLook.ts";
 
 export interface PanelTab {
@@ -56,9 +58,8 @@ export function makePresetPanel(look: PanelLook, tabs: readonly PanelTab[], ...a
     refresh();
   });
   onItems(refresh);
-  addEventListener("controlxy:scopeChanged", refresh);
-
-  addEventListener("controlxy:saved", () => notice(look.saved));
+  scopeChanged.on(refresh);
+  itemsSaved.on(() => notice(look.saved));
 
   return { ...panel, refresh, notice, toggle: () => (panel.isOpen() ? panel.close() : panel.open()) };
 }

@@ -1,13 +1,13 @@
-import { localProjectFS } from "../../files/localProjectFS.ts";
+import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 
 /** A folder opened in an earlier visit can be read again only after a click. */
 export function initLocalFolderButton(): void {
   const button = document.getElementById("local-resume-btn");
-  addEventListener("localfs:unsupported", () =>
+  localFolderEvents.unsupported.on(() =>
     showNotice("Your browser does not support the File System Access API. Please use Chrome or Edge."),
   );
-  addEventListener("localfs:pendingpermission", () => button?.style.removeProperty("display"));
+  localFolderEvents.pendingPermission.on(() => button?.style.removeProperty("display"));
   button?.addEventListener("click", async () => {
     if (await localProjectFS.resumeAfterGesture()) location.reload();
   });

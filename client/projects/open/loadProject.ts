@@ -14,6 +14,7 @@ import { preloadReuseBlocksFromPages } from "../../score/macros/reuseBlocks.ts";
 import { applyWideScrollLayout, mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
 import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageRegistry.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
+import { projectLoaded } from "../../state/afterLoad.ts";
 import { holdPreferences } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
@@ -72,7 +73,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     hideLoader();
     project._projectLoaded = true;
     settleServerClock();
-    announce("velmora:project-loaded", { project: name });
+    projectLoaded.tell({ project: name });
     if (mayHold("extensions/")) void loadProjectExtensions(name);
   }
 }

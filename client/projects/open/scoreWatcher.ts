@@ -1,5 +1,5 @@
 import { makeListeners } from "../../core/listeners.ts";
-import { localProjectFS } from "../../files/localProjectFS.ts";
+import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
@@ -164,7 +164,7 @@ function tellDamaged(url: string): void {
 }
 
 onProject("opening", () => watchForSaves(null));
-addEventListener("localfs:scorechanged", () => {
+localFolderEvents.scoreChanged.on(() => {
   if (Date.now() < quietUntil) {
     console.log("[localFS] Score changed — reload suppressed (browser DSL edit)");
     return;

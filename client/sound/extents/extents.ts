@@ -1,5 +1,5 @@
 import { watchFrame, watchLayout } from "../../core/frame.ts";
-import { announce } from "../../core/windowEvents.ts";
+import { makePageEvent } from "../../core/windowEvents.ts";
 import { forgetPlace } from "../../engine/cuePlaces.ts";
 import { forgetExtent, notedExtent, noteExtent, writtenExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
@@ -13,6 +13,7 @@ import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { soundStateOf } from "../soundState.ts";
+import { voiceEvent } from "../voices/voices.ts";
 import { watchExtentDrag } from "./extentDrag.ts";
 import {
   bakeExtentLine,
@@ -114,11 +115,16 @@ function reach(element: Element, extent: number): void {
   if (line && place) moveEnd(line, place.left + extent);
 }
 
+/** A performer has dragged the end of a region; null for one that ends with its element again. */
+export const extentSettled = makePageEvent<{ readonly element: Element; readonly extent: number | null }>(
+  "velmora:dsl-extent-changed",
+);
+
 /** The cue editor writes the new extent into the cue's text, or the line into the score file. */
 function settle(element: Element, extent: number | null): void {
   if (extent === null) removeDslExtent(element);
   else reach(element, extent);
-  announce("velmora:dsl-extent-changed", { element, extent });
+  extentSettled.tell({ element, extent });
 }
 
 /** A synth's display draws an extent of its own, which this one replaces. */
@@ -162,8 +168,7 @@ watchFrame("styles", ({ dt }) => {
     if (sounding.size > 0) line.setAttribute("stroke-dashoffset", (dashOffset * unit).toFixed(2));
 });
 
-addEventListener("velmora:audio", (event) => {
-  const { uid, state } = (event as CustomEvent<{ uid?: string; state?: string } | null>).detail ?? {};
+voiceEvent.on(({ uid, state }) => {
   if (!uid) return;
   for (const extent of shown.values()) {
     if (!extent.uid || !isVoiceOf(uid, extent.uid)) continue;

@@ -1,5 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { announce } from "../../core/windowEvents.ts";
+import { makePageEvent } from "../../core/windowEvents.ts";
 import { isVoiceOf, onSoundsStopped, registerSounds } from "../../engine/sounds.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { onPanic, PANIC_FADE } from "../panic.ts";
@@ -46,8 +46,15 @@ export function dismiss(voice: RegisteredVoice): boolean {
   return true;
 }
 
+/** Any voice has begun or ended, also one without a file. */
+export const voiceEvent = makePageEvent<{
+  readonly uid: string;
+  readonly file: string;
+  readonly state: "play" | "stop";
+}>("velmora:audio");
+
 export function announceVoice({ uid, filename }: RegisteredVoice, state: "play" | "stop"): void {
-  announce("velmora:audio", { uid, file: filename, state });
+  voiceEvent.tell({ uid, file: filename, state });
 }
 
 export function voicesOf(uid: string): RegisteredVoice[] {

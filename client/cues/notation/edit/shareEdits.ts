@@ -1,6 +1,7 @@
 import { onConnect, onMessage, send } from "../../../core/room.ts";
 import { announce } from "../../../core/windowEvents.ts";
 import { project } from "../../../state/project.ts";
+import { onProject } from "../../../state/projectLife.ts";
 import { showWritten } from "../create/showWritten.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
@@ -16,8 +17,6 @@ interface EditedNotation {
   readonly uid: string;
   readonly edits: NotationSavedEntry;
 }
-
-const SYNC_EVENT = "velmora-notation-cues-sync";
 
 type Edits = Readonly<Record<string, NotationSavedEntry>>;
 
@@ -49,26 +48,24 @@ onConnect(() => {
   askForEdits();
 });
 
-window.addEventListener("velmora-project-loaded", () => {
+onProject("opening", () => {
   savedEdits._notationPositions = undefined;
   heard = {};
   revision = undefined;
   askForEdits();
 });
 
-onMessage("notation_cues_response", ({ project, cues = [], revision }) =>
-  announce(SYNC_EVENT, { project, cues, revision }),
-);
-
-window.addEventListener(SYNC_EVENT, (event) => {
-  if (!(event instanceof CustomEvent) || event.detail.project !== project.currentProject) return;
+onMessage("notation_cues_response", (told) => {
+  const { cues = [] } = told;
+  announce("velmora-notation-cues-sync", { project: told.project, cues, revision: told.revision });
+  if (told.project !== project.currentProject) return;
   const before = savedEdits._notationPositions ?? {};
-  const room = readList(event.detail.cues);
+  const room = readList(cues);
   const now = withOwnChanges(before, room);
   heard = room;
   // The same list again is the answer of a server that does not keep this project, such as a folder of this machine.
-  const isNews = revision !== event.detail.revision;
-  revision = event.detail.revision;
+  const isNews = revision !== told.revision;
+  revision = told.revision;
   savedEdits._notationPositions = now;
   const changed = Object.keys({ ...before, ...now }).filter((uid) => !isSame(before[uid], now[uid]));
   const isWritten = (uid: string) => Boolean(before[uid]?.written ?? now[uid]?.written);
@@ -89,9 +86,10 @@ function withOwnChanges(mine: Edits, room: Edits): Record<string, NotationSavedE
   return merged;
 }
 
-function readList(cues: readonly EditedNotation[]): Edits {
+function readList(cues: readonly unknown[]): Edits {
   const read = new Map<string, NotationSavedEntry>();
-  for (const cue of cues) {
+  // What is none fails below.
+  for (const cue of cues as readonly EditedNotation[]) {
     try {
       read.set(cue.uid, readEdits(cue.edits));
     } catch (error) {
