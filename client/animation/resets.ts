@@ -2,7 +2,6 @@ import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { showNotice } from "../ui/noticeBar.ts";
-import { showPagePart } from "../ui/pageParts.ts";
 import {
   type AnimEntry,
   allAnimations,
@@ -50,12 +49,9 @@ function putBack(entry: AnimEntry): void {
   }
 }
 
-export function initAnimationReset(): void {
-  const button = document.getElementById("anim-reset-all");
-  button?.addEventListener("click", () => {
-    if (resetAllAnimations() === 0) showNotice("This score has no animations to put back.");
-  });
-  if (button) showPagePart("animation-reset");
+/** As a performer asks for it, who would wonder why nothing moves. */
+export function resetAnimationsByHand(): void {
+  if (resetAllAnimations() === 0) showNotice("This score has no animations to put back.");
 }
 
 onRelocate(({ cause }) => {

@@ -2,7 +2,6 @@ import { modes } from "../state/modes.ts";
 import { pageView } from "../state/pageView.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 import { endNotice, showNotice } from "../ui/noticeBar.ts";
-import { showPagePart } from "../ui/pageParts.ts";
 import { type CreationTool, creationTool, isEditing, onEditMode } from "./editMode.ts";
 import { areContributionsShown } from "./showContributions.ts";
 
@@ -16,7 +15,6 @@ const creators = new Map<CreationTool, Create>();
 /** Says what a double click on an empty place of the score creates while a tool is in the hand. */
 export function registerCreator(tool: CreationTool, create: Create): void {
   creators.set(tool, create);
-  showPagePart(`creates-${tool}`);
 }
 
 /** Whether a press there, in the edit mode, is on the score itself and not on what performers have added to it. */

@@ -4,8 +4,8 @@ import { modes } from "../state/modes.ts";
 import { hideControls, showTopBarOnly } from "../transport/bars/transportUI.ts";
 import { stopScoreMomentum } from "../transport/gestures/glide.ts";
 import { registerEscapeLayer } from "../ui/escape.ts";
-import { showPagePart } from "../ui/pageParts.ts";
-import { inkTool, onInkTool, takeInkTool } from "./ink/tools.ts";
+import { tellSwitched } from "../ui/switches.ts";
+import { inkTool, takeInkTool } from "./ink/tools.ts";
 import { scoreLayer } from "./scoreLayer.ts";
 
 /**
@@ -45,27 +45,13 @@ export function setEditMode(isOn: boolean, next: CreationTool = tool): void {
   } else {
     hideControls();
   }
-  showTool();
+  tellSwitched();
   scoreLayer.classList.toggle("is-editing", isOn);
   announce("velmora:annotation-mode", { active: isOn });
   switches.tell(isOn);
 }
 
-const BUTTONS: readonly (readonly [id: string, tool: CreationTool])[] = [
-  ["annotation-toggle", "annotation"],
-  ["audio-object-toggle", "audio"],
-];
-
-function showTool(): void {
-  for (const [id, itsTool] of BUTTONS)
-    document.getElementById(id)?.classList.toggle("active", isCreating(itsTool));
-}
-
 export function initEditMode(): void {
-  for (const [id, itsTool] of BUTTONS)
-    document.getElementById(id)?.addEventListener("click", () => toggleCreating(itsTool));
-  onInkTool(showTool);
-  showPagePart("annotations");
   registerEscapeLayer({
     id: "annotation-mode",
     tier: "mode",

@@ -17,7 +17,7 @@ import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";
 import { initMarkers } from "./markers/markers.ts";
 import { holdOneTool } from "./oneTool.ts";
-import { initPointerShare } from "./pointers/pointerShare.ts";
+import "./pointers/pointerShare.ts";
 
 /** Lets performers write on the score; once, at the start of its page. */
 export function startContributions(): void {
@@ -30,6 +30,5 @@ export function startContributions(): void {
   initDrawing();
   initMarkers();
   initPlaceControls();
-  initPointerShare();
   holdOneTool();
 }

@@ -16,18 +16,15 @@ export function applyDarkMode(on: boolean): void {
   storage.set("velmora-dark-mode", String(on));
 }
 
-export function initializeDarkModeToggle(): void {
-  const button = document.getElementById("invert-button");
-  if (!button) {
-    console.warn("[DarkMode] No #invert-button found in DOM.");
-    return;
-  }
+/** As this device had it at its last visit. */
+export function restoreDarkMode(): void {
   if (storage.get("velmora-dark-mode") === "true") applyDarkMode(true);
-  button.addEventListener("click", () => {
-    const on = !document.documentElement.style.filter.includes("invert");
-    applyDarkMode(on);
-    chooseForScreen("darkMode", on);
-  });
+}
+
+export function toggleDarkMode(): void {
+  const on = !document.documentElement.style.filter.includes("invert");
+  applyDarkMode(on);
+  chooseForScreen("darkMode", on);
 }
 
 onPreference("darkMode", applyDarkMode);

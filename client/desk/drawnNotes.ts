@@ -3,14 +3,13 @@ import { tellMoved } from "../score/movedElements.ts";
 import { onProject } from "../state/projectLife.ts";
 import { MARKS } from "../transport/jumps/readRehearsalMarks.ts";
 import { showNotice } from "../ui/noticeBar.ts";
-import { showPagePart } from "../ui/pageParts.ts";
+import { tellSwitched } from "../ui/switches.ts";
 
 /** What the composer has drawn for the eye alone, in the score and on pages: notes to the players, rehearsal marks. */
 const NOTES = 'svg [id^="note"]';
 const ALL_MARKS = `svg :is(${MARKS})`;
 
 const find = (selector: string) => [...document.querySelectorAll<SVGElement>(selector)];
-const byId = (id: string) => document.getElementById(id);
 
 /** The first one says for all whether they show. */
 export function toggleScoreNotes(): void {
@@ -21,7 +20,16 @@ export function toggleScoreNotes(): void {
     note.style.display = isShown ? "" : "none";
     tellMoved({ element: note });
   }
-  if (notes.length > 0) byId("toggle-notes-button")?.classList.toggle("active", isShown);
+  if (notes.length > 0) showNotesAs(isShown);
+}
+
+let areNotesShown = false;
+
+export const areScoreNotesShown = (): boolean => areNotesShown;
+
+function showNotesAs(areShown: boolean): void {
+  areNotesShown = areShown;
+  tellSwitched();
 }
 
 /** A hidden mark keeps its place: one can still jump there. */
@@ -33,24 +41,29 @@ export function toggleRehearsalMarks(): void {
   }
   const isShown = marks[0]?.style.visibility === "hidden";
   for (const mark of marks) mark.style.visibility = isShown ? "" : "hidden";
-  paintMarks(isShown);
+  showMarksAs(isShown);
 }
 
-function paintMarks(areShown: boolean): void {
-  const button = byId("rehearsal-visibility-button");
+let areMarksShown = true;
+
+function showMarksAs(areShown: boolean): void {
+  areMarksShown = areShown;
+  const button = document.getElementById("rehearsal-visibility-button");
   if (button) button.textContent = areShown ? "hide marks" : "show marks";
-  byId("rehearsal-marks-button")?.classList.toggle("marks-hidden", !areShown);
+  tellSwitched();
+}
+
+export function strikeHiddenMarks(button: HTMLElement): void {
+  button.classList.toggle("marks-hidden", !areMarksShown);
 }
 
 export function initDrawnNotes(): void {
-  byId("toggle-notes-button")?.addEventListener("click", toggleScoreNotes);
-  byId("rehearsal-visibility-button")?.addEventListener("click", toggleRehearsalMarks);
-  showPagePart("score-notes");
+  document.getElementById("rehearsal-visibility-button")?.addEventListener("click", toggleRehearsalMarks);
 }
 
 // A new drawing shows all of it.
 onProject("drawn", () => {
-  byId("toggle-notes-button")?.classList.toggle("active", find(NOTES).length > 0);
-  paintMarks(true);
+  showNotesAs(find(NOTES).length > 0);
+  showMarksAs(true);
 });
 publish({ toggleScoreNotes, toggleRehearsalMarks });

@@ -1,5 +1,7 @@
 import { endRepeats } from "../engine/repeats.ts";
+import { pressedKey } from "../ui/keyNames.ts";
 import { wireActionButtons } from "./actions/actionButton.ts";
+import { TRANSPORT } from "./actions/transport.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initHeldNames } from "./heldNames.ts";
 import { initKeyboardShortcuts } from "./keys/globalKeys.ts";
@@ -15,7 +17,7 @@ import { initScoreOverview } from "./overview/scoreOverview.ts";
 export function startDesk(): void {
   initNetworkSync();
   initDrawnNotes();
-  initScoreOverview();
+  initScoreOverview(pressedKey(TRANSPORT.overview.key));
   document.getElementById("repeat-count-box")?.addEventListener("click", endRepeats);
   initScreenLock();
   wireActionButtons();

@@ -21,7 +21,6 @@ export function panic(): void {
   }, PANIC_FADE * 1000);
 }
 
-document.getElementById("stop-audio-button")?.addEventListener("click", panic);
 onMessage("kill_audio", ({ requestedBy = "(unknown)" }) => {
   console.log(`[socket] kill_audio received (requested by ${requestedBy})`);
   panic();

@@ -8,9 +8,7 @@ import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
-import { isScoreView } from "../state/view.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
-import { showPagePart } from "../ui/pageParts.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import "./displays/showVoices.ts";
 import "./extents/extents.ts";
@@ -65,4 +63,3 @@ onRelocate(() => {
 });
 
 onProject("opening", () => stopAllSounds(CUT_FADE));
-if (isScoreView()) showPagePart("sound");

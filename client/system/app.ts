@@ -73,8 +73,6 @@ import "../transport/loopPlayback.ts";
 import "../transport/playheadLook.ts";
 import "../transport/jumps/teleportPlayhead.ts";
 import "../transport/transportSignal.ts";
-import { initArmingReset } from "../animation/arming/resetRoom.ts";
-import { initAnimationReset } from "../animation/resets.ts";
 import { initLeadership } from "../animation/sync/lead.ts";
 import { startContributions } from "../contributions/startContributions.ts";
 import { initBackgroundClock } from "../core/backgroundClock.ts";
@@ -110,7 +108,6 @@ addTabletStyles();
 initPage();
 initClientUI();
 initLineSign();
-initTopbarOverflow();
 if (view === "transport") {
   initTransportView();
   wireActionButtons(ALL_ACTIONS.filter(({ conducts }) => conducts));
@@ -130,8 +127,6 @@ if (view === "score") {
   localProjectFS.close();
   initPlayheadOffset();
   initScoreZoom();
-  initAnimationReset();
-  initArmingReset();
   initLeadership();
   startContributions();
   startDesk();
@@ -139,5 +134,6 @@ if (view === "score") {
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);
   startFrames();
 } else console.log("[app] Dedicated view boot complete (no score pipeline)");
+initTopbarOverflow();
 void connectWebSocket();
 void initProjectFromURL();

@@ -1,5 +1,4 @@
-import { initializeDarkModeToggle } from "../desk/darkMode.ts";
-import { initFullscreenButton } from "../desk/fullscreen.ts";
+import { restoreDarkMode } from "../desk/darkMode.ts";
 import { initMainMenu } from "../desk/mainMenu.ts";
 import { initHintDialog } from "../projects/choose/hintDialog.ts";
 import { initLocalFolderButton } from "../projects/choose/localFolderButton.ts";
@@ -10,8 +9,7 @@ import { initDropdowns } from "../ui/dropdowns.ts";
 /** Brings the page's own menus and dialogs to life: all that needs neither a score nor a room. */
 export function initPage(): void {
   initDropdowns();
-  initializeDarkModeToggle();
-  initFullscreenButton();
+  restoreDarkMode();
   initHintDialog();
   initLocalFolderButton();
   initMainMenu();

@@ -2,7 +2,6 @@ import { startFrames } from "../core/frame.ts";
 import { pauseDismissClickHandler } from "../cues/pause/pauseCue.ts";
 import { setupStopwatchFullscreenToggle } from "../cues/timers/stopwatchPanel.ts";
 import { refuseBrowserGestures } from "../score/refuseBrowserGestures.ts";
-import { initPlayheadToggle } from "../transport/bars/playheadVisibility.ts";
 import { watchForBars } from "../transport/bars/revealBars.ts";
 import { initSeekBarListeners } from "../transport/bars/seekBar.ts";
 import { initBars } from "../transport/bars/transportUI.ts";
@@ -20,7 +19,6 @@ export function initTransport(): void {
   refuseBrowserGestures();
   initBars();
   watchForBars();
-  initPlayheadToggle();
   initGestureZonesOverlay();
 }
 

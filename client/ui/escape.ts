@@ -1,3 +1,5 @@
+import { ESCAPE } from "./keyTable.ts";
+
 /**
  * Escape backs out of one thing at a press, the innermost first. Only what covers the score or takes its presses is
  * a layer; a setting that a performer has chosen never is.
@@ -28,9 +30,6 @@ const TIERS = [
 ] as const;
 
 export type EscapeTier = (typeof TIERS)[number];
-
-/** For the list of shortcuts. */
-export const ESCAPE = { key: "Escape", label: "Back out of the current tool, panel or popup" } as const;
 
 const TEXT_FIELDS = "input, textarea, select, [contenteditable]:not([contenteditable='false'])";
 

@@ -18,6 +18,9 @@ export interface ToolKey extends KeyRow {
   run(): void;
 }
 
+/** Its layers have it before all others, see `escape.ts`. */
+export const ESCAPE = { key: "Escape", label: "Back out of the current tool, panel or popup" } as const;
+
 export type KeyTable<Row extends KeyRow> = ReadonlyMap<string, Row>;
 
 /**

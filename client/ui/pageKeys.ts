@@ -1,5 +1,5 @@
 import { isTypingInInput } from "../state/modes.ts";
-import { ESCAPE } from "./escape.ts";
+import { ESCAPE } from "./keyTable.ts";
 
 /** Whoever has a use for keys that are meant for no field or dialog, such as a tool in the performer's hand. */
 export interface KeyContext {

@@ -4,6 +4,7 @@ import { checkPages } from "./checkPages.js";
 import { checkParameters } from "./checkParameters.js";
 import { CUE_KINDS, getEasing } from "./cueLanguage.js";
 import { drawCue } from "./drawCue.js";
+import { writeShortcut } from "./pageActions.js";
 import { drawSign } from "./pageSigns.js";
 import { searchIndex } from "./searchIndex.js";
 
@@ -49,6 +50,7 @@ export function helpPages(site) {
 
   site.addFilter("curve", drawCurve);
   site.addShortcode("sign", drawSign);
+  site.addShortcode("shortcut", writeShortcut);
 
   let markdown;
   site.addFilter("inline", (text) => markdown.renderInline(text));

@@ -1,7 +1,6 @@
 import { send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { askFirst } from "../../ui/askFirst.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
 import { resetAllAnimations } from "../resets.ts";
 
 /** Forgets what performers have started, paused and switched, here and for whoever joins later. */
@@ -12,18 +11,14 @@ export function resetAllAnimationStates(): void {
   console.log("[animShared] resetAllAnimationStates complete");
 }
 
-export function initArmingReset(): void {
-  const button = document.getElementById("reset-anims-button");
-  button?.addEventListener("click", () => {
-    const whatGoes = "What performers have started, paused and switched is forgotten, for everybody.";
-    askFirst(`Reset all animations to initial state?\n${whatGoes}`, {
-      Cancel() {},
-      Reset() {
-        resetAllAnimationStates();
-        // Every cue is read anew.
-        location.reload();
-      },
-    });
+export function askToResetRoom(): void {
+  const whatGoes = "What performers have started, paused and switched is forgotten, for everybody.";
+  askFirst(`Reset all animations to initial state?\n${whatGoes}`, {
+    Cancel() {},
+    Reset() {
+      resetAllAnimationStates();
+      // Every cue is read anew.
+      location.reload();
+    },
   });
-  if (button) showPagePart("room-animation-reset");
 }

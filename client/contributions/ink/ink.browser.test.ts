@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
+import { wireActionButtons } from "../../desk/actions/actionButton.ts";
+import { TOOLS } from "../../desk/actions/tools.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
@@ -21,6 +23,7 @@ const buttons = ["annotation-toggle", "audio-object-toggle", "draw-toggle"].map(
 document.body.append(...buttons);
 initEditMode();
 initDrawing();
+wireActionButtons([TOOLS.annotations, TOOLS.audioObjects, TOOLS.draw]);
 const look = document.createElement("link");
 Object.assign(look, { rel: "stylesheet", href: "/client/pages/score/styles/contributions.css" });
 document.head.append(look);

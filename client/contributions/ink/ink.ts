@@ -2,7 +2,6 @@ import { publish } from "../../core/pageGlobals.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { answerKey } from "../../ui/keyTable.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
 import { onEditMode, setEditMode } from "../editMode.ts";
 import { chooseGroup, deleteSelectedGroup, toggleSelectedScope } from "./chosenGroups.ts";
 import { inkOverlay } from "./drawnStrokes.ts";
@@ -25,15 +24,6 @@ registerEscapeLayer({
 export function initDrawing(): void {
   watchInk();
   createDrawToolbar();
-  const button = document.getElementById("draw-toggle");
-  button?.addEventListener("click", () => {
-    const isOn = !tools.isDrawMode();
-    if (isOn && !tools.isScoreInSight()) return;
-    // What is there already can be changed as well. This puts down the pen, too.
-    setEditMode(isOn);
-    tools.setDrawMode(isOn);
-  });
-  showPagePart("ink");
   onEditMode((isOn) => {
     inkOverlay.classList.toggle("is-editing", isOn);
     tools.setDrawMode(false);
@@ -41,7 +31,6 @@ export function initDrawing(): void {
   });
   tools.onInkTool((tool) => {
     inkOverlay.dataset.tool = tool ?? "";
-    button?.classList.toggle("active", tool === "draw");
     if (tool !== "select") chooseGroup();
   });
   registerKeyContext({
@@ -50,6 +39,15 @@ export function initDrawing(): void {
     isActive: () => tools.inkTool() !== null,
     handle: (event) => answerKey(inkKeys, event),
   });
+}
+
+/** Takes up the pen with the edit mode, so that what is there already can be changed as well, or puts both down. */
+export function toggleDrawing(): void {
+  const isOn = !tools.isDrawMode();
+  if (isOn && !tools.isScoreInSight()) return;
+  // This puts down the pen, too.
+  setEditMode(isOn);
+  tools.setDrawMode(isOn);
 }
 
 const { setDrawMode, setEraserMode, setSelectMode, isDrawMode, isEraserMode, isSelectMode } = tools;

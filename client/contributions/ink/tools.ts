@@ -3,6 +3,7 @@ import { scoreDrawing } from "../../state/geometry.ts";
 import { modes } from "../../state/modes.ts";
 import { onPageView, pageView } from "../../state/pageView.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
 
 /** What a press on the score does while ink is in the performer's hand. */
@@ -26,6 +27,7 @@ export function takeInkTool(tool: InkTool | null): void {
   inHand = tool;
   modes.drawModeActive = tool !== null;
   changes.tell(tool);
+  tellSwitched();
 }
 
 /** Tells the performer where ink goes when a page covers the score. */

@@ -14,7 +14,7 @@ import { followDrag, type PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import { type Annotation, annotations, type Marker } from "../annotations.ts";
 import { drawItems } from "../drawItems.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
@@ -69,11 +69,7 @@ export function dropMarkerByHand(): void {
 export function toggleMarkersVisibility(forceState?: boolean): boolean {
   markersVisible = typeof forceState === "boolean" ? forceState : !markersVisible;
   scoreLayer.classList.toggle("hides-markers", !markersVisible);
-  const button = document.getElementById("toggle-markers-button");
-  const label = markersVisible ? "Hide Markers" : "Show Markers";
-  button?.classList.toggle("active", markersVisible);
-  button?.setAttribute("title", label);
-  button?.setAttribute("aria-label", label);
+  tellSwitched();
   return markersVisible;
 }
 
@@ -203,12 +199,7 @@ function pausesOfMarkers(): TimedPause[] {
 
 /** Once, at the start of the page. */
 export function initMarkers(): void {
-  document.getElementById("drop-marker-button")?.addEventListener("click", dropMarkerByHand);
-  document
-    .getElementById("toggle-markers-button")
-    ?.addEventListener("click", () => void toggleMarkersVisibility());
   toggleMarkersVisibility(true);
-  showPagePart("markers");
   setMarkerPoints(getSortedMarkerNavPoints);
 }
 

@@ -5,8 +5,8 @@ import { identity, ownColor } from "../../state/identity.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { hexToRgb } from "../../ui/colors.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import type { Point } from "../scorePoints.ts";
 import { layScoreSheet } from "../scoreSheet.ts";
 
@@ -27,10 +27,7 @@ let lastSent = 0;
 /** Runs out once the pointer rests where the others have not seen it. */
 let rest: Timer | undefined;
 
-export function initPointerShare(): void {
-  document.getElementById("share-pointer-button")?.addEventListener("click", togglePointerShare);
-  showPagePart("pointers");
-}
+export const isPointerShareEnabled = (): boolean => sharing !== null;
 
 export function togglePointerShare(): void {
   if (sharing) {
@@ -48,7 +45,7 @@ export function togglePointerShare(): void {
       tell(null);
     });
   }
-  showButton();
+  tellSwitched();
 }
 
 function point(pointer: PointerPlace): void {
@@ -69,13 +66,9 @@ function tell(place: Point | null): void {
   send("pointer_position", { x, y, clientName, clientColor: ownColor(DEFAULT_COLOR) });
 }
 
-function showButton(): void {
-  const button = document.getElementById("share-pointer-button");
-  if (!button) return;
-  const title = sharing ? "Sharing pointer (click to stop)" : "Share pointer position";
+/** The others see this colour, too. */
+export function tintWhileSharing(button: HTMLElement): void {
   const tint = sharing && hexToRgb(ownColor(DEFAULT_COLOR));
-  Object.assign(button, { title, ariaLabel: title });
-  button.classList.toggle("active", sharing !== null);
   button.style.background = tint ? `rgba(${tint.r}, ${tint.g}, ${tint.b}, 0.3)` : "";
 }
 

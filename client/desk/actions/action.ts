@@ -3,6 +3,7 @@ import { modes } from "../../state/modes.ts";
 import { isMusicOpen } from "../../state/openMusic.ts";
 import type { KeyRow } from "../../ui/keyTable.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 
 /** What performers can have the page do by a key, a button, the main menu or a pedal. */
 export interface Action extends KeyRow {
@@ -13,8 +14,14 @@ export interface Action extends KeyRow {
   readonly yields?: true;
   /** Held down, the key does it again and again. */
   readonly repeats?: true;
-  /** The id of its button, which shows as soon as there is something to run. */
+  /** The id of its button, which says, shows and does what stands here. Its place in the bars is in `index.html`. */
   readonly button?: string;
+  /** The sign of a button that has no place there: it comes last among the tools of the top bar. */
+  readonly sign?: string;
+  /** What its button says, where that is more than the label. The key is added to it. */
+  readonly tooltip?: string | (() => string);
+  /** Draws what its button shows besides, each time something has been switched (`ui/switches.ts`). */
+  look?(button: HTMLElement): void;
   /** False for what the bar or the main menu offers anyway; all else stands there by its group, for fingers. */
   readonly menu?: false;
   /** Where the transport is locked, the key does nothing, or is left to others as if it had no use. */
@@ -23,6 +30,8 @@ export interface Action extends KeyRow {
   readonly anywhere?: true;
   /** Its button works also in the conductor's window, which has no score and no keys. */
   readonly conducts?: true;
+  /** Where it answers false, there is no button. */
+  isPossible?(): boolean;
   isOn?(): boolean;
   run(how: Press): unknown;
 }
@@ -48,4 +57,5 @@ export async function perform(action: Action, how: Press = { shiftKey: false }):
     // Some tools come from the server with their first use.
     showNotice(`“${action.label}” does not work at the moment. Try again soon.`);
   }
+  tellSwitched();
 }

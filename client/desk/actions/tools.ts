@@ -1,4 +1,7 @@
+import { askToResetRoom } from "../../animation/arming/resetRoom.ts";
+import { resetAnimationsByHand } from "../../animation/resets.ts";
 import { isCreating, toggleCreating } from "../../contributions/editMode.ts";
+import { toggleDrawing } from "../../contributions/ink/ink.ts";
 import { inkTool, toggleDrawMode } from "../../contributions/ink/tools.ts";
 import { hasOscOutput, toggleMuted } from "../../control/oscOutput.ts";
 import { toggleNotationCreateMode } from "../../cues/notation/create/notationCreate.ts";
@@ -6,8 +9,13 @@ import { isNotationCreateModeOn, isNotationEditModeOn } from "../../cues/notatio
 import { toggleNotationEditMode } from "../../cues/notation/edit/notationEdit.ts";
 import { togglePresetPanel } from "../../presets/panel/presetPanels.ts";
 import { explainSilence, isAudioAnalysisRunning, toggleAudioAnalysis } from "../../sound/microphone.ts";
+import { isMuted, showMute, toggleMute } from "../../sound/mute.ts";
+import { panic } from "../../sound/panic.ts";
 import { cueEditor } from "../../state/cueEditor.ts";
+import { ESCAPE } from "../../ui/keyTable.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
+import { togglePopup } from "../../ui/popups.ts";
+import { isConsoleOpen } from "../console/consoleOpen.ts";
 import type { Action } from "./action.ts";
 
 /** What performers and composers take into their hands. */
@@ -16,17 +24,21 @@ export const TOOLS = {
     key: "d",
     label: "Draw",
     isOn: () => inkTool() === "draw",
-    run: toggleDrawMode,
+    button: "draw-toggle",
+    run: ({ by }) => (by === "button" ? toggleDrawing() : toggleDrawMode()),
   },
   annotations: {
     key: "a",
     label: "Annotations",
+    button: "annotation-toggle",
     isOn: () => isCreating("annotation"),
     run: () => toggleCreating("annotation"),
   },
   audioObjects: {
     key: "o",
     label: "Audio objects",
+    button: "audio-object-toggle",
+    tooltip: "Sounds",
     isOn: () => isCreating("audio"),
     run: () => toggleCreating("audio"),
   },
@@ -34,11 +46,13 @@ export const TOOLS = {
     key: "n",
     label: "Notation edit",
     locked: "off",
+    button: "notation-edit-toggle",
     isOn: isNotationEditModeOn,
     run: toggleNotationEditMode,
   },
   notationCreate: {
     label: "Notation create",
+    button: "notation-create-toggle",
     isOn: isNotationCreateModeOn,
     run: toggleNotationCreateMode,
   },
@@ -73,6 +87,7 @@ export const TOOLS = {
   connections: {
     label: "Connections",
     button: "connections-button",
+    tooltip: `Connections — the score's wiring (freezes the transport, ${ESCAPE.key} closes)`,
     run: async () => (await import("../connections/connectionsView.ts")).toggleConnectionsView(),
   },
   muteOsc: {
@@ -112,7 +127,46 @@ export const TOOLS = {
     key: "l",
     label: "Live console",
     button: "live-console-toggle",
+    tooltip: "Live Console",
+    look: (button) => button.classList.toggle("active", isConsoleOpen()),
     conducts: true,
     run: async () => (await import("../console/liveConsole.ts")).toggleLiveConsole(),
+  },
+  midiInput: {
+    label: "MIDI input",
+    button: "midi-input-toggle",
+    tooltip: "MIDI input — map a pedal or controller to actions",
+    menu: false,
+    run: () => togglePopup("midi-popup"),
+  },
+  resetAnimations: {
+    label: "Reset all animations to their start positions",
+    button: "anim-reset-all",
+    sign: "assets/icons.svg#rotate-ccw",
+    menu: false,
+    run: resetAnimationsByHand,
+  },
+  resetRoom: {
+    label: "Reset All Animations",
+    button: "reset-anims-button",
+    sign: "assets/icons.svg#list-restart",
+    look: (button) => button.classList.add("icon-button--warning"),
+    menu: false,
+    run: askToResetRoom,
+  },
+  mute: {
+    label: "Mute",
+    button: "mute-button",
+    tooltip: () => (isMuted() ? "Unmute audio (local)" : "Mute audio (local)"),
+    look: showMute,
+    menu: false,
+    isOn: isMuted,
+    run: toggleMute,
+  },
+  stopSounds: {
+    label: "Kill all audio (panic) — local",
+    button: "stop-audio-button",
+    menu: false,
+    run: panic,
   },
 } satisfies Readonly<Record<string, Action>>;

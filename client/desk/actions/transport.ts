@@ -24,6 +24,7 @@ export const TRANSPORT = {
     locked: "rests",
     menu: false,
     button: "toggle-button",
+    tooltip: "Play or pause",
     conducts: true,
     run: togglePlay,
   },
@@ -44,6 +45,7 @@ export const TRANSPORT = {
     key: "w",
     label: "Show / hide the score overview",
     button: "score-overview-button",
+    tooltip: "Score overview — the whole score in a strip, this screen only",
     isOn: isScoreOverviewShown,
     run() {
       toggleScoreOverview();

@@ -2,14 +2,31 @@ import { areAnimationsFrozen, freezeAnimations } from "../../animation/animation
 import { showSplashScreen, toggleSplashScreen } from "../../projects/choose/startScreen.ts";
 import { resetZoom, zoomIn, zoomOut } from "../../score/scoreZoom.ts";
 import { isMusicOpen } from "../../state/openMusic.ts";
+import {
+  cyclePlayheadVisibility,
+  showPlayheadVisibility,
+  tellPlayheadVisibility,
+} from "../../transport/bars/playheadVisibility.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { togglePopup } from "../../ui/popups.ts";
+import { toggleDarkMode } from "../darkMode.ts";
+import { areScoreNotesShown, toggleScoreNotes } from "../drawnNotes.ts";
 import { toggleFullscreen } from "../fullscreen.ts";
 import type { Action } from "./action.ts";
 
 /** What this screen shows, and how large. */
 export const VIEW = {
-  fullscreen: { key: "f", label: "Fullscreen", anywhere: true, run: toggleFullscreen },
+  fullscreen: {
+    key: "f",
+    label: "Fullscreen",
+    anywhere: true,
+    button: "fullscreen-button",
+    tooltip: "Full screen",
+    conducts: true,
+    // Phones without full screen never see the button.
+    isPossible: () => document.fullscreenEnabled,
+    run: toggleFullscreen,
+  },
   freeze: {
     key: "F",
     label: "Freeze animations",
@@ -54,5 +71,30 @@ export const VIEW = {
     anywhere: true,
     menu: false,
     run: () => togglePopup("keybindings-popup"),
+  },
+  invert: {
+    label: "Invert display colors",
+    anywhere: true,
+    button: "invert-button",
+    conducts: true,
+    menu: false,
+    run: toggleDarkMode,
+  },
+  playhead: {
+    label: "Playhead and playzone",
+    anywhere: true,
+    button: "playhead-toggle-button",
+    tooltip: tellPlayheadVisibility,
+    look: showPlayheadVisibility,
+    menu: false,
+    run: cyclePlayheadVisibility,
+  },
+  scoreNotes: {
+    label: "Show or hide the score notes",
+    anywhere: true,
+    button: "toggle-notes-button",
+    menu: false,
+    isOn: areScoreNotesShown,
+    run: toggleScoreNotes,
   },
 } satisfies Readonly<Record<string, Action>>;

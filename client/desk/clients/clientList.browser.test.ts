@@ -3,6 +3,8 @@ import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { identity, selectedClients } from "../../state/identity.ts";
 import { initDropdowns } from "../../ui/dropdowns.ts";
+import { wireActionButtons } from "../actions/actionButton.ts";
+import { SESSION } from "../actions/session.ts";
 import { initClientUI } from "./clientList.ts";
 import { settleIdentity } from "./ownIdentity.ts";
 
@@ -13,6 +15,7 @@ const blue = "#99c2ff";
 document.body.innerHTML = `<div id="client-list"></div><button id="audio-master-button"></button>`;
 initDropdowns();
 initClientUI();
+wireActionButtons([SESSION.audioMaster]);
 beforeEach(() => {
   localStorage.clear();
   selectedClients.clear();

@@ -5,7 +5,7 @@ import { identity, ownColor, type RoomClient, selectedClients } from "../../stat
 import { onPreference } from "../../state/preferences.ts";
 import { closeDropdowns, initVelmoraDropdown } from "../../ui/dropdowns.ts";
 import { element } from "../../ui/element.ts";
-import { initAudioMaster, setAudioMaster } from "./audioMaster.ts";
+import { setAudioMaster } from "./audioMaster.ts";
 import { chipOf, dot } from "./clientChip.ts";
 import { settleIdentity, yieldColor } from "./ownIdentity.ts";
 import { CLIENT_COLORS, spreadColors } from "./spreadColors.ts";
@@ -19,7 +19,6 @@ let shown = "";
 /** Once, before the page joins the room. */
 export function initClientUI(): void {
   settleIdentity();
-  initAudioMaster();
   onMessage("client_list", showClients);
   // The project says which names are parts.
   onPreference("playbackClientNames", showClients);

@@ -7,6 +7,7 @@ import { enterCueBrowse, exitCueBrowse } from "./browseCues.ts";
 import { chatInput, chatLines } from "./chat.ts";
 import { CONSOLE_KEYS, consoleKeys } from "./consoleKeys.ts";
 import { clearOutput, endTyping, logTyping, output } from "./consoleLog.ts";
+import { tellConsoleOpen } from "./consoleOpen.ts";
 import { fetchScoreElements } from "./cueList.ts";
 import { editor, getCurrentLineAt, peerEditor, shownEditor, write } from "./editors.ts";
 import { fillAllAnims } from "./fillAllAnims.ts";
@@ -164,7 +165,7 @@ targetInput.addEventListener("keydown", (event) => {
 });
 panel.onToggled(() => {
   const isOpen = panel.isOpen();
-  document.getElementById("live-console-toggle")?.classList.toggle("livecode-active", isOpen);
+  tellConsoleOpen(isOpen);
   if (isOpen) opened();
   else closed();
 });

@@ -3,6 +3,7 @@ import { isolateFromTransport, isTransportIsolated } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { modes } from "../../state/modes.ts";
 import { isPopupOpen, showPopup } from "../../ui/popups.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import { initLockedScreen, isScreenLocked, lockScreen, onScreenLock } from "./screenLock.ts";
 
 const BUTTON = "screen-lock-button";
@@ -30,7 +31,7 @@ export function initScreenLock(): void {
     if (isBeside) showPopup(POPUP, false);
   });
   initLockedScreen();
-  onScreenLock(paintButton);
+  onScreenLock(tellSwitched);
 }
 
 /** Ends what is locked, else asks what to lock. */
@@ -57,7 +58,7 @@ const isTransportLocked = (): boolean => modes.transportControlsDisabled;
 function setLocked(isLocked: boolean): void {
   modes.transportControlsDisabled = isLocked;
   console.log(`[ScreenLock] Transport ${isLocked ? "locked" : "unlocked"}`);
-  paintButton();
+  tellSwitched();
 }
 
 /** The room's transport no longer moves this device; this device still moves the room's. */
@@ -65,7 +66,7 @@ function setIsolated(isIsolated: boolean): void {
   isolateFromTransport(isIsolated);
   storage.set(ISOLATED, isIsolated ? "1" : null);
   console.log(`[ScreenLock] Transport ${isIsolated ? "isolated" : "follows the room"}`);
-  paintButton();
+  tellSwitched();
 }
 
 const lockTransport = () => setLocked(true);
@@ -73,17 +74,15 @@ const unlockTransport = () => setLocked(false);
 const isolateTransport = () => setIsolated(true);
 const deisolateTransport = () => setIsolated(false);
 
-function paintButton(): void {
-  const button = byId(BUTTON);
-  if (!button) return;
-  const [isLocked, isIsolated] = [isTransportLocked(), isTransportIsolated()];
-  button.classList.toggle("active", isScreenLocked());
-  button.classList.toggle("transport-locked", isLocked);
-  button.classList.toggle("transport-isolated", isIsolated);
-  button.title = "Lock screen or transport";
-  if (isIsolated) button.title = "Transport isolated — click to follow the room again";
-  if (isLocked) button.title = "Transport locked — click to unlock";
-  button.ariaLabel = button.title;
+export function tellLock(): string {
+  if (isTransportLocked()) return "Transport locked — click to unlock";
+  if (isTransportIsolated()) return "Transport isolated — click to follow the room again";
+  return "Lock screen or transport";
+}
+
+export function showLock(button: HTMLElement): void {
+  button.classList.toggle("transport-locked", isTransportLocked());
+  button.classList.toggle("transport-isolated", isTransportIsolated());
 }
 
 publish({

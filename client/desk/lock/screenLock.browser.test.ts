@@ -7,6 +7,8 @@ import { holdPreferences } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { isPopupOpen } from "../../ui/popups.ts";
+import { wireActionButtons } from "../actions/actionButton.ts";
+import { SESSION } from "../actions/session.ts";
 import { initScreenLock, pressLockButton } from "./lockButton.ts";
 import { isScreenLocked, lockScreen } from "./screenLock.ts";
 
@@ -25,6 +27,7 @@ beforeAll(() => {
     </div>`;
   localStorage.setItem("velmora.transportIsolated", "1");
   initScreenLock();
+  wireActionButtons([SESSION.lock]);
 });
 beforeEach(() => {
   vi.spyOn(sharedAudioCtx, "state", "get").mockReturnValue("running");

@@ -5,8 +5,7 @@ import { makeScope } from "../../core/scope.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNameDialog } from "../../ui/nameDialog.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
-import { isPopupOpen, onPopup, showPopup, togglePopup } from "../../ui/popups.ts";
+import { isPopupOpen, onPopup, showPopup } from "../../ui/popups.ts";
 import { MIDI_ACTIONS } from "./midiActions.ts";
 import { hasMidi, midiDevices, onMidiDevices, openWebMidi } from "./midiDevices.ts";
 import { learn, learning, onLearning } from "./midiInput.ts";
@@ -24,8 +23,6 @@ const showLast = paced(LAST_MS, () => (lastLine.textContent = last), makeScope()
 
 /** Lets performers teach their pedals. A pedal that has been taught works from the start of the page. */
 export function initMidiInput(): void {
-  document.getElementById("midi-input-toggle")?.addEventListener("click", () => togglePopup(ID));
-  showPagePart("midi-input");
   onPopup((id, isOpen) => {
     if (id !== ID) return;
     if (isOpen) void open();

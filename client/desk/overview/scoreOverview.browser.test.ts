@@ -14,7 +14,7 @@ const shown = () => strip().checkVisibility();
 
 let root: HTMLElement;
 beforeAll(() => {
-  initScoreOverview();
+  initScoreOverview("W");
   root = strip();
 });
 beforeEach(() => {

@@ -10,6 +10,7 @@ import { transport } from "../../state/transport.ts";
 import { placedScore } from "../../transport/jumps/placement.ts";
 import { element } from "../../ui/element.ts";
 import { svgElement } from "../../ui/svgElement.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import { copyLayers } from "./copyLayers.ts";
 import { watchOverviewPresses } from "./overviewPresses.ts";
 import { type DrawnStrip, needsDrawing, placeInStrip, SPAN, type Strip, shiftFor } from "./stripRules.ts";
@@ -54,9 +55,7 @@ const STYLE = `
 const picture = svgElement("svg", { preserveAspectRatio: "none", "aria-hidden": "true" });
 const view = element("div", { class: "ov-view" });
 const playhead = element("div", { class: "ov-playhead" });
-const title =
-  "Score overview — drag the view rectangle to move through the score, click to jump there (W hides)";
-const root = element("div", { id: "score-overview", title }, view, playhead);
+const root = element("div", { id: "score-overview" }, view, playhead);
 root.prepend(picture);
 root.style.display = "none";
 
@@ -70,9 +69,13 @@ let shift: number | null = null;
 /** The view and the playhead as they are placed. */
 let placed: readonly string[] = [];
 
-/** Lays the strip ready, hidden: a score's own buttons find it from then on. Once, at the start of the page. */
-export function initScoreOverview(): void {
+/**
+ * Lays the strip ready, hidden: a score's own buttons find it from then on. Once, at the start of the page, with the
+ * key that hides it.
+ */
+export function initScoreOverview(key: string): void {
   if (root.isConnected) return;
+  root.title = `Score overview — drag the view rectangle to move through the score, click to jump there (${key} hides)`;
   document.head.append(element("style", { id: "score-overview-style" }, STYLE));
   document.body.append(root);
   new MutationObserver(followDisplay).observe(root, {
@@ -127,7 +130,7 @@ const storageKey = () => `velmora.overview.${project.currentProject || "_"}`;
 function followDisplay(): void {
   isShown = getComputedStyle(root).display !== "none";
   if (root.classList.contains("on") !== isShown) root.classList.toggle("on", isShown);
-  document.getElementById("score-overview-button")?.classList.toggle("active", isShown);
+  tellSwitched();
 }
 
 function bind(drawing: SVGSVGElement | null): void {

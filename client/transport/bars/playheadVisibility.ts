@@ -2,7 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { hidePlayheadHandle, showPlayheadHandle } from "../../score/playheadOffset.ts";
 import { chooseForScreen, onPreference } from "../../state/preferences.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 
 /** What of the playhead and the zone around it shows, in the order of the button that goes through them. */
 const STATES = {
@@ -18,16 +18,6 @@ const ORDER = Object.keys(STATES) as State[];
 
 let state: State = "both";
 
-export function initPlayheadToggle(): void {
-  const button = document.getElementById("playhead-toggle-button");
-  if (!button) {
-    console.warn("[playheadToggle] Button #playhead-toggle-button not found");
-    return;
-  }
-  button.addEventListener("click", cyclePlayheadVisibility);
-  showPagePart("playhead-toggle");
-}
-
 export function cyclePlayheadVisibility(): void {
   show(ORDER[(ORDER.indexOf(state) + 1) % ORDER.length]!);
   chooseForScreen("playheadVisibility", state);
@@ -41,18 +31,23 @@ export function setPlayheadVisibility(wanted: unknown): void {
 
 function show(next: State): void {
   state = next;
-  const { playhead, playzone, shows, line, zone } = STATES[state];
+  const { playhead, playzone } = STATES[state];
   setOpacity("playhead", playhead);
   setOpacity("playzone", playzone);
   if (playhead) showPlayheadHandle();
   else hidePlayheadHandle();
-
-  const title = `Showing: ${shows} (click to cycle)`;
-  const button = document.getElementById("playhead-toggle-button");
-  if (button) Object.assign(button, { title, ariaLabel: title }).dataset.state = state;
-  document.getElementById("playhead-icon-line")?.setAttribute("opacity", String(line));
-  document.getElementById("playhead-icon-zone")?.setAttribute("opacity", String(zone));
+  tellSwitched();
   announce("velmora:playheadVisibility", { state, playheadVisible: playhead, playzoneVisible: playzone });
+}
+
+export const tellPlayheadVisibility = (): string => `Showing: ${STATES[state].shows} (click to cycle)`;
+
+/** Its sign is a small playhead in its zone. */
+export function showPlayheadVisibility(button: HTMLElement): void {
+  const { line, zone } = STATES[state];
+  button.dataset.state = state;
+  button.querySelector("#playhead-icon-line")?.setAttribute("opacity", String(line));
+  button.querySelector("#playhead-icon-zone")?.setAttribute("opacity", String(zone));
 }
 
 /** Shown, it has whatever opacity its own style gives it. */

@@ -1,4 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { wireActionButtons } from "../../desk/actions/actionButton.ts";
+import { VIEW } from "../../desk/actions/view.ts";
 import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
 import { holdPreferences } from "../../state/preferences.ts";
@@ -7,7 +9,6 @@ import { transport } from "../../state/transport.ts";
 import { setGestureZonesVisible, toggleGestureZones } from "../gestures/gestureZonesOverlay.ts";
 import { relocate } from "../jumps/relocate.ts";
 import { setPlaying } from "../playState.ts";
-import { initPlayheadToggle } from "./playheadVisibility.ts";
 import { watchForBars } from "./revealBars.ts";
 import { initBars } from "./transportUI.ts";
 
@@ -23,7 +24,7 @@ beforeAll(() => {
       <span id="play-icon"></span></div>`;
   initBars();
   watchForBars();
-  initPlayheadToggle();
+  wireActionButtons([VIEW.playhead]);
 });
 beforeEach(() => {
   menuState.__velmoraMenuActive = modes.audioObjectEditMode = false;

@@ -1,7 +1,7 @@
 import { makeListeners } from "../../../core/listeners.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
-import { showPagePart } from "../../../ui/pageParts.ts";
+import { tellSwitched } from "../../../ui/switches.ts";
 
 /** What a press on the notes of a score means, but to play them: their looks are edited, or new ones are written. */
 export type NotationMode = "edit" | "create";
@@ -22,22 +22,19 @@ export function setNotationMode(next: NotationMode | null): void {
   document.body.classList.toggle("notation-editing", mode !== null);
   document.body.classList.toggle("notation-creating", mode === "create");
   changes.tell(mode);
+  tellSwitched();
 }
 
-/** Puts a mode on its button. `begin` has a scope that ends with the mode. Answers what switches it. */
+/** Makes a mode. `begin` has a scope that ends with it. Answers what switches it. */
 export function offerNotationMode(own: NotationMode, begin: (scope: Scope) => void): () => void {
-  const button = document.getElementById(`notation-${own}-toggle`);
   const isOn = () => mode === own;
   const toggle = () => setNotationMode(isOn() ? null : own);
   let scope: Scope | undefined;
   changes.add(() => {
-    button?.classList.toggle("active", isOn());
     scope?.dispose();
     scope = isOn() ? makeScope() : undefined;
     if (scope) begin(scope);
   });
-  button?.addEventListener("click", toggle);
   registerEscapeLayer({ id: `notation-${own}-mode`, tier: "mode", isActive: isOn, dismiss: toggle });
-  showPagePart(`notation-${own}`);
   return toggle;
 }
