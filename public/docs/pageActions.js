@@ -34,7 +34,10 @@ const { outputFiles } = await build({
   write: false,
 });
 const code = Buffer.from(outputFiles[0].contents).toString("base64");
-const { ALL_ACTIONS, keySections } = await import(`data:text/javascript;base64,${code}`);
+const { ALL_ACTIONS, keySections } = await import(`data:text/javascript;base64,${code}`).catch(
+  // Two rows may want one key. The stack would bury that under the whole code.
+  ({ message }) => Promise.reject(new Error(message)),
+);
 
 const keys = new Map([...keySections().values()].flatMap((lines) => [...lines]));
 

@@ -23,8 +23,9 @@ export const TOOLS = {
   draw: {
     key: "d",
     label: "Draw",
-    isOn: () => inkTool() === "draw",
     button: "draw-toggle",
+    isOn: () => inkTool() === "draw",
+    // The button is for fingers, which then move and change what is there already without another press.
     run: ({ by }) => (by === "button" ? toggleDrawing() : toggleDrawMode()),
   },
   annotations: {

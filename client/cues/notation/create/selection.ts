@@ -2,6 +2,7 @@ import { formatPitchName, parsePitch } from "../../../parser/pitch.ts";
 import { drawingOf } from "../../../score/worldCoords.ts";
 import { askFirst } from "../../../ui/askFirst.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
+import { answerKey, keyTable, type ToolKey } from "../../../ui/keyTable.ts";
 import { registerKeyContext } from "../../../ui/pageKeys.ts";
 import { headOf } from "../edit/moveNotes.ts";
 import { openBeside } from "../edit/notePanel.ts";
@@ -179,17 +180,22 @@ registerEscapeLayer({
   isActive: () => selected !== null,
   dismiss: () => select(null),
 });
+
+function changeStep(steps: 1 | -1): void {
+  const note = selected?.note;
+  if (!note) return;
+  change((now) => withSteps(now, note, steps));
+  select(selected);
+}
+
+const isNoteSelected = () => selected?.note !== undefined;
+const keys = keyTable<ToolKey>([
+  { key: ["Delete", "Backspace"], run: deleteSelected },
+  { key: "ArrowUp", hasUse: isNoteSelected, run: () => changeStep(1) },
+  { key: "ArrowDown", hasUse: isNoteSelected, run: () => changeStep(-1) },
+]);
 registerKeyContext({
   id: "written-notation",
   isActive: () => selected !== null,
-  handle({ key }) {
-    const note = selected?.note;
-    const steps = key === "ArrowUp" ? 1 : key === "ArrowDown" ? -1 : 0;
-    if (key === "Delete" || key === "Backspace") deleteSelected();
-    else if (note && selected && steps) {
-      change((now) => withSteps(now, note, steps));
-      select(selected);
-    } else return false;
-    return true;
-  },
+  handle: (event) => answerKey(keys, event),
 });
