@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { projectLoaded } from "../../state/afterLoad.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import type { GraphPart } from "./build.ts";
 import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channelStrip.ts";
@@ -40,7 +41,7 @@ export function registerBus(name: string, limiterOptions: LimiterOptions = {}): 
 }
 
 // A score opens sooner without the reverbs. They come one by one, while the loading card still covers it.
-addEventListener("velmora:project-loaded", () => {
+projectLoaded.on(() => {
   for (const [index, strip] of [...buses.values()].entries())
     setTimeout(strip.furnish, (index + 1) * FURNISHING_MS);
 });
