@@ -7,6 +7,7 @@ import {
   showPlayheadVisibility,
   tellPlayheadVisibility,
 } from "../../transport/bars/playheadVisibility.ts";
+import { barPins, toggleControlsPin, toggleTopBarPin } from "../../transport/bars/transportUI.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { togglePopup } from "../../ui/popups.ts";
 import { toggleDarkMode } from "../darkMode.ts";
@@ -96,5 +97,21 @@ export const VIEW = {
     menu: false,
     isOn: areScoreNotesShown,
     run: toggleScoreNotes,
+  },
+  pinTopBar: {
+    label: "Pin top bar",
+    anywhere: true,
+    button: "pin-topbar",
+    menu: false,
+    isOn: () => barPins.topbarPinned,
+    run: toggleTopBarPin,
+  },
+  pinControls: {
+    label: "Pin controls",
+    anywhere: true,
+    button: "pin-controls",
+    menu: false,
+    isOn: () => barPins.controlsPinned,
+    run: toggleControlsPin,
   },
 } satisfies Readonly<Record<string, Action>>;

@@ -24,7 +24,7 @@ beforeAll(() => {
       <span id="play-icon"></span></div>`;
   initBars();
   watchForBars();
-  wireActionButtons([VIEW.playhead]);
+  wireActionButtons([VIEW.playhead, VIEW.pinTopBar, VIEW.pinControls]);
 });
 beforeEach(() => {
   menuState.__velmoraMenuActive = modes.audioObjectEditMode = false;

@@ -3,7 +3,7 @@ import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
 import { onPageView } from "../../state/pageView.ts";
 import { chooseForScreen, onPreference } from "../../state/preferences.ts";
-import { showPagePart } from "../../ui/pageParts.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import { onPlayState } from "../playState.ts";
 
 /**
@@ -15,7 +15,6 @@ export const barPins = { controlsPinned: true, topbarPinned: true };
 
 interface Bar {
   readonly id: string;
-  readonly pinId: string;
   readonly pin: keyof typeof barPins;
   /** The project's word on it. */
   readonly preference: "pinControls" | "pinTopbar";
@@ -23,11 +22,10 @@ interface Bar {
 
 const CONTROLS: Bar = {
   id: "controls",
-  pinId: "pin-controls",
   pin: "controlsPinned",
   preference: "pinControls",
 };
-const TOP_BAR: Bar = { id: "top-bar", pinId: "pin-topbar", pin: "topbarPinned", preference: "pinTopbar" };
+const TOP_BAR: Bar = { id: "top-bar", pin: "topbarPinned", preference: "pinTopbar" };
 const BARS = [CONTROLS, TOP_BAR];
 
 /** How long a bar stays after the performer last touched something else, and after the mouse has left it. */
@@ -67,17 +65,19 @@ export function showControlsOnly(): void {
   dismiss(CONTROLS, false);
 }
 
-/** Wires the pins and lets the bars go by themselves; once, at the start of the page. */
+/** The bar goes at once when it is no longer pinned. */
+function togglePin(bar: Bar): void {
+  setPinned(bar, !barPins[bar.pin]);
+  chooseForScreen(bar.preference, barPins[bar.pin]);
+  dismiss(bar, !barPins[bar.pin]);
+}
+
+export const toggleControlsPin = (): void => togglePin(CONTROLS);
+export const toggleTopBarPin = (): void => togglePin(TOP_BAR);
+
+/** Lets the bars go by themselves; once, at the start of the page. */
 export function initBars(): void {
   for (const bar of BARS) {
-    const button = document.getElementById(bar.pinId);
-    if (!button) console.warn(`[UI] No #${bar.pinId} button found.`);
-    button?.addEventListener("click", () => {
-      setPinned(bar, !barPins[bar.pin]);
-      chooseForScreen(bar.preference, barPins[bar.pin]);
-      dismiss(bar, !barPins[bar.pin]);
-    });
-    setPinned(bar, barPins[bar.pin]);
     document.getElementById(bar.id)?.addEventListener("pointerenter", keepBars);
     document.getElementById(bar.id)?.addEventListener("pointerleave", ({ pointerType }) => {
       if (pointerType === "mouse" && !barPins[bar.pin]) hideControlsLater(LEFT_MS);
@@ -95,7 +95,6 @@ export function initBars(): void {
       showControls();
     }
   });
-  showPagePart("pins");
 }
 
 /** Cancels the hide that was to come. */
@@ -105,7 +104,7 @@ function keepBars(): void {
 
 function setPinned(bar: Bar, isPinned: boolean): void {
   barPins[bar.pin] = isPinned;
-  document.getElementById(bar.pinId)?.classList.toggle("active", isPinned);
+  tellSwitched();
 }
 
 function dismiss({ id }: Bar, isGone: boolean): void {
