@@ -7,6 +7,7 @@ test("a key that two rows want is refused, and both are named", () => {
   expect(() => keyTable([faster, { key: "=", label: "Equal" }])).toThrow(
     'The key "=" is taken by “Faster”: “Equal” needs another.',
   );
+  expect(() => keyTable([{ key: "Escape", label: "Leave" }])).toThrow("“Leave” needs another.");
   expect(keyTable([faster, { key: "Ctrl+=", label: "Equal" }, { label: "No key" }]).get("=")).toBe(faster);
 });
 

@@ -31,7 +31,7 @@ export function keyTable<Row extends KeyRow>(rows: readonly Row[]): KeyTable<Row
   const table = new Map<string, Row>();
   for (const row of rows) {
     for (const key of keysOf(row)) {
-      const owner = table.get(key);
+      const owner = key === ESCAPE.key ? ESCAPE : table.get(key);
       if (owner)
         throw new Error(`The key "${key}" is taken by “${owner.label}”: “${row.label}” needs another.`);
       table.set(key, row);
