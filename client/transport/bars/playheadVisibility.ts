@@ -56,5 +56,8 @@ function setOpacity(id: string, isShown: boolean): void {
   if (element) element.style.opacity = isShown ? "" : "0";
 }
 
-onPreference("playheadVisibility", show);
+// A piece that opens as the last one stood has nothing to show anew, and no handle to offer.
+onPreference("playheadVisibility", (wanted) => {
+  if (wanted !== state) show(wanted);
+});
 publish({ setPlayheadVisibility });
