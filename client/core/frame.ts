@@ -6,6 +6,8 @@ import { publish, publishState } from "./pageGlobals.ts";
  * score is placed last, by `watchLayout`.
  */
 export const FRAME_SLOTS = [
+  /** What reads boxes and writes nothing: the layout of the last frame still holds. */
+  "measure",
   /** What moves the score by hand: it runs on while the frames are held for it. */
   "hand",
   "advance",

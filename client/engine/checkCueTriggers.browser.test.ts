@@ -233,6 +233,7 @@ test("a resized window and a moved element change nothing but the element's plac
   Object.assign(svg.style, { width: "1700px", height: "170px" });
   expect(heardSince(() => play(95, 99))).toEqual([]);
   svg.querySelector("#a")!.setAttribute("x", "400");
+  await runFrame(performance.now());
   expect(heardSince(() => play(99.5, 150, 399))).toEqual([]);
   expect(heardSince(() => play(401))).toEqual(["a"]);
 });

@@ -22,7 +22,7 @@ import {
   reverseEdgeOf,
   unwindsWithPlayhead,
 } from "./crossing.ts";
-import { edgesOf, meetingPlaceOf, refreshPlaces } from "./cuePlaces.ts";
+import { edgesOf, meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cuePlaces.ts";
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
 
@@ -208,6 +208,9 @@ function fire(entry: CueEntry): void {
   }
 }
 
+watchFrame("measure", () => {
+  if (isScoreView() && !isAsleep()) refreshSomePlaces(cueState.cues);
+});
 watchFrame("cueCrossing", () => {
   if (!isScoreView()) return;
   if (!isFrameSkipped()) checkCueTriggers();

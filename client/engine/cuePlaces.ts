@@ -25,15 +25,20 @@ export function forgetPlace(entry: CueEntry): void {
   places.delete(entry);
 }
 
-/** Measures what has no place yet, and a few of the others again. */
+/** Measures what has no place yet. */
 export function refreshPlaces(entries: readonly CueEntry[]): void {
-  const due = entries.filter((entry) => !places.has(entry));
-  const again = Math.min(MEASURED_PER_FRAME - due.length, entries.length);
-  for (let step = 0; step < again; step++) {
-    nextToMeasure = (nextToMeasure + 1) % entries.length;
-    const entry = entries[nextToMeasure]!;
-    if (!isCarried(entry.element) && !holdsMotion(entry.element)) due.push(entry);
-  }
+  measureAll(entries.filter((entry) => !places.has(entry)));
+}
+
+/** Measures a few cues again. Asked before a frame has moved anything, since a layout for them alone takes long. */
+export function refreshSomePlaces(entries: readonly CueEntry[]): void {
+  const turns = Math.min(MEASURED_PER_FRAME, entries.length);
+  const due = Array.from({ length: turns }, (_, turn) => entries[(nextToMeasure + turn) % entries.length]!);
+  nextToMeasure += turns;
+  measureAll(due.filter(({ element }) => !isCarried(element) && !holdsMotion(element)));
+}
+
+function measureAll(due: readonly CueEntry[]): void {
   const ruler = due.length > 0 ? readScoreRuler() : null;
   if (ruler) for (const entry of due) noteCuePlace(entry, measurePlace(entry.element, entry.ast, ruler));
 }

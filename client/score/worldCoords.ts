@@ -40,14 +40,20 @@ export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler)
   const isDrawn = element instanceof SVGGraphicsElement;
   const { x, y, width, height } = isDrawn ? drawnBox(element) : element.getBoundingClientRect();
   if (!x && !y && !width && !height) return null;
-  const toScreen = isDrawn ? element.getScreenCTM() : null;
-  const { a, b, c, d, e, f } = toScreen ? toWorld.multiply(DOMMatrix.fromMatrix(toScreen)) : toWorld;
-  const [perX, perY, origin] = vertical ? [b, d, f] : [a, c, e];
-  const along = [x, x + width].flatMap((left) =>
-    [y, y + height].map((top) => perX * left + perY * top + origin),
-  );
-  return { start: Math.min(...along), end: Math.max(...along) };
+  const { a: xx, b: xy, c: yx, d: yy, e, f } = (isDrawn && element.getScreenCTM()) || STRAIGHT;
+  const [perX, perY, origin] = vertical
+    ? [toWorld.b, toWorld.d, toWorld.f]
+    : [toWorld.a, toWorld.c, toWorld.e];
+  // Worked out by hand along the one axis that counts: a frame measures many cues, and matrices are slow.
+  const [wide, high] = [(perX * xx + perY * xy) * width, (perX * yx + perY * yy) * height];
+  const corner = perX * (xx * x + yx * y + e) + perY * (xy * x + yy * y + f) + origin;
+  return {
+    start: corner + Math.min(0, wide) + Math.min(0, high),
+    end: corner + Math.max(0, wide) + Math.max(0, high),
+  };
 }
+
+const STRAIGHT = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
 
 function drawnBox(element: SVGGraphicsElement): DOMRectReadOnly {
   try {
