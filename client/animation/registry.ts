@@ -119,7 +119,7 @@ export function animationsOn(el: Element): readonly AnimEntry[] {
 }
 
 /** True while something that its cue has started is at work on the element. */
-export function isElementAnimating(el: Element | null): boolean {
+function isElementAnimating(el: Element | null): boolean {
   return el !== null && someAnimationOn(el, ({ started, uid }) => started || runningAnimations.has(uid));
 }
 

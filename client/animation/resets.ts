@@ -19,7 +19,7 @@ const resets = makeListeners<[by: ResetBy]>("[velmoraAnim] Something does not go
 export const onResetAll = resets.add;
 
 /** Takes back all that moves an element. Only its cues start it again. Answers how many runs there were. */
-export function resetAnimationsForElement(el: Element | null): number {
+function resetAnimationsForElement(el: Element | null): number {
   const entries = el ? animationsOn(el) : [];
   for (const entry of entries) {
     putBack(entry);

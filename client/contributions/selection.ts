@@ -16,7 +16,7 @@ export function select(...ids: readonly string[]): void {
   addToSelection(...ids);
 }
 
-export function addToSelection(...ids: readonly string[]): void {
+function addToSelection(...ids: readonly string[]): void {
   for (const id of ids) chosen.add(id);
   changes.tell();
 }

@@ -18,7 +18,7 @@ const FROM_OSC: SignalMeta = { source: "osc-in" };
 let isDebugging = false;
 
 /** Sets one parameter of one cue. The value stays readable on the bus while no such cue runs. */
-export function routeControl(uid: string, param: string, value: unknown, meta: SignalMeta = {}): boolean {
+function routeControl(uid: string, param: string, value: unknown, meta: SignalMeta = {}): boolean {
   if (!uid || !param) {
     console.warn("[Router] Invalid route args:", { uid, param, value });
     return false;

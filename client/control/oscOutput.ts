@@ -80,7 +80,7 @@ export function toggleMuted(): void {
 }
 
 /** The room keeps one page as its source of OSC, so it hears of every change. */
-export function setMuted(flag: boolean): void {
+function setMuted(flag: boolean): void {
   if (flag === muted) return;
   muted = flag;
   tellMuted();

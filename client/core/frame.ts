@@ -5,7 +5,7 @@ import { publish, publishState } from "./pageGlobals.ts";
  * in this order, so that a cue is checked against a score that stands where the playhead says. What lies over the
  * score is placed last, by `watchLayout`.
  */
-export const FRAME_SLOTS = [
+const FRAME_SLOTS = [
   /** What reads boxes and writes nothing: the layout of the last frame still holds. */
   "measure",
   /** What moves the score by hand: it runs on while the frames are held for it. */

@@ -21,7 +21,7 @@ const PATIENCE_MS = 1000;
 const asked = new WeakSet<Scope>();
 
 /** `adc()` lets cues follow how loud the room is, until another drawing is opened. */
-export async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
+async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
   if (!shouldPlayOnThisClientDSL(cue)) return;
   const drawing = drawingScope();
   if (drawing && !asked.has(drawing)) {

@@ -10,7 +10,7 @@ import { scopeOf } from "../state/cueScope.ts";
 const RESERVED: ReadonlySet<string> = new Set(["addr", "uid"]);
 
 /** `oscOut(addr:/fx, cutoff:follow(hand.y, 200, 4000), q:2)` sends all its values whenever one of them changes. */
-export function handleOscOutCue(element: Element, args: readonly CueArg[]): void {
+function handleOscOutCue(element: Element, args: readonly CueArg[]): void {
   const addr = args.find(({ type }) => type === "addr")?.value;
   if (addr === undefined || String(addr).trim() === "") {
     console.error("[oscOut] addr missing", element);

@@ -51,7 +51,7 @@ defineCue("cueSpeed", {
 });
 
 /** Changes the speed at once, here and in the room. */
-export function handleSpeedCue(cueSpeed: number): void {
+function handleSpeedCue(cueSpeed: number): void {
   const baseMultiplier = transport.baseSpeedMultiplier || 1;
   const multiplier = cueSpeed * baseMultiplier;
   if (!Number.isFinite(multiplier) || multiplier === 0) return;

@@ -15,7 +15,7 @@ const FILLED = 0.8;
 const FOR_NOW: ZoomOptions = { persist: false, quiet: true };
 
 /** `zoom(target:coda, factor:2)` shows the score larger, and what it names in the middle of the window. */
-export function handleZoomCue(cue: CueOf<"cueZoom">, carrier: Element | null): void {
+function handleZoomCue(cue: CueOf<"cueZoom">, carrier: Element | null): void {
   const name = cueParameter(cue, "target");
   const element = name === undefined ? carrier : findTarget(carrier, String(name));
   const factor = Number(cueParameter(cue, "factor")) || (element && factorToFill(element));

@@ -5,7 +5,7 @@ import { chooseForScreen, onPreference } from "../state/preferences.ts";
 const DARK_FILTER = "invert(1) hue-rotate(180deg)";
 
 /** Turns the whole page light or dark, scores included: light and dark change places, colours stay. */
-export function applyDarkMode(on: boolean): void {
+function applyDarkMode(on: boolean): void {
   document.documentElement.style.filter = on ? DARK_FILTER : "";
   document.documentElement.style.background = on ? "black" : "";
   // The style sheets ask for this: looking into styles, they would slow down each frame of every animation.

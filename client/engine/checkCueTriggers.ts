@@ -85,7 +85,7 @@ export function resetCueEdgeTracking(): void {
 }
 
 /** Lets every cue fire again that the playhead passes from now on. */
-export function resetTriggeredCues(): void {
+function resetTriggeredCues(): void {
   cueState.triggeredCues.clear();
 }
 

@@ -11,7 +11,7 @@ export function registerCueUid(cueExpr: string): void {
 }
 
 /** True for an element with a cue that the playhead fires, on every client at the same place. */
-export function isRegisteredCueElement(element: Element | null): boolean {
+function isRegisteredCueElement(element: Element | null): boolean {
   return element !== null && cueState.cues.some((entry) => entry.element === element);
 }
 

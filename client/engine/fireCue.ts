@@ -124,7 +124,7 @@ interface NestedCue {
   readonly body?: readonly NestedCue[];
 }
 
-export function triggerNestedCues(cue: NestedCue, element: Element | null): void {
+function triggerNestedCues(cue: NestedCue, element: Element | null): void {
   for (const child of cue.body ?? []) {
     if (child.type === "propagate") triggerNestedCues(child, element);
     else if (isTree(child)) fireCue(child, { element });

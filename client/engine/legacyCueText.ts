@@ -39,7 +39,7 @@ function withParams(ast: CueAst): ParsedCueParams {
 }
 
 /** Reads `page(target:"page3"){dur:5, next:"page4"}`. */
-export function parseCueDSL(text: string): BraceCue {
+function parseCueDSL(text: string): BraceCue {
   const [, name, args, params] = /^(?:cue:)?([\w-]+)\(([^)]*)\)\s*\{(.*)\}$/s.exec(text) ?? [];
   if (!name) throw new Error("Invalid DSL structure");
   return {

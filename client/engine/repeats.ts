@@ -73,11 +73,11 @@ async function jumpBack(repeat: RepeatState, id: string): Promise<void> {
   }
 }
 
-export function updateRepeatCountDisplay(count: number): void {
+function updateRepeatCountDisplay(count: number): void {
   showCount(String(count));
 }
 
-export function hideRepeatCountDisplay(): void {
+function hideRepeatCountDisplay(): void {
   showCount("");
 }
 

@@ -22,7 +22,7 @@ export function readAudioFolder(project: string, folder: string): Promise<AudioF
 }
 
 /** A project's name with the path of a sound, for an address. */
-export function audioAddress(project: string, path: string): string {
+function audioAddress(project: string, path: string): string {
   return [project, ...path.split("/").filter(Boolean)].map(encodeURIComponent).join("/");
 }
 

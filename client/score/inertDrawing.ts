@@ -15,7 +15,7 @@ export function parseInertDrawing(text: string): SVGSVGElement | null {
 }
 
 /** Takes scripts, event attributes and script addresses out of an element and everything in it. */
-export function removeScripts(root: Element): void {
+function removeScripts(root: Element): void {
   for (const element of root.querySelectorAll(ACTIVE_ELEMENTS)) element.remove();
   for (const element of [root, ...root.querySelectorAll("*")]) {
     for (const { name, localName, value } of [...element.attributes]) {

@@ -74,7 +74,7 @@ interface Part {
   readonly turn: number;
 }
 
-export function makeTable(pieces: readonly Piece[]): PathTable {
+function makeTable(pieces: readonly Piece[]): PathTable {
   const parts: Part[] = [];
   let length = 0;
   for (const piece of pieces)

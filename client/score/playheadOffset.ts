@@ -41,7 +41,7 @@ export function initPlayheadOffset(): void {
 }
 
 /** Moves the line, and the score with it: the same music stays under the playhead. */
-export function setPlayheadOffset(ratio: number): void {
+function setPlayheadOffset(ratio: number): void {
   if (!Number.isFinite(ratio)) return;
   geometry.playheadOffsetRatio = Math.min(MOST, Math.max(LEAST, ratio));
   handle?.setAttribute("aria-valuenow", String(Math.round(geometry.playheadOffsetRatio * 100)));
@@ -53,7 +53,7 @@ export function setPlayheadOffset(ratio: number): void {
  * Where the line stands along the scroll axis, in px from the container's edge; null without either. Elements
  * are compared with it by their boxes, measured from the same edge.
  */
-export function getPlayheadX(): number | null {
+function getPlayheadX(): number | null {
   const line = document.getElementById("playhead")?.getBoundingClientRect();
   const container = geometry.scoreContainer?.getBoundingClientRect();
   if (!line || !container) return null;
@@ -61,7 +61,7 @@ export function getPlayheadX(): number | null {
 }
 
 /** The style sheet puts the playzone there, along whichever axis the score scrolls. */
-export function applyPlayzonePosition(): void {
+function applyPlayzonePosition(): void {
   document
     .getElementById("playzone")
     ?.style.setProperty("--playhead-place", `${geometry.playheadOffsetRatio * 100}%`);

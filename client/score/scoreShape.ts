@@ -38,6 +38,6 @@ export function chooseScoreShape(size: DrawnSize, wish: ScrollDirection): ScoreS
 }
 
 /** The leading number of a length; a share of the window ("100%") is no length. */
-export function lengthOf(attribute: string | null): number {
+function lengthOf(attribute: string | null): number {
   return attribute === null || attribute.includes("%") ? 0 : Number.parseFloat(attribute) || 0;
 }

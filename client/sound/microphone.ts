@@ -167,7 +167,7 @@ onMessage("room_level", ({ amp }) => {
 });
 
 /** Of a sine at full level it is 1. */
-export function loudnessOf(samples: Float32Array): number {
+function loudnessOf(samples: Float32Array): number {
   const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length;
   return Math.min(1, Math.sqrt(2 * power));
 }

@@ -51,7 +51,7 @@ const FOLDER_OF_KIND: Readonly<Record<string, ProjectFolder>> = {
 };
 
 /** The path of a file as cues name it; a kind without a folder of its own lies beside the score. */
-export function resolveProjectPath(kind: string, file: string): string {
+function resolveProjectPath(kind: string, file: string): string {
   return file && projectPath(FOLDER_OF_KIND[kind] ?? "") + file;
 }
 

@@ -1,4 +1,4 @@
-export const VIEWS = ["score", "live", "signals", "controlxy", "transport"] as const;
+const VIEWS = ["score", "live", "signals", "controlxy", "transport"] as const;
 export type View = (typeof VIEWS)[number];
 
 /** Which view the address asks for; anything unknown is the score. */

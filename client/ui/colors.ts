@@ -5,7 +5,7 @@ export interface PresetColor {
 }
 
 /** Pale ones: the score can be read through them. */
-export const MARKER_COLORS = {
+const MARKER_COLORS = {
   paleRed: { hex: "#ff9999", label: "Red" },
   paleBlue: { hex: "#99c2ff", label: "Blue" },
   paleGreen: { hex: "#99e699", label: "Green" },
@@ -15,7 +15,7 @@ export const MARKER_COLORS = {
 } as const satisfies Record<string, PresetColor>;
 
 /** Bright ones, for ink. */
-export const DRAWING_COLORS = {
+const DRAWING_COLORS = {
   white: { hex: "#ffffff", label: "White" },
   red: { hex: "#ff4444", label: "Red" },
   blue: { hex: "#44aaff", label: "Blue" },
@@ -56,7 +56,7 @@ export function darkenColor(hex: string, amount = 0.2): string {
   return rgbToHex(rgb.r * light, rgb.g * light, rgb.b * light);
 }
 
-export function isLightColor(hex: string): boolean {
+function isLightColor(hex: string): boolean {
   const rgb = hexToRgb(hex);
   return !rgb || (0.299 * rgb.r + 0.587 * rgb.g + 0.114 * rgb.b) / 255 > 0.5;
 }
@@ -66,7 +66,7 @@ export function getContrastTextColor(background: string): "#000000" | "#ffffff" 
 }
 
 /** What the style sheet needs of a marker's colour. */
-export function getMarkerColorStyles(hex: string): Readonly<Record<`--marker-${string}`, string>> {
+function getMarkerColorStyles(hex: string): Readonly<Record<`--marker-${string}`, string>> {
   return {
     "--marker-color": hex,
     "--marker-color-dark": darkenColor(hex, 0.15),

@@ -21,7 +21,7 @@ export function registerKeyContext(context: KeyContext): void {
 }
 
 /** False where the focus gives the key another meaning: in a field, a dialog or a menu, or on a button reached by Tab. */
-export function isPageKey(event: KeyboardEvent): boolean {
+function isPageKey(event: KeyboardEvent): boolean {
   if (event.defaultPrevented || isTypingInInput()) return false;
   const { target } = event;
   if (!(target instanceof Element)) return true;

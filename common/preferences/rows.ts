@@ -222,7 +222,7 @@ export const CONSOLE = {
 } as const satisfies DialogTab;
 
 /** These have no row in the dialog. */
-export const WRITTEN_BY_HAND = {
+const WRITTEN_BY_HAND = {
   /** Players that cues can be meant for. The dialog has a tab of its own for them. */
   playbackClientNames: { kind: "names", default: [] },
   /** The layer of the score that each performer reads. */

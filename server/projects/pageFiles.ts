@@ -52,7 +52,7 @@ export async function createPage(
 }
 
 /** The size of the page "home", or else the one that most pages have. */
-export async function inheritedPageSize(
+async function inheritedPageSize(
   pages: readonly string[],
   sizeOfPage: (name: string) => Promise<PageSize | null>,
 ): Promise<PageSize | null> {
@@ -71,7 +71,7 @@ export async function inheritedPageSize(
 }
 
 /** Null when the file cannot be read or does not say. */
-export async function svgSizeOf(file: string): Promise<PageSize | null> {
+async function svgSizeOf(file: string): Promise<PageSize | null> {
   const head = await readHead(file).catch(() => "");
   const viewBox = /viewBox\s*=\s*"-?[\d.]+[\s,]+-?[\d.]+[\s,]+([\d.]+)[\s,]+([\d.]+)\s*"/i.exec(head);
   const side = (name: string) => new RegExp(`\\s${name}\\s*=\\s*"([\\d.]+)(?:px)?"`, "i").exec(head)?.[1];
@@ -86,7 +86,7 @@ export function readSize(width: unknown, height: unknown): PageSize | null {
   return isSize ? size : null;
 }
 
-export function blankPageSvg(name: string, { width, height }: PageSize, date: Date): string {
+function blankPageSvg(name: string, { width, height }: PageSize, date: Date): string {
   const big = Math.round(Math.min(width, height) / 9);
   const small = Math.round(big / 5);
   // Two hyphens in a row would end the comment.

@@ -19,7 +19,7 @@ export interface StoredItem {
 export const LARGEST_ITEM = 2 * 2 ** 20;
 
 /** An item that pages may not send. The HTTP server answers `statusCode`. */
-export class RefusedItem extends Error {
+class RefusedItem extends Error {
   readonly statusCode = 400;
 }
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { rehearse } from "./rehearsal.ts";
+import { rehearse } from "./roomForTests.ts";
 
 let room: ReturnType<typeof rehearse>;
 type Page = ReturnType<typeof room.enter>;

@@ -4,7 +4,7 @@ import { askFirst } from "../../ui/askFirst.ts";
 import { resetAllAnimations } from "../resets.ts";
 
 /** Forgets what performers have started, paused and switched, here and for whoever joins later. */
-export function resetAllAnimationStates(): void {
+function resetAllAnimationStates(): void {
   resetAllAnimations();
   send("reset_all_states", {});
   storage.set("velmora.oscToggleState", null);

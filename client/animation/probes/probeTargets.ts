@@ -63,7 +63,7 @@ function remove(source: string, target: ProbeTarget): void {
 }
 
 /** Ends what the element waits for, and forgets that it has fired. */
-export function unregisterProbeTargetsFor(element: Element): void {
+function unregisterProbeTargetsFor(element: Element): void {
   forget((el) => el === element);
 }
 

@@ -74,18 +74,18 @@ export function toggleElement(uid: string, { dur = 0, by = "here" }: VisibilityO
 }
 
 /** For all animations whose uid the regular expression meets. */
-export function setVisibilityByPattern(pattern: string, visible: boolean, options?: VisibilityOptions): void {
+function setVisibilityByPattern(pattern: string, visible: boolean, options?: VisibilityOptions): void {
   const meets = new RegExp(pattern);
   for (const uid of Object.keys(velmoraAnimRegistry))
     if (meets.test(uid)) setVisibility(uid, visible, "here", options);
 }
 
-export function getVisibilitySnapshot(): VisibilityState {
+function getVisibilitySnapshot(): VisibilityState {
   return structuredClone(visibilityState());
 }
 
 /** Recalls what was shown when the snapshot was taken. */
-export function applyVisibilitySnapshot(snapshot: VisibilityState | null | undefined, dur = 0): void {
+function applyVisibilitySnapshot(snapshot: VisibilityState | null | undefined, dur = 0): void {
   if (typeof snapshot !== "object" || snapshot === null) return;
   for (const [uid, visible] of entriesOf(snapshot)) setVisibility(uid, visible, "here", { dur });
   announce("velmora:visibility-state-loaded");

@@ -107,7 +107,7 @@ function closeFromOutside(panel: HTMLElement, scope: Scope): void {
 }
 
 /** A synth has its level in its own settings, and in a cue that was written by hand. */
-export function withGain(trigger: TriggerConfig, gain: number): TriggerConfig {
+function withGain(trigger: TriggerConfig, gain: number): TriggerConfig {
   const playback = { ...trigger.playback, gain };
   if (trigger.type !== "synth") return { ...trigger, playback };
   const dslOverride = trigger.dslOverride?.replace(/\bamp\s*:\s*[\d.]+/, `amp:${gain.toFixed(4)}`);

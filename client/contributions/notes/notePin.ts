@@ -51,7 +51,7 @@ export function positionAnnotation(pin: HTMLElement, { x, y, extent = 0 }: NoteP
 }
 
 /** What is shown for a sound without a text: its name, or else its file's. */
-export function soundNameOf({ label, source }: TriggerConfig): string {
+function soundNameOf({ label, source }: TriggerConfig): string {
   const path = source?.path ?? "";
   return label || path.split("/").at(-1) || path;
 }

@@ -49,7 +49,7 @@ function channelsOf(text: string): readonly number[] | null {
 }
 
 /** Channels are 0 to 255. */
-export function rgbToHSL(red: number, green: number, blue: number): Hsl {
+function rgbToHSL(red: number, green: number, blue: number): Hsl {
   const [r, g, b] = [red / 255, green / 255, blue / 255];
   const max = Math.max(r, g, b);
   const min = Math.min(r, g, b);

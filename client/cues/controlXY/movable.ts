@@ -40,6 +40,6 @@ export function makeMovable(element: SVGGraphicsElement, scope: Scope): Movable 
   };
 }
 
-export function middleOf({ x, y, width, height }: DOMRectReadOnly): DOMPoint {
+function middleOf({ x, y, width, height }: DOMRectReadOnly): DOMPoint {
   return new DOMPoint(x + width / 2, y + height / 2);
 }

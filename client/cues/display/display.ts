@@ -12,7 +12,7 @@ const MOST_DECIMALS = 100;
 
 let unnamed = 0;
 
-export function handleDisplayCue(element: Element, args: readonly CueArg[] = []): void {
+function handleDisplayCue(element: Element, args: readonly CueArg[] = []): void {
   const target = textTarget(element);
   if (!target) {
     console.error("[display] nowhere to write on", element);

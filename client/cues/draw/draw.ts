@@ -29,21 +29,21 @@ const USUAL_WIDTH = 2;
 
 const pens = new Map<Element, Pen>();
 
-export function handleDrawCue(cue: CueOf<"cueDraw">, element: Element | null): void {
+function handleDrawCue(cue: CueOf<"cueDraw">, element: Element | null): void {
   if (!(element instanceof SVGGraphicsElement)) return;
   const pen = pens.get(element) ?? makePen(cue, element);
   pen.stop ??= watchLayout(({ dt }) => follow(element, pen, dt));
 }
 
 /** Ends the pen of an element and takes its ink away. */
-export function stopDrawForElement(element: Element): boolean {
+function stopDrawForElement(element: Element): boolean {
   const pen = pens.get(element);
   pen?.stop?.();
   pen?.ink.remove();
   return pens.delete(element);
 }
 
-export function resetAllDrawings(): void {
+function resetAllDrawings(): void {
   for (const { trail } of pens.values()) trail?.wipe();
 }
 

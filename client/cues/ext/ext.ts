@@ -27,7 +27,7 @@ const waitAfter = (look: number) => 100 + 50 * look;
 /** What listens, by its element and then by function and event: a cue that fires again does not listen twice. */
 const listening = new Map<Element | null, Map<string, Scope>>();
 
-export function handleExtCue(cue: CueOf<"cueExt">, element: Element | null = null): void {
+function handleExtCue(cue: CueOf<"cueExt">, element: Element | null = null): void {
   const call = readCall(cue.args);
   if (!call) {
     console.warn("[ext] No function specified in cue:", cue);

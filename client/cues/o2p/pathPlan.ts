@@ -100,7 +100,7 @@ const EASES = [
   "easeInOutElastic",
 ];
 
-export function readEases(ease: CueValue): readonly Easing[] {
+function readEases(ease: CueValue): readonly Easing[] {
   const written = Array.isArray(ease) && ease.length > 0 ? ease : [ease];
   return written.map((one) => getEasing(typeof one === "number" ? (EASES[one] ?? EASES[3]) : one));
 }

@@ -14,7 +14,7 @@ const DEFAULT_FLASH_SECONDS = 0.35;
  * Turns a drawn element into one OSC event: what is seen at this moment is what is sent. Every page sends what the
  * playhead fires, and one of them is heard; a click happens on one page alone, which is heard in any case.
  */
-export function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byClick = false): void {
+function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byClick = false): void {
   if (!cue) {
     console.warn("[handleOscCue] Missing ast");
     return;

@@ -47,7 +47,7 @@ const LEAST_GAP_MS = 30;
 
 const lanes = new Set<Lane>();
 
-export function handleOscCtrlCue(element: Element, args: readonly CueArg[]): void {
+function handleOscCtrlCue(element: Element, args: readonly CueArg[]): void {
   const params = lastOfEach(args);
   const addr = String(params["addr"] ?? "").trim();
   if (!addr) {

@@ -15,7 +15,7 @@ import { readNav, readPlan } from "./readViewNav.ts";
 type ViewNavMessage = Message<"view_nav">;
 
 /** Does here what another device has told the room of its view, and tells nobody again. */
-export function handleViewNav(message: ViewNavMessage): void {
+function handleViewNav(message: ViewNavMessage): void {
   switch (message.kind) {
     case "page":
       followPages(message);

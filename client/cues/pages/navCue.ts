@@ -11,7 +11,7 @@ import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 
 /** Takes the score or the screen elsewhere: `nav(scroll@B)`, `nav(jump@B, repeats:3)`, `nav(intro)`. */
-export function handleNavCue(cue: CueNav, isOwnView = false): void {
+function handleNavCue(cue: CueNav, isOwnView = false): void {
   const counted = countPass(cue);
   if (!counted) return;
   const { action, target } = cue;

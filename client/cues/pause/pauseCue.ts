@@ -78,7 +78,7 @@ export function endPause(): string | null {
 }
 
 /** Skips the rest of the pause, for everybody, and with it the cue that was to follow. */
-export function dismissPauseCountdown(): void {
+function dismissPauseCountdown(): void {
   tellRoom("dismiss_pause_countdown", {});
   endPause();
   startPlayback();

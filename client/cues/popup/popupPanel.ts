@@ -32,7 +32,7 @@ const USUAL_SIZE = { width: 320, height: 240 };
 
 const overlays = new Map<string, PopupOverlay>();
 
-export function toggleOverlay(uid: string, isVisible: boolean, panel: Element | null): void {
+function toggleOverlay(uid: string, isVisible: boolean, panel: Element | null): void {
   if (!isVisible) overlays.get(uid)?.scope.dispose();
   else if (!overlays.has(uid) && panel instanceof SVGGraphicsElement && isSimplePanel(panel))
     createOverlay(panel, uid);

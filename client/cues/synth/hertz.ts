@@ -4,7 +4,7 @@ import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { numberIn } from "../../sound/voices/steps.ts";
 import { RANGES, within } from "./ranges.ts";
 
-export const CONCERT_A = 440;
+const CONCERT_A = 440;
 
 /** The Hz of `440`, `m60.5`, `~C4`, `~A4+50` or `rand(200, 400)`, and concert A for what is no pitch. */
 export function hertzIn(value: CueValue | undefined): number {

@@ -74,7 +74,7 @@ interface RevealLayout extends TextFace {
 }
 
 /** Adds the lines of an item from `top` on. Answers where the next one begins. */
-export function layoutSvgRevealItem(
+function layoutSvgRevealItem(
   group: SVGGElement,
   text: string,
   top: number,

@@ -69,7 +69,7 @@ interface TextRun {
 }
 
 /** The running texts by uid, for whoever wants to cancel one. */
-export const activeCueTexts = new Map<string, TextCueToken>();
+const activeCueTexts = new Map<string, TextCueToken>();
 
 /** The latest run of each uid, until nothing is left of it. */
 const runs = new Map<string, TextRun>();

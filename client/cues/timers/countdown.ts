@@ -18,7 +18,7 @@ let isCounting = false;
 let isDismissed = false;
 
 /** Shows the room's countdown, which the server counts, in the bar and over the score. */
-export function updateCountdownDisplay(countdown: RoomState["countdown"]): void {
+function updateCountdownDisplay(countdown: RoomState["countdown"]): void {
   isCounting = Boolean(countdown);
   isDismissed &&= isCounting;
   const display = document.getElementById("countdown-display");
@@ -39,7 +39,7 @@ onBoxesDismissed(() => {
 });
 
 /** Gives the server the sequences that this device keeps, in case it has been started anew. */
-export function syncCountdownSequences(): void {
+function syncCountdownSequences(): void {
   const sequences = storedSequences();
   if (sequences.length > 0) send("countdown_sequences", { sequences });
 }

@@ -28,7 +28,7 @@ export interface StopwatchOptions {
   readonly fromRemote?: boolean;
 }
 
-export function handleStopwatchCue(
+function handleStopwatchCue(
   cue: CueAst,
   element: Element | null,
   { fromRemote = false }: StopwatchOptions = {},

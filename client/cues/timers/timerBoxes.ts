@@ -32,7 +32,7 @@ export function removeTimerBox(name: string): void {
   boxes.delete(name);
 }
 
-export function dismissAllStopwatchOverlays(): void {
+function dismissAllStopwatchOverlays(): void {
   for (const name of [...boxes.keys()]) removeTimerBox(name);
   dismissals.tell();
 }

@@ -69,7 +69,7 @@ export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueVal
 }
 
 /** How many places `scatter` or `scatter(3)` asks for; null for any other waypoint. */
-export function scattered(waypoint: CueValue): number | null {
+function scattered(waypoint: CueValue): number | null {
   const text = isNode(waypoint, "funcCall") ? `${waypoint.name}(${waypoint.args[0] ?? ""})` : waypoint;
   const [found, count = "1"] = /^\s*scatter\s*(?:\(\s*(\d*)\s*\))?\s*$/i.exec(String(text)) ?? [];
   return found === undefined ? null : Math.min(MOST_SCATTERED, Math.max(1, Number(count || 1)));

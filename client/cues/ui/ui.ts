@@ -46,7 +46,7 @@ const UI_RANGE: Readonly<Record<string, { readonly min: number; readonly max: nu
 };
 const USUAL_RANGE = { min: 0, max: 1 };
 
-export function handleUICue(
+function handleUICue(
   cue: UiCue,
   sourceEl: Element | null = null,
   by: VisibilityOptions["by"] = "here",

@@ -4,7 +4,7 @@ import { projectPath } from "../../state/project.ts";
 
 const KNOWN_ENDING = /\.(?:mp4|webm|ogg|mov|m4v)$/i;
 
-export function withEnding(file: string): string {
+function withEnding(file: string): string {
   return KNOWN_ENDING.test(file) ? file : `${file}.mp4`;
 }
 

@@ -25,7 +25,7 @@ interface ShownVideo {
 /** The newest last. */
 let shown: readonly ShownVideo[] = [];
 
-export async function handleVideoCueFromAST(
+async function handleVideoCueFromAST(
   cue: CueOf<"cueVideo">,
   cueElement: Element | null = null,
 ): Promise<void> {

@@ -15,7 +15,7 @@ export const chatInput = element("input", {
   autocomplete: "off",
 });
 
-export function sendChatMessage(text: string): void {
+function sendChatMessage(text: string): void {
   if (!text) return;
   const { localClientName } = identity;
   const clientColor = ownColor(UNKNOWN_COLOR);

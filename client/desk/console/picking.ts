@@ -75,7 +75,7 @@ function elementUnder({ target, clientX, clientY }: MouseEvent): Element | null 
 }
 
 /** What an animation or a cue belongs to: here, under a label, or under whatever else lies over the score. */
-export function findMeaningfulElement(element: Element, x: number, y: number): Element | null {
+function findMeaningfulElement(element: Element, x: number, y: number): Element | null {
   const label = hitLabels.find(({ hit }) => hit.contains(element));
   return (
     walkForCue(element) ??

@@ -108,7 +108,7 @@ export function toggleScoreOverview(): boolean {
 }
 
 /** What was chosen on this device goes before what the project prefers. */
-export function applyScoreOverviewDefault(preferred: unknown): boolean {
+function applyScoreOverviewDefault(preferred: unknown): boolean {
   const chosen = storage.get(storageKey());
   return setScoreOverviewVisible(chosen === null ? preferred === true : chosen === "1", { persist: false });
 }

@@ -52,7 +52,7 @@ export async function openPreferencesDialog(): Promise<void> {
 }
 
 /** Closes it, and what was changed and not saved is forgotten. */
-export function hidePreferencesDialog(): void {
+function hidePreferencesDialog(): void {
   if (!releaseFocus) return;
   if (readForm) takeBackLayerFilter();
   readForm = null;

@@ -18,7 +18,7 @@ const OWN_WAV: RecordingFormat = {
 };
 
 /** The preferred ones first. */
-export const RECORDING_FORMATS: readonly RecordingFormat[] = [
+const RECORDING_FORMATS: readonly RecordingFormat[] = [
   { mime: "audio/wav", label: "WAV", ext: ".wav", description: "Lossless (large files)" },
   OWN_WAV,
   { mime: "audio/webm;codecs=opus", label: "WebM", ext: ".webm", description: "Opus (small files)" },

@@ -83,7 +83,7 @@ export function makeLevelMeter(): LevelMeter {
 }
 
 /** The meter's share in percent, and what is written beside it. */
-export function levelOf(peak: number): { readonly level: number; readonly text: string } {
+function levelOf(peak: number): { readonly level: number; readonly text: string } {
   const db = peak === 0 ? FLOOR : decibels(peak);
   return { level: Math.max(0, Math.min(100, ((db - FLOOR) / -FLOOR) * 100)), text: db.toFixed(1) };
 }

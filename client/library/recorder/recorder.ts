@@ -190,7 +190,7 @@ export function makeRecorder(dialog: RecorderDialog, scope: Scope): Recorder {
   return { monitor, start, stop: () => stop(), followGain, followInputs, isBusy: () => phase !== "waiting" };
 }
 
-export function formatRecordingTime(ms: number): string {
+function formatRecordingTime(ms: number): string {
   const seconds = Math.floor(ms / 1000);
   return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, "0")}`;
 }

@@ -4,8 +4,8 @@ import { readItems } from "./readItems.ts";
 import type { Unsent } from "./serverItems.ts";
 import { uniqueId } from "./uniqueId.ts";
 
-export const STORAGE_PREFIX = "velmora_controlxy_v1";
-export const USER_STORAGE_PREFIX = "velmora_controlxy_user_v1";
+const STORAGE_PREFIX = "velmora_controlxy_v1";
+const USER_STORAGE_PREFIX = "velmora_controlxy_user_v1";
 
 export interface KeptItems {
   readonly items: readonly ControlItem[];

@@ -21,10 +21,7 @@ export async function openProjectsDialog(mode: ProjectListMode = "projects"): Pr
 }
 
 /** Shows the list of projects, recently opened ones first, or the list of demos. */
-export function openProjectModal(
-  listing: readonly ListedProject[],
-  mode: ProjectListMode = "projects",
-): void {
+function openProjectModal(listing: readonly ListedProject[], mode: ProjectListMode = "projects"): void {
   const modal = document.getElementById("project-modal");
   const list = document.getElementById("project-list");
   if (!modal || !list) {

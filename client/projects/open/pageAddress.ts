@@ -62,13 +62,13 @@ export function navigateToPage(name: string): void {
   showOwnPage(name);
 }
 
-export function navigateToScroll(): void {
+function navigateToScroll(): void {
   pushPage(null, { mode: "scroll" });
   if (pageView.pageState.mode === "page") leavePageView();
 }
 
 /** A page beside the score, on a second screen for instance. */
-export function openPageInNewTab(name: string): void {
+function openPageInNewTab(name: string): void {
   if (!project.currentProject) {
     console.warn("[Navigate] No project loaded");
     return;

@@ -89,7 +89,7 @@ export async function checkDslIdNormalization(name: string): Promise<void> {
  * Counts what the server would change, so it reads the file's text: in the mounted drawing the cue scan has
  * already copied the ids' cues into attributes.
  */
-export function countCueIds(svgText: string): number {
+function countCueIds(svgText: string): number {
   // Most scores have none, and reading a large one again would hold up the page.
   if (!/\sid\s*=\s*["'][\w:]+\s*\(/.test(svgText)) return 0;
   const drawing = new DOMParser().parseFromString(svgText, "image/svg+xml");

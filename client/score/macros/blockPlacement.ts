@@ -1,5 +1,5 @@
 /** An element's box on the screen, in px; the corners of its own box decide, so a turned one may be negative. */
-export function bboxInScreen(element: SVGGraphicsElement): {
+function bboxInScreen(element: SVGGraphicsElement): {
   x: number;
   y: number;
   width: number;

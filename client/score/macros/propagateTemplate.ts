@@ -56,7 +56,7 @@ export function splitCueExprs(text: string): string[] {
 }
 
 /** True for a part that is a cue to hand out, false for an argument. */
-export function isCueTemplate(part: string): boolean {
+function isCueTemplate(part: string): boolean {
   const name = CALL.exec(part.trim())?.[1];
   return name !== undefined && !VALUE_CALLS.has(name);
 }

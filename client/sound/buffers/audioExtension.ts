@@ -1,14 +1,4 @@
-export const AUDIO_EXTENSIONS = [
-  ".wav",
-  ".mp3",
-  ".ogg",
-  ".webm",
-  ".aac",
-  ".flac",
-  ".aiff",
-  ".aif",
-  ".m4a",
-] as const;
+const AUDIO_EXTENSIONS = [".wav", ".mp3", ".ogg", ".webm", ".aac", ".flac", ".aiff", ".aif", ".m4a"] as const;
 
 export function hasAudioExtension(path: string): boolean {
   const name = path.toLowerCase();

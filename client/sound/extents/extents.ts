@@ -69,7 +69,7 @@ onScanned(() => {
   found = new Map();
 });
 
-export function removeDslExtent(element: Element): void {
+function removeDslExtent(element: Element): void {
   setExtent(element, 0);
   removeLine(element);
 }
@@ -102,7 +102,7 @@ function removeLine(element: Element): void {
 }
 
 /** Sets how wide the region is, in units of the element's parent, also for what draws an extent of its own. */
-export function setExtent(element: Element, extent: number): void {
+function setExtent(element: Element, extent: number): void {
   const before = notedExtent(element);
   const hasChanged = before !== undefined && before !== extent;
   noteExtent(element, extent);

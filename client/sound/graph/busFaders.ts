@@ -30,15 +30,15 @@ function followLevel(label: string, { gain }: GainNode, faderUid: string, min = 
   console.log(`[masterBus] ${label} bound to ${faderUid}.t [${min}–${max}]`);
 }
 
-export function connectMasterGain(faderUid: string, min?: number, max?: number): void {
+function connectMasterGain(faderUid: string, min?: number, max?: number): void {
   followLevel("master vol", masterVolume.gain, faderUid, min, max);
 }
 
-export function connectFxGain(faderUid: string, min?: number, max?: number): void {
+function connectFxGain(faderUid: string, min?: number, max?: number): void {
   followLevel("fx gain", fxOutput, faderUid, min, max);
 }
 
-export function connectSynthGain(faderUid: string, min?: number, max?: number): void {
+function connectSynthGain(faderUid: string, min?: number, max?: number): void {
   followLevel("synth gain", synthOutput, faderUid, min, max);
 }
 
@@ -66,7 +66,7 @@ export function connectMasterFilter(freqUid: string, qUid: string): void {
   console.log(`[masterBus] LP filter → all buses  freq:${freqUid}.t  Q:${qUid}.t`);
 }
 
-export function connectBusFilter(busName: string, freqFaderUid: string, qFaderUid: string): void {
+function connectBusFilter(busName: string, freqFaderUid: string, qFaderUid: string): void {
   const filter = busNamed(busName)?.filter;
   letGo(`${busName} frequency`);
   letGo(`${busName} resonance`);
@@ -81,7 +81,7 @@ export function connectBusReverb(busName: string, faderUid: string, min = 0, max
   followSend(`${busName} reverb`, busNamed(busName)?.reverbSend, faderUid, [min, max]);
 }
 
-export function connectBusDelay(busName: string, faderUid: string, min = 0, max = MOST_SENT): void {
+function connectBusDelay(busName: string, faderUid: string, min = 0, max = MOST_SENT): void {
   followSend(`${busName} delay`, busNamed(busName)?.delaySend, faderUid, [min, max]);
 }
 

@@ -147,7 +147,7 @@ export function buildDelay(audio: BaseAudioContext, values: CueValue | undefined
   return { delay, fbGain, wet: new GainNode(audio, { gain: valueIn(values, RANGES.delayMix) }) };
 }
 
-export function buildReverbLite(audio: BaseAudioContext, values: CueValue | undefined): ReverbEffect | null {
+function buildReverbLite(audio: BaseAudioContext, values: CueValue | undefined): ReverbEffect | null {
   if (!values) return null;
   return {
     input: new GainNode(audio),

@@ -60,7 +60,7 @@ export function stopAudioImpulse(uid: string, releaseSec = 0): void {
   process?.stop(releaseSec);
 }
 
-export function stopAllAudioImpulses(): void {
+function stopAllAudioImpulses(): void {
   for (const uid of [...audioImpulses.keys()]) stopAudioImpulse(uid);
 }
 

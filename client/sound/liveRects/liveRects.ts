@@ -72,7 +72,7 @@ export function removeLiveAudioRect(key: string): void {
   rects.get(key)?.scope.dispose();
 }
 
-export function clearLiveAudioRects(): void {
+function clearLiveAudioRects(): void {
   for (const { scope } of [...rects.values()]) scope.dispose();
 }
 

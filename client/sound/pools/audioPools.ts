@@ -46,7 +46,7 @@ export function ensureAudioPool(uid: string, request: PoolRequest): Promise<Audi
   return load;
 }
 
-export function clearAllPoolCaches(): void {
+function clearAllPoolCaches(): void {
   console.log(`[audioPool] Cleared ${audioPools.size} cached pools`);
   forgetPools();
 }

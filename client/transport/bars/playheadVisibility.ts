@@ -23,7 +23,7 @@ export function cyclePlayheadVisibility(): void {
   chooseForScreen("playheadVisibility", state);
 }
 
-export function setPlayheadVisibility(wanted: unknown): void {
+function setPlayheadVisibility(wanted: unknown): void {
   const known = ORDER.find((name) => name === wanted);
   if (known) show(known);
   else console.warn(`[playheadToggle] Invalid state: ${wanted}`);

@@ -27,7 +27,7 @@ export function initSeekBarListeners(): void {
 }
 
 /** Shows how much of the score time has passed. */
-export function updateSeekBar(): void {
+function updateSeekBar(): void {
   if (!bar || isPressed || transport.duration <= 0) return;
   const share = within01(transport.elapsedTime / transport.duration);
   const value = (share * 100).toFixed(1);

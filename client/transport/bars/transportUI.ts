@@ -34,11 +34,11 @@ const LEFT_MS = 1000;
 
 let hiding: ReturnType<typeof setTimeout> | undefined;
 
-export function shouldAutoHideControls(): boolean {
+function shouldAutoHideControls(): boolean {
   return !barPins.controlsPinned && !menuState.__velmoraMenuActive;
 }
 
-export function shouldAutoHideTopbar(): boolean {
+function shouldAutoHideTopbar(): boolean {
   return !barPins.topbarPinned && !menuState.__velmoraMenuActive && !modes.audioObjectEditMode;
 }
 
@@ -48,12 +48,12 @@ export function hideControls(): void {
   if (shouldAutoHideTopbar()) dismiss(TOP_BAR, true);
 }
 
-export function hideControlsLater(delay = LATER_MS): void {
+function hideControlsLater(delay = LATER_MS): void {
   keepBars();
   hiding = setTimeout(hideControls, delay);
 }
 
-export function showControls(): void {
+function showControls(): void {
   for (const bar of BARS) dismiss(bar, false);
 }
 

@@ -12,7 +12,7 @@ export function doubleTapAction({ clientX }: { readonly clientX: number }): void
   else toggleTransport();
 }
 
-export function toggleTransport(): void {
+function toggleTransport(): void {
   if (!modes.transportControlsDisabled) togglePlay();
 }
 

@@ -9,8 +9,8 @@ export const EDGE_FRACTION = 1 / 6;
 export const SIDE_FRACTION = 1 / 10;
 
 /** The gaps between two taps that make them a double tap, in ms. A shorter one is one tap that trembled. */
-export const DOUBLE_TAP_MIN = 40;
-export const DOUBLE_TAP_MAX = 350;
+const DOUBLE_TAP_MIN = 40;
+const DOUBLE_TAP_MAX = 350;
 
 export const isTopZone = (y: number, height = innerHeight): boolean => y < height * EDGE_FRACTION;
 export const isBottomZone = (y: number, height = innerHeight): boolean => y >= height * (1 - EDGE_FRACTION);

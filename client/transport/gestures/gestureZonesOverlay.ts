@@ -9,7 +9,7 @@ const pct = (share: number) => `${(share * 100).toFixed(4)}%`;
 const EDGE = pct(EDGE_FRACTION);
 const SIDE = pct(SIDE_FRACTION);
 
-export const ZONES = [
+const ZONES = [
   { name: "top", label: "double-tap · top bar", place: { top: "0", left: "0", right: "0", height: EDGE } },
   {
     name: "left",

@@ -9,7 +9,7 @@ import { type ViewNav, viewNavKey } from "./viewNavKey.ts";
  */
 
 /** For so long, what others announce may be what this page has just done itself. */
-export const VIEW_NAV_DEDUPE_MS = 3000;
+const VIEW_NAV_DEDUPE_MS = 3000;
 
 /** Above 0 while a change of view runs. What follows from it is not announced once more. */
 let quiet = 0;

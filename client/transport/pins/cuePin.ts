@@ -137,7 +137,7 @@ export function releasePin(uid: string): number {
 }
 
 /** Follows the score. It may run as often as the score moves: only playing time counts. */
-export function updatePins(): void {
+function updatePins(): void {
   updateScreenPins();
   if (pins.size === 0 && releases.size === 0) return;
   const view = readView(playingTime());
@@ -157,7 +157,7 @@ function armSkipped(uid: string): void {
 }
 
 /** Puts everything back where it was drawn, ready for the next time through. */
-export function clearAllPins(): void {
+function clearAllPins(): void {
   for (const pin of pins.values()) show(pin, WAITING);
   for (const point of releases.values()) point.isPassed = false;
   resetScreenPins();

@@ -12,7 +12,7 @@ let nextPing: ReturnType<typeof setTimeout> | undefined;
 let pingsSent = 0;
 
 /** Begins with nothing but the room's word on every new connection. */
-export function startServerClock(): void {
+function startServerClock(): void {
   serverClock.restart();
   settleServerClock();
 }
@@ -33,7 +33,7 @@ function ping(): void {
   nextPing = setTimeout(ping, pingsSent < BURST_COUNT ? BURST_GAP_MS : STEADY_GAP_MS);
 }
 
-export function stopServerClock(): void {
+function stopServerClock(): void {
   clearTimeout(nextPing);
 }
 

@@ -35,7 +35,7 @@ export function adoptSpeed(multiplier: number): void {
   updateSpeedDisplay();
 }
 
-export function updateSpeedDisplay(): void {
+function updateSpeedDisplay(): void {
   const display = document.getElementById("speedDisplay");
   const speed = transport.speedMultiplier;
   // A score that creeps must not be said to stand.

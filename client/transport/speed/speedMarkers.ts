@@ -54,7 +54,7 @@ export function getSpeedForPosition(x: number): number {
 }
 
 /** Changes the speed as the playhead meets a marker, in whichever direction it travels. */
-export function checkSpeedForPosition(): void {
+function checkSpeedForPosition(): void {
   if (speedCueMap.length === 0 || !referenceWidth() || hasPlayedHere()) return;
   const marker = watch.look(speedCueMap, transport.playheadX, geometry.scrollReversed);
   if (!marker || isSpent(marker)) return;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { rehearse } from "../rehearsal.ts";
+import { rehearse } from "../roomForTests.ts";
 
 const NOTE_MS = 150;
 

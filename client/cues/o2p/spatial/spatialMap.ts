@@ -22,7 +22,7 @@ export interface SpatialPosition {
 }
 
 /** `dx` and `dy` lead from the field's middle, to the right and down. Elevation 0..1 is 0.5 at the horizon. */
-export function mapToSpatial(
+function mapToSpatial(
   mode: string | undefined,
   dx: number,
   dy: number,
@@ -75,7 +75,7 @@ function position({
 }
 
 /** The round field that an element draws, in its own units. */
-export function resolveBounds(element?: Element | null): FieldBounds {
+function resolveBounds(element?: Element | null): FieldBounds {
   if (!element) return { cx: 0, cy: 0, radius: 100 };
   const read = (name: string, usual: number) => Number.parseFloat(element.getAttribute(name) ?? "") || usual;
   const middle = { cx: read("cx", 0), cy: read("cy", 0) };
@@ -87,7 +87,7 @@ export function resolveBounds(element?: Element | null): FieldBounds {
 }
 
 /** What a renderer takes, by the name of its format. */
-export function buildOSCArgs(
+function buildOSCArgs(
   { azi, elev, dist, x, y, z, aziNorm, elevNorm, distNorm }: SpatialPosition,
   format = "aed",
   { gain = 1 }: { readonly gain?: number } = {},
@@ -111,7 +111,7 @@ export function buildOSCArgs(
 }
 
 /** For performers to read. */
-export function formatSpatialOverlay({ azi, elev, dist, x, y, z }: SpatialPosition, format?: string): string {
+function formatSpatialOverlay({ azi, elev, dist, x, y, z }: SpatialPosition, format?: string): string {
   const direction = `az:${azi.toFixed(1)}°`;
   switch (format) {
     case "aed":
