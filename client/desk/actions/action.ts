@@ -16,8 +16,8 @@ export interface Action extends KeyRow {
   readonly repeats?: true;
   /** The id of its button, which says, shows and does what stands here. Its place in the bars is in `index.html`. */
   readonly button?: string;
-  /** The sign of a button that has no place there: it comes last among the tools of the top bar. */
-  readonly sign?: string;
+  /** The sign of a button that has no place there: it comes last among the tools of the top bar. Its name is Lucide's. */
+  readonly sign?: `assets/icons.svg#${string}`;
   /** What its button says, where that is more than the label. The key is added to it. */
   readonly tooltip?: string | (() => string);
   /** Draws what its button shows besides, each time something has been switched (`ui/switches.ts`). */

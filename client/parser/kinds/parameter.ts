@@ -24,7 +24,7 @@ export interface Parameter {
 /** By the name that help pages use. */
 export type Parameters = Readonly<Record<string, Parameter>>;
 
-/** What lies beyond an end counts as that end, or as nothing written. */
+/** What lies beyond an end counts as that end, or as nothing written: the cue that reads it sees to that. */
 export interface NumberRange {
   /** "units" are those of the drawing, "px" those of the screen. */
   readonly unit?: "s" | "ms" | "degrees" | "Hz" | "units" | "px" | "px/s" | "%";
