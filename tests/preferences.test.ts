@@ -116,13 +116,14 @@ test("the playhead lies across a score that runs down the window, as thick as th
 
 test("each piece begins with the usual playhead, bars and handling, whatever was played before", async () => {
   const veiled = {
-    ...{
-      playheadVisibility: "none",
-      playheadColor: "#0000ff",
-      playheadWidth: 12,
-      playheadBorder: "2px solid",
-    },
-    ...{ playzoneColor: "blue", pinControls: false, pinTopbar: false, showGestureZones: true },
+    playheadVisibility: "none",
+    playheadColor: "#0000ff",
+    playheadWidth: 12,
+    playheadBorder: "2px solid",
+    playzoneColor: "blue",
+    pinControls: false,
+    pinTopbar: false,
+    showGestureZones: true,
     wheelSeekSensitivity: 3,
   };
   await writeProject(stage.projectsDir, "veiled", { "score.svg": drawing(600, 200, "") }, veiled);
@@ -131,9 +132,14 @@ test("each piece begins with the usual playhead, bars and handling, whatever was
       const styleOf = (id: string) => getComputedStyle(document.getElementById(id)!);
       const { backgroundColor, width, borderRightWidth, opacity } = styleOf("playhead");
       return [
-        ...[backgroundColor, width, borderRightWidth, opacity],
-        ...[styleOf("playzone").backgroundColor, styleOf("playzone").opacity],
-        ...[styleOf("gesture-zones-overlay").display, Reflect.get(window, "wheelSeekSensitivity")],
+        backgroundColor,
+        width,
+        borderRightWidth,
+        opacity,
+        styleOf("playzone").backgroundColor,
+        styleOf("playzone").opacity,
+        styleOf("gesture-zones-overlay").display,
+        Reflect.get(window, "wheelSeekSensitivity"),
         ...["top-bar", "controls"].map((id) => document.getElementById(id)!.classList.contains("dismissed")),
       ];
     });

@@ -39,6 +39,11 @@ export function isReservedPageName(name: string): boolean {
 const RESERVED_PAGE_NAMES: ReadonlySet<string> = new Set(
   [
     ...[...RESERVED_WORDS].flatMap(([word, where]) => (where === "always" ? word : [])),
-    ...["cue", "after", "choose", "true", "false", "inf"],
+    "cue",
+    "after",
+    "choose",
+    "true",
+    "false",
+    "inf",
   ].map((word) => word.toLowerCase()),
 );

@@ -96,8 +96,14 @@ export const SOUND = {
       type: {
         words: ["lp", "hp", "bp"],
         otherWords: [
-          ...["lowpass", "highpass", "bandpass", "notch"],
-          ...["allpass", "peaking", "lowshelf", "highshelf"],
+          "lowpass",
+          "highpass",
+          "bandpass",
+          "notch",
+          "allpass",
+          "peaking",
+          "lowshelf",
+          "highshelf",
         ],
         anyCase: true,
         otherNames: ["mode"],

@@ -5,8 +5,17 @@ import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT } from
 
 /** What an element looks like, as a number from 0 to 1. */
 const SEEN = [
-  ...["x", "y", "width", "height", "area", "aspect"],
-  ...["size", "scale", "rotation", "opacity", "fill"],
+  "x",
+  "y",
+  "width",
+  "height",
+  "area",
+  "aspect",
+  "size",
+  "scale",
+  "rotation",
+  "opacity",
+  "fill",
 ] as const;
 const MIDI = { number: { from: 0, to: 127 } } as const;
 
