@@ -87,6 +87,11 @@ export function handleSocketMessage(text: string): void {
   const { message } = reading;
   if (message.type.endsWith("_list_response")) connection.noteList();
   if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
+  hearMessage(message);
+}
+
+/** Has the page hear a message, whoever says it. */
+export function hearMessage(message: AnyMessage): void {
   handlers.get(message.type)?.tell(message);
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { handleSocketMessage } from "./room.ts";
+import { handleSocketMessage, onMessage } from "./room.ts";
 import "./roomEvents.ts";
 
 test("scripts hear of each position that a latecomer is told, and one that comes later finds it", () => {
@@ -16,4 +16,21 @@ test("scripts hear of each position that a latecomer is told, and one that comes
     { type: "pos_sync", uid: "fader", t: 0.6 },
   ]);
   expect(Reflect.get(globalThis, "_posSyncSnapshot")).toEqual(posSyncMap);
+});
+
+test("what a script says under the name of a message, the page and other scripts hear once", () => {
+  const heard: unknown[] = [];
+  onMessage("pos_sync", ({ uid }) => heard.push(["page", uid]));
+  onMessage("livecode_buffer_clear", ({ clientName }) => heard.push(["page", clientName]));
+  const listen = (event: Event) => heard.push(["script", (event as CustomEvent).detail.uid]);
+  addEventListener("velmora:pos-sync", listen);
+  const say = (name: string, detail?: object) => dispatchEvent(new CustomEvent(name, { detail }));
+  say("velmora:pos-sync", { kind: "o2p", uid: "fader", t: 0.5 });
+  say("velmora:livecode-buffer", { type: "livecode_buffer_clear", clientName: "Ada" });
+  removeEventListener("velmora:pos-sync", listen);
+  expect(heard).toEqual([
+    ["page", "fader"],
+    ["script", "fader"],
+    ["page", "Ada"],
+  ]);
 });

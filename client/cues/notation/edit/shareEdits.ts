@@ -1,5 +1,4 @@
 import { onConnect, onMessage, send } from "../../../core/room.ts";
-import { announce } from "../../../core/windowEvents.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { showWritten } from "../create/showWritten.ts";
@@ -56,11 +55,9 @@ onProject("opening", () => {
 });
 
 onMessage("notation_cues_response", (told) => {
-  const { cues = [] } = told;
-  announce("velmora-notation-cues-sync", { project: told.project, cues, revision: told.revision });
   if (told.project !== project.currentProject) return;
   const before = savedEdits._notationPositions ?? {};
-  const room = readList(cues);
+  const room = readList(told.cues ?? []);
   const now = withOwnChanges(before, room);
   heard = room;
   // The same list again is the answer of a server that does not keep this project, such as a folder of this machine.
