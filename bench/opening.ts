@@ -11,7 +11,7 @@ const ELEMENTS = 5000;
 /** Drawing programs write one for each look. */
 const CLASSES = 60;
 /** How many times the browser's own work of parsing and laying out the drawing. */
-const LIMIT = 5;
+const LIMIT = 4;
 const RUNS = 3;
 
 /** Opening a large score, from the address to a page that is ready to play. */

@@ -1,16 +1,22 @@
 import { publish } from "../../core/pageGlobals.ts";
 
-/** While it is muted, its clock stands still, and nobody who wants to play wakes it. */
-class PageAudio extends AudioContext {
-  isMuted = false;
-
-  override resume(): Promise<void> {
-    return this.isMuted ? Promise.resolve() : super.resume();
-  }
+declare global {
+  /** Begun before the program was there. */
+  var earlyAudio: AudioContext | undefined;
 }
 
 /** The one audio context of the page: its clock times everything that sounds. */
-export const sharedAudioCtx = new PageAudio();
+export const sharedAudioCtx = withMute(globalThis.earlyAudio ?? new AudioContext());
+
+/** While it is muted, its clock stands still, and nobody who wants to play wakes it. */
+function withMute(audio: AudioContext): AudioContext & { isMuted: boolean } {
+  const resume = audio.resume.bind(audio);
+  const context = Object.assign(audio, { isMuted: false });
+  context.resume = async () => {
+    if (!context.isMuted) await resume();
+  };
+  return context;
+}
 
 /** Milliseconds in which a context wakes that is allowed to. */
 const WAKING_MS = 500;
@@ -74,4 +80,5 @@ function startSilentKeepalive(): void {
 for (const gesture of GESTURES) document.addEventListener(gesture, unlockAudioContext);
 document.addEventListener("click", startSilentKeepalive, { once: true });
 sharedAudioCtx.addEventListener("statechange", startSilentKeepalive);
+startSilentKeepalive();
 publish({ sharedAudioCtx });
