@@ -29,7 +29,7 @@ export function keepConnection(hear: (frame: string) => void) {
   let line: Line = { is: "closed" };
   /** Ends a state that lasts for too long. */
   let timer: ReturnType<typeof setTimeout> | undefined;
-  /** The last that there was, also when it is closed. */
+  /** Also when it has closed, until the next attempt. */
   let socket: WebSocket | null = null;
   /** How long the line may be opening, in ms. */
   let patience = OPENING_MS;
@@ -124,6 +124,7 @@ export function keepConnection(hear: (frame: string) => void) {
     if (!socket) return;
     socket.onopen = socket.onmessage = socket.onerror = socket.onclose = null;
     socket.close();
+    socket = null;
   }
 
   addEventListener("online", () => {
@@ -142,7 +143,6 @@ export function keepConnection(hear: (frame: string) => void) {
 
     leave(): void {
       letGo();
-      socket = null;
       line = { is: "left" };
       isReturn = true;
     },
