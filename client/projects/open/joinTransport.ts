@@ -8,7 +8,7 @@ import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { relocate, setScoreDuration } from "../../transport/jumps/relocate.ts";
 import { announceJump } from "../../transport/playback.ts";
-import { hasRoomBegun } from "../../transport/room/followRoom.ts";
+import { awaitAnswer, hasRoomBegun } from "../../transport/room/followRoom.ts";
 import { adoptSpeed, setBaseSpeed } from "../../transport/speed/speed.ts";
 
 /**
@@ -40,6 +40,7 @@ export function tellOpening(name: string, before: string): void {
 onConnect(() => {
   if (!untold || untold[0] !== project.currentProject) return;
   tellOpening(...untold);
+  awaitAnswer();
   tellSpeed();
   if (project._projectLoaded) announceJump({ source: "restore" });
 });

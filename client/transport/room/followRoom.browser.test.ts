@@ -9,7 +9,7 @@ import "./agreeOnSpeed.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { jumpTo } from "../playback.ts";
 import { setSpeedCueMap } from "../speed/speedMarkers.ts";
-import { hasRoomBegun } from "./followRoom.ts";
+import { awaitAnswer, hasRoomBegun } from "./followRoom.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
 
@@ -138,4 +138,14 @@ test("where a conductor's window takes the room, the score says how fast it goes
   // A page with the score has said so itself.
   expect(speedAfter({ playheadX: 700, elapsedTime: 70_000 })).toBe(3);
   setSpeedCueMap([]);
+});
+
+test("who has opened a score without a line stands until the room has heard of it", () => {
+  const state = { project: "tide", scoreWidth: 1000, duration: 100_000, isPlaying: true, playheadX: 700 };
+  awaitAnswer();
+  hear({ type: "sync", isInitialSync: true, state });
+  expect(transport).toMatchObject({ isPlaying: false, playheadX: 0 });
+  hear({ type: "sync", state: { ...state, playheadX: 300, elapsedTime: 30_000 } });
+  expect(transport.isPlaying).toBe(true);
+  expect(transport.playheadX).toBeCloseTo(300, 0);
 });

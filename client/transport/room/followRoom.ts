@@ -39,6 +39,15 @@ const KEY_RESTS_MS = 300;
 /** The room plays the score that this page shows. Else its positions mean another drawing. */
 let isOurScore = true;
 let roomHasBegun = false;
+/**
+ * "asked": this page has just told the room which score it has opened, on a new connection. The room's first word there
+ * comes from before it has heard that, and leads nobody; the second counts as the first.
+ */
+let question: "asked" | "awaited" | null = null;
+
+export function awaitAnswer(): void {
+  question = "asked";
+}
 
 /** True while the room is under way in the project that this page has open, or opens. */
 export function hasRoomBegun(): boolean {
@@ -56,13 +65,16 @@ function isUnderWay({
 }
 
 function followSync(message: Message<"sync">): void {
-  const { state, isInitialSync, at } = message;
+  const { state, at } = message;
   if (!state) return;
+  const isInitialSync = message.isInitialSync || question === "awaited";
   serverClock.updateTransport(state);
   const saidAt = momentOf(at);
   hearWordOf(saidAt);
   if (isInitialSync) echoGuard.reset();
   if (awaitsReminder(message)) return;
+  question = question === "asked" && isInitialSync ? "awaited" : null;
+  if (question) return;
   isOurScore = !state.project || !project.currentProject || state.project === project.currentProject;
   // A room without a project has no length of its own to tell.
   if (isOurScore && state.project) adoptScoreLength(state);
@@ -73,7 +85,7 @@ function followSync(message: Message<"sync">): void {
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
   if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying);
-  if (isOurScore && !guarded && !transport.isSeeking) followPosition(state, isInitialSync === true);
+  if (isOurScore && !guarded && !transport.isSeeking) followPosition(state, isInitialSync);
 }
 
 function wordOf(state: RoomState, saidAt: number) {
