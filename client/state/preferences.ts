@@ -86,7 +86,7 @@ const ENDED_UNLESS_SAID: readonly PreferenceKey[] = [
 ];
 
 publish({
-  applyPreferences(given: StoredPreferences) {
+  applyPreferences(given: StoredPreferences = {}) {
     const news = PREFERENCE_KEYS.filter((key) => ENDED_UNLESS_SAID.includes(key) || isUnderstood(given, key));
     const said = readPreferences(given);
     held = { ...held, ...Object.fromEntries(news.map((key) => [key, said[key]])) };
