@@ -7,9 +7,10 @@ const ignored = ["**/node_modules/**", "dist/**"];
 
 const TOGETHER = "tests/together";
 
-const setupFiles = ["tests/patience.ts"];
+const setupFiles = ["tests/beforeEachFile.ts"];
 
 const road = {
+  isolate: false,
   setupFiles,
   include: ["tests/**/*.test.ts"],
   exclude: ignored,

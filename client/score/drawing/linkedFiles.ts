@@ -35,12 +35,20 @@ export async function bringLinkedRules(drawing: SVGSVGElement, address: string):
   );
 }
 
-/** Drawing programs also link pictures from elsewhere on their own machine, where no browser may look. */
-function tellMissing({ ownerElement: picture, value }: Attr, link = value): void {
+/**
+ * Drawing programs also link pictures from elsewhere on their own machine, where no browser may look. `settled` is when
+ * the link has the address at which it stays.
+ */
+function tellMissing(linked: Attr, link = linked.value, settled?: Promise<unknown>): void {
+  const picture = linked.ownerElement;
   if (!(picture instanceof SVGImageElement) || link.startsWith("data:")) return;
   const name = plainly(link.split(/[/\\]/).at(-1) ?? "");
   const problem = `the picture “${name}” cannot be shown. Put it into the project's folder and link it there, or embed it.`;
-  picture.addEventListener("error", () => noteUnreadableCue(link, problem), { once: true });
+  picture.addEventListener("error", async () => {
+    const tried = linked.value;
+    await settled;
+    if (linked.value === tried) noteUnreadableCue(link, problem);
+  });
 }
 
 function plainly(address: string): string {
@@ -53,9 +61,12 @@ function plainly(address: string): string {
 
 async function resolve(link: Attr, address: string): Promise<void> {
   link.value = address;
-  const found = await reachFile(address);
-  if (found !== address) link.value = found;
-  tellMissing(link, address);
+  const reached = reachFile(address).then((found) => {
+    if (found !== address) link.value = found;
+  });
+  // It may fail before its file in a folder is found.
+  tellMissing(link, address, reached);
+  await reached;
 }
 
 function linksIn(drawing: SVGSVGElement): Attr[] {

@@ -5,3 +5,7 @@ const PATIENCE_MS = 10_000;
 
 const { waitFor } = vi;
 vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
+
+// The tests of one file have left there what their page had not said when it went.
+globalThis.localStorage?.clear();
+globalThis.sessionStorage?.clear();

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 let pages: Page[];

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeBrowser, openStage, type Stage, writeTicking } from "../stage.ts";
+import { closeBrowser, openStage, type Stage, writeTicking } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
