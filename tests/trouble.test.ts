@@ -1,8 +1,8 @@
 import type { CDPSession, Page } from "playwright-core";
 import { afterAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
-import type { AnyMessage } from "../../common/messages.ts";
-import { type Cable, closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
+import type { AnyMessage } from "../common/messages.ts";
+import { type Cable, closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 /**
  * An evening on which devices stall, sleep, lose their network and reload, and the server is started again: whatever
