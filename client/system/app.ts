@@ -85,6 +85,7 @@ import { wireActionButtons } from "../desk/actions/actionButton.ts";
 import { ALL_ACTIONS } from "../desk/actions/actions.ts";
 import { TOOLS } from "../desk/actions/tools.ts";
 import { initClientUI } from "../desk/clients/clientList.ts";
+import { initKeysOfAllWindows } from "../desk/keys/globalKeys.ts";
 import { initLineSign } from "../desk/lineSign.ts";
 import { startDesk } from "../desk/startDesk.ts";
 import { initTopbarOverflow } from "../desk/topbarOverflow.ts";
@@ -108,6 +109,7 @@ addTabletStyles();
 initPage();
 initClientUI();
 initLineSign();
+initKeysOfAllWindows();
 if (view === "transport") {
   initTransportView();
   wireActionButtons(ALL_ACTIONS.filter(({ conducts }) => conducts));

@@ -12,7 +12,7 @@ const NAMES: Readonly<Record<string, string>> = {
 };
 
 /** What one types: "m" and "M" are two. */
-export const typedKey = (key: string): string => NAMES[key] ?? key;
+export const typedKey = (key: string): string => NAMES[key] ?? (/.\+./.test(key) ? pressedKey(key) : key);
 
 /** What is written on the keys that one presses: "M" and "Shift+M". */
 export function pressedKey(key: string): string {

@@ -12,6 +12,8 @@ export interface Action extends KeyRow {
   readonly listedAs?: string;
   /** Whatever has the focus, such as a list, has the key first, and the scripts of a score hear of it as well. */
   readonly yields?: true;
+  /** The key, held with Alt and Shift, works in every window, and also while somebody types. */
+  readonly always?: true;
   /** Held down, the key does it again and again. */
   readonly repeats?: true;
   /** The id of its button, which says, shows and does what stands here. Its place in the bars is in `index.html`. */

@@ -78,10 +78,14 @@ export const TOOLS = {
     run: async () => (await import("../inspector/faders/presetSidebar.ts")).toggleFaderSidebar(),
   },
   faderPositions: {
+    key: "Alt+Shift+o",
+    always: true,
     label: "Fader positions",
     run: () => togglePresetPanel("o2p"),
   },
   padPresets: {
+    key: "Alt+Shift+p",
+    always: true,
     label: "Pad presets",
     run: () => togglePresetPanel("xy"),
   },

@@ -8,7 +8,7 @@ import { registerKeyContext } from "../../ui/pageKeys.ts";
 import { isPopupOpen } from "../../ui/popups.ts";
 import { TOOLS } from "../actions/tools.ts";
 import { TRANSPORT } from "../actions/transport.ts";
-import { initKeyboardShortcuts, pressKeyOf } from "./globalKeys.ts";
+import { initKeyboardShortcuts, initKeysOfAllWindows, pressKeyOf } from "./globalKeys.ts";
 
 vi.mock("../../transport/pages/returnToScore.ts", { spy: true });
 
@@ -16,6 +16,7 @@ beforeAll(async () => {
   await openScore("");
   document.body.insertAdjacentHTML("beforeend", `<div id="keybindings-popup" class="popup hidden"></div>`);
   initKeyboardShortcuts();
+  initKeysOfAllWindows();
 });
 beforeEach(() => {
   transport.isPlaying = false;
@@ -107,4 +108,17 @@ test("the list shows what the keys of the page and of its tools do, and nothing 
     ]),
   );
   expect(lines.join()).not.toContain("Notation create");
+});
+
+test("presets open by Alt and Shift also while somebody writes, where Alt makes another letter", async () => {
+  const field = document.body.appendChild(document.createElement("textarea"));
+  field.focus();
+  const held = { altKey: true, shiftKey: true };
+  const isOpen = () => document.body.textContent.includes("XY Control");
+  expect([
+    press("∏", { ...held, code: "KeyP" }, field),
+    press("X", { ...held, code: "KeyX" }, field),
+  ]).toEqual([true, false]);
+  await vi.waitFor(() => expect(isOpen()).toBe(true));
+  field.remove();
 });

@@ -10,11 +10,26 @@ export function initKeyboardShortcuts(): void {
   fillShortcutList();
   const answer = (event: KeyboardEvent, yields?: true) => {
     const action = PAGE_KEYS.get(keyOf(event));
-    return action !== undefined && action.yields === yields && pressKeyOf(action, event);
+    if (!action || action.always || action.yields !== yields) return false;
+    return pressKeyOf(action, event);
   };
   const context = { priority: -1, isActive: () => true };
   registerKeyContext({ ...context, id: "page", handle: (event) => answer(event) });
   registerKeyContext({ ...context, id: "page-last", yields: true, handle: (event) => answer(event, true) });
+}
+
+/** In every window: keys that nothing else takes, wherever the focus is. */
+export function initKeysOfAllWindows(): void {
+  addEventListener("keydown", (event) => {
+    if (!event.altKey || !event.shiftKey) return;
+    // On some keyboards the letter with Alt is another sign.
+    const letters = [event.key, event.code.replace(/^Key/, "")];
+    const actions = letters.map((letter) => PAGE_KEYS.get(`Alt+Shift+${letter.toLowerCase()}`));
+    const action = actions.find((one) => one?.always);
+    if (!action) return;
+    event.preventDefault();
+    void perform(action, { shiftKey: true, by: "key" });
+  });
 }
 
 /** Does what the action's key does, also for a pedal that has none. Answers whether the key has a use now. */
