@@ -8,24 +8,6 @@ import { chooseScoreShape, type ScrollDirection } from "./scoreShape.ts";
 const DOWN_THE_PAGE = { display: "block", height: "auto", verticalAlign: "" } as const;
 const ALONG_THE_PAGE = { display: "inline-block", width: "auto", verticalAlign: "top" } as const;
 
-/** Reads a drawing's text; throws when it holds none. */
-export function parseScore(text: string): SVGSVGElement {
-  const parsed = new DOMParser().parseFromString(text, "image/svg+xml");
-  const problem = parsed.querySelector("parsererror div") ?? parsed.querySelector("parsererror");
-  if (problem) throw new Error(`The drawing does not parse: ${plainly(problem)}`);
-  const svg = parsed.querySelector("svg");
-  if (!svg) throw new Error("No <svg> root found in loaded file");
-  if (!(svg instanceof SVGSVGElement)) {
-    throw new Error('The drawing\'s <svg> needs xmlns="http://www.w3.org/2000/svg" to be shown');
-  }
-  return svg;
-}
-
-/** The browser's own words, without the namespaces before the names of elements. */
-function plainly({ textContent }: Element): string {
-  return (textContent ?? "").replaceAll(/\{[^}]*\}/g, "").trim();
-}
-
 /**
  * Puts a drawing into the page: container, stage, inner and drawing. The stage is what moves; the drawing
  * itself stays where it is for as long as it is mounted.

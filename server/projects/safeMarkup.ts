@@ -5,6 +5,7 @@
 import { type SaxesAttributeNS, SaxesParser } from "saxes";
 import { type Drawing, escapeValue } from "../../common/drawing/drawing.ts";
 import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
+import { runsScript } from "../../common/drawing/runsScript.ts";
 import { isAttributeName } from "../../common/drawing/spliceScore.ts";
 
 /** Browsers open no drawing that is nested 5,000 deep. */
@@ -55,10 +56,6 @@ export function checkCharacters(text: string): void {
 }
 
 function checkAttribute({ name, prefix, local, value }: SaxesAttributeNS): void {
-  if (prefix !== "xmlns" && /^(on|srcdoc$)/i.test(local))
+  if (prefix !== "xmlns" && runsScript(local, value))
     throw new RefusedEdit(`A score may hold no scripts: "${name}".`);
-  // Browsers pass over blanks and control characters in front of a link and within its scheme.
-  if (/(^|;)javascript:/i.test(value.replace(/[\0-\x20]/g, ""))) {
-    throw new RefusedEdit(`A score may hold no scripts: "${name}" is a "javascript:" link.`);
-  }
 }

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Message } from "../../../common/messages.ts";
 import type { CueParams } from "../../parser/ast.ts";
-import { mountScore, parseScore, shapeScore } from "../../score/mountScore.ts";
+import { mountScore, shapeScore } from "../../score/mountScore.ts";
+import { parseScore } from "../../score/parseScore.ts";
 import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProcessDrag.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { ownTransport as transport } from "../../state/transport.ts";

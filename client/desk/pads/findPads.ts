@@ -6,8 +6,8 @@ import type { CueOf } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { listScoreFiles } from "../../projects/open/chooseScoreFile.ts";
-import { parseScore } from "../../score/mountScore.ts";
 import { listPageFiles } from "../../score/pageRegistry.ts";
+import { parseScore } from "../../score/parseScore.ts";
 
 /** A control pad as it stands in a file of the project. */
 export interface DrawnPad {

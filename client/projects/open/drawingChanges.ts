@@ -1,7 +1,7 @@
 import { withoutDragTokens } from "../../score/dragToken.ts";
 import { elementsOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
-import { parseScore } from "../../score/mountScore.ts";
+import { parseScore } from "../../score/parseScore.ts";
 
 /** What is compared of an element. */
 export interface NamedCue {

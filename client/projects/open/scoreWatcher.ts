@@ -3,7 +3,7 @@ import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts
 import { versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
-import { parseScore } from "../../score/mountScore.ts";
+import { parseScore } from "../../score/parseScore.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";

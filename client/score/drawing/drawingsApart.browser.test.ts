@@ -6,7 +6,8 @@ import { mountPage } from "../../transport/pages/mountPage.ts";
 import { preloadUseFolders, resetUseFolders } from "../macros/fragmentFolders.ts";
 import { autoInjectUseBlocks } from "../macros/preProcessReuse.ts";
 import { preloadReuseBlocksFromPages } from "../macros/reuseBlocks.ts";
-import { mountScore, parseScore, shapeScore } from "../mountScore.ts";
+import { mountScore, shapeScore } from "../mountScore.ts";
+import { parseScore } from "../parseScore.ts";
 import { takeUnreadableCues } from "../unreadableCues.ts";
 
 beforeEach(() => {

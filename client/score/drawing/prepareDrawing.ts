@@ -1,5 +1,6 @@
 import { keepInheritedLook } from "./inheritedLook.ts";
 import { bringLinkedRules, resolveLinks } from "./linkedFiles.ts";
+import { bringLinkedShapes } from "./linkedShapes.ts";
 import { keepRulesToDrawing } from "./ownRules.ts";
 
 /** Whoever shows a drawing chooses how large. */
@@ -9,14 +10,15 @@ const SIZE = ["width", "height", "min-width", "min-height", "max-width", "max-he
  * Readies a drawing, just read from the file at this address, to share the page's document with others and still
  * look as it does by itself. Resolves once the style sheets beside it are there, too.
  */
-export function prepareDrawing(drawing: SVGSVGElement, address: string): Promise<void> {
+export async function prepareDrawing(drawing: SVGSVGElement, address: string): Promise<void> {
   giveViewBox(drawing);
   for (const property of SIZE) drawing.style.removeProperty(property);
   drawing.style.lineHeight ||= "normal";
   keepInheritedLook(drawing, null);
+  const shapes = bringLinkedShapes(drawing, address);
   resolveLinks(drawing, address);
   keepRulesToDrawing(drawing);
-  return bringLinkedRules(drawing, address);
+  await Promise.all([shapes, bringLinkedRules(drawing, address)]);
 }
 
 /** A drawing without a view box would be cut, not scaled, at any size but its own. */

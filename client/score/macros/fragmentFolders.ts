@@ -7,7 +7,7 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
-import { parseInertDrawing } from "../inertDrawing.ts";
+import { parseScore } from "../parseScore.ts";
 import { resetFragmentCursors, resolveFolderIndex } from "./fragmentIndex.ts";
 import { uniqueReuseId } from "./reuseBlocks.ts";
 
@@ -124,8 +124,7 @@ async function readFolder(projectName: string, folder: string): Promise<FolderFr
 /** A file that cannot be read is left out, and the indices count the others. */
 async function readFragment(address: string): Promise<PortablePart<SVGSVGElement> | null> {
   try {
-    const root = parseInertDrawing(await readDrawingFile(address));
-    if (!root) return null;
+    const root = parseScore(await readDrawingFile(address));
     await prepareDrawing(root, address);
     return makePortable(root);
   } catch {

@@ -83,9 +83,7 @@ test("blocks come from every page, without their scripts, and only pages that ho
   const root = inject(`<g id="use(nav)"/>`);
   const copy = root.firstElementChild!;
   expect(copy.getAttribute("data-reuse-source")).toBe("scores/my%20piece/pages/a%20b.svg");
-  expect(copy.innerHTML).toBe(
-    `<a xmlns="http://www.w3.org/2000/svg"><circle r="1"></circle></a>`.replace(/ xmlns="[^"]*"/, ""),
-  );
+  expect(copy.innerHTML).toBe(`<defs></defs><a><circle r="1"></circle></a>`);
 });
 
 test("a folder's files fill their placeholders in turn, counting those that can be read", async () => {

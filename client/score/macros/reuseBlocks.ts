@@ -4,7 +4,7 @@ import { fetchFresh, getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
-import { parseInertDrawing } from "../inertDrawing.ts";
+import { parseScore } from "../parseScore.ts";
 import { alignCloneAtPlaceholder_TopLeft, stripAllTransforms } from "./blockPlacement.ts";
 
 /** A group drawn once, as "reuse(NAME)", and shown wherever a drawing says "use(NAME)". */
@@ -96,8 +96,8 @@ async function readPageBlocks(address: string): Promise<ReturnType<typeof blocks
     const text = response.ok ? await textOf(response) : "";
     // Most pages hold no block, and a large one takes long to parse.
     if (!text.includes("reuse(")) return [];
-    const drawing = parseInertDrawing(text);
-    if (drawing) await prepareDrawing(drawing, address);
+    const drawing = parseScore(text);
+    await prepareDrawing(drawing, address);
     const found = blocksIn(drawing);
     for (const { block } of found) block.template.setAttribute("data-reuse-source", address);
     return found;

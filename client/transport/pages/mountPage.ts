@@ -5,7 +5,7 @@ import { keepReferencesApart } from "../../score/drawing/ownIds.ts";
 import { prepareDrawing } from "../../score/drawing/prepareDrawing.ts";
 import { noteSource } from "../../score/drawingSource.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
-import { parseScore } from "../../score/mountScore.ts";
+import { parseScore } from "../../score/parseScore.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry } from "../../state/geometry.ts";
 

@@ -1,0 +1,24 @@
+import { runsScript } from "../../../common/drawing/runsScript.ts";
+
+/** Elements that run something, bring a document of their own that may, or lead the page elsewhere. */
+const ACTIVE = 'script, iframe, frame, object, embed, template, meta, base, link:not([rel="stylesheet" i])';
+const SVG = "http://www.w3.org/2000/svg";
+
+/**
+ * A drawing is a picture, whoever has sent it: its scripts would have the rights of whoever looks at it. The file keeps
+ * what is taken out here, and each of its elements still has its place in the count.
+ */
+export function makeInert(drawing: SVGSVGElement): void {
+  for (const element of drawing.querySelectorAll(ACTIVE)) {
+    const place = document.createElementNS(SVG, "defs");
+    place.append(...element.children);
+    element.replaceWith(place);
+  }
+  for (const element of [drawing, ...drawing.querySelectorAll("*")]) {
+    const { attributes } = element;
+    for (let at = attributes.length - 1; at >= 0; at--) {
+      const attribute = attributes[at]!;
+      if (runsScript(attribute.localName, attribute.value)) element.removeAttributeNode(attribute);
+    }
+  }
+}

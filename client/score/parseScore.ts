@@ -1,0 +1,27 @@
+import { makeInert } from "./drawing/makeInert.ts";
+
+/**
+ * Signs that something in a drawing may run, or hide in characters written by their number. Most have none, and to look
+ * through all attributes of a large one takes longer than to parse it.
+ */
+const MAY_RUN =
+  /\bon\w+\s*=|srcdoc|script|&#|<!ENTITY|<(?:[\w-]+:)?(?:i?frame|object|embed|template|meta|base|link)\b/i;
+
+/** Reads a drawing's text into a picture that runs nothing; throws when it holds none. */
+export function parseScore(text: string): SVGSVGElement {
+  const parsed = new DOMParser().parseFromString(text, "image/svg+xml");
+  const problem = parsed.querySelector("parsererror div") ?? parsed.querySelector("parsererror");
+  if (problem) throw new Error(`The drawing does not parse: ${plainly(problem)}`);
+  const svg = parsed.querySelector("svg");
+  if (!svg) throw new Error("No <svg> root found in loaded file");
+  if (!(svg instanceof SVGSVGElement)) {
+    throw new Error('The drawing\'s <svg> needs xmlns="http://www.w3.org/2000/svg" to be shown');
+  }
+  if (MAY_RUN.test(text)) makeInert(svg);
+  return svg;
+}
+
+/** The browser's own words, without the namespaces before the names of elements. */
+function plainly({ textContent }: Element): string {
+  return (textContent ?? "").replaceAll(/\{[^}]*\}/g, "").trim();
+}
