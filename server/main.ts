@@ -78,22 +78,21 @@ function giveUp(message: string): never {
 
 function welcome({ port }: RunningServer): void {
   const performers = performerAddresses(port);
-  console.log(
-    [
-      "",
-      "Velmora is running.",
-      "",
-      `  On this computer, open     http://localhost:${port}/`,
-      ...performers.map(
-        (address, at) =>
-          `  ${at === 0 ? "Performers open           " : "or                        "} ${address}`,
-      ),
-      "",
-      performers.length > 0
-        ? "Performers' devices must be on the same network as this computer."
-        : "No network was found, so other devices cannot connect yet.",
-      "Press Ctrl-C to stop.",
-      "",
-    ].join("\n"),
-  );
+  const lines = [
+    "",
+    "Velmora is running.",
+    "",
+    `  On this computer, open     http://localhost:${port}/`,
+    ...performers.map(
+      (address, at) =>
+        `  ${at === 0 ? "Performers open           " : "or                        "} ${address}`,
+    ),
+    "",
+    performers.length > 0
+      ? "Performers' devices must be on the same network as this computer."
+      : "No network was found, so other devices cannot connect yet.",
+    "Press Ctrl-C to stop.",
+    "",
+  ];
+  for (const line of lines) console.log(line);
 }

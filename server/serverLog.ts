@@ -23,10 +23,11 @@ export function recordConsole(
   for (const level of ["log", "warn", "error"] as const) {
     const write = console[level].bind(console);
     console[level] = (...parts: unknown[]) => {
-      kept.push({ ts: Date.now(), text: format(...parts), level });
+      const text = inOneEntry(format(...parts));
+      kept.push({ ts: Date.now(), text, level });
       seq++;
       if (kept.length > MOST_KEPT) kept.shift();
-      write(...parts);
+      write(text);
     };
   }
   return {
@@ -36,4 +37,17 @@ export function recordConsole(
       return { entries: kept.slice(Math.max(0, from - (seq - kept.length))), seq };
     },
   };
+}
+
+/**
+ * Names that others chose are part of many lines. None may command the terminal, turn the text around, or begin a line
+ * that looks like the server's own.
+ */
+function inOneEntry(text: string): string {
+  return text
+    .replace(/\r?\n(?=\S)/g, "\n  ")
+    .replace(
+      /[^\P{Cc}\n\t]|[\u2028-\u202e\u2066-\u2069]/gu,
+      (sign) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, "0")}`,
+    );
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -32,6 +32,7 @@ test("what a killed server left is swept away, but not what another one is writi
     mkdirSync(fresh!);
     utimesSync(left!, yesterday, yesterday);
   }
+  writeFileSync(join(root, "Tide/score.svg"), "<svg/>");
   const server = await startServer({ port: 0, projectsDir: root, demosDir: root, publicDir: root });
   const hidden = () =>
     readdirSync(root, { recursive: true, encoding: "utf8" }).filter((path) => path.includes(".velmora-"));

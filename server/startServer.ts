@@ -64,7 +64,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const paths = makeProjectPaths(folders);
   const scores = openScores(paths);
 
-  const http = makeHttp();
+  const http = makeHttp(options.address);
   const tellOf = (source: "audio_files" | "preferences", project: string, path?: string) =>
     room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
   const tellOfSound = (project: string, path: string) => tellOf("audio_files", project, path);
@@ -120,7 +120,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   });
   http.addHook("onRequest", () => open);
   await http.listen({ port: options.port, host: allInterfaces() });
-  const room = await attachRoom(http.server, { contributions, osc: options.osc, midi: options.midi });
+  const room = await attachRoom(http.server, { ...options, contributions });
   letIn();
   sweepProjects(folders).catch((error) =>
     console.warn("[projects] Not all leftovers can be removed:", error),

@@ -1,6 +1,6 @@
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fromBuffer, toBuffer } from "osc-min";
@@ -19,6 +19,7 @@ let oscIn: number;
 beforeAll(async () => {
   folder = mkdtempSync(join(tmpdir(), "velmora-room-"));
   mkdirSync(join(folder, "Tide"));
+  writeFileSync(join(folder, "Tide/score.svg"), "<svg/>");
   software.on("message", (packet) => packets.push(fromBuffer(packet)));
   software.bind(0, "127.0.0.1");
   const free = createSocket("udp4").bind(0);

@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -15,6 +15,7 @@ let port: number;
 
 beforeAll(async () => {
   mkdirSync(join(folder, "projects/Tide"), { recursive: true });
+  writeFileSync(join(folder, "projects/Tide/score.svg"), "<svg/>");
   await build({
     absWorkingDir: root,
     entryPoints: ["server/main.ts"],

@@ -32,7 +32,7 @@ beforeEach(() => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   root = mkdtempSync(join(tmpdir(), "velmora-lists-"));
   folders = { userDir: root, demosDir: join(root, "demos") };
-  mkdirSync(join(root, "Tide"));
+  makeProject(join(root, "Tide"));
   sent = [];
   contributions = open();
 });
@@ -42,6 +42,11 @@ afterEach(async () => {
   rmSync(root, { recursive: true });
   vi.restoreAllMocks();
 });
+
+function makeProject(folder: string) {
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, "score.svg"), "<svg/>");
+}
 
 const file = (name: string) => join(root, "Tide", name);
 const held = async (list = contributions.annotations, project = "Tide") =>
@@ -114,7 +119,7 @@ test("a project that is not here gets no folder, and a refused name leads nowher
   contributions.dragPositions.put("demos/../Tide", "a", { x: 0, y: 0 });
   await contributions.close();
   expect(readdirSync(root)).toEqual(["Tide"]);
-  expect(readdirSync(file(""))).toEqual([]);
+  expect(readdirSync(file(""))).toEqual(["score.svg"]);
 });
 
 describe("a client's whole list", () => {
@@ -242,7 +247,7 @@ test("what is added while the disk is unplugged joins what it holds", async () =
 test("another projects folder brings its own lists, and the old one has everything", async () => {
   contributions.annotations.put("Tide", shared("a"));
   const other = join(root, "other");
-  mkdirSync(join(other, "Tide"), { recursive: true });
+  makeProject(join(other, "Tide"));
   await contributions.changeFolder(() => {
     folders.userDir = other;
   });

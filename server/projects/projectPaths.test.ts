@@ -11,6 +11,9 @@ const folders = { userDir: join(root, "mine"), demosDir: join(root, "demos") };
 for (const folder of ["mine/Tide/audio", "demos/Tide", "demos/Dunes", "samples"]) {
   mkdirSync(join(root, folder), { recursive: true });
 }
+for (const project of ["mine/Tide", "demos/Tide", "demos/Dunes"]) {
+  writeFileSync(join(root, project, "score.svg"), "<svg/>");
+}
 writeFileSync(join(root, "samples/kick.wav"), "");
 symlinkSync(join(root, "samples"), join(root, "mine/Tide/audio/samples"));
 symlinkSync(join(root, "mine/Tide/audio"), join(root, "mine/Tide/sounds"));

@@ -3,9 +3,10 @@
  * comes through here. Disks may be slow or asleep, so nothing here makes the room's clock wait for one.
  */
 import type { Stats } from "node:fs";
-import { lstat, readdir, realpath, stat } from "node:fs/promises";
+import { lstat, readdir, realpath } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { isProjectName } from "../../common/projectName.ts";
+import { isProjectFolder } from "./isProjectFolder.ts";
 
 /** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
 export class RefusedPath extends Error {
@@ -83,7 +84,7 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
   async function findProject(project: string): Promise<string | null> {
     assertSafeProjectName(project);
     for (const place of [join(folders.userDir, project), join(folders.demosDir, project)]) {
-      if ((await look(stat, place))?.isDirectory()) return place;
+      if (await isProjectFolder(place)) return place;
     }
     return null;
   }
@@ -115,7 +116,7 @@ export function isInside(folder: string, path: string): boolean {
  */
 async function spelledAsThere(folder: string, path: string): Promise<string> {
   const wanted = relative(folder, path);
-  if (!/\P{ASCII}/u.test(wanted) || (await look(lstat, path))) return path;
+  if (!/\P{ASCII}/u.test(wanted) || (await look(path))) return path;
   let place = folder;
   for (const element of wanted.split(sep)) {
     const names: readonly string[] = await readdir(place).catch(() => []);
@@ -135,7 +136,7 @@ async function hasForeignWayOut(
   let place = folder;
   for (const element of ["", ...relative(folder, path).split(sep)]) {
     place = join(place, element);
-    const status = await look(lstat, place);
+    const status = await look(place);
     if (!status) return false;
     if (!status.isSymbolicLink() || owners.includes(status.uid)) continue;
     const target = await realpath(place).catch(() => null);
@@ -144,8 +145,8 @@ async function hasForeignWayOut(
   return false;
 }
 
-function look(see: (path: string) => Promise<Stats>, path: string): Promise<Stats | null> {
-  return see(path).catch(() => null);
+function look(path: string): Promise<Stats | null> {
+  return lstat(path).catch(() => null);
 }
 
 /** Null where files carry no user ids (Windows, where making a link takes the owner's rights anyway). */

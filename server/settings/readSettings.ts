@@ -53,6 +53,7 @@ export function readSettings({ args, env, stored }: SettingSources): Settings {
   const midi: MidiPorts = { in: last("midi-in-port"), out: last("midi-out-port") };
   return {
     port: readPort("VELMORA_PORT", env.VELMORA_PORT) ?? 8001,
+    address: readAddress(env.VELMORA_ADDRESS),
     projectsDir: projectsDir.value,
     osc: { in: oscIn.value, out: oscOut.value },
     midi,
@@ -76,6 +77,15 @@ export function readPort(name: string, text: string | undefined): number | undef
   const port = /^\s*\d{1,5}\s*$/.test(text) ? Number(text) : 0;
   if (port >= 1 && port <= 65535) return port;
   throw new BadSetting(`${name} must be a port from 1 to 65535, not "${text.trim()}".`);
+}
+
+function readAddress(text = ""): URL | undefined {
+  if (text.trim() === "") return undefined;
+  const address = text.includes("://") ? text.trim() : `https://${text.trim()}`;
+  if (URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)) return new URL(address);
+  throw new BadSetting(
+    `VELMORA_ADDRESS must be an address such as https://score.example.org, not "${text}".`,
+  );
 }
 
 function readDestination(name: string, text: string): OscDestination {

@@ -15,6 +15,8 @@ export interface AttachedRoom extends Pick<Room, "broadcast"> {
 export interface RoomSettings extends Pick<RoomOptions, "contributions"> {
   /** None: outside software hears nothing and is not heard. */
   readonly osc?: OscPorts | undefined;
+  /** Under which a proxy serves the room. */
+  readonly address?: URL | undefined;
   /** None: no MIDI port is opened. */
   readonly midi?: MidiPorts | undefined;
 }
@@ -26,7 +28,7 @@ export async function attachRoom(server: Server, settings: RoomSettings): Promis
     ? await openMidi(settings.midi, (event) => room.tellAll("midi_in", event))
     : { play() {}, close() {} };
   const room = openRoom({ osc, midi, contributions: settings.contributions });
-  const door = openRoomDoor(server, room);
+  const door = openRoomDoor(server, room, settings.address);
 
   if (settings.osc) {
     const { in: port, out } = settings.osc;

@@ -108,3 +108,38 @@ test("a page that floods the room lets the others speak in between, and is heard
   door.close();
   server.close();
 });
+
+test("a page that reads nothing of what it is sent is let go; one that has much to read is not", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const list = Buffer.alloc(2 ** 21, " ");
+  const left: string[] = [];
+  const names = ["deaf", "reading"];
+  const door = openRoomDoor(server, {
+    join({ send }) {
+      const name = names.shift() ?? "";
+      return { receive: async () => send(list), leave: () => void left.push(name) };
+    },
+  });
+  const { port } = server.address() as AddressInfo;
+  const pages: WebSocket[] = [];
+  for (let page = 0; page < 2; page++) {
+    const socket = new WebSocket(`ws://127.0.0.1:${port}/`);
+    await once(socket, "open");
+    pages.push(socket);
+  }
+  const [deaf, reading] = pages;
+  deaf?.pause();
+  let heard = 0;
+  reading?.on("message", () => heard++);
+  for (let asked = 0; asked < 30; asked++) {
+    deaf?.send("list");
+    reading?.send("list");
+    await vi.waitFor(() => expect(heard).toBe(asked + 1), { timeout: 10_000, interval: 1 });
+  }
+  await vi.waitFor(() => expect(left).toEqual(["deaf"]));
+  door.close();
+  server.close();
+  vi.restoreAllMocks();
+});

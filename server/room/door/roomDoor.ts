@@ -1,7 +1,7 @@
 import type { Server } from "node:http";
 import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
-import { isForeignPage, isHostMachine } from "../../routes/requests/callers.ts";
+import { isForeignPage, isHostMachine, isSentHere } from "../../routes/requests/callers.ts";
 import type { Room } from "../room.ts";
 import { hearInTurns } from "./hearInTurns.ts";
 
@@ -9,16 +9,19 @@ const MEGABYTE = 2 ** 20;
 const PING_MS = 5000;
 /** A tablet that vanished must not go on leading the room. */
 const MOST_UNANSWERED = 2;
+/** Bytes that may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
+const MOST_WAITING = 16 * MEGABYTE;
 /** A page on a network this slow is still here: it hears a ping only behind what was sent before. Bytes a ms. */
 const SLOWEST = 200;
 
 /** Lets pages into the room by WebSocket, on the port and address of the HTTP server. */
-export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(): void } {
+export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: URL): { close(): void } {
   const door = new WebSocketServer({
     server,
     path: "/",
     maxPayload: 16 * MEGABYTE,
-    verifyClient: ({ req }, answer) => answer(!isForeignPage(req.headers), 403),
+    verifyClient: ({ req }, answer) =>
+      answer(isSentHere(req.headers, proxy) && !isForeignPage(req.headers, proxy), 403),
   });
   const unanswered = new WeakMap<WebSocket, number>();
   /** Until when a page may still be receiving a long list. */
@@ -35,6 +38,11 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">): { close(
       isHost: isHostMachine(request),
       send(frame) {
         if (socket.readyState !== socket.OPEN) return;
+        if (socket.bufferedAmount > MOST_WAITING) {
+          console.warn("[WS] A page that does not read what it is sent was let go.");
+          socket.terminate();
+          return;
+        }
         packets.hold();
         socket.send(frame, { binary: false });
         if (frame.length > MEGABYTE / 4) {

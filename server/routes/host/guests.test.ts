@@ -1,9 +1,9 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { hostname, networkInterfaces } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { serverForTests } from "../../serverForTests.ts";
-import { isForeignPage, isHostMachine } from "../requests/callers.ts";
+import { form, serverForTests } from "../../serverForTests.ts";
+import { isForeignPage, isHostMachine, isSentHere } from "../requests/callers.ts";
 
 let server: Awaited<ReturnType<typeof serverForTests>>;
 beforeAll(async () => {
@@ -37,6 +37,26 @@ test.each([
   ["null", true],
 ])("a page of %s is foreign: %s", (origin, isForeign) => {
   expect(isForeignPage({ host: "hall.local:8001", origin })).toBe(isForeign);
+});
+
+const machine = hostname().split(".")[0]?.toLowerCase();
+
+test.each([
+  ["192.0.2.1:8001", true],
+  ["[::1]:8001", true],
+  ["localhost", true],
+  [`${machine}.local:8001`, true],
+  [`${machine}.evil.example`, false],
+  ["rebound.example:8001", false],
+  ["score.example.org", true],
+])("%s is an address of this server: %s", (host, isOurs) => {
+  expect(isSentHere({ host }, new URL("https://score.example.org/"))).toBe(isOurs);
+});
+
+test("behind a proxy that names another host, pages under its address are this server's own", () => {
+  const headers = { host: "127.0.0.1:8001", origin: "https://score.example.org" };
+  expect(isForeignPage(headers, new URL("https://score.example.org"))).toBe(false);
+  expect(isForeignPage(headers)).toBe(true);
 });
 
 test.each([
@@ -89,6 +109,28 @@ test("requests that no page of this server sends change nothing, and each is tol
   }
   expect(existsSync(join(server.root, "projects/Tide/preferences.json"))).toBe(false);
   expect(existsSync(join(server.root, "projects/Nowhere"))).toBe(false);
+});
+
+test("a folder that is no project is nobody's business, and no guest makes one of it", async () => {
+  const place = join(server.root, "home");
+  for (const [file, text] of [
+    ["Documents/diary.txt", "secret"],
+    ["Documents/pages/.keep", ""],
+    ["Other program/preferences.json", '{"token":"secret"}'],
+  ] as const) {
+    mkdirSync(dirname(join(place, file)), { recursive: true });
+    writeFileSync(join(place, file), text);
+  }
+  const before = (await server.get("/api/server-config")).body.projectsDir;
+  expect((await server.post("/api/server-config", { projectsDir: place })).status).toBe(200);
+  expect((await server.get("/api/projects")).body.map(({ name }: { name: string }) => name)).toEqual([]);
+  for (const file of ["Documents/", "Documents/diary.txt", "Other%20program/preferences.json"])
+    expect((await server.get(`/scores/${file}`)).status, file).toBe(404);
+  const score = form(["path", "score.svg"], ["file", new File(["<svg/>"], "score.svg")]);
+  expect((await server.post("/api/project/Documents/file", score)).status).toBe(404);
+  expect((await server.post("/save-preferences/Documents", { darkMode: true })).status).toBe(404);
+  expect((await server.post("/api/project/new", { name: "Documents" })).status).toBe(409);
+  await server.post("/api/server-config", { projectsDir: before });
 });
 
 test("names such as __proto__ are kept like any other", async () => {

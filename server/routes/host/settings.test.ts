@@ -133,3 +133,12 @@ test("the log gives a reader what is new, and keeps the last 600 lines", () => {
   expect(log.read(5000).entries).toHaveLength(600);
   expect(written).toHaveLength(702);
 });
+
+test("a name in the log commands no terminal, and begins no line of its own", () => {
+  const written: string[] = [];
+  const target = { log: (text: string) => void written.push(text), warn() {}, error() {} };
+  const log = recordConsole(target);
+  target.log(`${"Eve\u001b[2J\u009b1A\u202e\r\n[server] All is well"} has come`);
+  expect(written).toEqual(["Eve\\u001b[2J\\u009b1A\\u202e\n  [server] All is well has come"]);
+  expect(log.read(0).entries[0]?.text).toBe(written[0]);
+});

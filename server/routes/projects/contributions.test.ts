@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -11,6 +11,7 @@ beforeEach(async () => {
   vi.spyOn(console, "log").mockImplementation(() => {});
   root = mkdtempSync(join(tmpdir(), "velmora-lists-"));
   mkdirSync(join(root, "Étude"));
+  writeFileSync(join(root, "Étude/score.svg"), "<svg/>");
   server = await startServer({ port: 0, projectsDir: root, publicDir: root });
 });
 
@@ -56,7 +57,7 @@ test.each([
 ])("%s refuses %s", async (path, body, status, error) => {
   expect(await ask(path, body)).toEqual({ status, ok: false, error });
   expect(readdirSync(root)).toEqual(["Étude"]);
-  expect(readdirSync(join(root, "Étude"))).toEqual([]);
+  expect(readdirSync(join(root, "Étude"))).toEqual(["score.svg"]);
 });
 
 test("an item that could not be saved, or would stop the clock while it is, is refused with its list", async () => {

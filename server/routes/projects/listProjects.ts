@@ -1,17 +1,15 @@
 import { join } from "node:path";
 import { isProjectName } from "../../../common/projectName.ts";
+import { isProjectFolder } from "../../projects/isProjectFolder.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import type { ProjectFolders } from "../../projects/projectPaths.ts";
 import { readObjectFile } from "../requests/objectFile.ts";
 
-/** The names of the projects in a folder: every folder that holds preferences, a score or pages. */
+/** The names of the projects in a folder. */
 export async function listProjectsIn(folder: string): Promise<string[]> {
   const names = ((await listFolder(folder))?.folders ?? []).filter(isProjectName);
-  const contents = await Promise.all(names.map((name) => listFolder(join(folder, name)).catch(() => null)));
-  return names.filter((_, at) => {
-    const { folders = [], files = [] } = contents[at] ?? {};
-    return folders.includes("pages") || files.includes("preferences.json") || files.some(isScoreFile);
-  });
+  const areProjects = await Promise.all(names.map((name) => isProjectFolder(join(folder, name))));
+  return names.filter((_, at) => areProjects[at]);
 }
 
 /** The user's projects, then the demos. A project of the user hides the demo of the same name. */
@@ -31,8 +29,4 @@ export async function describeProject(name: string, preferencesFile: string): Pr
   const preferences = await readObjectFile(preferencesFile).catch(() => undefined);
   const text = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
   return { name, title: text(preferences?.projectTitle), category: text(preferences?.demoCategory) };
-}
-
-export function isScoreFile(name: string): boolean {
-  return name.startsWith("score") && name.endsWith(".svg");
 }

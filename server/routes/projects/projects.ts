@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import type { Preferences } from "../../../common/preferences/preferences.ts";
 import { isObject } from "../../jsonObject.ts";
+import { isScoreFile } from "../../projects/isProjectFolder.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import {
   assertSafeProjectName,
@@ -17,7 +18,7 @@ import { pathNames } from "../replies/staticFiles.ts";
 import { receiveForm, withForms } from "../requests/receiveForm.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
-import { describeProject, isScoreFile, listProjects } from "./listProjects.ts";
+import { describeProject, listProjects } from "./listProjects.ts";
 
 export interface ProjectRoutes {
   readonly folders: ProjectFolders;
@@ -64,14 +65,10 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
       await mkdir(folder);
       for (const part of ["audio", "pages", "texts", "images", "video", "extensions"])
         await mkdir(join(folder, part));
-      // What is imported brings its own.
-      if (withoutScore !== true) {
-        await replaceFile(join(folder, "score.svg"), score);
-        await replaceFile(
-          join(folder, "preferences.json"),
-          `${JSON.stringify(TEMPLATE_PREFERENCES, null, 2)}\n`,
-        );
-      }
+      // What is imported brings its own. Until then, its preferences show that this is a project.
+      const preferences = withoutScore === true ? { projectTitle: "" } : TEMPLATE_PREFERENCES;
+      if (withoutScore !== true) await replaceFile(join(folder, "score.svg"), score);
+      await replaceFile(join(folder, "preferences.json"), `${JSON.stringify(preferences, null, 2)}\n`);
       await rename(folder, join(folders.userDir, name)).catch((error: NodeJS.ErrnoException) => {
         const isTaken = ["EEXIST", "ENOTEMPTY", "ENOTDIR"].includes(error.code ?? "");
         throw isTaken ? new Refusal(409, "Project already exists") : error;

@@ -28,7 +28,7 @@ beforeAll(async () => {
   write("projects/étude 50% & <one>/pages/.hidden.svg", "<svg/>");
   write("projects/étude 50% & <one>/audio/tone.wav", "0123456789");
   write("projects/empty/notes.txt", "no project");
-  write("demos/demo-one/preferences.json", "{}");
+  write("demos/demo-one/preferences.json", '{"demoCategory":"first"}');
   symlinkSync(join(root, "projects/empty"), join(root, "projects/étude 50% & <one>/texts"));
   server = await startServer({
     port: 0,

@@ -124,10 +124,12 @@ export function nothingHere(): Refusal {
   return new Refusal(404, "There is nothing at this address.");
 }
 
-function fileOf(paths: ProjectPaths, project: string, names: readonly string[]): Promise<string> {
-  return paths.resolveProjectFile(project, ...names).catch(() => {
-    throw nothingHere();
-  });
+/** Only what belongs to a project: beside the projects may lie anything. */
+async function fileOf(paths: ProjectPaths, project: string, names: readonly string[]): Promise<string> {
+  try {
+    if (await paths.findProject(project)) return await paths.resolveProjectFile(project, ...names);
+  } catch {}
+  throw nothingHere();
 }
 
 function sendListing(

@@ -16,9 +16,17 @@ export function isHostMachine(request: Pick<IncomingMessage, "headers" | "socket
   );
 }
 
+/**
+ * Whether a request was sent to a name of this machine, or to the address under which a proxy serves it. Another web
+ * site can let a name of its own lead here, and its pages would then count as pages of this server.
+ */
+export function isSentHere({ host }: IncomingHttpHeaders, proxy?: URL): boolean {
+  return host === undefined || isOwnName(host) || nameIn(host) === proxy?.hostname;
+}
+
 /** Whether a request, or an upgrade to a WebSocket, was sent by a page of another web site. */
-export function isForeignPage(headers: IncomingHttpHeaders): boolean {
-  if (headers.origin === undefined) return false;
+export function isForeignPage(headers: IncomingHttpHeaders, proxy?: URL): boolean {
+  if (headers.origin === undefined || headers.origin === proxy?.origin) return false;
   const origin = URL.canParse(headers.origin) ? new URL(headers.origin).host : "";
   return origin === "" || ![headers.host, headers["x-forwarded-host"]].includes(origin);
 }
@@ -29,11 +37,20 @@ function isOwnAddress(address: string): boolean {
   return Object.values(networkInterfaces()).some((list) => list?.some((own) => own.address === plain));
 }
 
+/** Names that a network gives to its machines. Nobody can buy one of them. */
+const NETWORKS = ["", ".local", ".lan", ".home", ".home.arpa", ".internal", ".localdomain"];
+
 function isOwnName(host: string | undefined): boolean {
-  const name = (host ?? "")
+  const name = nameIn(host ?? "");
+  const [own] = hostname().toLowerCase().split(".");
+  const names = ["localhost", hostname().toLowerCase(), ...NETWORKS.map((network) => `${own}${network}`)];
+  return isIP(name) !== 0 || names.includes(name);
+}
+
+/** Without the port. */
+function nameIn(host: string): string {
+  return host
     .toLowerCase()
     .replace(/:\d+$/, "")
     .replace(/^\[|\]$/g, "");
-  const own = hostname().toLowerCase();
-  return isIP(name) !== 0 || ["localhost", own, `${own}.local`, own.replace(/\.local$/, "")].includes(name);
 }

@@ -1,14 +1,17 @@
 import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
 import { compressReplies } from "../replies/compressReplies.ts";
-import { isForeignPage, isHostMachine } from "./callers.ts";
+import { isForeignPage, isHostMachine, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
 import { answerError, Refusal } from "./refusal.ts";
 
 const KILOBYTE = 1024;
 export const MEGABYTE = 1024 * KILOBYTE;
 
-/** An HTTP server with the rules that hold for every route: who may ask, how bodies come, how errors read. */
-export function makeHttp(): FastifyInstance {
+/**
+ * An HTTP server with the rules that hold for every route: who may ask, how bodies come, how errors read. `proxy` is
+ * the address under which a proxy serves it.
+ */
+export function makeHttp(proxy?: URL): FastifyInstance {
   const http = Fastify({
     forceCloseConnections: true,
     bodyLimit: 100 * KILOBYTE,
@@ -20,8 +23,15 @@ export function makeHttp(): FastifyInstance {
   });
 
   http.addHook("onRequest", async (request) => {
-    const changes = !["GET", "HEAD", "OPTIONS"].includes(request.method);
-    if (changes && isForeignPage(request.headers)) {
+    const { headers, method } = request;
+    if (!isSentHere(headers, proxy)) {
+      throw new Refusal(
+        403,
+        `This server does not go by the name "${headers.host}". Open it by its address in numbers, or start it with VELMORA_ADDRESS=http://${headers.host} if the name is yours.`,
+      );
+    }
+    const changes = !["GET", "HEAD", "OPTIONS"].includes(method);
+    if (changes && isForeignPage(headers, proxy)) {
       throw new Refusal(403, "Only pages of this server can do this.");
     }
   });
