@@ -1,22 +1,10 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
-import { mkdir, readFile, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { readFile, rm, stat } from "node:fs/promises";
 import { isThere } from "./isThere.ts";
-import { listFolder } from "./listFolder.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
-import { createFile, replaceFile } from "./replaceFile.ts";
+import { replaceFile } from "./replaceFile.ts";
 import { makeTurns } from "./takingTurns.ts";
-import { nameVersion, readVersionName } from "./versionNames.ts";
-
-export interface ScoreVersion {
-  /** The name in the project's folder "versions". */
-  readonly file: string;
-  /** When it was taken, in milliseconds since the epoch. */
-  readonly ts: number;
-  readonly label: string;
-  /** Bytes. */
-  readonly size: number;
-}
+import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {
   /**
@@ -24,7 +12,13 @@ export interface Scores {
    * when another program has saved the drawing in the meantime. Rejects, with the file as it was, when `change` does.
    * False when there is no such file.
    */
-  edit(project: string, file: string, change: (path: string) => Promise<Uint8Array | null>): Promise<boolean>;
+  edit(
+    project: string,
+    file: string,
+    change: (path: string) => Promise<Uint8Array | null>,
+    /** Tells apart who asks for it. */
+    editor?: string,
+  ): Promise<boolean>;
   /** Lets `place` put a new file where a drawing may lie; a score that it replaces is saved as a version first. */
   replace(project: string, file: string, place: () => Promise<void>): Promise<void>;
   /** Newest first. */
@@ -33,6 +27,8 @@ export interface Scores {
   saveVersion(project: string, label: string): Promise<boolean>;
   /** Makes a version the score, which is saved as a version first. False when there is no such version. */
   restore(project: string, file: string): Promise<boolean>;
+  /** Resolves when all that has begun is done, the tidying up behind it as well. */
+  ended(): Promise<void>;
 }
 
 /** Of an edit, while a drawing program keeps saving the same file. */
@@ -44,70 +40,55 @@ async function saveOf(path: string): Promise<string> {
   return `${ino} ${size} ${mtimeMs}`;
 }
 
-export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
+export function openScores(paths: ProjectPaths): Scores {
+  const { resolveProjectFile } = paths;
   const turns = makeTurns();
-  /** What each project's score held when it was last changed here. */
-  const written = new Map<string, Buffer>();
+  const versions = openVersions(paths);
+  /** Who changed each project's score last. */
+  const editors = new Map<string, string>();
 
-  async function versions(project: string): Promise<ScoreVersion[]> {
-    const folder = await resolveProjectFile(project, "versions");
-    const listing = await listFolder(folder);
-    const files = (listing?.files ?? []).filter((name) => name.toLowerCase().endsWith(".svg"));
-    const found = await Promise.all(
-      files.map(async (file) => {
-        const { size, mtimeMs } = await stat(join(folder, file));
-        return { file, size, ...readVersionName(file, Math.floor(mtimeMs)) };
-      }),
+  const scoreOf = (project: string) => resolveProjectFile(project, "score.svg");
+  /** What was written into the score here, also before the server was started anew. */
+  const writtenOf = (project: string) => resolveProjectFile(project, ".score.written.svg");
+
+  async function remember(project: string, score: Uint8Array): Promise<void> {
+    await replaceFile(await writtenOf(project), score).catch((error) =>
+      console.warn(`[versions] ${project} would not notice that another program writes over it:`, error),
     );
-    return found.sort((a, b) => b.ts - a.ts);
-  }
-
-  async function addVersion(project: string, score: Buffer, label: string): Promise<void> {
-    await mkdir(await resolveProjectFile(project, "versions"), { recursive: true });
-    const times = (await versions(project)).map((version) => version.ts);
-    let ts = Date.now();
-    while (times.includes(ts)) ts++;
-    await createFile(await resolveProjectFile(project, "versions", nameVersion(ts, label)), score);
-  }
-
-  /** Adds a version, unless the newest one is the same. */
-  async function keep(project: string, score: Buffer): Promise<void> {
-    const [newest] = await versions(project);
-    const isKept =
-      newest?.size === score.length &&
-      score.equals(await readFile(await resolveProjectFile(project, "versions", newest.file)));
-    if (!isKept) await addVersion(project, score, "");
   }
 
   /** A drawing program that had the score open saves its own, older state over what was written here. */
   async function keepOverwritten(project: string): Promise<void> {
-    const last = written.get(project);
-    const score = last && (await readIfThere(await resolveProjectFile(project, "score.svg")));
-    if (!last || score?.equals(last)) return;
-    written.delete(project);
-    await keep(project, last);
+    const written = await readIfThere(await writtenOf(project));
+    if (!written || (await readIfThere(await scoreOf(project)))?.equals(written)) return;
+    await versions.keep(project, written, "before another program saved it");
+    await rm(await writtenOf(project));
   }
 
-  /** Keeps the score as it is now. */
-  async function maybeSnapshotScore(project: string): Promise<void> {
+  /** Nobody waits for it but whoever changes the same project next. */
+  function tidyLater(project: string): void {
+    turns
+      .take(project, () => versions.tidy(project))
+      .catch((error) => console.warn(`[versions] ${project} keeps more than it needs:`, error));
+  }
+
+  /** Keeps the score as it is now. Where another hand has drawn it than the one that changes it, it stays for good. */
+  async function maybeSnapshotScore(project: string, reason = ""): Promise<void> {
     await keepOverwritten(project);
-    const score = await readIfThere(await resolveProjectFile(project, "score.svg"));
-    if (score) await keep(project, score);
-  }
-
-  /** Another score is about to take its place, and what is there now is kept. */
-  async function forgetWritten(project: string): Promise<void> {
-    await maybeSnapshotScore(project);
-    written.delete(project);
+    const score = await readIfThere(await scoreOf(project));
+    if (!score) return;
+    const isFromElsewhere =
+      !(await isThere(await writtenOf(project))) && (await versions.list(project)).length > 0;
+    await versions.keep(project, score, reason || (isFromElsewhere ? "as another program saved it" : ""));
   }
 
   return {
     versions: (project) =>
       turns.take(project, async () => {
         await keepOverwritten(project);
-        return versions(project);
+        return (await versions.list(project)).map(({ file, ts, label, size }) => ({ file, ts, label, size }));
       }),
-    edit: (project, file, change) =>
+    edit: (project, file, change, editor = "") =>
       turns.take(project, async () => {
         const path = await resolveProjectFile(project, file);
         for (let tries = 1; await isThere(path); tries++) {
@@ -116,11 +97,18 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
           try {
             const drawing = await change(path);
             if (drawing === null) return true;
-            if (file === "score.svg") await maybeSnapshotScore(project);
+            const isScore = file === "score.svg";
+            const isByAnother = editor !== (editors.get(project) ?? editor);
+            if (isScore)
+              await maybeSnapshotScore(project, isByAnother ? "before somebody else's change" : "");
             await replaceFile(path, drawing, async () => {
               if (!(await isAsRead())) throw new Error(`${file} is just being saved by another program.`);
             });
-            if (file === "score.svg") written.set(project, Buffer.from(drawing));
+            if (isScore) {
+              editors.set(project, editor);
+              await remember(project, drawing);
+              tidyLater(project);
+            }
             return true;
           } catch (error) {
             if (tries === MOST_TRIES || (await isAsRead())) throw error;
@@ -130,24 +118,31 @@ export function openScores({ resolveProjectFile }: ProjectPaths): Scores {
       }),
     replace: (project, file, place) =>
       turns.take(project, async () => {
-        if (file === "score.svg") await forgetWritten(project);
+        if (file === "score.svg") {
+          await maybeSnapshotScore(project, "before an upload");
+          await rm(await writtenOf(project), { force: true });
+        }
         await place();
+        tidyLater(project);
       }),
     saveVersion: (project, label) =>
       turns.take(project, async () => {
-        const score = await readIfThere(await resolveProjectFile(project, "score.svg"));
-        if (score) await addVersion(project, score, label);
+        const score = await readIfThere(await scoreOf(project));
+        if (score) await versions.save(project, score, label);
+        tidyLater(project);
         return score !== null;
       }),
     restore: (project, file) =>
       turns.take(project, async () => {
-        const known = (await versions(project)).some((version) => version.file === file);
-        if (!known) return false;
-        const score = await readFile(await resolveProjectFile(project, "versions", file));
-        await forgetWritten(project);
-        await replaceFile(await resolveProjectFile(project, "score.svg"), score);
+        const score = await versions.read(project, file);
+        if (!score) return false;
+        await maybeSnapshotScore(project, "before an earlier state came back");
+        await replaceFile(await scoreOf(project), score);
+        await remember(project, score);
+        tidyLater(project);
         return true;
       }),
+    ended: turns.ended,
   };
 }
 

@@ -49,7 +49,7 @@ export async function openScoreVersionsDialog(): Promise<void> {
       element(
         "span",
         { class: "vlm-dialog-hint" },
-        "Versions are plain SVG files in the project's versions/ folder.",
+        "Versions are SVG files in the project's versions/ folder.",
       ),
       button("Close", () => dialog.close(), { id: "ver-close" }),
     ),

@@ -9,11 +9,13 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { gzipSync } from "node:zlib";
 import type { FastifyInstance } from "fastify";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeProjectPaths } from "../../projects/projectPaths.ts";
 import { editDrawing } from "../../projects/scoreEdits.ts";
-import { openScores } from "../../projects/scores.ts";
+import { openScores, type Scores } from "../../projects/scores.ts";
+import { serveProjectFiles } from "../replies/staticFiles.ts";
 import { makeHttp } from "../requests/makeHttp.ts";
 import { registerSvgEditRoutes } from "./svgEdit.ts";
 import { serveVersions } from "./versions.ts";
@@ -22,6 +24,7 @@ const svg = `<svg><rect id="a"/><rect id="b"/></svg>`;
 
 let root: string;
 let http: FastifyInstance;
+let scores: Scores;
 /** What another program does between an edit's reading and its writing. */
 let meanwhile = () => {};
 
@@ -33,7 +36,7 @@ beforeEach(() => {
   writeFileSync(file("score.svg"), svg);
   writeFileSync(file("pages/intro.svg"), svg);
   const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
-  const scores = openScores(paths);
+  scores = openScores(paths);
   http = makeHttp();
   registerSvgEditRoutes(http, scores, async (task) => {
     const edited = editDrawing(task);
@@ -41,11 +44,13 @@ beforeEach(() => {
     return edited;
   });
   serveVersions(http, paths, scores);
+  serveProjectFiles(http, paths, async () => ["Tide"]);
 });
 
 afterEach(async () => {
   meanwhile = () => {};
   await http.close();
+  await scores.ended();
   rmSync(root, { recursive: true });
   vi.restoreAllMocks();
 });
@@ -206,6 +211,56 @@ describe("versions", () => {
     });
     expect(read("score.svg")).toBe(svg);
     expect(read(`versions/${(await list())[0].file}`)).toBe(edited);
+  });
+
+  test("of a large score lie there compressed, each state once, and come back as they were", async () => {
+    const large = svg.replace("</svg>", `<path id="p" d="m${" 1,1".repeat(9000)}"/></svg>`);
+    writeFileSync(file("score.svg"), large);
+    const red = { elementId: "a", attrs: { fill: "red" } };
+    for (const fill of ["blue", "red", "blue", "red"])
+      await edit("set-svg-el-attrs", { ...red, attrs: { fill } });
+    await scores.ended();
+
+    expect(versions()).toHaveLength(3);
+    for (const name of versions()) expect(readFileSync(file(`versions/${name}`)).length).toBeLessThan(1000);
+    const oldest = (await list()).at(-1);
+    expect(oldest).toMatchObject({ file: expect.stringMatching(/\.svg$/), size: large.length });
+    const reply = await http.inject(`/scores/Tide/versions/${oldest.file}`);
+    expect(reply.headers).toMatchObject({
+      "content-type": "image/svg+xml",
+      "content-length": `${large.length}`,
+    });
+    expect(reply.body).toBe(large);
+    await post("/api/versions/Tide/restore", { file: oldest.file });
+    expect(read("score.svg")).toBe(large);
+  });
+
+  test("grow fewer with time, but for those that have a name, that are plain, or whose age is not certain", async () => {
+    const packed = gzipSync(svg);
+    const old = ["2025-01-02T10-00-00.000Z", "2025-01-02T11-00-00.000Z", "2025-01-02T12-00-00.000Z"];
+    mkdirSync(file("versions"));
+    writeFileSync(file("versions/2025-01-01T10-00-00.000Z.svgz"), packed);
+    for (const [at, time] of old.entries()) {
+      writeFileSync(file(`versions/${time}.svgz`), Buffer.concat([packed, Buffer.alloc(at)]));
+      writeFileSync(file(`versions/${time} premiere.svgz`), packed);
+      writeFileSync(file(`versions/${time.replace("02T", "03T")}.svg`), svg);
+    }
+    // Taken while the clock stood wrong: they only seem to be old.
+    const large = svg.replace("</svg>", `<path id="p" d="m${" 1,1".repeat(9000)}"/></svg>`);
+    writeFileSync(file("score.svg"), large);
+    vi.useFakeTimers({ toFake: ["Date"], now: Date.parse("2025-02-01T10:00:00Z") });
+    for (const fill of ["red", "green", "blue"])
+      await edit("set-svg-el-attrs", { elementId: "a", attrs: { fill } });
+    await scores.ended();
+    vi.useRealTimers();
+    await edit("set-svg-el-attrs", { elementId: "a", attrs: { fill: "none" } });
+    await scores.ended();
+
+    const times = versions().map((name) => name.slice(0, 13));
+    const count = (day: string) => times.filter((time) => time.startsWith(day)).length;
+    expect([count("2025-01-01"), count("2025-01-02"), count("2025-01-03"), count("2025-02-01")]).toEqual([
+      1, 4, 3, 3,
+    ]);
   });
 
   test("are the only files that can be restored", async () => {

@@ -12,30 +12,39 @@ type EditDrawing = (task: EditTask) => Promise<EditedDrawing>;
 
 export function registerSvgEditRoutes(http: FastifyInstance, scores: Scores, editDrawing: EditDrawing): void {
   for (const [name, edit] of Object.entries(EDITS)) {
-    http.post<{ Params: { project: string } }>(`/api/project/:project/${name}`, async ({ params, body }) => {
-      try {
-        return { ok: true, ...(await run(name, params.project, isObject(body) ? body : {})) };
-      } catch (error) {
-        if (error instanceof RefusedEdit) {
-          if (error.warning) console.warn(error.warning);
-          throw new Refusal(error.status, error.message);
+    http.post<{ Params: { project: string } }>(
+      `/api/project/:project/${name}`,
+      async ({ params, body, ip }) => {
+        try {
+          return { ok: true, ...(await run(name, params.project, isObject(body) ? body : {}, ip)) };
+        } catch (error) {
+          if (error instanceof RefusedEdit) {
+            if (error.warning) console.warn(error.warning);
+            throw new Refusal(error.status, error.message);
+          }
+          console.error(edit.failed, error);
+          throw error instanceof RefusedPath ? new Refusal(500, error.message) : error;
         }
-        console.error(edit.failed, error);
-        throw error instanceof RefusedPath ? new Refusal(500, error.message) : error;
-      }
-    });
+      },
+    );
   }
 
-  async function run(name: string, project: string, body: JsonObject): Promise<object | undefined> {
+  async function run(
+    name: string,
+    project: string,
+    body: JsonObject,
+    editor: string,
+  ): Promise<object | undefined> {
     assertSafeProjectName(project);
     for (const value of Object.values(body)) if (typeof value === "string") checkCharacters(value);
     EDITS[name]?.read(body);
     const file = targetFile(body["file"]);
     let edited: EditedDrawing | undefined;
-    const isThere = await scores.edit(project, file, async (path) => {
+    const change = async (path: string) => {
       edited = await editDrawing({ name, body, file, path });
       return edited.bytes;
-    });
+    };
+    const isThere = await scores.edit(project, file, change, editor);
     if (!isThere) throw new RefusedEdit(`${file} not found`, 404);
     if (edited?.done) console.log(`${EDITS[name]?.tag} ${project}: ${edited.done}`);
     return edited?.answer;

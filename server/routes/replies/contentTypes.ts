@@ -18,6 +18,7 @@ const byEnding = new Map<string, ContentType>([
   [".map", text("application/json; charset=utf-8")],
   // A drawing may declare another encoding itself; a charset here would win over it.
   [".svg", text("image/svg+xml")],
+  [".svgz", text("image/svg+xml")],
   [".png", media("image/png")],
   [".jpg", media("image/jpeg")],
   [".jpeg", media("image/jpeg")],

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
+import { isPacked, readUnpacked } from "../../projects/packedDrawing.ts";
 
 const compress = promisify(gzip);
 
@@ -10,6 +11,7 @@ const MOST_HELD = 128 * 2 ** 20;
 
 export interface FileVersion {
   readonly path: string;
+  /** Of a packed drawing, that of the drawing. */
   readonly size: number;
   readonly modified: number;
 }
@@ -28,11 +30,14 @@ export class RecentFiles {
   private weight = 0;
 
   plain(file: FileVersion): Promise<Buffer> {
-    return this.hold(file, "", () => readFile(file.path));
+    return this.hold(file, "", () => readUnpacked(file.path));
   }
 
   compressed(file: FileVersion): Promise<Buffer> {
-    return this.hold(file, "gzip", async () => compress(await readFile(file.path)));
+    return this.hold(file, "gzip", async () => {
+      const bytes = await readFile(file.path);
+      return isPacked(file.path) ? bytes : compress(bytes);
+    });
   }
 
   private hold(file: FileVersion, form: string, read: () => Promise<Buffer>): Promise<Buffer> {

@@ -2,6 +2,7 @@ import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import { listFolder } from "../../projects/listFolder.ts";
+import { isPacked, unpackedSize } from "../../projects/packedDrawing.ts";
 import { decodePathElements, type ProjectPaths } from "../../projects/projectPaths.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { htmlPage } from "./contentTypes.ts";
@@ -146,6 +147,9 @@ function sendListing(
 
 async function look(path: string) {
   const stats = await stat(path).catch(() => undefined);
+  // Packed drawings are asked for, and sent, as what they hold.
+  if (!stats && /\.svg$/i.test(path)) return look(`${path}z`);
   if (!stats?.isFile() && !stats?.isDirectory()) return undefined;
-  return { path, size: stats.size, modified: stats.mtimeMs, isFolder: stats.isDirectory() };
+  const size = isPacked(path) && stats.isFile() ? await unpackedSize(path) : stats.size;
+  return { path, size, modified: stats.mtimeMs, isFolder: stats.isDirectory() };
 }
