@@ -99,7 +99,8 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
   const heard: HeardOsc[] = [];
   const listener = await listenForOsc(heard);
   const out = [{ host: "127.0.0.1", port: (listener.address() as AddressInfo).port }];
-  const begin = (port: number) => startServer({ port, projectsDir, osc: { in: 0, out } });
+  const begin = (port: number) =>
+    startServer({ port, address: new URL(`http://${HALL}`), projectsDir, osc: { in: 0, out } });
   let server: RunningServer = await begin(0);
   const { port } = server;
   const pages: Page[] = [];
