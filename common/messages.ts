@@ -401,6 +401,14 @@ const fields = {
     source: v.picklist(["annotations", "audio_objects", "audio_files", "preferences"]),
     path: v.optional(text),
   },
+  /** These are on the server's disk, each as changed at this time; null when it is gone from there. */
+  items_saved: {
+    project,
+    source: v.picklist(["annotations", "audio_objects"]),
+    items: v.record(name, v.nullable(number)),
+  },
+  /** What everybody who writes on the project has to know of the server's disk. */
+  disk_notice: { project, text },
   /** World units; null when the pointer is gone. */
   pointer_position: {
     x: v.nullable(number),

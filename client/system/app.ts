@@ -65,6 +65,7 @@ import "../presets/controlXYPresets.ts";
 import "../presets/o2pPresets.ts";
 import "../presets/panel/presetPanels.ts";
 import "../projects/open/setupScore.ts";
+import "../projects/upkeep/diskNotice.ts";
 import "../projects/upkeep/dslIdNotice.ts";
 import "../transport/advance.ts";
 import "../transport/room/agreeOnSpeed.ts";

@@ -17,12 +17,17 @@ import { makeProjectPaths } from "./projectPaths.ts";
 let root: string;
 let folders: { userDir: string; demosDir: string };
 let sent: { type: string }[];
+/** What the pages hear of the disk. */
+let ofDisk: { type: string; items?: object; text?: string }[];
 let contributions: Contributions;
 
 const open = () =>
   openContributions({
     paths: makeProjectPaths(folders),
-    broadcast: (message) => sent.push(JSON.parse(message)),
+    broadcast(text) {
+      const message = JSON.parse(text);
+      (["items_saved", "disk_notice"].includes(message.type) ? ofDisk : sent).push(message);
+    },
     times: { join: 5, retry: 20 },
   });
 
@@ -34,6 +39,7 @@ beforeEach(() => {
   folders = { userDir: root, demosDir: join(root, "demos") };
   makeProject(join(root, "Tide"));
   sent = [];
+  ofDisk = [];
   contributions = open();
 });
 
@@ -223,6 +229,40 @@ test("while the disk takes nothing, memory keeps the change and a later try writ
   renameSync(join(root, "unplugged"), file(""));
   expect(itemsIn("annotations.json")).toEqual([shared("a")]);
   await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]));
+});
+
+test("pages hear what is on the disk, and once that nothing can be written there", async () => {
+  contributions.annotations.put("Tide", shared("a"));
+  contributions.annotations.put("Tide", shared("b"));
+  contributions.annotations.remove("Tide", "b");
+  const news = { type: "items_saved", project: "Tide", source: "annotations" };
+  await vi.waitFor(() => expect(ofDisk).toEqual([{ ...news, items: { a: 1, b: null } }]));
+  ofDisk = [];
+  renameSync(file(""), join(root, "unplugged"));
+  contributions.annotations.put("Tide", shared("c"));
+  await vi.waitFor(() => expect(ofDisk[0]?.text).toMatch("The server cannot save"));
+  renameSync(join(root, "unplugged"), file(""));
+  await vi.waitFor(() => expect(ofDisk.at(-1)?.text).toMatch("The server saves again"));
+  expect(ofDisk.at(-2)).toEqual({ ...news, items: { c: 1 } });
+});
+
+test("a list that was damaged long ago is set aside and told of, and what comes is saved", async () => {
+  writeFileSync(file("annotations.json"), "<<<<<<< mine");
+  utimesSync(file("annotations.json"), new Date(0), new Date(0));
+  expect(await held()).toEqual([]);
+  await vi.waitFor(() =>
+    expect(ofDisk[0]?.text).toMatch(/^annotations\.json was damaged.*damaged-\d+\.json\.$/),
+  );
+  contributions.annotations.put("Tide", shared("a"));
+  await vi.waitFor(() => expect(itemsIn("annotations.json")).toEqual([shared("a")]));
+});
+
+test("a note that was deleted meanwhile is gone for whoever offers it again", async () => {
+  await post({ items: [shared("a")] });
+  contributions.annotations.remove("Tide", "a");
+  await post({ items: [shared("a")], removed: [] });
+  expect(await held()).toEqual([]);
+  expect(sent).toEqual([{ type: "annotation_delete", project: "Tide", id: "a" }]);
 });
 
 test("what is added while the disk is unplugged joins what it holds", async () => {

@@ -12,6 +12,7 @@ import {
   dragPositionsFile,
   notationCuesFile,
 } from "./contributionFiles.ts";
+import { tellOfDisk } from "./diskNews.ts";
 import type { SaveTimes } from "./joinedSaves.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import { ProjectStore } from "./projectStore.ts";
@@ -62,15 +63,14 @@ export function openContributions(options: ContributionsOptions): Contributions 
   const { paths, broadcast, times = { join: 100, retry: 30_000 } } = options;
   const projects = followProjects(paths);
   const around = { resolveProjectFile: paths.resolveProjectFile, turns: projects.turns, times };
-  const refreshed = (source: string) => (project: string) =>
-    broadcast(JSON.stringify({ type: "project_data_refreshed", project, source }));
+  const disk = tellOfDisk(broadcast);
 
-  const annotations = new ProjectStore(annotationsFile, around, refreshed("annotations"));
-  const audioObjects = new ProjectStore(audioObjectsFile, around, refreshed("audio_objects"));
-  const deletedAnnotations = new ProjectStore(deletedAnnotationsFile, around);
-  const deletedAudioObjects = new ProjectStore(deletedAudioObjectsFile, around);
-  const dragPositions = new ProjectStore(dragPositionsFile, around);
-  const notationCues = new ProjectStore(notationCuesFile, around);
+  const annotations = new ProjectStore(annotationsFile, around, disk.listEvents("annotations"));
+  const audioObjects = new ProjectStore(audioObjectsFile, around, disk.listEvents("audio_objects"));
+  const deletedAnnotations = new ProjectStore(deletedAnnotationsFile, around, disk.events());
+  const deletedAudioObjects = new ProjectStore(deletedAudioObjectsFile, around, disk.events());
+  const dragPositions = new ProjectStore(dragPositionsFile, around, disk.events());
+  const notationCues = new ProjectStore(notationCuesFile, around, disk.events());
   const stores = [
     annotations,
     audioObjects,

@@ -35,6 +35,17 @@ interface StoreFile<Entry> extends FileEntries<Entry> {
   readonly modified: number;
 }
 
+/** What becomes of a store's file. */
+export interface StoreEvents<Entry> {
+  /** What another program wrote has been taken in. */
+  reloaded?(project: string): void;
+  /** These are on the disk now, or gone from it. */
+  saved?(project: string, changed: ReadonlyMap<string, Entry | undefined>): void;
+  failed?(project: string, error: unknown): void;
+  /** Its file was damaged, and lies beside the new one under this name. */
+  setAside?(project: string, file: string, keptAs: string): void;
+}
+
 export interface StoreSurroundings {
   resolveProjectFile(project: string, ...segments: string[]): Promise<string>;
   /** Loads and changes of one project follow each other; whoever calls `load` holds the project's turn. */
@@ -56,18 +67,16 @@ export class ProjectStore<Entry> {
   private readonly unread = new Set<string>();
   private readonly kind: StoreKind<Entry>;
   private readonly around: StoreSurroundings;
-  private readonly onReloaded: (project: string) => void;
+  private readonly events: StoreEvents<Entry>;
+  /** The ids of what has been changed since the last save. */
+  private readonly unwritten = new Map<string, Set<string>>();
   private readonly saves: JoinedSaves;
   private isLettingGo = false;
 
-  constructor(
-    kind: StoreKind<Entry>,
-    around: StoreSurroundings,
-    onReloaded: (project: string) => void = () => {},
-  ) {
+  constructor(kind: StoreKind<Entry>, around: StoreSurroundings, events: StoreEvents<Entry> = {}) {
     this.kind = kind;
     this.around = around;
-    this.onReloaded = onReloaded;
+    this.events = events;
     this.saves = joinSaves((project) => this.save(project), around.times);
   }
 
@@ -82,16 +91,17 @@ export class ProjectStore<Entry> {
   set(project: string, id: string, entry: Entry): void {
     const entries = this.held.get(project) ?? new Map<string, Entry>();
     this.held.set(project, entries.set(id, entry));
-    this.saveSoon(project);
+    this.saveSoon(project, [id]);
   }
 
   delete(project: string, id: string): void {
-    if (this.held.get(project)?.delete(id)) this.saveSoon(project);
+    if (this.held.get(project)?.delete(id)) this.saveSoon(project, [id]);
   }
 
   replace(project: string, entries: Map<string, Entry>): void {
+    const ids = [...this.entries(project).keys(), ...entries.keys()];
     this.held.set(project, entries);
-    this.saveSoon(project);
+    this.saveSoon(project, ids);
   }
 
   /** Reads the file unless memory holds the project already. */
@@ -112,13 +122,17 @@ export class ProjectStore<Entry> {
       }
     } catch (error) {
       console.error(`[${log.tag}] Failed to load ${log.from}: ${messageOf(error)}`);
+      if (!(error instanceof DamagedFile)) return;
+      // The next save takes in what has been mended by then, or sets the file aside.
+      if (!this.held.has(project)) this.held.set(project, new Map());
+      this.saveSoon(project, []);
     }
   }
 
   /** The same after another program wrote the file; pages that show it ask again. */
   async reloadForAll(project: string): Promise<void> {
     await this.reload(project);
-    this.onReloaded(project);
+    this.events.reloaded?.(project);
   }
 
   /** Resolves when all changes made so far are on the disk. */
@@ -139,9 +153,13 @@ export class ProjectStore<Entry> {
     this.onDisk.delete(project);
     this.loadedAt.delete(project);
     this.unread.delete(project);
+    this.unwritten.delete(project);
   }
 
-  private saveSoon(project: string): void {
+  private saveSoon(project: string, ids: readonly string[]): void {
+    const unwritten = this.unwritten.get(project) ?? new Set();
+    this.unwritten.set(project, unwritten);
+    for (const id of ids) unwritten.add(id);
     // A failure is in the log, and the change stays in memory until a later save succeeds.
     this.saves.request(project).catch(() => {});
   }
@@ -150,14 +168,22 @@ export class ProjectStore<Entry> {
     const { fileName, log } = this.kind;
     // It was let go since: another folder may hold a project of the same name by now.
     if (!this.held.has(project)) return;
+    let changed: ReadonlySet<string> = new Set();
     try {
       const path = await this.around.resolveProjectFile(project, fileName);
       await this.around.turns.take(project, () => this.takeNews(project, path));
       const entries = new Map(this.entries(project));
+      changed = this.unwritten.get(project) ?? changed;
+      this.unwritten.delete(project);
       this.loadedAt.set(project, Math.ceil(await replaceFile(path, this.kind.write(entries, Date.now()))));
       this.onDisk.set(project, entries);
+      this.events.saved?.(project, new Map(Array.from(changed, (id) => [id, entries.get(id)])));
     } catch (error) {
       console.error(`[${log.tag}] Failed to save ${log.to}: ${messageOf(error)}`);
+      if (this.held.has(project)) {
+        this.unwritten.set(project, new Set([...changed, ...(this.unwritten.get(project) ?? [])]));
+        if (!(error instanceof DamagedFile)) this.events.failed?.(project, error);
+      }
       throw error;
     }
   }
@@ -169,9 +195,10 @@ export class ProjectStore<Entry> {
     if (!wasUnread && !(isNews && (await this.isFileNewer(project, path)))) return;
     const file = await this.read(project, path).catch(async (error: unknown) => {
       // Another program may be about to complete it, but not what the server alone writes.
-      const isAwaited = isNews && !this.isLettingGo;
+      const isAwaited = isNews && !this.isLettingGo && (await isJustWritten(path));
       if (isAwaited || !(error instanceof DamagedFile)) throw error;
-      await setAside(path, log.tag);
+      const keptAs = await setAside(path, log.tag);
+      this.events.setAside?.(project, this.fileName, keptAs);
       this.unread.delete(project);
       return null;
     });
@@ -182,7 +209,7 @@ export class ProjectStore<Entry> {
     this.take(project, file);
     for (const id of known.keys()) if (!held.has(id)) file.entries.delete(id);
     for (const [id, entry] of held) if (entry !== known.get(id)) file.entries.set(id, entry);
-    this.onReloaded(project);
+    this.events.reloaded?.(project);
   }
 
   private async isFileNewer(project: string, path: string): Promise<boolean> {
@@ -226,12 +253,22 @@ export class ProjectStore<Entry> {
 
 class DamagedFile extends Error {}
 
-async function setAside(path: string, tag: string): Promise<void> {
+/** Milliseconds in which another program has completed what it saves. */
+const LONGEST_WRITING = 5000;
+
+async function isJustWritten(path: string): Promise<boolean> {
+  const { mtimeMs } = await stat(path);
+  return Math.abs(Date.now() - mtimeMs) < LONGEST_WRITING;
+}
+
+/** Answers the file's new name. */
+async function setAside(path: string, tag: string): Promise<string> {
   const kept = path.replace(/(?=\.json$)/, `.damaged-${Date.now()}`);
   await rename(path, kept).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
   });
   console.warn(`[${tag}] ${basename(path)} was damaged and is kept as ${basename(kept)}`);
+  return basename(kept);
 }
 
 function messageOf(error: unknown): string {

@@ -97,6 +97,10 @@ export class SharedList {
       if (item.isShared) this.announce(project, "update", `"item":${item.text}`);
       else if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(item.id)}`);
     }
+    // Who offers again what was deleted meanwhile still shows it.
+    for (const { id, isShared } of posted.values())
+      if (isShared && !items.entries(project).has(id) && deleted.entries(project).has(id))
+        this.announce(project, "delete", `"id":${JSON.stringify(id)}`);
     for (const id of removed) {
       const wasShared = items.entries(project).get(id)?.isShared;
       this.discard(project, id);

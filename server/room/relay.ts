@@ -249,6 +249,8 @@ export function makeRelay(room: RoomParts): Relay {
     annotation_sync: ignore,
     audio_object_list_response: ignore,
     project_data_refreshed: ignore,
+    items_saved: ignore,
+    disk_notice: ignore,
     drag_positions_response: ignore,
     notation_cues_response: ignore,
     livecode_buffer_list: ignore,

@@ -121,6 +121,25 @@ test("keeps what was changed under a lost connection, in this project and the la
   expect(texts()).toEqual(["b"]);
 });
 
+test("offers again what the server has passed on but not saved, and only that", async () => {
+  const posted: string[] = [];
+  vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
+    posted.push(...JSON.parse(String(body)).items.map(({ text }: Note) => text));
+    return Response.json({ ok: true });
+  });
+  const of = { project: project.currentProject!, source: "annotations" };
+  for (const id of ["saved", "not saved"]) {
+    store.put(shared(id, id));
+    echo();
+  }
+  hear({ type: "items_saved", ...of, items: { saved: store.get("saved")!.updatedAt, "not saved": 1 } });
+  // The server was killed, and has read its disk anew.
+  hear({ type: "project_data_refreshed", ...of });
+  answer(of.project, shared("saved", "saved", store.get("saved")!.updatedAt));
+  await vi.waitFor(() => expect(posted).toEqual(["not saved"]));
+  expect(texts()).toEqual(["saved", "not saved"]);
+});
+
 test("an editor saves into the project in which it was opened, and can be taken back there", async () => {
   const posts: unknown[] = [];
   vi.stubGlobal("fetch", async (address: string, { body }: RequestInit) => {

@@ -175,7 +175,8 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     // What a page has put into its message is taken at its word.
     const theirs = item as Item;
     if (unsaved.hear(where, theirs.id, theirs.updatedAt) || where !== project) return;
-    if (unsaved.isOnItsWay(project, theirs.id) || isOfOthers(theirs, ownAuthor().id)) return;
+    if (unsaved.isOnItsWay(project, theirs.id, theirs.updatedAt) || isOfOthers(theirs, ownAuthor().id))
+      return;
     const held = items.get(theirs.id);
     // Somebody has changed what this performer was just taking back from the others.
     if (held?.scope === "local" && held.updatedAt >= theirs.updatedAt) act(held.id, held);
@@ -184,7 +185,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   }
 
   function hearOfRemoval({ project: where, id }: { project: string; id: string }): void {
-    if (unsaved.hear(where, id, null) || where !== project || unsaved.isOnItsWay(project, id)) return;
+    if (unsaved.hear(where, id, null) || where !== project || unsaved.isOnItsWay(project, id, null)) return;
     if (items.get(id)?.scope !== "shared") return;
     unsaved.drop(project, id);
     set(id, null);
@@ -200,6 +201,9 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   onMessage(`${name}_delete`, hearOfRemoval);
   onMessage(`${name}_list_response`, ({ project: where, items: answer }) => {
     if (where === project) takeIn(answer.filter(isListItem));
+  });
+  onMessage("items_saved", ({ project: where, source, items: saved }) => {
+    if (source === `${name}s`) unsaved.confirm(where, saved);
   });
   onMessage("project_data_refreshed", ({ project: where, source }) => {
     if (where === project && source === `${name}s`) ask();

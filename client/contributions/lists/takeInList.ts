@@ -39,7 +39,8 @@ export function takeInList<Item extends ListItem>({
       if (own.item) items.set(id, own.item);
       continue;
     }
-    if (own) overtaken.push(id);
+    // Of the same time, it is the change itself, which may not be on the disk yet.
+    if (own && (isHidden || own.at !== other?.updatedAt)) overtaken.push(id);
     const known = held.get(id);
     const isOwnCopy = known?.scope === "local" && (!other || known.updatedAt >= other.updatedAt);
     if (isOwnCopy) items.set(id, known);

@@ -7,8 +7,6 @@ import { type ListItem, type ListName, LOG_TAGS, type OwnChange } from "./listIt
 
 /** Until the server is asked again to take what it could not. */
 const RETRY_MS = 5000;
-/** The server writes what it hears a moment later, and may be killed in between. */
-const UNWRITTEN_MS = 2000;
 
 /** Characters. Of a longer message nobody would hear what became of it. */
 const LONGEST_MESSAGE = 2 ** 20;
@@ -19,13 +17,15 @@ type Progress = "waits" | "said" | "heard";
 interface Entry<Item> {
   readonly change: OwnChange<Item>;
   progress: Progress;
-  /** Goes out as a message, which the server stores. The rest is posted. */
-  readonly isSaid: boolean;
+  /**
+   * Goes out as a message, which the server stores. The rest is posted, and merged with what others have done meanwhile.
+   */
+  isSaid: boolean;
 }
 
 /**
- * What this page has changed and the server may not have, for each project, so that nothing is lost with a connection,
- * a server or a switch to another project. Shared items go out as messages, and come back to whoever sent them; the
+ * What this page has changed and the server may not have on its disk, for each project, so that nothing is lost with a
+ * connection, a server or a switch to another project. Shared items go out as messages, and come back to whoever sent them; the
  * rest, and all of it without a connection, is posted, one request at a time.
  */
 export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
@@ -41,15 +41,15 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
   const leftBehind = leaveBehind<Item>(`velmora_unsaved_${name}`, () =>
     Array.from(projects, ([project, entries]) => [
       project,
-      // What the server has heard may be deleted by the time of the next page.
-      [...entries.values()].filter(({ progress }) => progress !== "heard").map(({ change }) => change),
+      [...entries.values()].map(({ change }) => change),
     ]),
   );
   for (const [project, changes] of leftBehind) {
     const entries = projects.get(project) ?? new Map<string, Entry<Item>>();
     projects.set(project, entries);
     for (const change of changes) {
-      if (change.at > (entries.get(change.id)?.change.at ?? 0)) entries.set(change.id, entryOf(change));
+      if (change.at > (entries.get(change.id)?.change.at ?? 0))
+        entries.set(change.id, { change, progress: "waits", isSaid: false });
     }
   }
 
@@ -110,6 +110,7 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
     for (const [project, entries] of projects) {
       if (failed.has(project)) continue;
       const isSpoken = project === current && isConnected();
+      if (isSpoken && !isInStep) continue;
       const changes = [...entries.values()]
         .filter(({ isSaid, progress }) => (isSpoken ? !isSaid : progress !== "heard"))
         .map(({ change }) => change);
@@ -159,10 +160,14 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       projects.get(project)?.delete(id);
     },
 
-    /** Whether a change of the item is on its way: what comes from others until then was done before it. */
-    isOnItsWay: (project: string, id: string): boolean => {
+    /**
+     * Whether a change of the item is on its way, and counts more than what others have done to it: at this time, or null
+     * when they have deleted it.
+     */
+    isOnItsWay(project: string, id: string, at: number | null): boolean {
       const entry = entriesOf(project).get(id);
-      return entry !== undefined && entry.progress !== "heard";
+      if (!entry || entry.progress === "heard") return false;
+      return entry.isSaid || (at !== null && at <= entry.change.at);
     },
 
     /** The server has passed on a change of the item. True when it is this page's own, by its time. */
@@ -170,15 +175,26 @@ export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
       const entry = entriesOf(project).get(id);
       if (entry?.progress !== "said" || (entry.change.item?.updatedAt ?? null) !== at) return false;
       entry.progress = "heard";
-      setTimeout(() => entry.progress === "heard" && settle(project, entry.change), UNWRITTEN_MS);
       return true;
+    },
+
+    /** These are on the server's disk, each as changed at its time; null when it has gone from there. */
+    confirm(project: string, saved: Readonly<Record<string, number | null>>): void {
+      for (const [id, at] of Object.entries(saved)) {
+        const entry = entriesOf(project).get(id);
+        if (entry && (at === null || at >= entry.change.at)) settle(project, entry.change);
+      }
     },
 
     /** The project's list is asked for: on a new connection, what was said on the last may have been lost. */
     beginAnew(project: string): void {
       current = project;
       isInStep = false;
-      for (const entry of projects.get(project)?.values() ?? []) entry.progress = "waits";
+      for (const entry of [...projects.values()].flatMap((entries) => [...entries.values()])) {
+        // Others may have deleted since what the server had heard.
+        if (entry.progress !== "waits") entry.isSaid = false;
+        entry.progress = "waits";
+      }
     },
 
     /** The room and this page now have the same list. */

@@ -15,7 +15,10 @@ export function answerError(error: Error & { statusCode?: number; code?: string 
   const status = error.statusCode ?? 500;
   // A client that went away in the middle is no fault of the server's.
   if (status >= 500 && !reply.raw.destroyed)
-    console.error(`[http] ${reply.request.method} ${reply.request.url} failed:`, error);
+    console.error(
+      `[http] ${reply.request.method} ${reply.request.url} failed:`,
+      error instanceof Refusal ? error.message : error,
+    );
   // Who still sends must be let finish, or the connection breaks before the reason arrives.
   reply.request.raw.resume();
   reply.removeHeader("connection").removeHeader("content-length").type("application/json; charset=utf-8");
