@@ -118,7 +118,8 @@ export function openScores(paths: ProjectPaths): Scores {
       }),
     replace: (project, file, place) =>
       turns.take(project, async () => {
-        if (file === "score.svg") {
+        // Some disks ignore the case of letters.
+        if (file.toLowerCase() === "score.svg") {
           await maybeSnapshotScore(project, "before an upload");
           await rm(await writtenOf(project), { force: true });
         }

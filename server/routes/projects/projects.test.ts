@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -101,6 +101,37 @@ test("a score that an upload replaces stays among the versions", async () => {
   await server.post("/api/project/demo-one/file", again);
   const [version] = (await server.get("/api/versions/demo-one")).body.versions;
   expect((await server.get(`/scores/demo-one/versions/${version.file}`)).body).toBe("<svg>new</svg>");
+});
+
+test("no upload replaces what is kept for safety, and what it replaces elsewhere is set aside", async () => {
+  const upload = async (path: string, text: string) => {
+    const answer = await server.post(
+      "/api/project/Safe/file",
+      form(["path", path], ["file", new File([text], "x")]),
+    );
+    return answer.status;
+  };
+  await server.post("/api/project/new", { name: "Safe" });
+  const kept = [
+    "versions/2026-01-01T10-00-00.000Z.svg",
+    "annotations.deleted.json",
+    "audio/.backup/kick.wav",
+    "audio/.trash/kick.wav",
+  ];
+  for (const path of kept) {
+    // A project that is brought from elsewhere has its own, and may be brought again.
+    for (const text of ["{}", "{}"]) expect(await upload(path, text), path).toBe(200);
+    expect(await upload(path, "other"), path).toBe(409);
+    expect(readFileSync(inProjects(`Safe/${path}`), "utf8")).toBe("{}");
+  }
+  symlinkSync("versions", inProjects("Safe/older"));
+  expect(await upload(kept[0]!.replace("versions", "older"), "other")).toBe(409);
+  writeFileSync(inProjects("Safe/versions/b.svgz"), "");
+  expect(await upload("versions/b.svg", "other")).toBe(409);
+
+  for (const text of ["one", "two", "two"]) expect(await upload("texts/a.txt", text)).toBe(200);
+  expect(readFileSync(inProjects("Safe/texts/a.txt"), "utf8")).toBe("two");
+  expect(readFileSync(inProjects("Safe/replaced/texts/a.txt"), "utf8")).toBe("one");
 });
 
 /** Sends the first part of a new score, and no more. */

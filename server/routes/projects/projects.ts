@@ -14,6 +14,7 @@ import {
 } from "../../projects/projectPaths.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
+import { isKeptFile, setAside } from "../../projects/uploadedOver.ts";
 import { pathNames } from "../replies/staticFiles.ts";
 import { receiveForm, withForms } from "../requests/receiveForm.ts";
 import { Refusal } from "../requests/refusal.ts";
@@ -82,21 +83,24 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   withForms(http, (forms) =>
     forms.post<OfProject>("/api/project/:project/file", async (request) => {
       const name = await existingProject(paths, request.params.project);
-      return receiveForm(
-        request,
-        "file",
-        await paths.resolveProjectFile(name),
-        async ({ fields, placeAt }) => {
-          const path = pathElements(fields.get("path") ?? "").join("/");
-          // With this file any folder counts as a repository, and git obeys the settings beside it.
-          if (/(^|\/)head[. ]*(:[^/]*)?$/i.test(path))
-            throw new RefusedPath(`"${path}" belongs to version control.`);
-          const target = await paths.resolveProjectFile(name, path);
-          await mkdir(dirname(target), { recursive: true });
-          await project.replaceFile(name, path, () => placeAt(target));
-          return { ok: true };
-        },
-      );
+      const folder = await paths.resolveProjectFile(name);
+      return receiveForm(request, "file", folder, async ({ fields, isAt, placeAt }) => {
+        const path = pathElements(fields.get("path") ?? "").join("/");
+        // With this file any folder counts as a repository, and git obeys the settings beside it.
+        if (/(^|\/)head[. ]*(:[^/]*)?$/i.test(path))
+          throw new RefusedPath(`"${path}" belongs to version control.`);
+        const target = await paths.resolveProjectFile(name, path);
+        if (await isAt(target)) return { ok: true };
+        if (await isKeptFile(folder, path))
+          throw new Refusal(409, `"${path}" is kept for safety, so no upload replaces it.`);
+        await mkdir(dirname(target), { recursive: true });
+        await project.replaceFile(name, path, async () => {
+          const former = await setAside(folder, path);
+          await placeAt(target);
+          if (former) console.log(`[upload] ${name}: ${path} was replaced. The former one is ${former}`);
+        });
+        return { ok: true };
+      });
     }),
   );
 

@@ -5,12 +5,15 @@ import multipart from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
+import { isSameFile } from "../../projects/uploadedOver.ts";
 import { Refusal } from "./refusal.ts";
 
 export interface ReceivedForm {
   /** The name that the client gave the file, without folders. */
   readonly fileName: string;
   readonly fields: ReadonlyMap<string, string>;
+  /** Whether a file holds the same already. */
+  isAt(path: string): Promise<boolean>;
   /** Gives the file its place, over a file that lies there. */
   placeAt(path: string): Promise<void>;
 }
@@ -45,7 +48,12 @@ export async function receiveForm<Result>(
         : error;
     });
     if (!fileName) throw new Refusal(400, "The form holds no file.");
-    return await use({ fileName, fields, placeAt: (path) => place(temporary, path) });
+    return await use({
+      fileName,
+      fields,
+      isAt: (path) => isSameFile(temporary, path),
+      placeAt: (path) => place(temporary, path),
+    });
   } finally {
     await rm(temporary, { force: true });
   }
