@@ -1,4 +1,4 @@
-import { geometry, scoreDrawing } from "../state/geometry.ts";
+import { geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
@@ -53,7 +53,7 @@ export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   if (drawn) svg.setAttribute("viewBox", `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`);
   geometry.scrollMode = shape.scrollMode;
   geometry.scrollReversed = shape.reversed;
-  geometry.scoreWidth = shape.scoreWidth;
+  measureScore(shape.scoreWidth);
   applyWideScrollLayout();
 }
 

@@ -36,6 +36,15 @@ export const geometry: GeometryState = {
   scoreZoomPan: 0,
 };
 
+/** The mounted score's length in its own drawing, by which the room finds out how long the piece is. */
+let drawnWidth = 0;
+export const getDrawnWidth = () => drawnWidth;
+
+export function measureScore(width: number): void {
+  drawnWidth = width;
+  geometry.scoreWidth = width;
+}
+
 /** The score on this page; null without one. */
 export function scoreDrawing(): SVGSVGElement | null {
   return geometry.scoreContainer?.querySelector("svg") ?? null;

@@ -1,7 +1,7 @@
 import { restartFrameTime } from "../../core/frame.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
-import { geometry, scoreDrawing } from "../../state/geometry.ts";
+import { geometry, getDrawnWidth, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -57,7 +57,8 @@ function tellSpeed(): void {
 
 /** Tells the room how long the score is. */
 export function tellScoreMeta(): void {
-  const { scoreWidth, scrollMode, scrollReversed, scoreZoom } = geometry;
+  const { scrollMode, scrollReversed, scoreZoom } = geometry;
+  const scoreWidth = getDrawnWidth();
   const svg = scoreDrawing();
   if (!project.currentProject || !scoreWidth || !svg) return;
   const box = svg.getBoundingClientRect();
