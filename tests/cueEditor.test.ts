@@ -181,6 +181,23 @@ test("neither a cut line nor another composer costs a text", async () => {
   expect(await one.inputValue(field)).toBe("osc(addr:next)");
 });
 
+test("an undone save leaves the hand at the element that it has gone on to", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const page = await enter();
+  await takeTool(page, "i");
+  await write(page, "rect1", "osc(addr:gong)");
+  await choose(page, "text2");
+  await page.fill(field, "osc(addr:words)");
+  await page.click("text=Undo last save");
+  await say(page, "The last save is undone");
+  expect(await page.inputValue(field)).toBe("osc(addr:words)");
+  await page.click("#dsl-inspector .button--primary");
+  await say(page, "Saved");
+  const saved = await savedScore();
+  expect(saved).toMatch(/id="rect1"[^>]*data-velmora="osc\(addr:bell\)"/);
+  expect(saved).toMatch(/id="text2"[^>]*data-velmora="osc\(addr:words\)"/);
+});
+
 test("cues that a drawing program has saved its older state over can be saved again", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
   const composer = await enter();

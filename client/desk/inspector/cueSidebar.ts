@@ -174,7 +174,10 @@ async function save(): Promise<void> {
   refresh();
 }
 
-/** Puts back what the last save has changed, unless somebody has changed it since. */
+/**
+ * Puts back what the last save has changed, unless somebody has changed it since. Whoever writes on another element by
+ * now stays with that.
+ */
 async function undo(): Promise<void> {
   const last = saved.at(-1);
   if (!last) return;
@@ -185,17 +188,24 @@ async function undo(): Promise<void> {
     say(`The last save was in ${last.file}. Open it to undo that.`, "bad");
     return;
   }
-  saved = saved.slice(0, -1);
-  if (written.cue !== last.after) {
-    choose({ element: edited, drawing, written });
-    say("Somebody has changed this cue since you saved it, so it stays as it is.", "bad");
-    refresh();
+  const undone: Chosen = { element: edited, drawing, written };
+  const isStill = written.cue === last.after;
+  isSaving = isStill;
+  refresh();
+  try {
+    if (isStill) await store(undone, written, last.before);
+  } catch (error) {
+    say(`Not undone: ${reasonOf(error)}`, "bad");
     return;
+  } finally {
+    isSaving = false;
+    refresh();
   }
-  keepDraft(last.file, written.key, null);
-  choose({ element: edited, drawing, written });
-  area.value = last.before;
-  if (chosen && (await write(chosen, written, last.before))) say("The last save is undone.", "good");
+  saved = saved.slice(0, -1);
+  if (chosen?.element === edited) choose(undone);
+  const name = nameOf(edited);
+  if (isStill) say(`The last save is undone: ${name}.`, "good");
+  else say(`Somebody has changed ${name} since you saved it, so it stays as it is.`, "bad");
   refresh();
 }
 
@@ -206,9 +216,10 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
   say("Saving…");
   refresh();
   try {
-    await saveCue(drawing, written, text);
+    await store(saving, written, text);
+    if (chosen === saving) frameElement(edited);
+    return true;
   } catch (error) {
-    isSaving = false;
     await catchUp(drawing).catch(() => {});
     const now = writtenElementOf(edited, drawing);
     // It may have been given its id in the file all the same.
@@ -216,9 +227,17 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
     if (now && now.cue !== written.cue) {
       say(`Somebody has changed this cue to “${now.cue}”. Save again to put yours in its place.`, "bad");
     } else say(`Not saved: ${reasonOf(error)} Your text is kept here.`, "bad");
-    refresh();
     return false;
+  } finally {
+    isSaving = false;
+    refresh();
   }
+}
+
+/** Throws when the file stays as it was. */
+async function store(saving: Chosen, written: WrittenElement, text: string): Promise<void> {
+  const { element: edited, drawing } = saving;
+  await saveCue(drawing, written, text);
   keepDraft(fileOf(saving), written.key, null);
   if (!written.isCueInId) noteSavedCue(fileOf(saving), written.key, written.cue, text);
   await catchUp(drawing).catch((error) =>
@@ -229,9 +248,6 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
     console.warn("[inspector] The line of its extent could not be saved:", error),
   );
   saving.written = writtenElementOf(edited, drawing) ?? { ...written, cue: text };
-  isSaving = false;
-  if (chosen === saving) frameElement(edited);
-  return true;
 }
 
 /** A sound's extent has been dragged: its cue follows, and is saved unless something else of it waits to be. */
