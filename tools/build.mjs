@@ -62,7 +62,10 @@ export async function build() {
     bundlePage(),
     bundle({
       absWorkingDir: root,
-      entryPoints: { host: "client/pages/host/hostConsole.ts" },
+      entryPoints: {
+        host: "client/pages/host/hostConsole.ts",
+        savedDrawingThread: "client/projects/open/savedDrawingThread.ts",
+      },
       outdir: "dist/public/client",
       bundle: true,
       format: "esm",

@@ -88,6 +88,18 @@ function outermostOf(el: Element): Element {
   return parent && isWrapper(parent) && parent.childElementCount === 1 ? outermostOf(parent) : el;
 }
 
+/** Where a group's elements stand: within its wrappers, once it is moved. */
+export function contentOf(group: Element): Element {
+  const own = [...(wrappers.get(group)?.values() ?? [])];
+  let host = group;
+  for (let inner = own.find(isInHost); inner; inner = own.find(isInHost)) host = inner;
+  return host;
+
+  function isInHost(wrapper: Element): boolean {
+    return wrapper.parentElement === host;
+  }
+}
+
 /** What holds its mover, or will hold it. */
 export function moverHolderOf(el: SVGElement): Element | null {
   return (moverOf(el) ?? outermostOf(el)).parentElement;

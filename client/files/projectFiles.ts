@@ -30,10 +30,19 @@ export async function readProjectFile(file: string): Promise<ProjectFile> {
       console.warn(`[localFS] Could not read local ${file}, falling back to server:`, error);
     }
   }
-  const path = projectPath("") + file.split("/").map(encodeURIComponent).join("/");
+  const path = servedAddress(file);
   const response = await fetch(path);
   if (!response.ok) throw new Error(`Failed to load ${path}`);
   return { text: await textOf(response), version: versionOf(response) };
+}
+
+function servedAddress(file: string): string {
+  return projectPath("") + file.split("/").map(encodeURIComponent).join("/");
+}
+
+/** Where the file of the open project can be read as it is now, also by another thread. */
+export async function addressOfFile(file: string): Promise<string> {
+  return new URL(await reachFile(servedAddress(file)), document.baseURI).href;
 }
 
 /** The file's address, when it lies in the open project's folder on this machine: one that shows it from there. */

@@ -1,3 +1,5 @@
+import { type LongText, longText, type TextChange } from "./longText.ts";
+
 /** The file that a mounted drawing was read from. On the screen its macros have changed it since. */
 export interface DrawingSource {
   /** Within the project's folder, as "score.svg" or "pages/intro.svg". */
@@ -11,21 +13,33 @@ export interface DrawingSource {
 }
 
 const sources = new WeakMap<Element, DrawingSource>();
+const texts = new WeakMap<DrawingSource, LongText>();
 
 /** To be called before anything is changed in a drawing that has just been read. */
 export function noteSource(drawing: Element, { file, text }: Omit<DrawingSource, "elements">): void {
-  sources.set(drawing, { file, text, elements: elementsOf(drawing) });
+  note(drawing, file, longText(text), elementsOf(drawing));
 }
 
-/** The file holds another text now, and the drawing on the screen has followed. */
+/** The file's text has been changed at one place, and the drawing on the screen has followed. */
 export function noteSavedText(
   drawing: Element,
-  { file }: DrawingSource,
-  text: string,
+  before: DrawingSource,
+  change: TextChange,
   elements: readonly Element[],
 ): DrawingSource {
-  const source = { file, text, elements };
+  return note(drawing, before.file, texts.get(before)!.change(change), elements);
+}
+
+function note(drawing: Element, file: string, text: LongText, elements: readonly Element[]): DrawingSource {
+  const source: DrawingSource = {
+    file,
+    elements,
+    get text() {
+      return text.read();
+    },
+  };
   sources.set(drawing, source);
+  texts.set(source, text);
   return source;
 }
 

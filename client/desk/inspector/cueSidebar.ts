@@ -1,7 +1,7 @@
 import { reasonOf } from "../../core/askServer.ts";
 import { rewriteCue } from "../../projects/open/rewriteCue.ts";
 import { onReopening } from "../../projects/open/scoreWatcher.ts";
-import { onCuesTakenUp } from "../../projects/open/takeUpCueTexts.ts";
+import { onTakenUp } from "../../projects/open/takeUpSave.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
@@ -307,7 +307,7 @@ sidebar.onToggled(() => {
   chosen = null;
   frameElement(null);
 });
-onCuesTakenUp(() => {
+onTakenUp(() => {
   if (!chosen || isSaving) return;
   const now = writtenElementOf(chosen.element, chosen.drawing);
   if (now?.cue === chosen.written?.cue) return;

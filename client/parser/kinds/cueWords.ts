@@ -9,6 +9,11 @@ export const CUE_WORDS: readonly string[] = [...TYPES.flatMap((type) => CUE_KIND
 /** Matches a text that begins with a cue, at its very first character and in any letter case. */
 export const CUE_PREFIX_RE = new RegExp(`^(?:cue:)?(?:${CUE_WORDS.join("|")})\\s*\\(`, "i");
 
+/** In older scores the id itself is the cue text. */
+export function isCueId(id: string): boolean {
+  return CUE_PREFIX_RE.test(id) || /^propagate\s*\(/.test(id);
+}
+
 /** The kind of cue that each word opens for the reader of cues. */
 export const TYPE_BY_WORD: ReadonlyMap<string, CueType> = new Map(
   TYPES.flatMap((type) => wordsOf(type).map((word) => [word, type] as const)),

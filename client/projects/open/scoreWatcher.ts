@@ -1,8 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
-import { versionOf } from "../../files/projectFiles.ts";
+import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
-import { sourceOf } from "../../score/drawingSource.ts";
 import { parseScore } from "../../score/parseScore.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
@@ -10,7 +9,7 @@ import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
-import { takeUpCueTexts } from "./takeUpCueTexts.ts";
+import { takeUpSave } from "./takeUpSave.ts";
 
 /**
  * Sees when the open score or page has been saved by a drawing program, so that every screen shows the change
@@ -100,10 +99,8 @@ async function checkFiles(
     files.set(url, file);
     const shown = url === page ? document.querySelector("#pageSVG") : scoreDrawing();
     // The server may be away for a moment.
-    const saved = await newDrawing(url, file, signal, shown).catch(() => null);
-    if (!saved) continue;
-    // Cues that a composer rewrites come to every screen while it plays.
-    if (shown && (await takeUpCueTexts(shown, saved.text, saved.drawing))) continue;
+    const isAnother = await takeUpFile(url, file, signal, shown).catch(() => false);
+    if (!isAnother) continue;
     if (Date.now() < quietUntil) {
       console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
       continue;
@@ -116,45 +113,44 @@ async function checkFiles(
   }
 }
 
-/** What each save holds, as soon as the whole drawing is there: many programs write a large file bit by bit. */
-async function newDrawing(
+/**
+ * Brings each save to the screen, once the whole drawing is there: many programs write a large file bit by bit. Answers
+ * true when the drawing has to be opened anew.
+ */
+async function takeUpFile(
   url: string,
   file: Watched,
   signal: AbortSignal,
   shown: Element | null,
-): Promise<{ readonly text: string; readonly drawing: SVGSVGElement } | null> {
+): Promise<boolean> {
   const answer = await fetch(url, { method: "HEAD", signal });
   // Without this, the browser's network log fills with requests that it calls broken off.
   await answer.text();
   const version = versionOf(answer);
   file.shown ??= version;
-  if (!version || version === file.shown) return null;
+  if (!version || version === file.shown) return false;
   if (version === file.damaged?.version) {
     file.damaged.seen++;
     if (file.damaged.seen === 2) tellDamaged(url);
-    return null;
+    return false;
   }
-  const text = await textOf(await fetch(url, { signal }));
-  if (text === sourceOf(shown)?.text) {
-    // It was saved from here.
-    file.shown = version;
-    return null;
-  }
-  const drawing = readSaved(text);
-  if (!drawing) {
-    file.damaged = { version, seen: 1 };
-    return null;
-  }
-  file.shown = version;
-  return { text, drawing };
+  const address = new URL(url, document.baseURI).href;
+  const taking = await takeUpSave(shown, address);
+  const isAnother = taking === "another drawing" && (await isWhole(address));
+  if (taking === "taken up" || isAnother) file.shown = version;
+  else file.damaged = { version, seen: 1 };
+  return isAnother;
 }
 
-function readSaved(text: string): SVGSVGElement | null {
+/** Whether the browser can show the drawing, asked before the one on the screen makes way for it. */
+async function isWhole(address: string): Promise<boolean> {
+  const text = await textOf(await fetch(address));
   try {
-    return parseScore(text);
+    parseScore(text);
+    return true;
   } catch (error) {
     console.warn("[serverWatch] The saved drawing is not whole:", error);
-    return null;
+    return false;
   }
 }
 
@@ -164,7 +160,9 @@ function tellDamaged(url: string): void {
 }
 
 onProject("opening", () => watchForSaves(null));
-localFolderEvents.scoreChanged.on(() => {
+localFolderEvents.scoreChanged.on(async ({ file }) => {
+  const address = await addressOfFile(file);
+  if ((await takeUpSave(scoreDrawing(), address)) !== "another drawing" || !(await isWhole(address))) return;
   if (Date.now() < quietUntil) {
     console.log("[localFS] Score changed — reload suppressed (browser DSL edit)");
     return;

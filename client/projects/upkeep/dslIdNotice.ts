@@ -3,6 +3,8 @@ import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
 import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
+import { scoreDrawing } from "../../state/geometry.ts";
 import { drawingScope, project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button } from "../../ui/dialogCard.ts";
@@ -105,6 +107,8 @@ publish({ checkDslIdNormalization });
 
 /** Empty for a project of pages alone, and when the server is silent: the notice can wait. */
 async function readScoreFile(): Promise<string> {
+  const shown = sourceOf(scoreDrawing());
+  if (shown?.file === "score.svg") return shown.text;
   try {
     const answer = await fetch(`${projectPath("")}score.svg`);
     return answer.ok ? await answer.text() : "";

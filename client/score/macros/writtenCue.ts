@@ -1,4 +1,4 @@
-import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
+import { isCueId } from "../../parser/kinds/cueWords.ts";
 import { patternGroupOf } from "./preProcessPattern.ts";
 
 /**
@@ -13,10 +13,6 @@ export function writtenCue(element: Element): string {
   return own ?? (isCueId(element.id) ? element.id : "");
 }
 
-export function isCueId(id: string): boolean {
-  return CUE_PREFIX_RE.test(id) || /^propagate\s*\(/.test(id);
-}
-
 /** Whether the element has cues only as the member of a group, which hands them out anew at each load. */
 export function isMember(element: Element): boolean {
   return element.hasAttribute("data-velmora-propagate-child");
@@ -26,9 +22,9 @@ export function isMember(element: Element): boolean {
 export function findWritten(drawing: Element, id: string): Element[] {
   if (!id) return [];
   const wanted = CSS.escape(id);
-  return [
-    ...drawing.querySelectorAll(
-      `#${wanted}, [data-velmora-propagate-legacy][data-velmora-diskid="${wanted}"]`,
-    ),
-  ];
+  // The browser finds an id at once, but looks through all of a large drawing for anything else.
+  const templates = id.startsWith("propagate")
+    ? drawing.querySelectorAll(`[data-velmora-propagate-legacy][data-velmora-diskid="${wanted}"]`)
+    : [];
+  return [...drawing.querySelectorAll(`#${wanted}`), ...templates];
 }

@@ -1,7 +1,7 @@
 import { type Drawing, readDrawing } from "../../../../common/drawing/drawing.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
+import { isCueId } from "../../../parser/kinds/cueWords.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
-import { isCueId } from "../../../score/macros/writtenCue.ts";
 
 /** An element as the drawing's file holds it. */
 export interface WrittenElement {

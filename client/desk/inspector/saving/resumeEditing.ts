@@ -1,5 +1,5 @@
 import { showSavedDrawing } from "../../../projects/open/scoreWatcher.ts";
-import { onCuesTakenUp } from "../../../projects/open/takeUpCueTexts.ts";
+import { onTakenUp } from "../../../projects/open/takeUpSave.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { editedNext, editNext } from "./editNext.ts";
 import { hasSavedCues } from "./savedCues.ts";
@@ -30,4 +30,4 @@ async function lookForLostCues(): Promise<void> {
 }
 
 onProject("playable", lookForLostCues);
-onCuesTakenUp(() => void lookForLostCues());
+onTakenUp(() => void lookForLostCues());

@@ -1,9 +1,9 @@
 import { randomSuffix } from "../../../../common/randomSuffix.ts";
-import { readProjectFile } from "../../../files/projectFiles.ts";
+import { addressOfFile } from "../../../files/projectFiles.ts";
 import { cuesIn, writtenUid } from "../../../parser/cueId.ts";
-import { takeUpCueTexts } from "../../../projects/open/takeUpCueTexts.ts";
+import { isCueId } from "../../../parser/kinds/cueWords.ts";
+import { takeUpSave } from "../../../projects/open/takeUpSave.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
-import { isCueId } from "../../../score/macros/writtenCue.ts";
 import { getDslExtentMarkup } from "../../../sound/extents/extents.ts";
 import type { WrittenElement } from "../choosing/writtenElements.ts";
 import { editFile } from "./editFile.ts";
@@ -54,7 +54,7 @@ export async function saveExtentLine(
 /** Brings what stands in the file by now to the screen, be it from here or from another composer. */
 export async function catchUp(drawing: Element): Promise<void> {
   const source = sourceOf(drawing);
-  if (source) await takeUpCueTexts(drawing, (await readProjectFile(source.file)).text);
+  if (source) await takeUpSave(drawing, await addressOfFile(source.file));
 }
 
 function plainId(cue: string): string {

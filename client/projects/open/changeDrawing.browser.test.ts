@@ -1,12 +1,14 @@
 import { afterEach, expect, test } from "vitest";
+import { readDrawing } from "../../../common/drawing/drawing.ts";
 import { makeTestRun } from "../../animation/animationForTests.ts";
 import { defineElementCue } from "../../animation/elementCue.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { makeScope } from "../../core/scope.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
-import { noteSource } from "../../score/drawingSource.ts";
+import { noteSource, sourceOf } from "../../score/drawingSource.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
-import { takeUpCueTexts } from "./takeUpCueTexts.ts";
+import { changeDrawing } from "./changeDrawing.ts";
+import { compareDrawings } from "./compareDrawings.ts";
 
 defineElementCue("cueRotate", "rotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
 afterEach(() => replaceDrawingScope(null));
@@ -22,7 +24,10 @@ test("an animation moves again once another has given up its name", async () => 
     ["rotate(uid:wheel)", "two"],
     ["rotate(uid:other)", "one"],
   ]) {
-    expect(await takeUpCueTexts(svg, text(` data-velmora="${cue}"`))).toBe(true);
+    const source = sourceOf(svg)!;
+    const saved = text(` data-velmora="${cue}"`);
+    const changes = compareDrawings(readDrawing(source.text), readDrawing(saved))!;
+    expect((await changeDrawing(svg, source, changes))?.text).toBe(saved);
     expect(velmoraAnimRegistry["wheel"]?.el.id).toBe(owner);
   }
 });
