@@ -11,6 +11,8 @@ export interface PanelLook {
   readonly headClass?: string;
   /** Escape leaves it open, and what has been written in it. */
   readonly ignoresEscape?: true;
+  /** Escape in one of its fields stays there: the letters of whoever goes on writing would be the score's keys. */
+  readonly keepsFocus?: true;
   /** Stand at the right of the head, before the button that closes. */
   readonly tools?: readonly HTMLElement[];
 }
@@ -79,10 +81,11 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
     onToggled: toggled.add,
   };
   if (look.ignoresEscape) ignoringEscape.add(made);
+  const keepsFocus = look.ignoresEscape || look.keepsFocus;
   cross.addEventListener("click", made.close);
   // It comes here from fields alone: the first one leaves the field, the next one closes.
   panel.addEventListener("keydown", ({ key, target, defaultPrevented }) => {
-    if (key === "Escape" && !defaultPrevented && target instanceof HTMLElement) target.blur();
+    if (key === "Escape" && !keepsFocus && !defaultPrevented && target instanceof HTMLElement) target.blur();
   });
   makeDraggable(panel, head);
   panel.hidden = true;

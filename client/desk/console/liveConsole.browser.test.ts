@@ -189,3 +189,11 @@ test("the monitor shows what goes out and what has fallen silent, and the values
   click("osc");
   expect([filter.value, rows.childElementCount]).toEqual(["", 2]);
 });
+
+test("whoever presses Escape in the editor or the chat goes on writing there", () => {
+  for (const field of [editor, chatInput]) {
+    field.focus();
+    press("Escape", field);
+    expect(document.activeElement).toBe(field);
+  }
+});

@@ -63,6 +63,7 @@ const panel = makePanel(
         sections.settings.hidden = !sections.settings.hidden;
       }),
     ],
+    keepsFocus: true,
     // Nothing would open it again.
     ...(isDedicatedView() && { ignoresEscape: true }),
   },
