@@ -168,6 +168,16 @@ function countBoxes(): void {
     });
 }
 
+/** Answers how long the page's own thread has been at work, in ms, and not what others have had of the processor. */
+export async function watchWork(page: Page): Promise<() => Promise<number>> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Performance.enable", { timeDomain: "threadTicks" });
+  return async () => {
+    const { metrics } = await browser.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
+  };
+}
+
 interface TraceEvent {
   readonly name: string;
   /** Microseconds. */
@@ -175,7 +185,7 @@ interface TraceEvent {
   readonly tdur?: number;
 }
 
-async function traceWhile(
+export async function traceWhile(
   page: Page,
   categories: string[],
   work: () => Promise<void>,

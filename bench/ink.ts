@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { WebSocket } from "ws";
 import { closeBrowser, openStage, type Stage } from "../tests/stage.ts";
-import { writeScore } from "./frames.ts";
+import { watchWork, writeScore } from "./frames.ts";
 import { timeMoves, watchMoves } from "./hands.ts";
 import { type Measure, type Measures, percentile } from "./measure.ts";
 
@@ -45,7 +45,7 @@ async function open(stage: Stage, strokes: number): Promise<Page> {
 }
 
 /** Half a window long. */
-function strokeAt(id: string, x: number) {
+export function strokeAt(id: string, x: number) {
   const points = Array.from({ length: POINTS }, (_, index) => ({
     x: x + index * 8.123456789,
     y: 500 + 400 * Math.sin(x + index / 5),
@@ -92,13 +92,7 @@ async function measurePen(empty: Page, full: Page): Promise<Measure> {
 async function measureReader(stage: Stage, page: Page): Promise<Measure> {
   const performer = new WebSocket(stage.address.replace("http", "ws"));
   await once(performer, "open");
-  const browser = await page.context().newCDPSession(page);
-  // Only while the page is at work, and not while others have the processor.
-  await browser.send("Performance.enable", { timeDomain: "threadTicks" });
-  const timeAtWork = async () => {
-    const { metrics } = await browser.send("Performance.getMetrics");
-    return metrics.find(({ name }) => name === "TaskDuration")!.value * 1000;
-  };
+  const timeAtWork = await watchWork(page);
   const costs: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const spent: number[] = [];

@@ -1,6 +1,6 @@
 import { makeScope, type Scope } from "../core/scope.ts";
 import { type Annotation, annotations } from "./annotations.ts";
-import { scoreLayer } from "./scoreLayer.ts";
+import { layOverScore } from "./scoreLayer.ts";
 
 /**
  * Shows each annotation of one kind as an element over the score, and draws anew only what has changed. The scope ends
@@ -21,7 +21,7 @@ export function drawItems<Item extends Annotation>(
         const scope = makeScope();
         try {
           const element = make(item, scope);
-          scoreLayer.append(element);
+          layOverScore(element);
           drawn.set(id, { element, scope });
         } catch (error) {
           // Old files and other programs leave things out. The rest shows all the same.

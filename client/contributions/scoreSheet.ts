@@ -1,9 +1,11 @@
 import { screenMatrix } from "../score/svgCoords.ts";
-import { scoreDrawing } from "../state/geometry.ts";
+import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
+import { onRescaled, scoreDrawing } from "../state/geometry.ts";
 import { onProject } from "../state/projectLife.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 import { svgElement } from "../ui/svgElement.ts";
 import type { Point } from "./scorePoints.ts";
+import { onScaled, onScaleRests, scoreScale } from "./scoreScale.ts";
 
 /** Lies over the score, moves and scales with it, and counts in the units of its drawing. */
 export interface ScoreSheet {
@@ -22,16 +24,33 @@ export interface SheetPlace {
 /** A score that has been saved anew gets the sheet back, with all that is on it. */
 export function layScoreSheet(id: string): ScoreSheet {
   const sheet = svgElement("svg", { id, class: "score-sheet", preserveAspectRatio: "none" });
+  let laidScale = 1;
+  const layOut = () => {
+    laidScale = scoreScale();
+    const { width, height } = sheet.viewBox.baseVal;
+    const px = laidScale * unitsPerDrawingUnit(scoreDrawing());
+    Object.assign(sheet.style, { width: `${width * px}px`, height: `${height * px}px`, scale: "" });
+  };
+  const layOutOutdated = () => {
+    if (sheet.isConnected && laidScale !== scoreScale()) layOut();
+  };
   onProject("drawn", () => {
     const drawing = scoreDrawing();
     if (!drawing) return;
     const { x, y, width, height } = drawing.viewBox.baseVal;
     sheet.setAttribute("viewBox", `${x} ${y} ${width} ${height}`);
     drawing.parentElement?.append(sheet);
+    layOut();
   });
+  onRescaled(() => sheet.isConnected && layOut());
+  onScaled(() => {
+    sheet.style.scale = String(scoreScale() / laidScale);
+  });
+  onScaleRests(layOutOutdated);
   return {
     sheet,
     read() {
+      layOutOutdated();
       const toScreen = screenMatrix(sheet);
       if (!toScreen?.a) return null;
       const toSheet = toScreen.inverse();

@@ -86,7 +86,6 @@ export function sizeDrawing(): void {
       : (["height", "100vh", height] as const);
   svg.style[side] = `calc(${window} * ${geometry.scoreZoom})`;
   // What lies over the drawing and counts in its units keeps its look at every zoom.
-  svg.style.setProperty("--drawing-unit", "initial");
   svg.parentElement?.style.setProperty(
     "--drawing-unit",
     `calc(${window} / ${length} * ${geometry.scoreZoom})`,

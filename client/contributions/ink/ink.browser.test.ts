@@ -5,6 +5,7 @@ import { handleSocketMessage } from "../../core/room.ts";
 import { wireActionButtons } from "../../desk/actions/actionButton.ts";
 import { TOOLS } from "../../desk/actions/tools.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { placeScore } from "../../score/placeScore.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { annotations, type Stroke } from "../annotations.ts";
@@ -99,6 +100,7 @@ test("keeps what a pen has drawn, but for places that say nothing new", () => {
 test("follows a pen closely where a unit is many px", () => {
   const { style } = document.getElementById("score")!;
   Object.assign(style, { width: "10000px", height: "1000px" });
+  placeScore({ resized: true });
   const { left, top } = inkOverlay.getBoundingClientRect();
   for (const [type, x] of [
     ["down", 100],

@@ -133,7 +133,7 @@ function makeMarkerEl(marker: Marker, scope: Scope): HTMLElement {
 }
 
 function place(made: HTMLElement, x: number, labelY = LABEL_Y): void {
-  made.style.setProperty("--along", inWorldUnits(x));
+  made.style.setProperty("--along", String(x));
   made.style.setProperty("--across", inWorldUnits(labelY));
 }
 
@@ -153,8 +153,8 @@ function drag(made: HTMLElement, id: string, press: PointerPlace) {
       const to = grid.worldAt(pointer);
       const [dx, dy] = [to.x - from.x, to.y - from.y];
       const [along, across] = isDown ? [dy, dx] : [dx, dy];
-      const breadth = isDown ? made.offsetWidth : made.offsetHeight;
-      const lowest = Math.max(0, breadth / grid.scale - LABEL_Y);
+      const breadth = isDown ? scoreLayer.offsetWidth : scoreLayer.offsetHeight;
+      const lowest = Math.max(0, breadth - LABEL_Y);
       now = {
         x: Math.max(0, start.placement.x + along),
         labelY: Math.max(0, Math.min((start.labelY ?? LABEL_Y) + across, lowest)),

@@ -44,8 +44,8 @@ export function makePinEl(note: ScoreNote): HTMLElement {
 
 /** Puts a pin where its note is, or is about to be. */
 export function positionAnnotation(pin: HTMLElement, { x, y, extent = 0 }: NotePlacement): void {
-  pin.style.left = inWorldUnits(x);
-  pin.style.top = inWorldUnits(y);
+  pin.style.setProperty("--x", String(x));
+  pin.style.setProperty("--y", String(y));
   // Never shorter than what is written: the style sheet sees to it.
   pin.style.setProperty("--extent", inWorldUnits(extent));
 }

@@ -34,8 +34,7 @@ const xOf = (id: string) => {
 let visit = 0;
 
 beforeEach(async () => {
-  const svg = await openScore("");
-  svg.parentElement!.style.setProperty("--drawing-unit", "0.5px");
+  await openScore("");
   project.currentProject = `hall ${++visit}`;
   await reachMoment("opening");
   await reachMoment("drawn");

@@ -1,0 +1,35 @@
+import { expect, test, vi } from "vitest";
+import { openScore } from "../engine/scoreForTests.ts";
+import { placeScore } from "../score/placeScore.ts";
+import { reachMoment } from "../state/projectLife.ts";
+import { element } from "../ui/element.ts";
+import { inWorldUnits, layOverScore } from "./scoreLayer.ts";
+import { layScoreSheet } from "./scoreSheet.ts";
+
+const look = document.createElement("link");
+Object.assign(look, { rel: "stylesheet", href: "/client/pages/score/styles/contributions.css" });
+document.head.append(look);
+await new Promise((loaded) => look.addEventListener("load", loaded));
+
+test("a zoom carries all that is written along at once, and lays it out for its size when it rests", async () => {
+  const { sheet } = layScoreSheet("test-sheet");
+  await reachMoment("opening");
+  const drawing = await openScore("");
+  await reachMoment("drawn");
+  const note = element("div", { class: "vlm-anno-pin" });
+  Object.assign(note.style, { width: inWorldUnits(100), borderLeft: "4px solid" });
+  note.style.setProperty("--x", "200");
+  note.style.setProperty("--y", "50");
+  layOverScore(note);
+  const seen = () => {
+    const [ground, pin, ink] = [drawing, note, sheet].map((each) => each.getBoundingClientRect());
+    return { note: [pin!.left - ground!.left, pin!.width], ink: [ink!.left - ground!.left, ink!.width] };
+  };
+  expect(seen()).toEqual({ note: [100, 54], ink: [0, 500] });
+
+  Object.assign(drawing.style, { width: "2000px", height: "200px" });
+  placeScore({ resized: true });
+  // As it was, four times as large.
+  expect(seen()).toEqual({ note: [400, 216], ink: [0, 2000] });
+  await vi.waitFor(() => expect(seen()).toEqual({ note: [400, 204], ink: [0, 2000] }), 2000);
+});
