@@ -65,8 +65,8 @@ export interface WrittenCfg {
   readonly init: CueValue;
   /** Seconds between its cue and its start. */
   readonly start: number;
-  /** False: each page runs it for itself. */
-  readonly sync: boolean;
+  /** False: each page runs it for itself, as its author does who tries it. */
+  sync: boolean;
   readonly oscAddr: string | null;
   /** Above 0, each value is sent as OSC. Performers switch it as well. */
   osc: number;

@@ -24,6 +24,7 @@ import { shownDrawing } from "./scoreTool.ts";
 import { readCueHelp } from "./writing/cueHelp.ts";
 import { makeCueTools } from "./writing/cueTools.ts";
 import { templateExample } from "./writing/templateExample.ts";
+import { tryCue } from "./writing/tryCue.ts";
 import { withExtent } from "./writing/withExtent.ts";
 
 /** Shows the cue text of a chosen element, tries it and saves it. */
@@ -46,6 +47,8 @@ let chosen: Chosen | null = null;
 let isSaving = false;
 /** The last one at the end. */
 let saved: SavedChange[] = [];
+/** What runs here alone. Once saved, it goes by the playhead as on all other screens. */
+const runsHereAlone = new WeakSet<Element>();
 
 const choices = element("div", {
   class: "cue-choices",
@@ -157,7 +160,8 @@ function pointAt(at: number): void {
 async function apply(): Promise<void> {
   if (!chosen) return;
   const { element: tried } = chosen;
-  await rewriteCue(tried, typedText());
+  runsHereAlone.add(tried);
+  await tryCue(tried, typedText());
   frameElement(tried);
   say("On this screen only, until you save it.");
 }
@@ -243,7 +247,7 @@ async function store(saving: Chosen, written: WrittenElement, text: string): Pro
   await catchUp(drawing).catch((error) =>
     console.warn("[inspector] The saved file could not be read:", error),
   );
-  if (writtenCue(edited) !== text) await rewriteCue(edited, text);
+  if (runsHereAlone.delete(edited) || writtenCue(edited) !== text) await rewriteCue(edited, text);
   await saveExtentLine(drawing, written, edited).catch((error) =>
     console.warn("[inspector] The line of its extent could not be saved:", error),
   );

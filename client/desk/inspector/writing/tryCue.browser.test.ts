@@ -1,0 +1,20 @@
+import { expect, test } from "vitest";
+import { pass, testInOwnTime } from "../../../animation/animationForTests.ts";
+import { velmoraAnimRegistry } from "../../../animation/registry.ts";
+import { openScore } from "../../../engine/scoreForTests.ts";
+import "../../../cues/fade/fade.ts";
+import "../../../cues/rotate/rotate.ts";
+import { tryCue } from "./tryCue.ts";
+
+testInOwnTime();
+
+test("a tried cue is seen at once, wherever the playhead stands, and leads no other screen", async () => {
+  await openScore(`<rect id="wheel" data-velmora="rotate(dur:9)" x="400" width="20" height="20"/>
+    <rect id="lamp" x="500" width="20" height="20"/>`);
+  const of = (id: string) => document.getElementById(id)!;
+  await tryCue(of("wheel"), "rotate(dur:4, uid:w)");
+  await tryCue(of("lamp"), "fade(dur:2)");
+  await pass(1);
+  expect(velmoraAnimRegistry["w"]?.cfg).toMatchObject({ sync: false, _currentT: 0.25 });
+  expect(Number(of("lamp").style.opacity)).toBeCloseTo(0.5);
+});
