@@ -1,11 +1,12 @@
 import { onProject } from "../state/projectLife.ts";
-import { showNotice } from "../ui/noticeBar.ts";
+import { endNotice, showNotice } from "../ui/noticeBar.ts";
 
 /** What is wrong with the cues of the project that is open, by their texts, and not yet told. */
 const unreadable = new Map<string, string>();
 /** A page that is opened again and again says what is wrong with it once. */
 const told = new Set<string>();
 let isPlayable = false;
+let lastNotice = "";
 
 /** Cues that come later, with a saved drawing or a page, are told together. */
 const GATHERING_MS = 300;
@@ -40,7 +41,8 @@ function tellUnreadableCues(): void {
   const [first] = problems;
   if (first === undefined) return;
   for (const problem of problems) told.add(problem);
-  showNotice(tellInShort(first, problems));
+  lastNotice = tellInShort(first, problems);
+  showNotice(lastNotice);
 }
 
 function tellInShort(first: string, problems: readonly string[]): string {
@@ -57,6 +59,7 @@ onProject("opening", () => {
   clearTimeout(telling);
   telling = undefined;
   isPlayable = false;
+  endNotice(lastNotice);
   unreadable.clear();
   told.clear();
 });

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { makeScope } from "../../core/scope.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
+import { setPlaying } from "../../transport/playState.ts";
 import { registerProjectLoader } from "../open/openProject.ts";
 import { checkDslIdNormalization } from "./dslIdNotice.ts";
 
@@ -40,6 +41,24 @@ test("counts the cues that the file keeps in ids, tidies them and reloads the pr
   );
   await vi.waitFor(() => expect(load).toHaveBeenCalledWith("Trio", { resetOnLoad: true }), 3000);
   expect(bar()).toBeNull();
+});
+
+test("is offered on the server's machine alone, and gives way to the music", async () => {
+  let canEdit = false;
+  vi.spyOn(window, "fetch").mockImplementation(async (path) =>
+    path === "/api/server-config" ? Response.json({ ok: true, canEdit }) : new Response(SCORE),
+  );
+  replaceDrawingScope(makeScope());
+  await checkDslIdNormalization("Trio");
+  expect(bar()).toBeNull();
+  canEdit = true;
+  await checkDslIdNormalization("Trio");
+  const seen = [true, false].map((isPlaying) => {
+    setPlaying(isPlaying, "room");
+    return bar()!.checkVisibility();
+  });
+  expect(seen).toEqual([false, true]);
+  replaceDrawingScope(makeScope());
 });
 
 test("goes with its project, and does not call the screen back to it", async () => {

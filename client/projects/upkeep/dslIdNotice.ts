@@ -7,11 +7,14 @@ import { sourceOf } from "../../score/drawingSource.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { drawingScope, project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { transport } from "../../state/transport.ts";
+import { onPlayState } from "../../transport/playState.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
 import { isDemo } from "../choose/projectListing.ts";
 import { openProject } from "../open/openProject.ts";
+import { isOnServerMachine } from "./isOnServerMachine.ts";
 
 const RELOAD_DELAY_MS = 1400;
 /** The offer comes when the page has settled. */
@@ -29,7 +32,7 @@ export async function checkDslIdNormalization(name: string): Promise<void> {
   const drawing = drawingScope();
   const isOpen = () => drawing === drawingScope();
   const count = countCueIds(await readScoreFile());
-  if (count === 0 || !isOpen()) return;
+  if (count === 0 || !(await isOnServerMachine()) || !isOpen()) return;
 
   const later = button(
     "Not now",
@@ -44,7 +47,15 @@ export async function checkDslIdNormalization(name: string): Promise<void> {
     class: "button button--primary",
   });
   const notice = openNoticeBar("velmora-dsl-normalize-notice", [later, now]);
-  if (notice) drawing?.add(() => notice.bar.remove());
+  if (notice) {
+    drawing?.add(() => notice.bar.remove());
+    // It changes the score on all screens, which nobody wants in the middle of the music.
+    const giveWay = () => {
+      notice.bar.hidden = transport.isPlaying;
+    };
+    giveWay();
+    drawing?.add(onPlayState(giveWay));
+  }
   notice?.message.append(
     element("strong", {}, `${cues(count)} ${count === 1 ? "keeps" : "keep"} DSL in the SVG id attribute`),
     " (handy in Inkscape, but not valid SVG). Normalizing moves the DSL to ",

@@ -5,6 +5,7 @@ import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
 import { populateProjectMenu } from "../choose/projectMenus.ts";
 import { projectsFolder } from "../choose/projectsFolder.ts";
+import { isOnServerMachine } from "./isOnServerMachine.ts";
 
 const DISMISSED_KEY = "velmoraMigrationDismissed";
 
@@ -23,7 +24,7 @@ interface MigrateAnswer {
 export async function checkProjectMigration(): Promise<void> {
   if (tabStorage.get(DISMISSED_KEY)) return;
   const found = await findMigratable();
-  if (!found || found.names.length === 0 || !(await mayMoveFiles())) return;
+  if (!found || found.names.length === 0 || !(await isOnServerMachine())) return;
 
   const { names, folder } = found;
   const later = button(
@@ -87,16 +88,6 @@ async function findMigratable(): Promise<{ names: string[]; folder: string } | n
     };
   } catch {
     return null;
-  }
-}
-
-/** Only the server's own machine moves its files; a server that does not say so decides when it is asked. */
-async function mayMoveFiles(): Promise<boolean> {
-  try {
-    const { canEdit } = await askServer<{ canEdit?: boolean }>("/api/server-config");
-    return canEdit !== false;
-  } catch {
-    return true;
   }
 }
 
