@@ -12,7 +12,8 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 const BEFORE = drawing(4000, 200, `<rect id="before" width="40" height="40"/>`);
-const AFTER = drawing(4000, 200, `<rect id="after" width="40" height="40"/>`);
+/** Of another size: it is opened anew. */
+const AFTER = drawing(4001, 200, `<rect id="after" width="40" height="40"/>`);
 
 const enter = async () => {
   const page = await stage.enter("?project=piece");
@@ -85,6 +86,30 @@ test("a saved score leaves each screen as its performer has set it, in full scre
     await page.waitForSelector("#playhead-toggle-button[data-state=playhead]");
   }
   expect(await inFullScreen.evaluate(() => document.fullscreenElement !== null)).toBe(true);
+});
+
+test("whoever writes, and whatever moves, goes on as a composer moves, adds and removes shapes", async () => {
+  const wheel = `<rect id="wheel" x="500" y="90" width="20" height="20" data-velmora="rotate(dur:600, uid:wheel)"/>`;
+  await writeProject(stage.projectsDir, "piece", {
+    "score.svg": drawing(4000, 200, `<g id="layer"><rect id="before" width="40" height="40"/>${wheel}</g>`),
+  });
+  const page = await enter();
+  await page.click("#annotation-toggle");
+  await page.mouse.dblclick(800, 400);
+  await page.fill(".note-text", "breathe");
+  const wheelBefore = await page.evaluateHandle(() => Reflect.get(globalThis, "velmoraAnimRegistry").wheel);
+
+  const added = `<circle id="added" cx="300" cy="50" r="9" data-velmora="osc(addr:bell)"/>`;
+  await writeFile(
+    join(stage.projectsDir, "piece/score.svg"),
+    drawing(4000, 200, `<g id="layer" opacity="0.9">${added}${wheel}</g>`),
+  );
+  await page.waitForSelector("#score #layer[opacity='0.9'] #added", { state: "attached" });
+  expect(await page.locator("#score #before").count()).toBe(0);
+  await page.keyboard.type(" in");
+  expect(await page.inputValue(".note-text")).toBe("breathe in");
+  expect(await wheelBefore.evaluate(({ cfg }) => cfg._anim !== null && !cfg._stopped)).toBe(true);
+  expect(await page.evaluate("cues.map((cue) => cue.id)")).toContain("osc(addr:bell)");
 });
 
 test("a screen reloaded among the room's pages turns on with the others", async () => {

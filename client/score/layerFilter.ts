@@ -46,7 +46,7 @@ export function resolveScoreFileFromIdentity(files: readonly string[]): string |
 }
 
 /** Learns the parts of a drawing that has just been mounted, and what this device chose before. */
-export function scanLayers(svg: SVGSVGElement): void {
+export function scanLayers(svg: Element): void {
   const groups = [...svg.querySelectorAll<SVGGElement>(LAYERS)];
   const marked = groups.filter((group) => group.getAttribute("inkscape:groupmode") === "layer");
   layers = new Map();
@@ -58,6 +58,17 @@ export function scanLayers(svg: SVGSVGElement): void {
   // A lone layer is the whole score.
   if (layers.size < 2) layers.clear();
   choice = storedChoice() ?? NO_CHOICE;
+}
+
+/** Shows all layers as they are drawn, for whoever is about to change them. Answers how to go on. */
+export function showAsDrawn(drawing: Element): () => void {
+  if (drawing !== scoreDrawing()) return () => {};
+  for (const { group, opacity } of layers.values()) group.style.opacity = opacity;
+  return () => {
+    scanLayers(drawing);
+    applyIdentityPart();
+    applyLayerFilter();
+  };
 }
 
 /** Takes the part that goes with this performer's name, unless one was chosen by hand. */

@@ -124,6 +124,17 @@ export function drawnTransformOf(element: Element): string {
   return entryOf(element)?.moved.get(element) ?? element.getAttribute("transform") ?? "";
 }
 
+/** Draws an element in another place. What a drag has added stays. */
+export function drawWithTransform(element: Element, transform: string): void {
+  const entry = [...registry.values()].find(({ moved }) => moved.has(element));
+  if (!entry) {
+    setTransform(element, transform);
+    return;
+  }
+  entry.moved.set(element, transform);
+  place(entry, entry.dx, entry.dy, true);
+}
+
 function entryOf(element: Element | null): DragEntry | undefined {
   return [...registry.values()].find(({ el }) => el === element);
 }
@@ -214,11 +225,14 @@ function place(entry: DragEntry, dx: number, dy: number, isRestored = false): vo
   entry.dy = dy;
   const move = dx || dy ? `translate(${dx}, ${dy})` : "";
   for (const [element, drawn] of entry.moved) {
-    const transform = `${move} ${drawn}`.trim();
-    if (transform) element.setAttribute("transform", transform);
-    else element.removeAttribute("transform");
+    setTransform(element, `${move} ${drawn}`.trim());
     tellMoved({ element, isRestored });
   }
+}
+
+function setTransform(element: Element, transform: string): void {
+  if (transform) element.setAttribute("transform", transform);
+  else element.removeAttribute("transform");
 }
 
 function placeAll(places: ReadonlyMap<string, DragPlace>): void {

@@ -13,6 +13,51 @@ import { compareDrawings } from "./compareDrawings.ts";
 defineElementCue("cueRotate", "rotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
 afterEach(() => replaceDrawingScope(null));
 
+const drawn = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:i="urn:i" viewBox="0 0 900 100">${content}</svg>`;
+
+/** Opens one drawing, and changes it as if the other had been saved in its place. */
+async function save(svg: SVGSVGElement, before: string, now: string) {
+  if (!sourceOf(svg)) noteSource(svg, { file: "score.svg", text: before });
+  const source = sourceOf(svg)!;
+  return changeDrawing(svg, source, compareDrawings(readDrawing(source.text), readDrawing(now))!);
+}
+
+const LAYER = `<g id="layer"><rect id="a" width="9" height="9"/><path id="b" style="fill:red;stroke:blue" d="M0 0h9"/><circle r="4"/></g>`;
+
+test.each([
+  ["moved and restyled", LAYER.replace("fill:red", "fill:green;opacity:0.5").replace("M0 0", "M5 5")],
+  ["new in the middle", LAYER.replace("<path", `<g i:label="x"><text>one</text></g><path class="c"`)],
+  ["taken away", LAYER.replace(/<path.*?\/>/, "")],
+  ["in another order", LAYER.replace(/(<rect.*?>)(.*)(<\/g>)/, "$2$1$3")],
+  [
+    "in another group",
+    LAYER.replace(/(<path.*?>)(.*)<\/g>/, `$2</g><g id="other" transform="scale(2)">$1</g>`),
+  ],
+  [
+    "with a new gradient",
+    `<defs><linearGradient id="g"/></defs>${LAYER.replace("fill:red", "fill:url(#g)")}`,
+  ],
+])("a drawing on the screen becomes the one that was saved: %s", async (_, content) => {
+  const svg = await openScore(LAYER);
+  const untouched = svg.querySelector("circle");
+  expect((await save(svg, drawn(LAYER), drawn(content)))?.text).toBe(drawn(content));
+  const opened = new DOMParser().parseFromString(drawn(content), "image/svg+xml").documentElement;
+  const lookOf = (root: Element) =>
+    [...root.querySelectorAll<SVGElement>("*")].map(({ nodeName, parentElement, attributes, style }) => [
+      nodeName,
+      parentElement?.id,
+      ...Array.from(attributes, ({ name, value }) => (name === "style" ? "" : `${name}=${value}`)).sort(),
+      ...Array.from(style, (property) => `${property}:${style.getPropertyValue(property)}`).sort(),
+    ]);
+  opened.id = svg.id;
+  expect(lookOf(svg)).toEqual(lookOf(opened));
+  expect(sourceOf(svg)?.elements.map(({ nodeName }) => nodeName)).toEqual(
+    [opened, ...opened.querySelectorAll("*")].map(({ nodeName }) => nodeName),
+  );
+  expect(svg.contains(untouched)).toBe(true);
+});
+
 test("an animation moves again once another has given up its name", async () => {
   replaceDrawingScope(makeScope());
   const content = (second: string) =>

@@ -1,4 +1,5 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
+import { cuesIn } from "../../parser/cueId.ts";
 
 /** A drawing's element with those that it holds, as two of its saves are compared. */
 export interface TreeElement extends Pick<DrawnElement, "name" | "attributes" | "start" | "tagEnd" | "end"> {
@@ -41,9 +42,25 @@ export function isSame(one: TreeElement, other: TreeElement): boolean {
   return one.end - one.start === other.end - other.start && textOf(one) === textOf(other);
 }
 
-/** Whether one can become the other by what is changed on it and among its children. */
+/**
+ * Whether one can become the other by what is changed on it and among its children. What the page does to an element
+ * only as its drawing opens makes another one of it.
+ */
 export function isSameKind(one: TreeElement, other: TreeElement): boolean {
-  return one.name === other.name && wordsOf(one) === wordsOf(other);
+  return one.name === other.name && openedFor(one) === openedFor(other) && wordsOf(one) === wordsOf(other);
+}
+
+/** Links are resolved, shapes made draggable, and blocks put in their places. */
+function openedFor({ attributes }: TreeElement): string {
+  const { id = "", "data-velmora": cue = "" } = attributes;
+  const parts = Object.entries(attributes).flatMap(([name, value]) =>
+    /(?:^|:)href$/.test(name) || /url\((?!\s*["']?#)/.test(value) ? `${name}=${value}` : [],
+  );
+  const text = cue || id;
+  const drags = cuesIn(/\bdrag/i.test(text) ? text : "").filter((each) =>
+    /^(?:cue:)?drag\b|\bdrag-/i.test(each),
+  );
+  return [...parts, ...drags, /^(?:re)?use\s*\(/.test(id) ? id : ""].join("\n");
 }
 
 /** Elements in which blanks are seen, or may mean something. */

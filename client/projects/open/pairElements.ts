@@ -57,9 +57,9 @@ function groupBy(
 
 const idOf = ({ attributes }: TreeElement) => attributes["id"] ?? "";
 
-/** An element gets its first id with its first cue, and one whose cue stood in its id a plain one. */
+/** An element gets its first id with its first cue, and one whose cue stands in its id another with each. */
 function mayBeRenamed(before: string, now: string): boolean {
-  return before === "" || before.includes("(") || now.includes("(");
+  return before === "" || [before, now].some((id) => id.includes("(") && !id.startsWith("propagate"));
 }
 
 /** The most elements that can stay where they are while the others are moved among them. */

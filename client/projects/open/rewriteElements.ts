@@ -1,26 +1,9 @@
 import { allAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { writtenUids } from "../../parser/cueId.ts";
-import { withoutDragTokens } from "../../score/dragToken.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
 import { rewriteCue } from "./rewriteCue.ts";
-
-/** Drawing programs note for themselves how they show the drawing. */
-const OWN_NOTES = /^(?:inkscape|sodipodi):/;
-
-/** Whether an element differs in nothing but its cue text, or its first id. */
-export function isRewritten({ id, formerId, cue, formerCue, attributes }: AlteredElement): boolean {
-  // What makes a shape draggable is taken out of the cue texts as their drawing opens.
-  if (cue !== formerCue && (isDragged(cue) || isDragged(formerCue))) return false;
-  // A cue that moves from an id to its attribute leaves an element of another name.
-  if (formerId !== "" && id !== formerId && id !== cue) return false;
-  return attributes.every(({ name }) => OWN_NOTES.test(name));
-}
-
-export function isDragged(text: string): boolean {
-  return withoutDragTokens(text) !== text;
-}
 
 /** What stands on the screen for an element of the file; nothing when its cue text cannot simply be given to that. */
 export function shownFor(
@@ -48,7 +31,7 @@ export async function rewriteElements(
   for (const [at, { cue, formerCue, id, formerId }] of altered.entries())
     for (const element of shown[at] ?? []) {
       // Its cues go by this name on screens that open the drawing from now on, and so must be read anew here.
-      const isNamed = id !== "" && formerId === "";
+      const isNamed = id !== "" && id !== formerId && id !== cue;
       if (isNamed) element.id = id;
       if (isMember(element)) continue;
       if (cue === formerCue ? isNamed && cue : writtenCue(element) !== cue) await rewriteCue(element, cue);

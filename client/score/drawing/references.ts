@@ -33,7 +33,7 @@ export function referencesIn(root: Element): Reference[] {
   });
 }
 
-function attributeAsReference(attribute: Attr): Reference | [] {
+export function attributeAsReference(attribute: Attr): Reference | [] {
   const read = readerOf(attribute.localName);
   const ids = idsIn(attribute.value, read);
   if (ids.length === 0) return [];

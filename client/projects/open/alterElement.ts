@@ -1,0 +1,55 @@
+import { runsScript } from "../../../common/drawing/runsScript.ts";
+import { followIds } from "../../score/drawing/joinDrawing.ts";
+import { attributeAsReference } from "../../score/drawing/references.ts";
+import { drawWithTransform } from "../../score/preProcessDrag.ts";
+import type { AlteredAttribute } from "./compareDrawings.ts";
+
+/**
+ * Gives an element on the screen the attributes that its file has now. What the score itself has done to it since it
+ * was opened, such as hiding it, stays.
+ */
+export function alterElement(
+  element: SVGElement,
+  attributes: readonly AlteredAttribute[],
+  drawing: Element,
+): void {
+  for (const { name, before, now } of attributes) {
+    if (now !== null && runsScript(name.replace(/^.*:/, ""), now)) continue;
+    const isAsWritten = element.getAttribute(name) === before;
+    if (name === "style" && !isAsWritten) alterStyle(element.style, styleOf(before), styleOf(now));
+    else if (name === "class") alterClasses(element.classList, wordsIn(before), wordsIn(now));
+    else if (name === "transform") drawWithTransform(element, now ?? "");
+    else if (now === null) element.removeAttribute(name);
+    else element.setAttributeNS(namespaceOf(element, name), name, now);
+    const written = now?.includes("url(") ? element.getAttributeNode(name) : null;
+    if (written) followIds([attributeAsReference(written)].flat(), drawing);
+  }
+}
+
+function styleOf(text: string | null): CSSStyleDeclaration {
+  const { style } = document.createElementNS("http://www.w3.org/2000/svg", "g");
+  style.cssText = text ?? "";
+  return style;
+}
+
+function alterStyle(style: CSSStyleDeclaration, before: CSSStyleDeclaration, now: CSSStyleDeclaration): void {
+  const valueIn = (from: CSSStyleDeclaration, property: string) =>
+    [from.getPropertyValue(property), from.getPropertyPriority(property)] as const;
+  for (const property of new Set([...before, ...now])) {
+    const [value, priority] = valueIn(now, property);
+    if (`${valueIn(before, property)}` !== `${[value, priority]}`)
+      style.setProperty(property, value, priority);
+  }
+}
+
+function alterClasses(classes: DOMTokenList, before: readonly string[], now: readonly string[]): void {
+  classes.remove(...before.filter((name) => !now.includes(name)));
+  classes.add(...now.filter((name) => !before.includes(name)));
+}
+
+const wordsIn = (text: string | null) => text?.match(/\S+/g) ?? [];
+
+function namespaceOf(element: Element, name: string): string | null {
+  const prefix = /^([^:]+):/.exec(name)?.[1];
+  return prefix ? element.lookupNamespaceURI(prefix) : null;
+}
