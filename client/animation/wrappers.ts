@@ -2,6 +2,7 @@ import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
 import { DRAGGABLE } from "../score/dragToken.ts";
+import { measureAtRest } from "../score/motion.ts";
 import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";
 
 /**
@@ -19,6 +20,8 @@ export const MOVER = `.${BASE}-trans`;
 /** By element, the wrapper of each kind; "" is the base. */
 const wrappers = new WeakMap<Element, Map<string, SVGGElement>>();
 const centres = new WeakMap<Element, DOMPoint>();
+/** In the drawing's units. */
+const SAME_PLACE = 1e-3;
 
 /** The base wrapper, or the one of a kind inside it. An element that stands nowhere is its own. */
 export function ensureAnimWrapper(el: SVGElement, kind = ""): SVGElement {
@@ -147,6 +150,15 @@ export function centreOf(el: SVGGraphicsElement): DOMPoint | null {
   const centre = el.localName === "g" ? middle : middle.matrixTransform(placed);
   centres.set(el, centre);
   return centre;
+}
+
+/** Looks for its middle again, as its drawing has been changed. Answers whether it is elsewhere now. */
+export function hasNewCentre(el: SVGGraphicsElement): boolean {
+  const before = centres.get(el);
+  if (!before) return false;
+  centres.delete(el);
+  const now = measureAtRest(el, () => centreOf(el));
+  return !now || Math.hypot(now.x - before.x, now.y - before.y) > SAME_PLACE;
 }
 
 function toParent(el: SVGGraphicsElement): DOMMatrix {

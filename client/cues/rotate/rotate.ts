@@ -2,7 +2,7 @@ import { defineElementCue } from "../../animation/elementCue.ts";
 import { createRotateTarget, register } from "../../control/velmoraTargets.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
-import { angleOf, turnTo } from "./rotator.ts";
+import { angleOf, putUpright, turnTo } from "./rotator.ts";
 import { spin } from "./spin.ts";
 import { turnInSteps, waitingAngle } from "./turnInSteps.ts";
 
@@ -23,7 +23,7 @@ defineElementCue("cueRotate", "rotate", {
     register(uid, createRotateTarget(stage.cfg));
     return run;
   },
-  rest: ({ element }) => turnTo(element, 0),
+  rest: ({ element }) => putUpright(element),
 });
 
 function wayToTurn({ values }: CueParams): { readonly mode: string; readonly listedAs: string } {

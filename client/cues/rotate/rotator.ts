@@ -26,6 +26,12 @@ export function turnTo(element: SVGGraphicsElement, degrees: number): void {
   style.transform = `rotate(${degrees}deg)`;
 }
 
+/** By its next turn, its drawing may have been changed, and its middle with it. */
+export function putUpright(element: SVGGraphicsElement): void {
+  turnTo(element, 0);
+  angles.delete(element);
+}
+
 /**
  * Says where the element stands; `turned` counts on past 360. `t` is how far its run has come, `clock` the run's own
  * time in ms.

@@ -3,7 +3,7 @@ import type { CueParams } from "../../parser/ast.ts";
 import { followSize, isFollowing } from "./followSize.ts";
 import { growInSteps, waitingSize } from "./growInSteps.ts";
 import { pulse } from "./pulse.ts";
-import { AS_DRAWN, resize } from "./scaler.ts";
+import { putBack, resize } from "./scaler.ts";
 
 /**
  * `scale([1, 1.5])` takes its element from size to size, `scale()` lets it pulse, and with `sx:follow(fader1.t)` it is
@@ -30,7 +30,7 @@ defineElementCue("cueScale", "scale", {
     if (mode === "continuous") return pulse(stage, args);
     return mode === "signal-bound" ? followSize(stage, args) : growInSteps(stage, args);
   },
-  rest: ({ element }) => resize(element, AS_DRAWN),
+  rest: ({ element }) => putBack(element),
 });
 
 function wayToGrow({ values, x, valuesX = x, y, valuesY = y, sx, sy }: CueParams): string {

@@ -23,6 +23,12 @@ export function resize(element: SVGGraphicsElement, { x, y }: Size, hint = ""): 
   return wrapper;
 }
 
+/** By the time that it grows again, its drawing may have been changed, and its middle with it. */
+export function putBack(element: SVGGraphicsElement): void {
+  resize(element, AS_DRAWN);
+  placed.delete(element);
+}
+
 export function channelsOf({ x, y }: Size) {
   return { sx: x, sy: y, uniform: (x + y) / 2 };
 }

@@ -1,4 +1,6 @@
-import { contentOf } from "../../animation/wrappers.ts";
+import { carryOn } from "../../animation/carryOn.ts";
+import { allAnimations } from "../../animation/registry.ts";
+import { contentOf, hasNewCentre } from "../../animation/wrappers.ts";
 import { cueTextOf } from "../../engine/cueText.ts";
 import { registerCues, unregisterSingleCue } from "../../engine/registerCue.ts";
 import { getPagesBase } from "../../files/pageFiles.ts";
@@ -77,6 +79,14 @@ export async function changeDrawing(
   for (const group of groups) if (group.isConnected) await rewriteCue(group, writtenCue(group));
   filterLayers();
   for (const element of [...moved, ...added]) tellMoved({ element, isRestored: true });
+  // What turns or grows does so about its new middle.
+  for (const el of new Set(allAnimations().map((animation) => animation.el)))
+    if (
+      el instanceof SVGGraphicsElement &&
+      [...moved, ...added].some((each) => el.contains(each)) &&
+      hasNewCentre(el)
+    )
+      await carryOn(el, () => registerCues([el]));
   return saved;
 
   function find(element: AnyElement): Element {

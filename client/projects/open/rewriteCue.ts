@@ -1,3 +1,4 @@
+import { carryOn } from "../../animation/carryOn.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
 import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { withoutDragTokens } from "../../score/dragToken.ts";
@@ -10,10 +11,14 @@ import { setupScore } from "./setupScore.ts";
 
 /**
  * Gives an element on the screen another cue text, as if its drawing had been read with it; an empty one takes its
- * cues away. Nothing else of the score is disturbed. What its `drag()` says counts once the drawing is opened anew.
+ * cues away. What moves goes on with its new values, and nothing else of the score is disturbed. What its `drag()` says
+ * counts once the drawing is opened anew.
  */
-export async function rewriteCue(element: Element, writtenText: string): Promise<void> {
-  const text = withoutDragTokens(writtenText);
+export function rewriteCue(element: Element, text: string): Promise<void> {
+  return carryOn(patternGroupOf(element) ?? element, () => rewrite(element, withoutDragTokens(text)));
+}
+
+async function rewrite(element: Element, text: string): Promise<void> {
   const texts = `${writtenCue(element)} ${text}`;
   if (/propagate\s*\(/.test(texts)) await rewriteGroup(element, text);
   else if (text) updateCueElement(element, text);
