@@ -15,6 +15,7 @@ import { serveSettings } from "./routes/host/settings.ts";
 import { serveContributions } from "./routes/projects/contributions.ts";
 import { serveControlPresets } from "./routes/projects/controlPresets.ts";
 import { listProjects, listProjectsIn } from "./routes/projects/listProjects.ts";
+import { serveLostCues } from "./routes/projects/lostCues.ts";
 import { serveMigration } from "./routes/projects/migration.ts";
 import { servePages } from "./routes/projects/pages.ts";
 import { serveProjectObjects } from "./routes/projects/projectObjects.ts";
@@ -62,10 +63,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const settings = new RunningSettings({ ...defaults, ...options }, options.settingsFile);
   const folders = { userDir: options.projectsDir, demosDir };
   const paths = makeProjectPaths(folders);
-  const scores = openScores(paths);
+  const scores = openScores(paths, editInThread);
 
   const http = makeHttp(options.address);
-  const tellOf = (source: "audio_files" | "preferences", project: string, path?: string) =>
+  const tellOf = (source: "audio_files" | "preferences" | "lost_cues", project: string, path?: string) =>
     room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
   const tellOfSound = (project: string, path: string) => tellOf("audio_files", project, path);
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
@@ -88,6 +89,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   serveContributions(http, paths, contributions);
   registerSvgEditRoutes(http, scores, editInThread);
   serveVersions(http, paths, scores);
+  serveLostCues(http, paths, scores, (project) => tellOf("lost_cues", project));
   servePages(http, paths);
   const media = serveSharedMedia(http, folders);
   serveAudioLibrary(http, {

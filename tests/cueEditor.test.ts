@@ -216,6 +216,42 @@ test("cues that a drawing program has saved its older state over can be saved ag
   }
 });
 
+test("of cues that were written over, everybody is told, until somebody has decided", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const composer = await enter();
+  await takeTool(composer, "i");
+  await write(composer, "rect1", "osc(addr:gong)");
+  await composer.context().close();
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), SCORE);
+  await stage.restartServer();
+
+  const [one, other] = [await enter(), await enter()];
+  await other.locator("#velmora-lost-cues").waitFor();
+  const { versions } = await (await fetch(`${stage.address}api/versions/piece`)).json();
+  const newest = await fetch(`${stage.address}scores/piece/versions/${encodeURIComponent(versions[0].file)}`);
+  expect(await newest.text()).toContain("osc(addr:gong)");
+  await one.click("#velmora-lost-cues >> text=Leave it so");
+  await other.locator("#velmora-lost-cues").waitFor({ state: "detached" });
+});
+
+test("what goes with an earlier version is no loss", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
+  const [composer, other] = [await enter(), await enter()];
+  await takeTool(composer, "i");
+  await write(composer, "rect1", "osc(addr:gong)");
+  await other.waitForSelector('#rect1[data-velmora="osc(addr:gong)"]');
+  const { versions } = await (await fetch(`${stage.address}api/versions/piece`)).json();
+  const asked = [composer, other].map((page) => page.waitForResponse(/api.lost-cues/));
+  await fetch(`${stage.address}api/versions/piece/restore`, {
+    method: "POST",
+    headers: { "content-type": "application/json" },
+    body: JSON.stringify({ file: versions[0].file }),
+  });
+  for (const page of [composer, other]) await page.waitForSelector('#rect1[data-velmora="osc(addr:bell)"]');
+  for (const answer of await Promise.all(asked)) expect(await answer.json()).toEqual({ ok: true, cues: {} });
+  for (const page of [composer, other]) expect(await page.locator("#velmora-lost-cues").count()).toBe(0);
+});
+
 test("a sound's extent that is dragged stands in its cue, and its line in the file", async () => {
   const sound = `<rect id="sound" data-velmora="audio(src:a.wav, extent:100)" x="20" y="50" width="50" height="40"/>`;
   await writeProject(stage.projectsDir, "piece", { "score.svg": drawing(2000, 200, sound) });

@@ -1,4 +1,4 @@
-import type { Drawing } from "./drawing.ts";
+import type { Drawing, DrawnElement } from "./drawing.ts";
 import { RefusedEdit } from "./refusedEdit.ts";
 import {
   type ElementPlace,
@@ -85,17 +85,20 @@ export function applyEdit(drawing: Drawing, file: string, change: DrawingEdit): 
 
 const CHANGED = "The drawing has been changed in the meantime.";
 
-function setCue(
-  drawing: Drawing,
-  file: string,
-  { elementId, value, was, seen }: Extract<DrawingEdit, { edit: "set-svg-attr" }>,
-): string {
+export type CueEdit = Extract<DrawingEdit, { edit: "set-svg-attr" }>;
+
+function setCue(drawing: Drawing, file: string, change: CueEdit): string {
+  const element = findCued(drawing, file, change);
+  if (change.was !== undefined && change.was !== (element.attributes["data-velmora"] ?? ""))
+    refuse("Somebody has changed this cue in the meantime.", 409);
+  return setCueOf(drawing, element, change.value);
+}
+
+/** The element whose cue an edit means. */
+export function findCued(drawing: Drawing, file: string, { elementId, seen }: CueEdit): DrawnElement {
   const element = seen ? elementAt(drawing, seen) : findElement(drawing, elementId);
   if (seen && element?.attributes["id"] !== elementId) refuse(CHANGED, 409);
-  if (!element) refuseMissing(elementId, file);
-  if (was !== undefined && was !== (element.attributes["data-velmora"] ?? ""))
-    refuse("Somebody has changed this cue in the meantime.", 409);
-  return setCueOf(drawing, element, value);
+  return element ?? refuseMissing(elementId, file);
 }
 
 export function refuseMissing(elementId: string, file: string): never {

@@ -1,8 +1,10 @@
 /** What score pages and scripts may ask to be changed in a drawing. */
 import { readFileSync } from "node:fs";
 import { applyEdit, refuseMissing } from "../../common/drawing/applyEdit.ts";
+import { type CueSaved, cueSavedBy, cueTextOf } from "../../common/drawing/cueSaved.ts";
 import { type Drawing, readDrawing } from "../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../common/drawing/drawingText.ts";
+import { elementKey } from "../../common/drawing/elementKey.ts";
 import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
 import { type ElementPlace, setSvgElementAttrs } from "../../common/drawing/spliceScore.ts";
 import { isObject, type JsonObject } from "../jsonObject.ts";
@@ -16,6 +18,7 @@ interface Edited {
   readonly done?: string;
   /** What the answer holds besides `ok`. */
   readonly answer?: object;
+  readonly cueSaved?: CueSaved;
 }
 
 export interface Edit {
@@ -86,6 +89,7 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       return (drawing, file) => ({
         svg: applyEdit(drawing, file, change),
         done: `#${elementId} → ${done}`,
+        cueSaved: cueSavedBy(drawing, file, change),
       });
     },
   },
@@ -179,6 +183,17 @@ export const EDITS: Readonly<Record<string, Edit>> = {
   },
 };
 
+/** No edit, and no route asks it: what stands in the cue texts of some elements, by their keys. */
+export const CUES_OF = "cues-of";
+
+function readCues(drawing: Drawing, file: string, keys: unknown): Record<string, string> {
+  const wanted = new Set(Array.isArray(keys) ? keys : []);
+  const found = drawing.elements.map(
+    (element, place) => [elementKey(drawing, element, place, file), cueTextOf(element)] as const,
+  );
+  return Object.fromEntries(found.filter(([key]) => wanted.has(key)));
+}
+
 export interface EditTask {
   readonly name: string;
   readonly body: JsonObject;
@@ -194,7 +209,10 @@ export interface EditedDrawing extends Omit<Edited, "svg"> {
 }
 
 export function editDrawing({ name, body, file, path }: EditTask): EditedDrawing {
-  const change = EDITS[name]?.read(body);
+  const change: ReturnType<Edit["read"]> | undefined =
+    name === CUES_OF
+      ? (drawing) => ({ svg: null, answer: readCues(drawing, file, body["keys"]) })
+      : EDITS[name]?.read(body);
   if (!change) throw new Error(`There is no edit "${name}".`);
   const { text, encode } = decodeDrawing(readFileSync(path), file);
   const { svg, ...said } = change(readDrawing(text), file);

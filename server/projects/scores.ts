@@ -1,21 +1,25 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
-import { readFile, rm, stat } from "node:fs/promises";
+import { readFile, rm } from "node:fs/promises";
+import type { SavedCues } from "../../common/drawing/savedCues.ts";
 import { isThere } from "./isThere.ts";
+import { watchSavedCues } from "./lostCues.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import { replaceFile } from "./replaceFile.ts";
+import { saveOf } from "./saveOf.ts";
+import { CUES_OF, type EditedDrawing, type EditTask } from "./scoreEdits.ts";
 import { makeTurns } from "./takingTurns.ts";
 import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {
   /**
-   * Lets `change` read the drawing at a path and writes what it returns; null writes nothing. It is asked once more
+   * Lets `change` read the drawing at a path and writes what it returns, if anything. It is asked once more
    * when another program has saved the drawing in the meantime. Rejects, with the file as it was, when `change` does.
    * False when there is no such file.
    */
   edit(
     project: string,
     file: string,
-    change: (path: string) => Promise<Uint8Array | null>,
+    change: (path: string) => Promise<EditedDrawing>,
     /** Tells apart who asks for it. */
     editor?: string,
   ): Promise<boolean>;
@@ -27,6 +31,10 @@ export interface Scores {
   saveVersion(project: string, label: string): Promise<boolean>;
   /** Makes a version the score, which is saved as a version first. False when there is no such version. */
   restore(project: string, file: string): Promise<boolean>;
+  /** The cues that were saved here in a drawing, and that another program has written over since. */
+  lostCues(project: string, file: string): Promise<SavedCues>;
+  /** Lets them go. */
+  leaveLostCues(project: string, file: string): Promise<void>;
   /** Resolves when all that has begun is done, the tidying up behind it as well. */
   ended(): Promise<void>;
 }
@@ -34,16 +42,16 @@ export interface Scores {
 /** Of an edit, while a drawing program keeps saving the same file. */
 const MOST_TRIES = 5;
 
-/** Tells one save of a file from the next. */
-async function saveOf(path: string): Promise<string> {
-  const { ino, size, mtimeMs } = await stat(path);
-  return `${ino} ${size} ${mtimeMs}`;
-}
+export type EditDrawing = (task: EditTask) => Promise<EditedDrawing>;
 
-export function openScores(paths: ProjectPaths): Scores {
+export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Scores {
   const { resolveProjectFile } = paths;
   const turns = makeTurns();
   const versions = openVersions(paths);
+  const savedCues = watchSavedCues(paths, async (file, path, keys) => {
+    const { answer } = await editDrawing({ name: CUES_OF, body: { keys }, file, path });
+    return { ...answer };
+  });
   /** Who changed each project's score last. */
   const editors = new Map<string, string>();
 
@@ -95,20 +103,22 @@ export function openScores(paths: ProjectPaths): Scores {
           const read = await saveOf(path);
           const isAsRead = async () => (await saveOf(path)) === read;
           try {
-            const drawing = await change(path);
-            if (drawing === null) return true;
+            const { bytes, cueSaved } = await change(path);
+            if (bytes === null) return true;
+            await savedCues.of(project, file);
             const isScore = file === "score.svg";
             const isByAnother = editor !== (editors.get(project) ?? editor);
             if (isScore)
               await maybeSnapshotScore(project, isByAnother ? "before somebody else's change" : "");
-            await replaceFile(path, drawing, async () => {
+            await replaceFile(path, bytes, async () => {
               if (!(await isAsRead())) throw new Error(`${file} is just being saved by another program.`);
             });
             if (isScore) {
               editors.set(project, editor);
-              await remember(project, drawing);
+              await remember(project, bytes);
               tidyLater(project);
             }
+            await savedCues.written(project, file, cueSaved);
             return true;
           } catch (error) {
             if (tries === MOST_TRIES || (await isAsRead())) throw error;
@@ -139,10 +149,13 @@ export function openScores(paths: ProjectPaths): Scores {
         if (!score) return false;
         await maybeSnapshotScore(project, "before an earlier state came back");
         await replaceFile(await scoreOf(project), score);
+        await savedCues.wentBack(project, "score.svg");
         await remember(project, score);
         tidyLater(project);
         return true;
       }),
+    lostCues: (project, file) => turns.take(project, () => savedCues.of(project, file)),
+    leaveLostCues: (project, file) => turns.take(project, () => savedCues.leave(project, file)),
     ended: turns.ended,
   };
 }

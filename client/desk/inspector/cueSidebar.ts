@@ -19,8 +19,7 @@ import { turnFrom } from "./faders/turnFrom.ts";
 import { draftOf, keepDraft } from "./saving/drafts.ts";
 import { editedNext, editNext } from "./saving/editNext.ts";
 import { catchUp, saveCue, saveExtentLine } from "./saving/saveCue.ts";
-import { noteSavedCue } from "./saving/savedCues.ts";
-import { shownDrawing } from "./scoreTool.ts";
+import { shownDrawing } from "./shownDrawing.ts";
 import { readCueHelp } from "./writing/cueHelp.ts";
 import { makeCueTools } from "./writing/cueTools.ts";
 import { templateExample } from "./writing/templateExample.ts";
@@ -243,7 +242,6 @@ async function store(saving: Chosen, written: WrittenElement, text: string): Pro
   const { element: edited, drawing } = saving;
   await saveCue(drawing, written, text);
   keepDraft(fileOf(saving), written.key, null);
-  if (!written.isCueInId) noteSavedCue(fileOf(saving), written.key, written.cue, text);
   await catchUp(drawing).catch((error) =>
     console.warn("[inspector] The saved file could not be read:", error),
   );

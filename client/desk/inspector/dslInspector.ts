@@ -3,7 +3,8 @@ import type { PointerPlace } from "../../ui/drag.ts";
 import { elementsAt } from "./choosing/elementsAt.ts";
 import { findByKey } from "./choosing/writtenElements.ts";
 import { closeSidebar, editCues, takeKeys, turnSidebarFrom } from "./cueSidebar.ts";
-import { shownDrawing, takeTool } from "./scoreTool.ts";
+import { takeTool } from "./scoreTool.ts";
+import { shownDrawing } from "./shownDrawing.ts";
 
 /** The editor of cues: a press on the score chooses the element whose cue text is shown. */
 export function toggleDslInspector(): void {

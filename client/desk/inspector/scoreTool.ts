@@ -4,15 +4,14 @@ import { takeInkTool } from "../../contributions/ink/tools.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { type CueEditorState, cueEditor } from "../../state/cueEditor.ts";
-import { scoreDrawing } from "../../state/geometry.ts";
 import { modes } from "../../state/modes.ts";
-import { pageView } from "../../state/pageView.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { hasTravelled, type PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { keepsPresses } from "../../ui/ownPresses.ts";
+import { shownDrawing } from "./shownDrawing.ts";
 
 /**
  * An author's tool: while it is in the hand, a press on the score chooses something and plays nothing. A drag still
@@ -76,10 +75,6 @@ export function awaitPress(hint: string, answer: (place: PointerPlace) => void):
 function callOffPress(): void {
   step = null;
   follow();
-}
-
-export function shownDrawing(): SVGSVGElement | null {
-  return pageView.pageState.mode === "page" ? document.querySelector("#pageSVG") : scoreDrawing();
 }
 
 function follow(): void {

@@ -36,7 +36,7 @@ beforeEach(() => {
   writeFileSync(file("score.svg"), svg);
   writeFileSync(file("pages/intro.svg"), svg);
   const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
-  scores = openScores(paths);
+  scores = openScores(paths, async (task) => editDrawing(task));
   http = makeHttp();
   registerSvgEditRoutes(http, scores, async (task) => {
     const edited = editDrawing(task);
@@ -188,6 +188,45 @@ test("a drawing in another encoding is left as it is", async () => {
     error: expect.stringContaining("not saved as UTF-8"),
   });
   expect(readFileSync(file("score.svg"))).toEqual(bytes);
+});
+
+describe("of the cues that were saved here, those are lost", () => {
+  const cueOf = (elementId: string, value: string) => edit("set-svg-attr", { elementId, value });
+  const lost = async () => Object.keys(await scores.lostCues("Tide", "score.svg"));
+  const saveElsewhere = (text: string) => writeFileSync(file("score.svg"), text);
+
+  test("that another program has saved its older state over, whatever is saved here after that", async () => {
+    await cueOf("a", "page(b)");
+    await cueOf("b", "page(c)");
+    expect(await lost()).toEqual([]);
+    saveElsewhere(svg.replace("<svg>", '<svg width="9">'));
+    expect(await lost()).toEqual(["a", "b"]);
+    await edit("set-svg-el-attrs", { elementId: "a", attrs: { fill: "red" } });
+    await cueOf("b", "page(c)");
+    expect(await lost()).toEqual(["a"]);
+    await scores.leaveLostCues("Tide", "score.svg");
+    expect(await lost()).toEqual([]);
+  });
+
+  test("and none that it had, and has taken out or rewritten", async () => {
+    await cueOf("a", "page(b)");
+    await cueOf("b", "page(c)");
+    saveElsewhere(read("score.svg").replace("page(c)", "page(d)"));
+    expect(await lost()).toEqual([]);
+    saveElsewhere(svg);
+    expect(await lost()).toEqual([]);
+  });
+
+  test("and none that went with an earlier version", async () => {
+    await cueOf("a", "page(b)");
+    await post("/api/versions/Tide/snapshot", { label: "x" });
+    await cueOf("b", "page(c)");
+    const [{ file: before }] = (await http.inject("/api/versions/Tide")).json().versions;
+    await post("/api/versions/Tide/restore", { file: before });
+    expect(await lost()).toEqual([]);
+    saveElsewhere(svg);
+    expect(await lost()).toEqual(["a"]);
+  });
 });
 
 describe("versions", () => {

@@ -4,11 +4,9 @@ import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { assertSafeProjectName, RefusedPath } from "../../projects/projectPaths.ts";
 import { checkCharacters } from "../../projects/safeMarkup.ts";
-import { EDITS, type EditedDrawing, type EditTask } from "../../projects/scoreEdits.ts";
-import type { Scores } from "../../projects/scores.ts";
+import { EDITS, type EditedDrawing } from "../../projects/scoreEdits.ts";
+import type { EditDrawing, Scores } from "../../projects/scores.ts";
 import { Refusal } from "../requests/refusal.ts";
-
-type EditDrawing = (task: EditTask) => Promise<EditedDrawing>;
 
 export function registerSvgEditRoutes(http: FastifyInstance, scores: Scores, editDrawing: EditDrawing): void {
   for (const [name, edit] of Object.entries(EDITS)) {
@@ -42,7 +40,7 @@ export function registerSvgEditRoutes(http: FastifyInstance, scores: Scores, edi
     let edited: EditedDrawing | undefined;
     const change = async (path: string) => {
       edited = await editDrawing({ name, body, file, path });
-      return edited.bytes;
+      return edited;
     };
     const isThere = await scores.edit(project, file, change, editor);
     if (!isThere) throw new RefusedEdit(`${file} not found`, 404);

@@ -3,7 +3,8 @@ import { pathTable } from "../../../score/pathTable.ts";
 import { screenMatrix } from "../../../score/svgCoords.ts";
 import type { PointerPlace } from "../../../ui/drag.ts";
 import { catchUp, nameElements } from "../saving/saveCue.ts";
-import { awaitPress, shownDrawing } from "../scoreTool.ts";
+import { awaitPress } from "../scoreTool.ts";
+import { shownDrawing } from "../shownDrawing.ts";
 import { elementsAt } from "./elementsAt.ts";
 import { writtenElementOf } from "./writtenElements.ts";
 

@@ -1,4 +1,5 @@
-import { type Drawing, readDrawing } from "../../../../common/drawing/drawing.ts";
+import { readDrawing } from "../../../../common/drawing/drawing.ts";
+import { elementKey } from "../../../../common/drawing/elementKey.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
 import { isCueId } from "../../../parser/kinds/cueWords.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
@@ -64,37 +65,24 @@ function readElements(source: DrawingSource): WrittenDrawing {
     if ("data-extent-for" in attributes) lineEnd = end;
     if (start < lineEnd) continue;
     const { id = "", "data-velmora": cue } = attributes;
-    const namesakes = drawing.byId.get(id) ?? [element];
-    const before = id ? namesakes.indexOf(element) : 0;
-    const tag = drawing.text.slice(start, tagEnd);
-    const name = id || idFor(`${source.file}${tag}`, place, drawing);
+    const isAmbiguous = id !== "" && (drawing.byId.get(id)?.length ?? 0) > 1;
+    const key = elementKey(drawing, element, place, source.file);
     const isCueInId = cue === undefined && isCueId(id);
     const written: WrittenElement = {
-      id: name,
+      id: id || key,
       isNameless: !id,
       isCueInId,
       parent,
-      isAmbiguous: id !== "" && namesakes.length > 1,
-      key: before > 0 ? `${name} ${before + 1}` : name,
-      seen: { place, tag: tag.slice(0, SEEN_LETTERS) },
+      isAmbiguous,
+      key,
+      seen: { place, tag: drawing.text.slice(start, Math.min(tagEnd, start + SEEN_LETTERS)) },
       cue: cue ?? (isCueInId ? id : ""),
     };
-    if (id && before === 0) byId.set(id, written);
+    if (id && key === id) byId.set(id, written);
     const shown = source.elements[index++];
     if (shown) byShown.set(shown, written);
   }
   const read = { byId, byShown };
   known.set(source, read);
   return read;
-}
-
-/** The same at each reading, so that what was typed for it and not saved is found again. */
-function idFor(looks: string, place: number, { byId }: Drawing): string {
-  let hash = place;
-  for (let index = 0; index < looks.length; index++)
-    hash = (Math.imul(hash, 31) + looks.charCodeAt(index)) >>> 0;
-  for (; ; hash++) {
-    const id = `vlm-${(hash % 36 ** 6).toString(36).padStart(6, "0")}`;
-    if (!byId.has(id)) return id;
-  }
 }

@@ -7,7 +7,8 @@ import { registerEscapeLayer } from "../../../ui/escape.ts";
 import { elementsAt } from "../choosing/elementsAt.ts";
 import { frame } from "../choosing/frameElement.ts";
 import { writtenElementOf } from "../choosing/writtenElements.ts";
-import { shownDrawing, takeTool } from "../scoreTool.ts";
+import { takeTool } from "../scoreTool.ts";
+import { shownDrawing } from "../shownDrawing.ts";
 import { openGroupDialog } from "./groupDialog.ts";
 
 /** Presses choose elements, which then become a group with cues of its own. */

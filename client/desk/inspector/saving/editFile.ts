@@ -1,10 +1,12 @@
 import { applyEdit, type DrawingEdit } from "../../../../common/drawing/applyEdit.ts";
+import { cueSavedBy } from "../../../../common/drawing/cueSaved.ts";
 import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../../common/drawing/drawingText.ts";
 import { askServer } from "../../../core/askServer.ts";
 import { localProjectFS } from "../../../files/localProjectFS.ts";
 import { suppressScoreReload } from "../../../projects/open/scoreWatcher.ts";
 import { project } from "../../../state/project.ts";
+import { noteSavedCue } from "./savedCues.ts";
 
 /**
  * Changes one thing in a drawing of the open project, on the server or in a folder of this machine, and leaves every
@@ -21,5 +23,7 @@ async function editHere(file: string, change: DrawingEdit): Promise<void> {
   // What the server keeps is known by its text, so that another's save in the same moment is not passed over.
   suppressScoreReload();
   const { text, encode } = decodeDrawing(new Uint8Array(await localProjectFS.readArrayBuffer(file)), file);
-  await localProjectFS.writeBytes(file, encode(applyEdit(readDrawing(text), file, change)));
+  const drawing = readDrawing(text);
+  await localProjectFS.writeBytes(file, encode(applyEdit(drawing, file, change)));
+  if (change.edit === "set-svg-attr") noteSavedCue(file, cueSavedBy(drawing, file, change));
 }

@@ -1,8 +1,12 @@
+import { onMessage } from "../../../core/room.ts";
 import { showSavedDrawing } from "../../../projects/open/scoreWatcher.ts";
 import { onTakenUp } from "../../../projects/open/takeUpSave.ts";
+import { sourceOf } from "../../../score/drawingSource.ts";
+import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
+import { shownDrawing } from "../shownDrawing.ts";
 import { editedNext, editNext } from "./editNext.ts";
-import { hasSavedCues } from "./savedCues.ts";
+import { LOST_CUES, savedCuesOf } from "./savedCues.ts";
 
 /** Opens the drawing on the screen as it has been saved from here, and goes on with one of its elements. */
 export async function reopenAt(key: string): Promise<void> {
@@ -26,8 +30,19 @@ onProject("playable", async () => {
 });
 
 async function lookForLostCues(): Promise<void> {
-  if (hasSavedCues()) (await import("./lostCues.ts")).tellLostCues();
+  const file = sourceOf(shownDrawing())?.file;
+  const saved = file ? await savedCuesOf(file) : {};
+  if (Object.keys(saved).length > 0) (await import("./lostCues.ts")).tellLostCues(saved);
+  else document.getElementById(LOST_CUES)?.remove();
 }
 
-onProject("playable", lookForLostCues);
-onTakenUp(() => void lookForLostCues());
+function look(): void {
+  lookForLostCues().catch((error) => console.warn("[inspector] Lost cues would not be seen:", error));
+}
+
+onProject("playable", look);
+onTakenUp(look);
+// Somebody else has decided.
+onMessage("project_data_refreshed", ({ project: where, source }) => {
+  if (source === "lost_cues" && where === project.currentProject) look();
+});

@@ -1,44 +1,46 @@
-import { tabStorage } from "../../../core/storage.ts";
+import type { CueSaved } from "../../../../common/drawing/cueSaved.ts";
+import { type SavedCues, withSavedCue } from "../../../../common/drawing/savedCues.ts";
+import { askServer } from "../../../core/askServer.ts";
+import { storage } from "../../../core/storage.ts";
+import { localProjectFS } from "../../../files/localProjectFS.ts";
 import { project } from "../../../state/project.ts";
 
-/** What has been saved from this tab, to be known again when an older state of the drawing is saved over it. */
+/**
+ * Which cues have been saved, to be known again when an older state of the drawing is saved over them. The server knows
+ * those of its own drawings; of a folder on this machine, this browser does.
+ */
 const KEY = "velmora_savedCues";
 
-export interface SavedCue {
-  readonly cue: string;
-  /** The texts that the element had before. */
-  readonly former: readonly string[];
+/** The notice about those that are lost. */
+export const LOST_CUES = "velmora-lost-cues";
+
+const isOpenHere = () => localProjectFS.isActiveForProject(project.currentProject ?? "");
+const routeOf = () => `/api/lost-cues/${encodeURIComponent(project.currentProject ?? "")}`;
+
+/** After a save in a folder on this machine. */
+export function noteSavedCue(file: string, cue: CueSaved): void {
+  write(file, withSavedCue(read(file), cue));
 }
 
-type SavedCues = Readonly<Record<string, SavedCue>>;
-
-export function noteSavedCue(file: string, key: string, before: string, cue: string): void {
-  const cues = read();
-  const name = nameOf(file, key);
-  const known = cues[name]?.former ?? [];
-  const former = [...new Set([...known, before])].filter((text) => text !== cue);
-  tabStorage.set(KEY, JSON.stringify({ ...cues, [name]: { cue, former } }));
+/** Those of a drawing that may have been written over; the server sorts out the others. */
+export async function savedCuesOf(file: string): Promise<SavedCues> {
+  if (isOpenHere()) return read(file);
+  return (await askServer<{ cues: SavedCues }>(`${routeOf()}?file=${encodeURIComponent(file)}`)).cues;
 }
 
-export function hasSavedCues(): boolean {
-  return tabStorage.get(KEY) !== null;
+export async function leaveLostCues(file: string, keys: readonly string[]): Promise<void> {
+  if (!isOpenHere()) return void (await askServer(`${routeOf()}/leave`, { file }));
+  write(file, Object.fromEntries(Object.entries(read(file)).filter(([key]) => !keys.includes(key))));
 }
 
-/** Answers for each element of a file. */
-export function savedCuesOf(file: string): (key: string) => SavedCue | undefined {
-  const cues = read();
-  return (key) => cues[nameOf(file, key)];
+function nameOf(file: string): string {
+  return `${KEY} ${project.currentProject}/${file}`;
 }
 
-export function forgetSavedCue(file: string, key: string): void {
-  const { [nameOf(file, key)]: _, ...others } = read();
-  tabStorage.set(KEY, Object.keys(others).length > 0 ? JSON.stringify(others) : null);
+function read(file: string): SavedCues {
+  return JSON.parse(storage.get(nameOf(file)) ?? "{}");
 }
 
-function nameOf(file: string, key: string): string {
-  return `${project.currentProject}/${file}#${key}`;
-}
-
-function read(): SavedCues {
-  return JSON.parse(tabStorage.get(KEY) ?? "{}");
+function write(file: string, cues: SavedCues): void {
+  storage.set(nameOf(file), Object.keys(cues).length > 0 ? JSON.stringify(cues) : null);
 }
