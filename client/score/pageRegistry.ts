@@ -12,6 +12,11 @@ const choice: { pageInclude: unknown; pageExclude: unknown } = {
 };
 
 let registry: PageRegistry | undefined;
+/** All names that have a file, whatever the menu offers; null until the first listing has arrived. */
+let there: ReadonlySet<string> | null = null;
+
+/** Before the pages are listed, any may be there. */
+export const mayPageBeThere = (name: string): boolean => there?.has(name) ?? true;
 
 /** Undefined until the first listing has arrived. */
 export function pageRegistry(): PageRegistry | undefined {
@@ -31,6 +36,7 @@ export async function buildPageRegistryFromDirIndex(projectName = project.curren
       if (isChosen(name)) pages[name] = base + encodeURIComponent(file);
     }
     registry = pages;
+    there = new Set(files.map((file) => file.replace(/\.svg$/i, "")));
     if (files.length === 0) console.log("[allPages] no pages in this project");
     else console.log("[allPages] ✓ pageRegistry:", Object.keys(pages));
   } catch (error) {

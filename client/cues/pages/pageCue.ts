@@ -1,10 +1,12 @@
 import { defineCue } from "../../engine/defineCue.ts";
+import { dispatchCue } from "../../engine/dispatchCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isRoomShowing, newPageSchedule, pageTurner, playPages } from "../../transport/pages/pages.ts";
 import type { PagePlan, PageSchedule } from "../../transport/pages/pageTurner.ts";
 import { asOf } from "../../transport/room/tellRoom.ts";
+import { areAllMissing, findPages, notePagesNamed } from "./missingPages.ts";
 
 type Pages = Pick<CuePage, "pattern" | "onCompletion"> & Pick<PagePlan, "began">;
 
@@ -33,7 +35,16 @@ function handleAfterAction({ arg, target }: AfterAction, isOwnView: boolean): vo
 }
 
 defineCue("cuePage", {
-  fire({ pattern, onCompletion }, { element, isRemote, isOwnView }) {
+  found({ cue }) {
+    if (cue.pattern) notePagesNamed(cue.pattern);
+    return undefined;
+  },
+  fire(cue, firing) {
+    const { pattern, onCompletion } = cue;
+    const { element, isRemote, isOwnView } = firing;
+    // The room would keep pages that nobody can open, and lead everybody there who comes later.
+    if (!isRemote && !isOwnView && pattern && areAllMissing(pattern))
+      return findPages(pattern).then((isAny) => isAny && dispatchCue(cue, firing));
     // Never kept with the cue: when it is met again, its pages count from then.
     const sched = newPageSchedule();
     // The room is in the middle of these pages. It keeps its own count, so this page does too.

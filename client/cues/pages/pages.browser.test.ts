@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../../core/room.ts";
+import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { updateCueElement } from "../../engine/registerCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { buildPageRegistryFromDirIndex } from "../../score/pageRegistry.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
-import { project } from "../../state/project.ts";
+import { project, replaceDrawingScope } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";
-import "../../engine/registerCue.ts";
 import "./followViewNav.ts";
 import "./navCue.ts";
 import { initPagePicker, updatePagePickerUI } from "./pagePicker.ts";
@@ -128,4 +131,24 @@ test("the picker gives the keys back: a pedal turns the page, and never goes thr
   expect(heard.mock.results.map(({ value }) => value)).toEqual(["BODY", "SELECT"]);
   removeEventListener("keydown", heard);
   project.projectPages = [];
+});
+
+test("pages that are missing are told of as the score opens, and lead nobody in the room anywhere", async () => {
+  const readPage = vi.mocked(window.fetch).getMockImplementation()!;
+  vi.mocked(window.fetch).mockImplementation(async (address) =>
+    String(address).startsWith("/api/project/piece/pages")
+      ? Response.json({ ok: true, pages: Object.keys(PAGES) })
+      : readPage(address),
+  );
+  await buildPageRegistryFromDirIndex();
+  replaceDrawingScope(makeScope());
+  await reachMoment("playable");
+  updateCueElement(document.getElementById("opens"), "page(Pseq(a:2, gone:2))");
+  await vi.waitFor(() =>
+    expect(document.getElementById("notices")!.textContent).toContain("the page “gone” is missing"),
+  );
+  expect(await fireCue("page(gone)", { force: true })).toBe(false);
+  expect(pageView.pageState.mode).toBe("scroll");
+  fireCue("page(a)", { force: true });
+  await shows("a");
 });

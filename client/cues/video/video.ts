@@ -117,7 +117,15 @@ function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): v
   else endByClick(video);
 }
 
-defineCue("cueVideo", { fire: (cue, { element }) => void handleVideoCueFromAST(cue, element) });
+defineCue("cueVideo", {
+  found({ cue }) {
+    // A film that is missing is told of now, and not in the concert.
+    const file = readVideoParams(cue)?.file;
+    if (file) void findVideo(file);
+    return undefined;
+  },
+  fire: (cue, { element }) => void handleVideoCueFromAST(cue, element),
+});
 registerEscapeLayer({
   id: "cue-video-fullscreen",
   tier: "overlay",

@@ -40,6 +40,12 @@ export function patternIsInfinite(node: PagePattern): boolean {
   return node.type !== "Literal" && (node.repeats === "inf" || node.list.some(patternIsInfinite));
 }
 
+/** The names of all pages that it may show. */
+export function pagesNamedIn(node: PagePattern): string[] {
+  if (node.type !== "Literal") return node.list.flatMap(pagesNamedIn);
+  return itemsOf(node.value).map(({ page }) => page);
+}
+
 function itemsOf(value: PageLiteral["value"]): PageItem[] {
   if (value === null || value === "") return [];
   // Pages are often named by their number.

@@ -1,0 +1,42 @@
+import type { PagePattern } from "../../parser/ast.ts";
+import { buildPageRegistryFromDirIndex, mayPageBeThere } from "../../score/pageRegistry.ts";
+import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { pagesNamedIn } from "../../transport/pages/pagePattern.ts";
+
+/** Named by cues that were read before the pages were listed; null since then. */
+let awaited: Set<string> | null = new Set();
+
+/** Tells the composer, as the score opens, which pages its cues will not find. */
+export function notePagesNamed(pattern: PagePattern): void {
+  for (const page of pagesNamedIn(pattern)) {
+    if (awaited) awaited.add(page);
+    else if (!mayPageBeThere(page)) tellMissing(page);
+  }
+}
+
+/** Whether any of the pages can be shown. One may have been drawn since they were listed. */
+export async function findPages(pattern: PagePattern): Promise<boolean> {
+  await buildPageRegistryFromDirIndex();
+  if (!areAllMissing(pattern)) return true;
+  for (const page of pagesNamedIn(pattern)) tellMissing(page);
+  return false;
+}
+
+export function areAllMissing(pattern: PagePattern): boolean {
+  const named = pagesNamedIn(pattern);
+  return named.length > 0 && !named.some(mayPageBeThere);
+}
+
+function tellMissing(page: string): void {
+  noteUnreadableCue(`page ${page}`, `the page “${page}” is missing, or cannot be read.`);
+}
+
+onProject("opening", () => {
+  awaited = new Set();
+});
+onProject("playable", () => {
+  const named = awaited;
+  awaited = null;
+  for (const page of named ?? []) if (!mayPageBeThere(page)) tellMissing(page);
+});
