@@ -13,11 +13,13 @@ import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speed/
 /** `speed(2)` and `speed(value:2)` hold from their place on; a value further back only counts when the cue fires. */
 const NUMBER_FIRST = /^(?:cue:)?speed\s*\(\s*(?:value\s*:\s*)?-?[\d.]/i;
 
+export const SPEEDS = "[data-velmora*='speed' i], [id^='speed(' i]";
+
 /** Reads where a drawing changes its speed, as far as it is shown. Its ramps are taken up at once, its markers are the answer. */
 export function extractSpeedCues(drawing: Element | null): SpeedMarker[] {
   const markers: SpeedMarker[] = [];
   const ramps: SpeedRampPlace[] = [];
-  for (const element of drawing?.querySelectorAll("[data-velmora*='speed' i], [id^='speed(' i]") ?? []) {
+  for (const element of drawing?.querySelectorAll(SPEEDS) ?? []) {
     for (const { cue, expression } of readCues(element, cueTextOf(element) ?? "")) {
       if (cue.type !== "cueSpeed" || !cue.value || !NUMBER_FIRST.test(expression)) continue;
       const passage = passageOf(element);

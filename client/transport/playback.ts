@@ -1,6 +1,6 @@
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { pageView } from "../state/pageView.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -110,7 +110,8 @@ function startPosition(): number {
 }
 
 function savePlayheadPosition(): void {
-  if (project.currentProject) {
+  // While it loads, the playhead is not where its performer has left it.
+  if (project.currentProject && project._projectLoaded && scoreDrawing()) {
     storage.set(`velmora_lastPos_${project.currentProject}`, String(transport.playheadX));
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { tellMoved } from "../../score/movedElements.ts";
@@ -20,6 +21,10 @@ test("an old version on a hidden layer says nothing of marks and speeds until it
   tellMoved({ element: layer });
   await vi.waitFor(() => expect(marks.sortedMarks).toEqual(["B", "C"]));
   expect(getSpeedForPosition(500)).toBe(3);
+  // A project's script says nothing.
+  layer.style.display = "none";
+  await runFrame(performance.now() + 5000);
+  expect([marks.sortedMarks, getSpeedForPosition(500)]).toEqual([["B"], 1]);
 });
 
 test("a score opens with marks and cues on what has no place, and names them", async () => {

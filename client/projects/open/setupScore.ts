@@ -1,15 +1,24 @@
+import { watchFrame } from "../../core/frame.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { extractSpeedCues } from "../../cues/speedCue.ts";
+import { extractSpeedCues, SPEEDS } from "../../cues/speedCue.ts";
+import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { onRescaled, scoreDrawing } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { readRehearsalMarks } from "../../transport/jumps/readRehearsalMarks.ts";
+import { MARKS, readRehearsalMarks } from "../../transport/jumps/readRehearsalMarks.ts";
 import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speed/speedMarkers.ts";
 
 /** A hand that drags a mark has put it down for so long. */
 const REST_MS = 100;
 
+/** So often it is asked whether a script has shown or hidden some of them, which need not say so. */
+const LOOK_MS = 2000;
+
 let resting: Timer | undefined;
+/** All that says something of the score, hidden layers included, and which of it was shown when that was read. */
+let sources: readonly Element[] = [];
+let shown = "";
+let lookedAt = 0;
 
 /** Reads what a mounted score says of itself as a whole: its marks and its speeds. */
 export function setupScore(drawing: Element): void {
@@ -18,8 +27,14 @@ export function setupScore(drawing: Element): void {
 }
 
 function readScore(drawing: Element): void {
+  sources = [...drawing.querySelectorAll(`${MARKS}, ${SPEEDS}`)];
+  shown = whichAreShown();
   readRehearsalMarks(drawing);
   setSpeedCueMap(extractSpeedCues(drawing));
+}
+
+function whichAreShown(): string {
+  return sources.map((source) => Number(isRendered(source))).join("");
 }
 
 function readAgain(read: (drawing: Element) => void): void {
@@ -32,4 +47,9 @@ onRescaled(() => readAgain(setupScore));
 onMoved(() => {
   callOff(resting);
   resting = runAfter(REST_MS, () => readAgain(readScore));
+});
+watchFrame("measure", ({ now }) => {
+  if (now - lookedAt < LOOK_MS) return;
+  lookedAt = now;
+  if (whichAreShown() !== shown) readAgain(readScore);
 });
