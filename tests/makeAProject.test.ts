@@ -61,8 +61,9 @@ test("a composer makes a project, keeps a version and goes back to it", async ()
   const file = join(stage.projectsDir, name, "score.svg");
   const first = await readFile(file, "utf8");
   const spoilt = first.replace("New score", "Spoilt score");
-  await Promise.all([page.waitForEvent("load"), writeFile(file, spoilt)]);
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  await page.click("#ver-close");
+  await writeFile(file, spoilt);
+  await page.getByText("Spoilt score").first().waitFor({ state: "attached" });
 
   await chooseInFileMenu(page, "Score Versions…");
   await page.click(".version-row button");

@@ -1,5 +1,6 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
 import { readFile, rm } from "node:fs/promises";
+import { basename } from "node:path";
 import type { SavedCues } from "../../common/drawing/savedCues.ts";
 import { isThere } from "./isThere.ts";
 import { watchSavedCues } from "./lostCues.ts";
@@ -98,33 +99,20 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
       }),
     edit: (project, file, change, editor = "") =>
       turns.take(project, async () => {
-        const path = await resolveProjectFile(project, file);
-        for (let tries = 1; await isThere(path); tries++) {
-          const read = await saveOf(path);
-          const isAsRead = async () => (await saveOf(path)) === read;
-          try {
-            const { bytes, cueSaved } = await change(path);
-            if (bytes === null) return true;
-            await savedCues.of(project, file);
-            const isScore = file === "score.svg";
-            const isByAnother = editor !== (editors.get(project) ?? editor);
-            if (isScore)
-              await maybeSnapshotScore(project, isByAnother ? "before somebody else's change" : "");
-            await replaceFile(path, bytes, async () => {
-              if (!(await isAsRead())) throw new Error(`${file} is just being saved by another program.`);
-            });
-            if (isScore) {
-              editors.set(project, editor);
-              await remember(project, bytes);
-              tidyLater(project);
-            }
-            await savedCues.written(project, file, cueSaved);
-            return true;
-          } catch (error) {
-            if (tries === MOST_TRIES || (await isAsRead())) throw error;
-          }
+        const isScore = file === "score.svg";
+        const isByAnother = editor !== (editors.get(project) ?? editor);
+        const edited = await rewrite(await resolveProjectFile(project, file), change, async () => {
+          await savedCues.of(project, file);
+          if (isScore) await maybeSnapshotScore(project, isByAnother ? "before somebody else's change" : "");
+        });
+        if (!edited?.bytes) return edited !== null;
+        if (isScore) {
+          editors.set(project, editor);
+          await remember(project, edited.bytes);
+          tidyLater(project);
         }
-        return false;
+        await savedCues.written(project, file, edited.cueSaved);
+        return true;
       }),
     replace: (project, file, place) =>
       turns.take(project, async () => {
@@ -158,6 +146,30 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     leaveLostCues: (project, file) => turns.take(project, () => savedCues.leave(project, file)),
     ended: turns.ended,
   };
+}
+
+/** Null when there is no such file. Another program may save it in the meantime: then it is changed as it is by then. */
+async function rewrite(
+  path: string,
+  change: (path: string) => Promise<EditedDrawing>,
+  keepFormer: () => Promise<void>,
+): Promise<EditedDrawing | null> {
+  for (let tries = 1; await isThere(path); tries++) {
+    const read = await saveOf(path);
+    const isAsRead = async () => (await saveOf(path)) === read;
+    try {
+      const edited = await change(path);
+      if (edited.bytes === null) return edited;
+      await keepFormer();
+      await replaceFile(path, edited.bytes, async () => {
+        if (!(await isAsRead())) throw new Error(`${basename(path)} is just being saved by another program.`);
+      });
+      return edited;
+    } catch (error) {
+      if (tries === MOST_TRIES || (await isAsRead())) throw error;
+    }
+  }
+  return null;
 }
 
 async function readIfThere(path: string): Promise<Buffer | null> {
