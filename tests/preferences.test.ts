@@ -30,6 +30,16 @@ async function openDialog(page: Page): Promise<void> {
   await page.click('.vlm-dialog-tab:text-is("Settings")');
 }
 
+/** Answers once the page has opened its score with them. */
+async function save(page: Page): Promise<void> {
+  const opened = page.evaluate(
+    () =>
+      new Promise<void>((done) => addEventListener("velmora:project-loaded", () => done(), { once: true })),
+  );
+  await page.click("#preferences-save");
+  await opened;
+}
+
 test("what one performer saves holds for all at once, beside what others have changed meanwhile", async () => {
   const [composer, player, viola] = await Promise.all([enter(), enter(), enter()]);
   await player.evaluate("globalThis.isSamePage = true");
@@ -39,7 +49,7 @@ test("what one performer saves holds for all at once, beside what others have ch
   await openDialog(composer);
   await composer.fill("#pref-duration_minutes", "3");
   await writeFile(fileOf(), JSON.stringify({ ...(await stored()), projectAuthor: "Ada", custom: [1] }));
-  await Promise.all([composer.waitForNavigation(), composer.click("#preferences-save")]);
+  await save(composer);
 
   expect(await stored()).toMatchObject({
     duration_minutes: 3,
@@ -69,9 +79,7 @@ test("performers who save in one moment keep what each of them has changed", asy
       return page;
     }),
   );
-  await Promise.all(
-    pages.map((page) => Promise.all([page.waitForNavigation(), page.click("#preferences-save")])),
-  );
+  await Promise.all(pages.map((page) => save(page)));
   expect(await stored()).toMatchObject({ duration_minutes: 3, defaultPage: "coda", defaultPlaybackSpeed: 2 });
 });
 
@@ -79,7 +87,7 @@ test("a score that is turned round goes the new way on every screen", async () =
   const [composer, player] = await Promise.all([enter(), enter()]);
   await openDialog(composer);
   await composer.selectOption("#pref-scrollDirection", "rtl");
-  await Promise.all([composer.waitForNavigation(), composer.click("#preferences-save")]);
+  await save(composer);
   for (const page of [composer, player]) {
     await expect.poll(() => value(page, "playheadX").catch(() => null), { timeout: 20_000 }).toBe(500);
   }
@@ -104,7 +112,7 @@ test("settings that cannot be read are not written over, and the performer is to
   expect(await readFile(fileOf(), "utf8")).toBe('{ "duration_minutes": 4,');
 
   await writeFile(fileOf(), '{ "duration_minutes": 4 }');
-  await Promise.all([page.waitForNavigation(), page.click("#preferences-save")]);
+  await save(page);
   expect(await stored()).toMatchObject({ duration_minutes: 4, darkMode: true });
 });
 

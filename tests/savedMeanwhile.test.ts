@@ -110,6 +110,11 @@ test("whoever writes, and whatever moves, goes on as a composer moves, adds and 
   expect(await page.inputValue(".note-text")).toBe("breathe in");
   expect(await wheelBefore.evaluate(({ cfg }) => cfg._anim !== null && !cfg._stopped)).toBe(true);
   expect(await page.evaluate("cues.map((cue) => cue.id)")).toContain("osc(addr:bell)");
+
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), AFTER);
+  await page.waitForSelector("#score #after", { state: "attached" });
+  await page.keyboard.type(", and out");
+  expect(await page.inputValue(".note-text")).toBe("breathe in, and out");
 });
 
 test("a screen reloaded among the room's pages turns on with the others", async () => {

@@ -2,6 +2,7 @@ import type { StoredPreferences } from "../../../common/preferences/preferences.
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { readPreferencesFile } from "../../files/preferencesFile.ts";
+import { reopenScore } from "../../projects/open/scoreWatcher.ts";
 import { saveLayerFilterFromForm, takeBackLayerFilter } from "../../score/layerFilter.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -11,7 +12,7 @@ import { makeDraggable } from "../../ui/makeDraggable.ts";
 import type { EditedPreferences } from "./preferencesForm.ts";
 
 /** Long enough for the room to hear what has changed. */
-const RELOAD_MS = 150;
+const REOPEN_MS = 150;
 
 const byId = (id: string) => document.getElementById(id);
 const message = messageLine("preferences-save-status");
@@ -102,10 +103,10 @@ async function save(button: HTMLElement): Promise<void> {
     await savePreferences(edited);
     saveLayerFilterFromForm(form, project.currentProject ?? "");
     readForm = null;
-    say("Saved — reloading…", true);
+    say("Save", false);
     hidePreferencesDialog();
-    // Much of it, such as the direction of the score, counts from the load on.
-    setTimeout(() => location.reload(), RELOAD_MS);
+    // Much of it, such as the direction of the score, counts from when that is opened.
+    setTimeout(reopenScore, REOPEN_MS);
   } catch (error) {
     console.error("[Preferences] Save error:", error);
     message.say(`Save failed: ${reasonOf(error, "Save failed")}`, "bad");

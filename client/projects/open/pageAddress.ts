@@ -79,12 +79,12 @@ function openPageInNewTab(name: string): void {
 }
 
 /**
- * Full screen ends with the page, and no browser gives it back without a touch: there the project alone is loaded
- * anew. Scripts of its own load once a page, so that they take the page with them.
+ * The project alone is loaded anew: notes that are being written, full screen and whatever else is open on the page stay.
+ * Scripts of its own load once a page, so that they take the page with them.
  */
 function reopen(): void {
   const name = project.currentProject;
-  if (!name || !document.fullscreenElement || mayHold("extensions/")) {
+  if (!name || mayHold("extensions/")) {
     location.reload();
     return;
   }

@@ -6,7 +6,7 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reopenScore } from "./scoreWatcher.ts";
 
-/** The page on which it was changed has reloaded by then. */
+/** The page on which it was changed has opened the score anew by then. */
 const AFTER_MS = 500;
 
 /** That of the score on the screen; null without one. */
@@ -23,7 +23,8 @@ onProject("opening", () => {
 });
 // Else some screens would play from the left and some from the right.
 onPreference("scrollDirection", (wish) => {
-  if (project._projectLoaded && taken && taken !== wish) setTimeout(reopenScore, AFTER_MS);
+  const isAnother = () => project._projectLoaded && taken !== null && taken !== wish;
+  if (isAnother()) setTimeout(() => isAnother() && reopenScore(), AFTER_MS);
 });
 publishState({
   _prefScrollDirection: { get: () => readPreference(project.velmoraPrefs, "scrollDirection") },
