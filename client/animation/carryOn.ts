@@ -8,6 +8,7 @@ import { placeOf, type RunPlace } from "./run.ts";
 /** What was at work when its cue was about to be read anew. */
 interface Carried {
   readonly el: Element;
+  readonly uid: string;
   readonly kind: string;
   readonly started: boolean;
   readonly state: ArmState;
@@ -20,19 +21,19 @@ const SETTLING_MS = 100;
 let carried: readonly Carried[] = [];
 
 /**
- * Reads cues of an element, or of what is in it, anew. What they move goes on with its new values from where it is: it
- * may be the very wheel that a composer is adjusting while everybody plays.
+ * Reads cues of an element, or of what is in it, anew. What they move goes on with its new values from where it is, also
+ * if another element bears its name by then: it may be the very wheel that a composer is adjusting while everybody plays.
  */
-export async function carryOn(root: Element, read: () => void | Promise<void>): Promise<void> {
+export async function carryOn<Answer>(root: Element, read: () => Answer | Promise<Answer>): Promise<Answer> {
   const moving = allAnimations()
     .filter(({ el, started, cfg }) => root.contains(el) && (started || (cfg._anim && !cfg._stopped)))
-    .map(({ el, started, cfg }) => {
+    .map(({ el, uid, started, cfg }) => {
       const { kind, _armState: state, _anim: run } = cfg;
-      return { el, kind, started, state, place: placeOf(run) };
+      return { el, uid, kind, started, state, place: placeOf(run) };
     });
   carried = [...carried, ...moving];
   try {
-    await read();
+    return await read();
   } finally {
     carried = carried.filter((each) => !moving.includes(each));
   }
@@ -40,7 +41,8 @@ export async function carryOn(root: Element, read: () => void | Promise<void>): 
 
 onRegistered((entry) => {
   const { el, uid, cfg } = entry;
-  const before = carried.find((each) => each.el === el && each.kind === cfg.kind);
+  const isSuccessor = (each: Carried) => each.el === el || (each.uid === uid && !each.el.isConnected);
+  const before = carried.find((each) => each.kind === cfg.kind && isSuccessor(each));
   if (!before) return;
   carried = carried.filter((each) => each !== before);
   const { started, state, place } = before;

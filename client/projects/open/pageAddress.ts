@@ -1,3 +1,4 @@
+import { carryOn } from "../../animation/carryOn.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { noteRoomPage, wasRoomPage } from "../../cues/pages/joinPages.ts";
 import { mayHold } from "../../files/projectContents.ts";
@@ -89,7 +90,7 @@ function reopen(): void {
     return;
   }
   noteRoomPage();
-  void openAddress(name);
+  void carryOn(document.body, () => openAddress(name));
 }
 
 registerReopening(reopen);

@@ -2,6 +2,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
 import { parseScore } from "../../score/parseScore.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
@@ -52,8 +53,11 @@ export function suppressScoreReload(ms = OWN_SAVE_MS): void {
   quietUntil = Date.now() + ms;
 }
 
-/** Opens what is on the screen anew, as it has just been saved from here. */
+/** Shows what is on the screen as it has just been saved from here. */
 export async function showSavedDrawing(): Promise<void> {
+  const drawing = pageOnScreen() ? document.querySelector("#pageSVG") : scoreDrawing();
+  const address = await addressOfFile(sourceOf(drawing)?.file ?? "");
+  if ((await takeUpSave(drawing, address)) === "taken up") return;
   if (!(await reloadCurrentPage())) reopenScore();
 }
 

@@ -13,7 +13,7 @@ const drawn = (wheel: string) => `<svg xmlns="http://www.w3.org/2000/svg">${whee
 const wheel = (cue: string, x = 100) =>
   `<rect id="wheel" x="${x}" width="20" height="20" data-velmora="${cue}"/><rect width="9" height="9"/>`;
 
-test("a wheel that somebody adjusts turns on from where it is, at its new speed and about its new middle", async () => {
+test("a wheel that somebody adjusts turns on from where it is, at its new speed, about its new middle and in a new group", async () => {
   const svg = await openScore(wheel(""));
   noteSource(svg, { file: "score.svg", text: drawn(wheel("")) });
   const save = async (saved: string) => {
@@ -21,7 +21,12 @@ test("a wheel that somebody adjusts turns on from where it is, at its new speed 
     await changeDrawing(svg, source, compareDrawings(readDrawing(source.text), readDrawing(drawn(saved)))!);
   };
   const seen: string[] = [];
-  for (const saved of [wheel("rotate(dur:10)"), wheel("rotate(dur:20)"), wheel("rotate(dur:20)", 300)]) {
+  for (const saved of [
+    wheel("rotate(dur:10)"),
+    wheel("rotate(dur:20)"),
+    wheel("rotate(dur:20)", 300),
+    `<g id="group">${wheel("rotate(dur:20)", 300)}</g>`,
+  ]) {
     await save(saved);
     await pass(2);
     const { transform, transformOrigin } = svg.querySelector<SVGElement>(".velmora-anim-rotate")!.style;
@@ -31,5 +36,6 @@ test("a wheel that somebody adjusts turns on from where it is, at its new speed 
     "rotate(72deg) about 110px 10px",
     "rotate(108deg) about 110px 10px",
     "rotate(144deg) about 310px 10px",
+    "rotate(180deg) about 310px 10px",
   ]);
 });

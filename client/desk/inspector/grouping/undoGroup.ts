@@ -2,13 +2,14 @@ import { askServer, reasonOf } from "../../../core/askServer.ts";
 import { tabStorage } from "../../../core/storage.ts";
 import { localProjectFS } from "../../../files/localProjectFS.ts";
 import { showSavedDrawing } from "../../../projects/open/scoreWatcher.ts";
+import { onTakenUp } from "../../../projects/open/takeUpSave.ts";
 import { scoreDrawing } from "../../../state/geometry.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { button } from "../../../ui/dialogCard.ts";
 import { openNoticeBar, showNotice } from "../../../ui/noticeBar.ts";
 
-/** The score as it was before elements were grouped, for the page that opens it anew. */
+/** The score as it was before elements were grouped, for when the group is on the screen. */
 const KEY = "velmora_grouped";
 const BAR = "velmora-undo-group";
 
@@ -80,3 +81,8 @@ async function ungroup({ project: name, group, file }: Grouping, latest: string 
 }
 
 onProject("playable", offerUndo);
+onTakenUp(() => {
+  // Its elements may have been given names before.
+  const { group }: Partial<Grouping> = JSON.parse(tabStorage.get(KEY) ?? "{}");
+  if (group && scoreDrawing()?.querySelector(`#${CSS.escape(group)}`)) void offerUndo();
+});
