@@ -230,6 +230,9 @@ test("of cues that were written over, everybody is told, until somebody has deci
   const { versions } = await (await fetch(`${stage.address}api/versions/piece`)).json();
   const newest = await fetch(`${stage.address}scores/piece/versions/${encodeURIComponent(versions[0].file)}`);
   expect(await newest.text()).toContain("osc(addr:gong)");
+  await one.keyboard.press("Space");
+  await other.locator("#velmora-lost-cues").waitFor({ state: "hidden" });
+  await one.keyboard.press("Space");
   await one.click("#velmora-lost-cues >> text=Leave it so");
   await other.locator("#velmora-lost-cues").waitFor({ state: "detached" });
 });

@@ -7,8 +7,7 @@ import { sourceOf } from "../../score/drawingSource.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { drawingScope, project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { transport } from "../../state/transport.ts";
-import { onPlayState } from "../../transport/playState.ts";
+import { giveWayToMusic } from "../../transport/giveWayToMusic.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
@@ -49,12 +48,7 @@ export async function checkDslIdNormalization(name: string): Promise<void> {
   const notice = openNoticeBar("velmora-dsl-normalize-notice", [later, now]);
   if (notice) {
     drawing?.add(() => notice.bar.remove());
-    // It changes the score on all screens, which nobody wants in the middle of the music.
-    const giveWay = () => {
-      notice.bar.hidden = transport.isPlaying;
-    };
-    giveWay();
-    drawing?.add(onPlayState(giveWay));
+    giveWayToMusic(notice.bar);
   }
   notice?.message.append(
     element("strong", {}, `${cues(count)} ${count === 1 ? "keeps" : "keep"} DSL in the SVG id attribute`),

@@ -21,7 +21,7 @@ export async function replaceObjectFile(path: string, content: JsonObject): Prom
     () => false,
     (error) => error instanceof Refusal,
   );
-  if (isDamaged) await rename(path, `${path}.damaged`);
+  if (isDamaged) await rename(path, `${path}.damaged-${Date.now()}`);
   await replaceFile(path, `${JSON.stringify(content, null, 2)}\n`);
 }
 

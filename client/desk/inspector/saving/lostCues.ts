@@ -1,6 +1,7 @@
 import { isWrittenOver, type SavedCues } from "../../../../common/drawing/savedCues.ts";
 import { reasonOf } from "../../../core/askServer.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
+import { giveWayToMusic } from "../../../transport/giveWayToMusic.ts";
 import { button } from "../../../ui/dialogCard.ts";
 import { openNoticeBar, showNotice } from "../../../ui/noticeBar.ts";
 import { type WrittenElement, writtenElementOf } from "../choosing/writtenElements.ts";
@@ -34,6 +35,7 @@ export function tellLostCues(saved: SavedCues): void {
   });
   const notice = openNoticeBar(LOST_CUES, [leave, again]);
   if (!notice) return;
+  giveWayToMusic(notice.bar);
   const [what, have] = lost.length === 1 ? ["A cue", "has"] : [`${lost.length} cues`, "have"];
   notice.message.textContent = `${what} saved in this score ${have} been written over, most likely by a drawing program that still had the older score open.`;
 }
