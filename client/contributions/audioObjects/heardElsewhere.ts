@@ -5,7 +5,7 @@ import { NOBODY } from "../../engine/roles.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
-import { fetchAudioBuffer } from "../../sound/buffers/audioFiles.ts";
+import { lengthOfSound } from "../../sound/buffers/audioFiles.ts";
 import type { SyncedHit } from "../../sound/pools/playPool.ts";
 import { poolFile } from "../../sound/pools/poolFolder.ts";
 import { playsIn } from "../../sound/voices/audioRequest.ts";
@@ -62,7 +62,7 @@ export async function secondsOf(cue: CueAst, { syncedFile, syncedSpeed }: Synced
   const isPool = cue.type === "cueAudioPool";
   if (isPool && !syncedFile) return UNKNOWN;
   const file = isPool ? poolFile(cue, syncedFile!) : cueParameter(cue, "src");
-  const buffer = await fetchAudioBuffer(ensureAudioExtension(String(file))).catch(() => null);
+  const length = await lengthOfSound(ensureAudioExtension(String(file))).catch(() => 0);
   const speed = Math.abs(syncedSpeed ?? speedIn(cueParameter(cue, "speed"))) || 1;
-  return buffer ? (buffer.duration * playsIn(cueParameter(cue, "loop"))) / speed : 0;
+  return length && (length * playsIn(cueParameter(cue, "loop"))) / speed;
 }

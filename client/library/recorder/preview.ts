@@ -1,5 +1,6 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
+import { outlineOf } from "../../sound/buffers/outline.ts";
 import { extractPeaks, type PeakEnvelopes } from "../../sound/displays/peaks.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { watchHold } from "../../ui/drag.ts";
@@ -188,7 +189,7 @@ export function makePreview(meter: LevelMeter, recordAgain: () => void, scope: S
       section.hidden = false;
       section.toggleAttribute("data-unreadable", !sound);
       const columns = Math.min(MOST_COLUMNS, Math.round(box.clientWidth) || USUAL_COLUMNS);
-      peaks = sound && extractPeaks(sound, columns, { normalize: false });
+      peaks = sound && extractPeaks(outlineOf(sound), columns, { normalize: false });
       facts.textContent = sound ? describeTake(finished, sound, bitDepth) : "Preview Recording";
       draw();
       placeHandles();

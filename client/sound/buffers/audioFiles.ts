@@ -1,96 +1,120 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { localProjectFS } from "../../files/localProjectFS.ts";
-import { versionOf } from "../../files/projectFiles.ts";
-import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { completeTask, registerTask } from "../../ui/loadOverlay.ts";
-import { sharedAudioCtx } from "../graph/audioContext.ts";
+import { type DecodeWish, decodeSound } from "./decodeSound.ts";
+import { noteOutline, type Outline, outlineOf } from "./outline.ts";
+import { fetchSoundFile, isInAudioFolder, readOwnFile, type SoundFile } from "./soundFiles.ts";
 
 /**
- * Sound files, decoded once and kept until the project is left or the file is written again. They are known by the
- * path that cues write, relative to the project's folder of sounds, with its ending.
+ * The sounds of the open project. Each stays as the file that it is until the project is left or the file is written
+ * again; decoded it takes ten times as much, and `soundsAhead.ts` says how long that stays. They are known by the path
+ * that cues write, relative to the project's folder of sounds, with its ending.
  */
-export const audioBufferCache = new Map<string, AudioBuffer>();
+export interface KnownSound extends SoundFile {
+  readonly outline: Outline;
+  /** What its samples take while it is decoded. */
+  readonly bytes: number;
+}
 
-/** Where each kept file came from, and which save of it. */
-export const servedFiles = new Map<string, { readonly address: string; readonly version: string | null }>();
+export const knownSounds = new Map<string, KnownSound>();
 
-const loading = new Map<string, Promise<AudioBuffer>>();
+/** What can be played at once. Whoever looks for a sound that has been let go finds it a moment later. */
+class DecodedSounds extends Map<string, AudioBuffer> {
+  override get(filename: string): AudioBuffer | undefined {
+    if (!this.has(filename) && knownSounds.has(filename)) void fetchAudioBuffer(filename).catch(() => {});
+    return super.get(filename);
+  }
+}
+
+export const audioBufferCache: Map<string, AudioBuffer> = new DecodedSounds();
+
+const loading = new Map<string, Promise<ReadSound>>();
 const forgotten = makeListeners<[filename: string]>("[audio] What was drawn of a file stays:");
 
-/** Called with each file whose buffer has gone, so that what was made of it goes as well. */
+/** Called with each file that is another one now or has gone, so that what was made of it goes as well. */
 export const onAudioFileForgotten = forgotten.add;
 
-/**
- * The file's buffer. Whoever asks while it loads waits for the same load; a file that was not found is sought anew.
- * The project's load stays on the screen until it is there, unless nobody awaits it yet.
- */
-export function fetchAudioBuffer(filename: string, { isAwaited = true } = {}): Promise<AudioBuffer> {
-  const known = audioBufferCache.get(filename);
-  if (known) return Promise.resolve(known);
+/** Ready to be played. Whoever asks while it loads waits for the same load; a file that was not found is sought anew. */
+export async function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
+  if (audioBufferCache.has(filename)) return audioBufferCache.get(filename)!;
+  // Somebody may be looking at it who has no room for its samples.
+  return (await load(filename)).buffer ?? fetchAudioBuffer(filename);
+}
+
+/** How the file sounds, which is then ready to be played if there is room. */
+export async function surveySound(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<Outline> {
+  if (audioBufferCache.has(filename)) return outlineOf(audioBufferCache.get(filename)!);
+  return knownSounds.get(filename)?.outline ?? (await load(filename, hasRoom)).outline;
+}
+
+function load(filename: string, hasRoom?: DecodeWish["hasRoom"]): Promise<ReadSound> {
   const begun = loading.get(filename);
   if (begun) return begun;
-  const task = `audio:${filename}`;
-  if (isAwaited) registerTask(task);
-  const load = read(filename)
-    .then((buffer) => {
+  const reading = read(filename, hasRoom)
+    .then((sound) => {
       // Forgotten meanwhile: whoever waits may play it, but the next to ask gets the new one.
-      if (loading.get(filename) === load) audioBufferCache.set(filename, buffer);
-      return buffer;
+      if (loading.get(filename) === reading) keep(filename, sound);
+      return sound;
     })
     .catch((error) => {
       // Said once, however many cues wait for the file.
       console.warn(`[audio] ${filename} cannot be played:`, error);
+      // The browser may have lost what it kept of the file: the next to ask has it from where it lies.
+      if (loading.get(filename) === reading) knownSounds.delete(filename);
       throw error;
     })
     .finally(() => {
-      if (loading.get(filename) === load) loading.delete(filename);
-      completeTask(task);
+      if (loading.get(filename) === reading) loading.delete(filename);
     });
-  loading.set(filename, load);
-  return load;
+  loading.set(filename, reading);
+  return reading;
+}
+
+function keep(filename: string, { buffer, ...sound }: ReadSound): void {
+  knownSounds.set(filename, sound);
+  if (!buffer) return;
+  noteOutline(buffer, sound.outline);
+  audioBufferCache.set(filename, buffer);
+}
+
+/** Seconds, also of a sound that is not decoded just now. */
+export async function lengthOfSound(filename: string): Promise<number> {
+  return (knownSounds.get(filename)?.outline ?? (await fetchAudioBuffer(filename))).duration;
+}
+
+/** Only its file stays. A voice that plays it goes on. */
+export function letGo(filename: string): void {
+  if (knownSounds.has(filename)) audioBufferCache.delete(filename);
 }
 
 /** For whoever writes, replaces or deletes a sound file. */
 export function forgetAudioFile(filename: string): void {
   loading.delete(filename);
   audioBufferCache.delete(filename);
-  servedFiles.delete(filename);
+  knownSounds.delete(filename);
   forgotten.tell(filename);
 }
 
-/** False for a name that leads out of the folder. It may come from another performer's page. */
-export function isInAudioFolder(filename: string): boolean {
-  return !filename.split(/[/\\]/).includes("..");
+interface ReadSound extends KnownSound {
+  readonly buffer: AudioBuffer | null;
 }
 
-async function read(filename: string): Promise<AudioBuffer> {
+async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<ReadSound> {
   if (!isInAudioFolder(filename)) throw new Error(`[audio] Not in a folder of sounds: ${filename}`);
-  if (localProjectFS.isActiveForProject(project.currentProject ?? "")) {
-    const bytes = localProjectFS.readArrayBuffer(`audio/${filename}`);
-    const local = await bytes.then(decode).catch(() => null);
-    if (local) return local;
-  }
-  const path = filename.split("/").map(encodeURIComponent).join("/");
-  let status = 0;
-  for (const folder of [projectPath("audio"), "/ext-audio/", "shared/audio/"]) {
-    const address = folder + path;
-    const response = await fetch(address, { cache: "no-cache" });
-    if (response.ok) {
-      servedFiles.set(filename, { address, version: versionOf(response) });
-      return decode(await response.arrayBuffer());
-    }
-    status = response.status;
-  }
-  throw new Error(`[audio] Failed to fetch ${filename}: ${status}`);
-}
-
-function decode(bytes: ArrayBuffer): Promise<AudioBuffer> {
-  return sharedAudioCtx.decodeAudioData(bytes);
+  const known = knownSounds.get(filename);
+  const decode = async (file: SoundFile) => ({
+    ...file,
+    ...(await decodeSound(file.file, { outline: known?.outline, hasRoom })),
+  });
+  if (known) return decode(known);
+  const own = await readOwnFile(filename);
+  // One that cannot be played here may lie on the server as another.
+  const here = own && (await decode(own).catch(() => null));
+  return here ?? decode(await fetchSoundFile(filename));
 }
 
 onProject("opening", () => {
-  for (const filename of new Set([...audioBufferCache.keys(), ...loading.keys()])) forgetAudioFile(filename);
+  for (const filename of new Set([...audioBufferCache.keys(), ...knownSounds.keys(), ...loading.keys()]))
+    forgetAudioFile(filename);
 });
 publish({ audioBufferCache });

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { type Outline, outlineOf } from "../buffers/outline.ts";
 import { extractPeaks, getPeaks } from "./peaks.ts";
 
-function soundOf(...channels: number[][]): AudioBuffer {
+function soundOf(...channels: number[][]): Outline {
   const options = { numberOfChannels: channels.length, length: channels[0]!.length, sampleRate: 8000 };
   const buffer = new AudioBuffer(options);
   for (const [index, samples] of channels.entries()) buffer.copyToChannel(Float32Array.from(samples), index);
-  return buffer;
+  return outlineOf(buffer);
 }
 
 test.each<[string, number[][], number, { max: number[]; min: number[] }]>([
@@ -21,8 +22,8 @@ test.each<[string, number[][], number, { max: number[]; min: number[] }]>([
     2,
     { max: [1, 0.5], min: [0.5, -0.5] },
   ],
-  ["a sound shorter than its picture ends early", [[1, -1]], 4, { max: [1, -1, 0, 0], min: [1, -1, 0, 0] }],
-  ["what does not fill a bucket is left out", [[1, 0.5, -1]], 2, { max: [1, 0.5], min: [1, 0.5] }],
+  ["a sound shorter than its picture fills it", [[1, -1]], 4, { max: [1, 1, -1, -1], min: [1, 1, -1, -1] }],
+  ["and so does one that cannot be parted evenly", [[1, 0.5, -1]], 2, { max: [1, 0.5], min: [1, -1] }],
   ["a picture without width is empty", [[1]], 0, { max: [], min: [] }],
 ])("%s", (_, channels, buckets, { max, min }) => {
   const { maxPeaks, minPeaks } = extractPeaks(soundOf(...channels), buckets);

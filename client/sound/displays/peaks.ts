@@ -1,3 +1,5 @@
+import type { Outline } from "../buffers/outline.ts";
+
 /** How loud a sound is along its length: the highest and the lowest sample of each bucket, over all channels. */
 export interface PeakEnvelopes {
   readonly maxPeaks: Float32Array;
@@ -5,7 +7,7 @@ export interface PeakEnvelopes {
 }
 
 /** By sound and number of buckets. They go with the sound. */
-const cache = new WeakMap<AudioBuffer, Map<number, PeakEnvelopes>>();
+const cache = new WeakMap<Outline, Map<number, PeakEnvelopes>>();
 
 /** Seconds of the slowest swing that belongs to a tone: its contour runs over the crests, not down between them. */
 const SLOWEST_SWING = 1 / 40;
@@ -13,17 +15,17 @@ const SLOWEST_SWING = 1 / 40;
 const WIDEST_REACH = 0.01;
 
 /** Made once for all pictures of the same width, and as high as they are, however soft the sound. */
-export function getPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
-  const known = cache.get(buffer) ?? new Map<number, PeakEnvelopes>();
-  cache.set(buffer, known);
-  const peaks = known.get(buckets) ?? drawnPeaks(buffer, buckets);
+export function getPeaks(outline: Outline, buckets: number): PeakEnvelopes {
+  const known = cache.get(outline) ?? new Map<number, PeakEnvelopes>();
+  cache.set(outline, known);
+  const peaks = known.get(buckets) ?? drawnPeaks(outline, buckets);
   known.set(buckets, peaks);
   return peaks;
 }
 
-function drawnPeaks(buffer: AudioBuffer, buckets: number): PeakEnvelopes {
-  const { maxPeaks, minPeaks } = extractPeaks(buffer, buckets);
-  const swing = (SLOWEST_SWING * buckets) / buffer.duration;
+function drawnPeaks(outline: Outline, buckets: number): PeakEnvelopes {
+  const { maxPeaks, minPeaks } = extractPeaks(outline, buckets);
+  const swing = (SLOWEST_SWING * buckets) / outline.duration;
   // A bucket that holds a whole swing has its crest already.
   const reach = Math.ceil(Math.min((swing - 1) / 2, buckets * WIDEST_REACH));
   if (reach <= 0) return { maxPeaks, minPeaks };
@@ -46,28 +48,17 @@ function span(peaks: Float32Array, reach: number, crest: (peaks: Float32Array) =
 
 /** Soft sounds are made louder to a peak of 1, unless true levels are asked for. */
 export function extractPeaks(
-  buffer: AudioBuffer,
+  { highest, lowest }: Outline,
   buckets: number,
   { normalize = true }: { readonly normalize?: boolean } = {},
 ): PeakEnvelopes {
   const maxPeaks = new Float32Array(buckets);
   const minPeaks = new Float32Array(buckets);
-  const step = Math.max(1, Math.floor(buffer.length / buckets));
-  const filled = Math.min(buckets, Math.floor(buffer.length / step));
-  for (let channel = 0; channel < buffer.numberOfChannels; channel++) {
-    const samples = buffer.getChannelData(channel);
-    for (let bucket = 0; bucket < filled; bucket++) {
-      const start = bucket * step;
-      let max = channel === 0 ? samples[start]! : maxPeaks[bucket]!;
-      let min = channel === 0 ? samples[start]! : minPeaks[bucket]!;
-      for (let frame = start; frame < start + step; frame++) {
-        const sample = samples[frame]!;
-        if (sample > max) max = sample;
-        if (sample < min) min = sample;
-      }
-      maxPeaks[bucket] = max;
-      minPeaks[bucket] = min;
-    }
+  for (let bucket = 0; bucket < buckets; bucket++) {
+    const start = Math.floor((bucket * highest.length) / buckets);
+    const end = Math.max(start + 1, Math.floor(((bucket + 1) * highest.length) / buckets));
+    maxPeaks[bucket] = Math.max(...highest.subarray(start, end));
+    minPeaks[bucket] = Math.min(...lowest.subarray(start, end));
   }
   if (normalize) raise(maxPeaks, minPeaks);
   return { maxPeaks, minPeaks };

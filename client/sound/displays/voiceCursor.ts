@@ -3,6 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { watchDrag } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { outlineOf } from "../buffers/outline.ts";
 import { soundStateOf } from "../soundState.ts";
 import type { AudioVoice } from "../voices/audioVoice.ts";
 import { nextLayerColor } from "./layerColors.ts";
@@ -93,8 +94,9 @@ export class VoiceCursor {
 
   private trace(buffer: AudioBuffer): void {
     this.buffer = buffer;
-    if (this.ownColor) this.waveform.addPeakLayer(this.voice.uid, { buffer, color: this.ownColor });
-    else this.waveform.showFile(buffer);
+    const outline = outlineOf(buffer);
+    if (this.ownColor) this.waveform.addPeakLayer(this.voice.uid, { outline, color: this.ownColor });
+    else this.waveform.showFile(outline);
   }
 
   /** Within the element: what stands out would widen the region of a cue in a small group. */

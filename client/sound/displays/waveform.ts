@@ -4,6 +4,7 @@ import type { CueValue } from "../../parser/ast.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import type { Outline } from "../buffers/outline.ts";
 import { soundStateOf } from "../soundState.ts";
 import { pointsOf } from "./contour.ts";
 import { drawLabel, type Label } from "./label.ts";
@@ -25,7 +26,7 @@ export interface WaveformOrder {
 }
 
 export interface PeakLayer {
-  readonly buffer: AudioBuffer;
+  readonly outline: Outline;
   readonly color?: string;
   /** A preview shows what there is to be heard, and makes room for layers of what sounds. */
   readonly isPreview?: boolean;
@@ -34,7 +35,7 @@ export interface PeakLayer {
 interface DrawnLayer {
   readonly color: string;
   readonly isPreview: boolean;
-  buffer: AudioBuffer;
+  readonly outline: Outline;
   readonly upper: SVGPolylineElement;
   readonly lower: SVGPolylineElement;
 }
@@ -118,18 +119,18 @@ export class Waveform {
   }
 
   /** The sound that it is all about, in its own colour. */
-  showFile(buffer: AudioBuffer): void {
+  showFile(outline: Outline): void {
     const known = this.layers.get(FILE);
     const color = known?.color ?? soundStateOf(this.target).color ?? nextLayerColor();
-    if (known?.buffer !== buffer) this.addPeakLayer(FILE, { buffer, color, isPreview: true });
+    if (known?.outline !== outline) this.addPeakLayer(FILE, { outline, color, isPreview: true });
   }
 
   /** Adds the contour of a sound, or shows another sound in its place. */
-  addPeakLayer(id: string, { buffer, color = nextLayerColor(), isPreview = false }: PeakLayer): void {
+  addPeakLayer(id: string, { outline, color = nextLayerColor(), isPreview = false }: PeakLayer): void {
     this.removePeakLayer(id);
     const style = `--color: ${color}; fill: none; stroke: ${color}; stroke-width: 0.8; stroke-linejoin: round`;
     const [upper, lower] = [svgElement("polyline", { style }), svgElement("polyline", { style })];
-    const layer = { buffer, color, isPreview, upper, lower };
+    const layer = { outline, color, isPreview, upper, lower };
     this.layers.set(id, layer);
     (isPreview ? this.previews : this.contours).append(upper, lower);
     this.choosePreviews();
@@ -166,8 +167,8 @@ export class Waveform {
     for (const layer of this.layers.values()) this.trace(layer, area);
   }
 
-  private trace({ buffer, upper, lower }: DrawnLayer, area: Box): void {
-    const { maxPeaks, minPeaks } = getPeaks(buffer, Math.min(Math.round(area.width), MOST_BUCKETS));
+  private trace({ outline, upper, lower }: DrawnLayer, area: Box): void {
+    const { maxPeaks, minPeaks } = getPeaks(outline, Math.min(Math.round(area.width), MOST_BUCKETS));
     upper.setAttribute("points", pointsOf(maxPeaks, area));
     lower.setAttribute("points", pointsOf(minPeaks, area));
   }

@@ -1,7 +1,8 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { isInAudioFolder, onAudioFileForgotten } from "../buffers/audioFiles.ts";
+import { onAudioFileForgotten } from "../buffers/audioFiles.ts";
+import { isInAudioFolder } from "../buffers/soundFiles.ts";
 import type { AudioPoolState } from "./selectFromPool.ts";
 
 /** The pools of the open project, each with its place in its folder. Cues of one uid share theirs. */

@@ -3,7 +3,7 @@ import { sendOSC } from "../../control/oscOutput.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import type { CueAudioPool } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
-import { isInAudioFolder } from "../buffers/audioFiles.ts";
+import { isInAudioFolder } from "../buffers/soundFiles.ts";
 import { fmtNum } from "../labels/valueTexts.ts";
 import { takeStartToken } from "../startToken.ts";
 import { makeRoom } from "../voices/playAudio.ts";

@@ -1,7 +1,7 @@
 import { cueUid } from "../../engine/cueUid.ts";
 import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
+import { expectSounds, readInTurn } from "../buffers/soundsAhead.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { prepareEffects } from "../graph/voiceEffects.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";
@@ -32,21 +32,11 @@ export async function primePool(cue: FolderCue, element: Element, { details, mos
     noteUnreadableCue(path, `there are no sounds in the folder “audio/${path}” of the project.`);
     return;
   }
-  const previews = paths.slice(0, most);
-  const buffers = await Promise.all(previews.map((file) => fetchAudioBuffer(file).catch(() => null)));
-  if (signal.aborted) return;
-  if (!hasNoWaveform(cue.params["waveform"])) {
-    const waveform = showPool(cue, element, first, details);
-    for (const [index, buffer] of buffers.entries())
-      if (buffer) waveform?.addPeakLayer(`preview-${previews[index]}`, { buffer, isPreview: true });
-  }
-  void loadOthers(paths.slice(most), signal);
-}
-
-/** One after the other, so that what is asked for meanwhile comes first. */
-async function loadOthers(files: readonly string[], signal: AbortSignal): Promise<void> {
-  for (const file of files) {
-    if (signal.aborted) return;
-    await fetchAudioBuffer(file, { isAwaited: false }).catch(() => null);
-  }
+  expectSounds(element, paths, cue.params);
+  const sounds = paths.map((file) => readInTurn(file).catch(() => null));
+  const outlines = await Promise.all(sounds.slice(0, most));
+  if (signal.aborted || hasNoWaveform(cue.params["waveform"])) return;
+  const waveform = showPool(cue, element, first, details);
+  for (const [index, outline] of outlines.entries())
+    if (outline) waveform?.addPeakLayer(`preview-${paths[index]}`, { outline, isPreview: true });
 }

@@ -3,6 +3,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
+import { prepareReversed } from "../buffers/reversedBuffer.ts";
 import { fadeTo, SILENCE, standsStill } from "../graph/build.ts";
 import {
   rampTo,
@@ -284,6 +285,7 @@ export class AudioVoice implements RingingVoice {
   private setSpeed(speed: number): void {
     const isTurned = speed < 0 !== this._live.speed < 0;
     this._live.speed = speed;
+    if (speed < 0) void prepareReversed(this._live.buf);
     if (!isTurned) this.line.at(this.now)?.setRate(Math.abs(speed), this.now);
     else if (this.held) {
       const { segment, covered } = this.held;
@@ -296,6 +298,7 @@ export class AudioVoice implements RingingVoice {
     if (filename === this._live.filename) return;
     try {
       const buf = await fetchAudioBuffer(filename);
+      if (this._live.speed < 0) await prepareReversed(buf);
       if (this.wantedFile !== filename) return;
       Object.assign(this._live, { buf, filename });
       changed.tell(this);

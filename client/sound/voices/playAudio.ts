@@ -2,7 +2,8 @@ import { runAfter } from "../../core/runAfter.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
-import { audioBufferCache, fetchAudioBuffer } from "../buffers/audioFiles.ts";
+import { audioBufferCache, fetchAudioBuffer, lengthOfSound } from "../buffers/audioFiles.ts";
+import { prepareReversed } from "../buffers/reversedBuffer.ts";
 import { isAudioAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
 import { wakeFor } from "../wakeFor.ts";
@@ -98,7 +99,7 @@ async function spread(order: VoiceOrder, filename: string, count: number): Promi
     reserve(voiceKey(`${order.uid}__spread`), filename),
   );
   try {
-    const { duration } = audioBufferCache.get(filename) ?? (await fetchAudioBuffer(filename));
+    const duration = audioBufferCache.get(filename)?.duration ?? (await lengthOfSound(filename));
     for (const [index, copy] of copies.entries()) {
       if (index === 0) void play(order, copy);
       else runAfter(((index * duration) / count) * 1000, () => void play(order, copy));
@@ -130,10 +131,16 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
     }
     const buffer = audioBufferCache.get(filename) ?? (await fetchAudioBuffer(filename));
     if (!isWanted()) return;
+    const live = readLive(request, filename, buffer);
+    const turning = live.speed < 0 ? prepareReversed(buffer) : undefined;
+    if (turning) {
+      await turning;
+      if (!isWanted()) return;
+    }
     const voice = new AudioVoice({
       uid,
       order,
-      live: readLive(request, filename, buffer),
+      live,
       output: getBus(request.outputBus),
     });
     entry = voice;

@@ -1,6 +1,6 @@
 import { unitsOfParent } from "../../../engine/cueRegion.ts";
 import { measureSpan, readScoreRuler } from "../../../score/worldCoords.ts";
-import { fetchAudioBuffer } from "../../../sound/buffers/audioFiles.ts";
+import { lengthOfSound } from "../../../sound/buffers/audioFiles.ts";
 import { geometry } from "../../../state/geometry.ts";
 import { transport } from "../../../state/transport.ts";
 
@@ -9,10 +9,10 @@ import { transport } from "../../../state/transport.ts";
  * a score that runs sideways.
  */
 export async function soundReach(path: string, element: Element): Promise<number | null> {
-  const { duration } = await fetchAudioBuffer(path, { isAwaited: false });
+  const seconds = await lengthOfSound(path);
   const ruler = element.closest("#score") && readScoreRuler();
   const span = ruler && !ruler.vertical && measureSpan(element, ruler);
   if (!span) return null;
-  const length = ((duration * 1000) / transport.duration) * geometry.scoreWidth;
+  const length = ((seconds * 1000) / transport.duration) * geometry.scoreWidth;
   return length > span.end - span.start ? Math.ceil(length / unitsOfParent(element, ruler)) : null;
 }
