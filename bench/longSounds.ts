@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { readFileSync } from "node:fs";
 import { link, mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -87,7 +87,11 @@ async function processOf(page: Page): Promise<number> {
   return Math.max(...processInfo.filter(({ type }) => type === "renderer").map(({ id }) => id));
 }
 
-/** All that a process has in memory: decoded sounds are on no heap of the page's scripts. */
+/**
+ * What a process has for itself, as the browser's task manager shows it: decoded sounds lie on no heap of the page's
+ * scripts.
+ */
 function megabytesOf(process: number): number {
-  return Math.round(Number(execFileSync("ps", ["-o", "rss=", "-p", String(process)])) / 1024);
+  const [, kilobytes] = /RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${process}/status`, "utf8")) ?? [];
+  return Math.round(Number(kilobytes) / 1024);
 }

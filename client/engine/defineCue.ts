@@ -4,7 +4,7 @@ import type { CueEntry } from "../state/cueState.ts";
 
 /** All that a kind of cue does. What it begins for an element joins `scopeOf(element)`, and needs no end here. */
 export interface CueBehaviour<Type extends CueType = CueType> {
-  /** First of all: shows what is seen of it before it fires, such as a waveform. The score waits for the promise. */
+  /** First of all: shows what is seen of it before it fires, such as a waveform. No score waits for the promise. */
   prime?(found: FoundCue<Type>): Promise<void> | undefined;
   /** Its score is there: what is bound or armed before it fires. Both are asked anew each time the cue is read. */
   found?(found: FoundCue<Type>): ScanAnswer;

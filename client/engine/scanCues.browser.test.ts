@@ -66,8 +66,7 @@ test("a misspelt cue is named, and what expands the drawing is none", async () =
   vi.restoreAllMocks();
 });
 
-test("a kind may take its cues, and shows them before the score is ready", async () => {
-  let isShown = false;
+test("a kind may take its cues, and nobody waits for those that are slow to show", async () => {
   const found: string[] = [];
   defineCue("cueNotation", {
     found({ expression }) {
@@ -80,18 +79,14 @@ test("a kind may take its cues, and shows them before the score is ready", async
     return undefined;
   });
   defineCue("cueVideo", {
-    async prime() {
-      await new Promise((resolve) => setTimeout(resolve, 20));
-      isShown = true;
-    },
+    prime: () => new Promise(() => {}),
   });
   defineCue("cueImage", { prime: () => Promise.reject(new Error("no such file")) });
   vi.spyOn(console, "error").mockImplementation(() => {});
   const list = await scan("notation(pitches:c4)", "image(src:a.png, trig:manual)", "video(src:a.mp4)");
-  expect([found, list.length, isShown]).toEqual([
+  expect([found, list.length]).toEqual([
     ["notation(pitches:c4)", "any image(src:a.png, trig:manual)", "any video(src:a.mp4)"],
     1,
-    true,
   ]);
   vi.restoreAllMocks();
 });

@@ -31,16 +31,11 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
   }
   console.groupCollapsed("[assignCues]");
   beginGraphScan(root);
-  const priming = found.flatMap(prime);
+  for (const cue of found) prime(cue);
   addEntries(list, placed.filter(takeUp));
   announceScan(root);
   console.groupEnd();
 
-  if (priming.length > 0) {
-    console.log(`[assignCues] Waiting for ${priming.length} audio prime operations...`);
-    await Promise.all(priming);
-    console.log("[assignCues] All audio prime operations complete");
-  }
   reportUnresolvedRefs();
   return list;
 }

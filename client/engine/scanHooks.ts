@@ -31,10 +31,10 @@ export function applyRules(found: FoundCue): ScanAnswer {
   return answer;
 }
 
-/** Its promises never fail: a display that cannot be shown keeps no score from opening. */
-export function prime(found: FoundCue): Promise<void>[] {
+/** A display that cannot be shown keeps no score from opening, nor does one that takes its time. */
+export function prime(found: FoundCue): void {
   const priming = guard(found, () => behaviourOf(found.cue.type)?.prime?.(found));
-  return priming ? [priming.catch((error) => complain(found, error))] : [];
+  priming?.catch((error) => complain(found, error));
 }
 
 function guard<Answer>(found: FoundCue, task: (found: FoundCue) => Answer): Answer | undefined {

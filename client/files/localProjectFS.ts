@@ -69,10 +69,10 @@ export function findHome(project: string): void {
 
 onProject("opening", () => findHome(openProject.currentProject ?? ""));
 
-const readText = async (path: string): Promise<string> => textOf(await fileAt(opened(), path));
+const getFile = async (path: string): Promise<File> => fileAt(opened(), path);
+const readText = async (path: string): Promise<string> => textOf(await getFile(path));
 const readJSON = async (path: string): Promise<unknown> => JSON.parse(await readText(path));
-const readArrayBuffer = async (path: string): Promise<ArrayBuffer> =>
-  (await fileAt(opened(), path)).arrayBuffer();
+const readArrayBuffer = async (path: string): Promise<ArrayBuffer> => (await getFile(path)).arrayBuffer();
 const writeText = async (path: string, text: string): Promise<void> => writeFileAt(opened(), path, text);
 const writeBytes = async (path: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> =>
   writeFileAt(opened(), path, bytes);
@@ -262,6 +262,7 @@ export const localProjectFS = {
   readText,
   readJSON,
   readArrayBuffer,
+  getFile,
   addressOf,
   hasFile,
   writeText,

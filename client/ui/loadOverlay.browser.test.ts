@@ -1,10 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { completeTask, hideLoader, registerTask, showLoader, updateLoader } from "./loadOverlay.ts";
+import {
+  advanceTask,
+  completeTask,
+  hideLoader,
+  registerTask,
+  showLoader,
+  updateLoader,
+} from "./loadOverlay.ts";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
 const overlay = () => document.getElementById("velmora-loader")!;
+const isAside = () => overlay().classList.contains("is-aside");
 const isShown = () => overlay().classList.contains("visible");
 const barWidth = () => overlay().querySelector<HTMLElement>(".velmora-loader-progress-bar")!.style.width;
 const lines = () =>
@@ -26,20 +34,25 @@ test("shows the last five stages and the project's name as text", () => {
   expect(barWidth()).toBe("62%");
 });
 
-test("stays until the last sound has arrived, and counts them", () => {
+test("steps aside until the last sound has arrived, and counts them", () => {
   showLoader("Nacht");
   updateLoader("Loading score...", 30);
   for (const name of ["a", "b", "c"]) registerTask(`audio:${name}.wav`);
+  registerTask("fonts");
   updateLoader("Ready", 100);
   hideLoader();
   vi.advanceTimersByTime(5000);
-  expect(isShown()).toBe(true);
+  expect([isShown(), isAside()]).toEqual([true, false]);
+  completeTask("fonts");
+  expect([isShown(), isAside()]).toEqual([true, true]);
   completeTask("audio:a.wav");
   completeTask("audio:a.wav");
   completeTask("never registered");
   expect(lines()).toEqual(["msg active: Loading audio files... (1/3)"]);
   expect(subtitle()).toBe("2 files remaining...");
-  expect(barWidth()).toBe("90%");
+  expect(barWidth()).toBe("50%");
+  advanceTask("audio:b.wav", 0.5);
+  expect(barWidth()).toBe("62.5%");
   completeTask("audio:b.wav");
   completeTask("audio:c.wav");
   expect(lines()).toEqual(["msg done: Loaded 3 audio files"]);

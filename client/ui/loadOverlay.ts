@@ -2,8 +2,8 @@ import { publish } from "../core/pageGlobals.ts";
 import { element } from "./element.ts";
 
 /**
- * The card that covers the page while a project loads: what happens now, how far it is, and how many sounds
- * are still on their way. It stays until every registered task has ended.
+ * The card that covers the page while a project loads: what happens now and how far it is. It stays until every
+ * registered task has ended. When only sounds are still on their way, it steps aside, and the score can be played.
  */
 const MAX_MESSAGES = 5;
 /** The last stage stays readable this long; the fade itself takes 250 ms. */
@@ -25,7 +25,8 @@ let baseProgress = 0;
 let registered = 0;
 let completed = 0;
 let audioRegistered = 0;
-const pending = new Set<string>();
+/** How much of each task is done, from 0 to 1. */
+const pending = new Map<string, number>();
 
 export function showLoader(projectName = "project"): void {
   parts ??= findOverlay();
@@ -40,6 +41,7 @@ export function showLoader(projectName = "project"): void {
   log.replaceChildren();
   setSubtitle("");
   for (const property of ["opacity", "visibility", "pointer-events"]) overlay.style.removeProperty(property);
+  overlay.classList.remove("is-aside");
   overlay.classList.add("visible");
 }
 
@@ -59,11 +61,18 @@ export function updateLoader(message?: string, progress?: number): void {
 /** Keeps the overlay up until `completeTask` is called with the same id. */
 export function registerTask(id: string): void {
   if (!isVisible) return;
-  pending.add(id);
+  pending.set(id, 0);
   registered++;
   if (isAudioTask(id)) audioRegistered++;
   drawBar();
   if (isAudioTask(id)) showAudioCount();
+}
+
+/** `share` is what has been done of the task, from 0 to 1. */
+export function advanceTask(id: string, share: number): void {
+  if (!pending.has(id)) return;
+  pending.set(id, share);
+  drawBar();
 }
 
 export function completeTask(id: string): void {
@@ -73,6 +82,7 @@ export function completeTask(id: string): void {
   if (pending.size > 0) {
     if (pendingAudio() > 0) showAudioCount();
     else setSubtitle(`${counted(pending.size, "task")} remaining...`);
+    if (hideRequested) stepAside();
     return;
   }
   if (audioRegistered > 0) {
@@ -93,7 +103,7 @@ export function hideLoader(): void {
   isVisible ||= parts.overlay.classList.contains("visible");
   if (!isVisible) return;
   finishActiveLine();
-  if (pending.size > 0) hideRequested = true;
+  if (pending.size > 0) waitForTasks();
   else hideSoon();
 }
 
@@ -104,8 +114,7 @@ function hideSoon(): void {
   setTimeout(() => {
     if (load !== shown || !isVisible) return;
     if (pending.size > 0) {
-      hideRequested = true;
-      if (pendingAudio() > 0) showAudioCount();
+      waitForTasks();
       return;
     }
     parts?.overlay.classList.remove("visible");
@@ -115,16 +124,33 @@ function hideSoon(): void {
   }, HIDE_DELAY_MS);
 }
 
+function waitForTasks(): void {
+  hideRequested = true;
+  if (pendingAudio() > 0) showAudioCount();
+  stepAside();
+}
+
+/** Uncovers the score, unless it lacks more than its sounds. */
+function stepAside(): void {
+  if (pendingAudio() < pending.size) return;
+  parts?.overlay.classList.add("is-aside");
+  drawBar();
+}
+
 /** A fade makes no progress in a background tab. */
 function removeFromSight(): void {
   if (isVisible || !parts) return;
   Object.assign(parts.overlay.style, { opacity: "0", visibility: "hidden", pointerEvents: "none" });
 }
 
-/** Stages fill the bar to 85 %, tasks the rest. */
+/** Stages fill the bar to 85 %, tasks the rest; those that are left at the end have it for themselves. */
 function drawBar(): void {
-  const progress = registered > 0 ? Math.min(baseProgress, 85) + (completed / registered) * 15 : baseProgress;
-  if (parts) parts.bar.style.width = `${Math.min(100, Math.max(0, progress))}%`;
+  if (!parts) return;
+  const done = [...pending.values()].reduce((sum, share) => sum + share, completed) / (registered || 1);
+  const stages = Math.min(baseProgress, 85);
+  const [from, length] = parts.overlay.classList.contains("is-aside") ? [0, 100] : [stages, 15];
+  const progress = registered > 0 ? from + done * length : baseProgress;
+  parts.bar.style.width = `${Math.min(100, Math.max(0, progress))}%`;
 }
 
 function showAudioCount(): void {
@@ -164,7 +190,7 @@ function setSubtitle(text: string): void {
 }
 
 const isAudioTask = (id: string): boolean => /^(audio:|pool-|impulse-)/.test(id);
-const pendingAudio = (): number => [...pending].filter(isAudioTask).length;
+const pendingAudio = (): number => [...pending.keys()].filter(isAudioTask).length;
 const counted = (count: number, noun: string): string => `${count} ${noun}${count === 1 ? "" : "s"}`;
 
 function findOverlay(): OverlayParts {

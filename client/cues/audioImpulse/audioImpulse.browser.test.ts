@@ -54,8 +54,10 @@ test("hits follow each other at their rate while the playhead is inside, and sho
   );
   const shown = () =>
     [...svg.querySelectorAll("polyline")].filter((line) => line.getClientRects().length > 0).length / 2;
-  await runFrame(performance.now());
-  expect(shown()).toBe(3);
+  await vi.waitFor(async () => {
+    await runFrame(performance.now());
+    expect(shown()).toBe(3);
+  });
 
   holdTime();
   play(90, 120);

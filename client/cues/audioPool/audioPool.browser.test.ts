@@ -46,8 +46,10 @@ test("each hit plays another file in the frame that meets it, and shows its own 
   const rect = svg.querySelector("rect")!;
   const shown = () =>
     [...svg.querySelectorAll("polyline")].filter((line) => line.getClientRects().length > 0).length / 2;
-  await runFrame(performance.now());
-  expect(shown()).toBe(3);
+  await vi.waitFor(async () => {
+    await runFrame(performance.now());
+    expect(shown()).toBe(3);
+  });
 
   play(90, 120);
   expect(playing()).toEqual(["huge.wav"]);

@@ -41,10 +41,15 @@ export async function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
   return (await load(filename)).buffer ?? fetchAudioBuffer(filename);
 }
 
-/** How the file sounds, which is then ready to be played if there is room. */
+export function knownOutline(filename: string): Outline | undefined {
+  return audioBufferCache.has(filename)
+    ? outlineOf(audioBufferCache.get(filename)!)
+    : knownSounds.get(filename)?.outline;
+}
+
+/** Reads a file for its outline. It is then ready to be played as well if there is room. */
 export async function surveySound(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<Outline> {
-  if (audioBufferCache.has(filename)) return outlineOf(audioBufferCache.get(filename)!);
-  return knownSounds.get(filename)?.outline ?? (await load(filename, hasRoom)).outline;
+  return knownOutline(filename) ?? (await load(filename, hasRoom)).outline;
 }
 
 function load(filename: string, hasRoom?: DecodeWish["hasRoom"]): Promise<ReadSound> {
@@ -79,7 +84,7 @@ function keep(filename: string, { buffer, ...sound }: ReadSound): void {
 
 /** Seconds, also of a sound that is not decoded just now. */
 export async function lengthOfSound(filename: string): Promise<number> {
-  return (knownSounds.get(filename)?.outline ?? (await fetchAudioBuffer(filename))).duration;
+  return (knownOutline(filename) ?? (await fetchAudioBuffer(filename))).duration;
 }
 
 /** Only its file stays. A voice that plays it goes on. */

@@ -12,7 +12,7 @@ export const SOON_MS = 15_000;
 /** Bytes of a short sound, which a hand may start at any moment. Ten seconds take this much. */
 const SHORT = 4_000_000;
 /** Bytes. A tablet gives a page a few hundred megabytes for all that it does. */
-const ROOM = 128_000_000;
+const ROOM = 100_000_000;
 
 /** The sounds that are kept ready: what comes soon, then short ones and then the others, as long as there is room. */
 export function chooseDecoded(uses: readonly SoundUse[], room = ROOM): Set<string> {

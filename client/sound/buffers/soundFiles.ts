@@ -1,6 +1,8 @@
+import { onConnect } from "../../core/room.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { project, projectPath } from "../../state/project.ts";
+import { advanceTask } from "../../ui/loadOverlay.ts";
 
 /** A sound as it lies in its folder: small, and kept by the browser outside the page's memory. */
 export interface SoundFile {
@@ -18,8 +20,8 @@ export function isInAudioFolder(filename: string): boolean {
 /** Null when the project is not open from a folder on this machine, or has no such file there. */
 export async function readOwnFile(filename: string): Promise<SoundFile | null> {
   if (!localProjectFS.isActiveForProject(project.currentProject ?? "")) return null;
-  const bytes = await localProjectFS.readArrayBuffer(`audio/${filename}`).catch(() => null);
-  return bytes && { file: new Blob([bytes]), address: null, version: null };
+  const file = await localProjectFS.getFile(`audio/${filename}`).catch(() => null);
+  return file && { file, address: null, version: null };
 }
 
 export async function fetchSoundFile(filename: string): Promise<SoundFile> {
@@ -27,9 +29,51 @@ export async function fetchSoundFile(filename: string): Promise<SoundFile> {
   let status = 0;
   for (const folder of [projectPath("audio"), "/ext-audio/", "shared/audio/"]) {
     const address = folder + path;
-    const response = await fetch(address, { cache: "no-cache" });
-    if (response.ok) return { file: await response.blob(), address, version: versionOf(response) };
-    status = response.status;
+    const first = await fetchPart(address, 0);
+    if (first.response.ok) return receive(filename, address, first);
+    status = first.response.status;
   }
   throw new Error(`[audio] Failed to fetch ${filename}: ${status}`);
+}
+
+/** What stands for the file while a project loads. */
+export const taskOf = (filename: string): string => `audio:${filename}`;
+
+/** Bytes. One part after the other shows how far a file is; what is read as a stream stays in the page's memory. */
+const PART = 2 ** 20;
+
+interface Part {
+  readonly response: Response;
+  readonly bytes: Blob;
+}
+
+async function fetchPart(address: string, from: number, version?: string | null): Promise<Part> {
+  const headers = { Range: `bytes=${from}-${from + PART - 1}`, ...(version && { "If-Range": version }) };
+  for (;;) {
+    // What was under way when the line died never comes to an end.
+    const attempt = new AbortController();
+    const stopListening = onConnect(() => attempt.abort());
+    try {
+      const response = await fetch(address, { cache: "no-cache", headers, signal: attempt.signal });
+      return { response, bytes: await response.blob() };
+    } catch (error) {
+      if (!attempt.signal.aborted) throw error;
+    } finally {
+      stopListening();
+    }
+  }
+}
+
+async function receive(filename: string, address: string, { response, bytes }: Part): Promise<SoundFile> {
+  const size = Number(/\d+$/.exec(response.headers.get("Content-Range") ?? "")?.[0] ?? 0);
+  const parts = [bytes];
+  for (let received = bytes.size; received < size; received += parts.at(-1)!.size) {
+    advanceTask(taskOf(filename), received / size);
+    const next = await fetchPart(address, received, response.headers.get("ETag"));
+    // Whole: it has been written again meanwhile.
+    if (next.response.status === 200) return { file: next.bytes, address, version: versionOf(next.response) };
+    if (!next.response.ok || next.bytes.size === 0) throw new Error(`[audio] ${filename} broke off`);
+    parts.push(next.bytes);
+  }
+  return { file: new Blob(parts), address, version: versionOf(response) };
 }

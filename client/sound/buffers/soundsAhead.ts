@@ -12,6 +12,7 @@ import { activeAudioCues, ringingVoices } from "../voices/voices.ts";
 import {
   audioBufferCache,
   fetchAudioBuffer,
+  knownOutline,
   knownSounds,
   letGo,
   onAudioFileForgotten,
@@ -20,6 +21,7 @@ import {
 import { chooseDecoded } from "./chooseDecoded.ts";
 import type { Outline } from "./outline.ts";
 import { prepareReversed } from "./reversedBuffer.ts";
+import { taskOf } from "./soundFiles.ts";
 import { untilMet } from "./untilMet.ts";
 
 /**
@@ -60,8 +62,6 @@ export function expectSounds(element: Element, files: readonly string[], params:
   scopeOf(element).add(() => expected.delete(element));
 }
 
-const taskOf = (file: string) => `audio:${file}`;
-
 /** Whether a speed below 0 is written anywhere, or can be drawn. */
 function mayTurn({ speed, pitch, pitchValues, reverse, bidirectional }: CueParams): boolean {
   return (
@@ -69,8 +69,10 @@ function mayTurn({ speed, pitch, pitchValues, reverse, bidirectional }: CueParam
   );
 }
 
-/** Reads a file when its turn has come. Who plays it does not wait for that; the load of a project does. */
+/** Reads a file when its turn has come. Who plays it does not wait for that. */
 export function readInTurn(file: string): Promise<Outline> {
+  const outline = knownOutline(file);
+  if (outline) return Promise.resolve(outline);
   const known = waiting.get(file);
   if (known) return known.sound;
   registerTask(taskOf(file));

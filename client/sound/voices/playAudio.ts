@@ -2,7 +2,7 @@ import { runAfter } from "../../core/runAfter.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
-import { audioBufferCache, fetchAudioBuffer, lengthOfSound } from "../buffers/audioFiles.ts";
+import { audioBufferCache, fetchAudioBuffer, knownOutline, lengthOfSound } from "../buffers/audioFiles.ts";
 import { prepareReversed } from "../buffers/reversedBuffer.ts";
 import { isAudioAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
@@ -99,7 +99,7 @@ async function spread(order: VoiceOrder, filename: string, count: number): Promi
     reserve(voiceKey(`${order.uid}__spread`), filename),
   );
   try {
-    const duration = audioBufferCache.get(filename)?.duration ?? (await lengthOfSound(filename));
+    const duration = knownOutline(filename)?.duration ?? (await lengthOfSound(filename));
     for (const [index, copy] of copies.entries()) {
       if (index === 0) void play(order, copy);
       else runAfter(((index * duration) / count) * 1000, () => void play(order, copy));
