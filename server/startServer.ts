@@ -26,6 +26,7 @@ import { serveClient, serveProjectFiles } from "./routes/replies/staticFiles.ts"
 import { makeHttp } from "./routes/requests/makeHttp.ts";
 import { serveAudioLibrary } from "./routes/sounds/audioLibrary.ts";
 import { serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
+import { followSoundsOnDisk } from "./routes/sounds/soundsOnDisk.ts";
 import type { ServerLog } from "./serverLog.ts";
 import { readSettings } from "./settings/readSettings.ts";
 import { RunningSettings } from "./settings/runningSettings.ts";
@@ -68,7 +69,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const http = makeHttp(options.address);
   const tellOf = (source: "audio_files" | "preferences" | "lost_cues", project: string, path?: string) =>
     room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
-  const tellOfSound = (project: string, path: string) => tellOf("audio_files", project, path);
+  const tellOfSound = (project: string, path: string) => {
+    soundsOnDisk.forget(project, path);
+    tellOf("audio_files", project, path);
+  };
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
 
   http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
@@ -121,6 +125,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     letIn = resolve;
   });
   http.addHook("onRequest", () => open);
+  const soundsOnDisk = followSoundsOnDisk(http, {
+    paths,
+    otherFolders: media.audioFolders,
+    isOpen: (project) => room.isOpen(project),
+    changed: (project, path) => tellOf("audio_files", project, path),
+  });
   await http.listen({ port: options.port, host: allInterfaces() });
   const room = await attachRoom(http.server, { ...options, contributions });
   letIn();
@@ -131,6 +141,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   return {
     port,
     async close() {
+      soundsOnDisk.close();
       room.close();
       await http.close();
       await contributions.close();

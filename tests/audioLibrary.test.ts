@@ -140,4 +140,9 @@ test("a sound that is replaced is heard anew on every screen, also on one that w
   expect(await heard(cut)).toBe("1.0");
   cable.mend();
   await vi.waitFor(async () => expect(await heard(cut)).toBe("2.0"), 20_000);
+
+  // As an audio program does that runs beside the server.
+  await writeFile(inAudio("bell.wav"), await sound(3));
+  for (const page of [ana, ben, cut])
+    await vi.waitFor(async () => expect(await heard(page)).toBe("3.0"), 20_000);
 });

@@ -32,6 +32,8 @@ export interface Room {
   tellAll<T extends MessageType>(type: T, fields: MessageFields<T>): void;
   /** Sends a message that is already text to everybody. */
   broadcast(frame: Frame): void;
+  /** Whether anybody has the project open. */
+  isOpen(project: string): boolean;
   close(): void;
 }
 
@@ -171,6 +173,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     },
     tellAll: company.tellAll,
     broadcast: (frame) => company.pass(frame),
+    isOpen: (project) => [...company.members].some((member) => member.project === project),
     close() {
       clearInterval(ticking);
       transport.close();
