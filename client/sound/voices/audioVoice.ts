@@ -52,6 +52,8 @@ export interface VoiceOrder {
   readonly uid: string;
   readonly element: Element | null;
   readonly request: AudioRequest;
+  /** A performer's hand fired it here. */
+  readonly byClick?: boolean;
 }
 
 export interface VoiceSetup {
@@ -133,9 +135,18 @@ export class AudioVoice implements RingingVoice {
     ringingVoices.add(this);
   }
 
-  start(): void {
-    this.left--;
-    this.line.begin(this.plan(this.segment, { fadeIn: this._live.fadeIn }));
+  /** `missed` is how many seconds ago it should have begun: it joins in there, unless it would be over by now. */
+  start(missed = 0): void {
+    const { segment } = this;
+    const length = segment.end - segment.start;
+    const covered = missed * Math.abs(this._live.speed);
+    const plays = Math.floor(covered / length);
+    if (plays >= this.left) {
+      this.end();
+      return;
+    }
+    this.left -= plays + 1;
+    this.line.begin(this.plan(segment, { fadeIn: this._live.fadeIn, covered: covered % length }));
     begun.tell(this);
   }
 

@@ -102,6 +102,29 @@ test("silence comes half a second after a panic, whatever loads, fades, echoes o
   forgetAudioFile("loading.wav");
 });
 
+test.each([
+  ["the playhead", {}, [3, undefined]],
+  ["a hand", { byClick: true }, [0, 0]],
+])("what %s has started while its file was on its way", async (_name, trigger, [long, short]) => {
+  const now = performance.now();
+  for (const [src, seconds, place] of [
+    ["late", 10, long],
+    ["gone", 2, short],
+  ] as const) {
+    const file = new AudioBuffer({ length: seconds * 48_000, sampleRate: 48_000 });
+    vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(new Response(new ArrayBuffer(1)));
+    vi.spyOn(sharedAudioCtx, "decodeAudioData").mockResolvedValueOnce(file);
+    const clock = vi.spyOn(performance, "now").mockReturnValue(now);
+    const begun = handleAudioCue({ src }, trigger);
+    clock.mockReturnValue(now + 3000);
+    await begun;
+    const heard = (activeAudioCues.get(src) as AudioVoice | undefined)?.place?.seconds;
+    expect(heard === undefined ? undefined : Math.floor(heard)).toBe(place);
+    vi.restoreAllMocks();
+    forgetAudioFile(`${src}.wav`);
+  }
+});
+
 test("a stop hastens what fades out already, and never the voice that has taken its key", async () => {
   await handleAudioCue({ src: "long" });
   await expect.poll(level).toBeGreaterThan(0.3);

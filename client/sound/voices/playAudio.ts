@@ -23,6 +23,8 @@ import {
 
 /** Seconds in which a voice makes room for a newer one. */
 const STEAL_FADE = 0.03;
+/** Seconds that a sound may come late and still be heard from its beginning. */
+const LATEST = 0.5;
 
 export interface Trigger {
   /** What carries the cue, and shows its sound. */
@@ -41,7 +43,7 @@ export async function handleAudioCue(
 ): Promise<void> {
   const src = wordIn(request.src);
   const uid = wordIn(request.uid) || src;
-  const order = { uid, element, request };
+  const order = { uid, element, request, byClick };
   if (!src) {
     console.warn("[cueAudio] Missing src:", request);
     return;
@@ -120,6 +122,7 @@ function reserve(uid: string, filename: string): RegisteredVoice {
 async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
   const { uid, filename } = place;
   const { request } = order;
+  const askedAt = performance.now();
   const isWanted = () => activeAudioCues.get(uid) === place;
   if (!isWanted()) return;
   announceVoice(place, "play");
@@ -145,7 +148,9 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
     });
     entry = voice;
     enlist(voice);
-    voice.start();
+    const waited = (performance.now() - askedAt) / 1000;
+    // Everybody else hears it already. Whoever plays it by hand has waited for its beginning.
+    voice.start(order.byClick || waited < LATEST ? 0 : waited);
   } catch (error) {
     fail(error, entry);
   }
