@@ -26,7 +26,7 @@ test("the memory that a project's sounds take is free once another project is op
   const fields = cues.map(
     (cue, index) => `<rect x="${100 + index * 200}" width="150" height="90" data-velmora="${cue}"/>`,
   );
-  await writeProject(stage.projectsDir, "loud", { "score.svg": drawing(1000, 200, fields.join("")) });
+  await writeProject(stage.projectsDir, "loud", { "score.svg": drawing(1000, 600, fields.join("")) });
   await writeProject(stage.projectsDir, "silent", { "score.svg": drawing(1000, 200, "") });
   await mkdir(join(stage.projectsDir, "loud/audio/drops"), { recursive: true });
   for (const name of ["tone", "drops/one", "drops/two"]) {
@@ -34,7 +34,8 @@ test("the memory that a project's sounds take is free once another project is op
     await writeFile(join(stage.projectsDir, `loud/audio/${name}.wav`), sound);
   }
   try {
-    const page = await stage.enter("?project=loud");
+    // All fields are on the screen at once.
+    const page = await stage.enter("?project=loud", { width: 2000 });
     await page.waitForFunction("_projectLoaded && cues.length === 4 && audioBufferCache.size === 3");
     await page.mouse.click(5, 5);
     for (const field of await page.locator(".velmora-waveform > rect").all()) await field.click();

@@ -7,7 +7,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("a sound that was let go is fetched no second time, and is there again for whoever looks for it", async () => {
+test("a project's sound is fetched once, also when it was let go or the score is opened anew", async () => {
   const serve = globalThis.fetch;
   const asked = vi.spyOn(globalThis, "fetch").mockImplementation((address) => serve(`/${address}`));
   project.currentProject = "demo-sounds";
@@ -18,5 +18,11 @@ test("a sound that was let go is fetched no second time, and is there again for 
   expect(await lengthOfSound("bell.wav")).toBe(duration);
   expect(audioBufferCache.get("bell.wav")).toBeUndefined();
   await expect.poll(() => audioBufferCache.get("bell.wav")?.duration).toBe(duration);
+  await reachMoment("opening");
+  expect(audioBufferCache.has("bell.wav")).toBe(true);
   expect(asked).toHaveBeenCalledOnce();
+
+  project.currentProject = "demo-low-water";
+  await reachMoment("opening");
+  expect(audioBufferCache.has("bell.wav")).toBe(false);
 });

@@ -1,5 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { folderOf } from "../../files/localProjectFS.ts";
+import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { type DecodeWish, decodeSound } from "./decodeSound.ts";
 import { noteOutline, type Outline, outlineOf } from "./outline.ts";
@@ -118,7 +120,15 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
   return here ?? decode(await fetchSoundFile(filename));
 }
 
+/** Whose sounds these are, and the folder on this machine that it is open from. */
+let home: { readonly name: string; readonly folder: unknown } | null = null;
+
 onProject("opening", () => {
+  const name = project.currentProject ?? "";
+  const folder = folderOf(name);
+  // A score that is opened anew, as after each save, has the same sounds.
+  if (home?.name === name && home.folder === folder) return;
+  home = { name, folder };
   for (const filename of new Set([...audioBufferCache.keys(), ...knownSounds.keys(), ...loading.keys()]))
     forgetAudioFile(filename);
 });
