@@ -90,17 +90,21 @@ export function scrollToPlayheadVisual(): void {
     reversed: geometry.scrollReversed,
   };
   const { playheadX } = transport;
-  const along = alongAxisOffset({ ...score, playheadX: playheadX + aside });
+  const exact = alongAxisOffset({ ...score, playheadX: playheadX + aside });
+  // Between two pixels, lines are faint. Only a slow movement needs the places in between.
+  const along = transport.isPlaying ? exact : onPixel(exact);
   const cross = crossAxisOffset(breadth, across, geometry.scoreZoomPan);
   geometry.scoreZoomPan = cross.pan;
-  const [x, y] = vertical ? [cross.across, along] : [along, cross.across];
+  const [x, y] = vertical ? [onPixel(cross.across), along] : [along, onPixel(cross.across)];
   stage.style.transform = `translate3d(${x}px, ${y}px, 0)`;
   const { width: windowWidth, height: windowHeight } = container;
   placed = { left: x, top: y, along, width: rendered.width, windowWidth, windowHeight };
   placedX = transport.playheadX;
-  placePlayheadLine(vertical, aside === 0 ? 0 : along - alongAxisOffset({ ...score, playheadX }));
+  placePlayheadLine(vertical, aside === 0 ? 0 : exact - alongAxisOffset({ ...score, playheadX }));
   placements.tell();
 }
+
+const onPixel = (px: number) => Math.round(px * devicePixelRatio) / devicePixelRatio;
 
 let lineAt = "";
 
