@@ -51,6 +51,7 @@ import "../desk/console/relayedLines.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";
+import "../score/pictures/richDrawings.ts";
 import "../sound/buffers/followAudioFiles.ts";
 import "../sound/graph/busFaders.ts";
 import "../sound/graph/mixer.ts";

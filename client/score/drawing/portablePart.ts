@@ -17,7 +17,7 @@ export function makePortable<Part extends SVGElement>(part: Part): PortablePart<
   for (const style of template.querySelectorAll("style")) style.remove();
   if (part.parentElement) keepInheritedLook(template, part.parentElement);
   const needs = document.createElementNS("http://www.w3.org/2000/svg", "defs");
-  needs.append(...Array.from(findNeeds(part), (need) => need.cloneNode(true)));
+  needs.append(...Array.from(findNeeds([part], part.closest("svg") ?? part), (need) => need.cloneNode(true)));
   for (const element of [template, needs]) keepFollowingRules(element, part);
   // They are there to be referred to: as elements of the score they would be there twice.
   for (const cued of needs.querySelectorAll("[data-velmora]")) cued.removeAttribute("data-velmora");
@@ -41,18 +41,17 @@ export function copyFor<Part extends SVGElement>(
   return copy;
 }
 
-/** The drawing's style sheets, and all that these or the part refer to without holding it. */
-function findNeeds(part: Element): Set<Element> {
-  const drawing = part.closest("svg") ?? part;
+/** The drawing's style sheets, and all that these or the parts refer to without holding it. */
+export function findNeeds(parts: readonly Element[], drawing: Element): Set<Element> {
   const needs = new Set<Element>(drawing.querySelectorAll("style"));
   // What is found is searched in its turn.
-  for (const from of [part, ...needs]) follow(from);
+  for (const from of [...parts, ...needs]) follow(from);
   return needs;
 
   function follow(from: Element): void {
     for (const id of referencesIn(from).flatMap(({ ids }) => ids)) {
       const found = drawing.querySelector(`#${CSS.escape(id)}`);
-      if (!found || needs.has(found) || (from === part && part.contains(found))) continue;
+      if (!found || needs.has(found) || from.contains(found)) continue;
       needs.add(found);
       follow(found);
     }

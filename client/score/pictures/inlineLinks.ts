@@ -1,0 +1,24 @@
+/** Where a serialised drawing names a file. */
+const LINKS = /(?<=(?:href|src)="|url\((?:&quot;|["'])?)(?:https?|blob):[^"')&]+/g;
+
+/** A drawing that is shown as a picture loads no files: those that it links are written into it. */
+export async function inlineLinks(drawing: string): Promise<string> {
+  const links = new Set(drawing.match(LINKS));
+  const files = new Map(
+    await Promise.all(Array.from(links, async (link) => [link, await readFile(link)] as const)),
+  );
+  return links.size === 0 ? drawing : drawing.replaceAll(LINKS, (link) => files.get(link) ?? link);
+}
+
+async function readFile(link: string): Promise<string> {
+  const answer = await fetch(link);
+  if (!answer.ok) throw new Error(`${link} cannot be read`);
+  const reader = new FileReader();
+  const isRead = new Promise((resolve, reject) => {
+    reader.onload = resolve;
+    reader.onerror = reject;
+  });
+  reader.readAsDataURL(await answer.blob());
+  await isRead;
+  return String(reader.result);
+}
