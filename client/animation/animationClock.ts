@@ -1,5 +1,6 @@
 import { watchFrame } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
+import { stayAwake } from "../core/stillness.ts";
 
 /**
  * The one clock of all that moves. It ticks with the page's frames, also while the page is hidden, and tells each
@@ -55,6 +56,8 @@ export function areAnimationsFrozen(): boolean {
 
 watchFrame("animations", ({ now }) => {
   frameTime = now;
+  // What nobody sees may be heard.
+  if (ticks.size > 0 && !isFrozen) stayAwake();
   for (const [tick, pace] of ticks) {
     // What has begun a moment ago may have begun after the frame's own time.
     if (now <= pace.last) continue;

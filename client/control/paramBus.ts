@@ -1,4 +1,5 @@
 import { publish as publishNames } from "../core/pageGlobals.ts";
+import { stayAwake } from "../core/stillness.ts";
 import type { OscRef, SignalRef } from "../parser/ast.ts";
 
 /**
@@ -39,6 +40,7 @@ export function set(path: string, value: unknown, meta: SignalMeta = NO_META): b
   }
   const changed = values.get(path) !== value;
   values.set(path, value);
+  if (changed) stayAwake();
   if (isDebugging && changed) console.log(`[ParamBus] ${path} = ${value}`, meta);
 
   const followers = byPath.get(path);

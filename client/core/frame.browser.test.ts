@@ -7,6 +7,7 @@ import {
   watchFrame,
   watchLayout,
 } from "./frame.ts";
+import { stayAwake } from "./stillness.ts";
 
 const leave: (() => void)[] = [];
 afterEach(() => {
@@ -106,3 +107,42 @@ test("the first frame after a standstill knows how long that was", async () => {
   await vi.waitFor(() => expect(ask.mock.calls.length).toBeGreaterThan(2));
   expect(Math.min(...times) - stood).toBeGreaterThan(2500);
 });
+
+test("the screen rests while nothing moves, and wakes at the first thing that does", async () => {
+  const ask = vi.spyOn(window, "requestAnimationFrame");
+  const resting = async () => {
+    const before = ask.mock.calls.length;
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return ask.mock.calls.length === before;
+  };
+  const rests = () => vi.waitFor(async () => expect(await resting()).toBe(true), 5000);
+  let frames = 0;
+  let isCounting = false;
+  leave.push(
+    watchFrame("signals", () => {
+      frames += 1;
+      if (isCounting) stayAwake();
+    }),
+  );
+  startFrames();
+  expect(await resting()).toBe(false);
+  await rests();
+  const before = frames;
+  await vi.waitFor(() => expect(frames).toBeGreaterThan(before + 1));
+
+  const wakers = {
+    "what is written": () => document.body.append(document.createElement("i")),
+    "a hand": () => dispatchEvent(new PointerEvent("pointerdown")),
+    "a start": startFrames,
+  };
+  for (const [name, wakeUp] of Object.entries(wakers)) {
+    await rests();
+    const asked = ask.mock.calls.length;
+    wakeUp();
+    await Promise.resolve();
+    expect(ask.mock.calls.length, name).toBeGreaterThan(asked);
+  }
+  isCounting = true;
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  expect(await resting()).toBe(false);
+}, 30_000);

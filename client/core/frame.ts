@@ -1,9 +1,13 @@
 import { publish, publishState } from "./pageGlobals.ts";
+import { isStill, stayAwake, watchStillness } from "./stillness.ts";
 
 /**
  * The one frame loop. Everything that happens at the pace of the screen joins a slot here, and the slots run
  * in this order, so that a cue is checked against a score that stands where the playhead says. What lies over the
  * score is placed last, by `watchLayout`.
+ *
+ * On a page that stands still the screen rests, and the slots run at a slower beat. What changes the page wakes it at once;
+ * who works from frame to frame without showing anything calls `stayAwake`.
  */
 const FRAME_SLOTS = [
   /** What reads boxes and writes nothing: the layout of the last frame still holds. */
@@ -39,6 +43,8 @@ export type LayoutWatcher = (time: FrameTime) => (() => void) | undefined;
 
 /** A frame that begins this long after its own timestamp, in ms, follows a standstill: the time is from before it. */
 const STALE_MS = 250;
+/** Between two runs of the slots on a page that stands still. The room takes it for asleep after 0.7 seconds. */
+const BEAT_MS = 100;
 
 const slots = new Map<FrameSlot, Set<FrameWatcher>>(FRAME_SLOTS.map((slot) => [slot, new Set()]));
 const layoutWatchers = new Set<LayoutWatcher>();
@@ -46,6 +52,8 @@ let isHeld = (): boolean => false;
 
 let running = false;
 let pending = 0;
+/** Runs out in place of the next frame, on a page that stands still. */
+let beat: ReturnType<typeof setTimeout> | undefined;
 let current: Promise<void> | null = null;
 let previous: number | null = null;
 
@@ -74,6 +82,7 @@ export function holdFramesWhile(test: () => boolean): void {
 export function startFrames(): void {
   running = true;
   restartFrameTime();
+  stayAwake();
   requestFrame();
 }
 
@@ -103,11 +112,21 @@ export function isFrameRunning(): boolean {
 export function cancelPendingFrame(): void {
   cancelAnimationFrame(pending);
   pending = 0;
+  clearTimeout(beat);
+  beat = undefined;
 }
 
-/** Asks for the next animation frame; there is never more than one pending. */
+/** Asks for the next animation frame, or the next beat; there is never more than one pending. */
 export function requestFrame(): void {
-  if (!running || pending || document.hidden) return;
+  if (!running || pending || beat || document.hidden) return;
+  if (isStill()) {
+    beat = setTimeout(async () => {
+      beat = undefined;
+      await runFrame(performance.now());
+      requestFrame();
+    }, BEAT_MS);
+    return;
+  }
   pending = requestAnimationFrame(async (asked) => {
     pending = 0;
     const now = performance.now();
@@ -146,6 +165,13 @@ function attempt<Answer>(task: () => Answer): Answer | undefined {
   }
 }
 
+watchStillness(() => {
+  if (!beat) return;
+  cancelPendingFrame();
+  // The rest is over, and no part of the first step.
+  if (previous !== null) previous = performance.now();
+  requestFrame();
+});
 publish({
   animate: runFrame,
   startAnimation: startFrames,

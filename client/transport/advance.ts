@@ -1,6 +1,7 @@
 import { noteSkip } from "../core/answerRoom.ts";
 import { type FrameTime, holdFramesWhile, watchFrame } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
+import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./jumps/relocate.ts";
@@ -22,6 +23,7 @@ export function catchUp(): void {
 
 /** Moves the playhead on by one frame, and gently toward where the room is. */
 function advance({ now, dt }: FrameTime): void {
+  if (transport.isPlaying) stayAwake();
   const width = referenceWidth();
   isCatchingUp ||= dt === 0 || transport._isTeleporting;
   if (!transport.isPlaying) waited = 0;

@@ -1,4 +1,5 @@
 import { watchFrame } from "../../core/frame.ts";
+import { stayAwake } from "../../core/stillness.ts";
 
 /** Belongs to one showing of a text. Whoever sets `cancel` ends it at the next frame. */
 export interface TextCueToken {
@@ -20,6 +21,7 @@ export function waitFor(isDone: (now: number) => boolean, token: TextCueToken): 
   if (token.cancel) return Promise.resolve();
   return new Promise((resolve) => {
     const stop = watchFrame("hand", ({ now }) => {
+      stayAwake();
       if (!token.cancel && !isDone(now)) return;
       stop();
       resolve();
