@@ -1,11 +1,11 @@
 import { makeInert } from "./drawing/makeInert.ts";
 
 /**
- * Signs that something in a drawing may run, or hide in characters written by their number. Most have none, and to look
+ * Signs that something in a drawing may run, or hide behind names for other characters. Most have none, and to look
  * through all attributes of a large one takes longer than to parse it.
  */
 const MAY_RUN =
-  /\bon\w+\s*=|srcdoc|script|&#|<!ENTITY|<(?:[\w-]+:)?(?:i?frame|object|embed|template|meta|base|link)\b/i;
+  /\bon\w+\s*=|srcdoc|script|&(?!(?:amp|lt|gt|quot|apos);)|<!(?:ATTLIST|ENTITY)|www\.w3\.org\/1999\/xhtml/i;
 
 /** Reads a drawing's text into a picture that runs nothing; throws when it holds none. */
 export function parseScore(text: string): SVGSVGElement {

@@ -1,5 +1,5 @@
-import { runsScript } from "../../../common/drawing/runsScript.ts";
 import { followIds } from "../../score/drawing/joinDrawing.ts";
+import { isHarmful } from "../../score/drawing/makeInert.ts";
 import { attributeAsReference } from "../../score/drawing/references.ts";
 import { drawWithTransform } from "../../score/preProcessDrag.ts";
 import type { AlteredAttribute } from "./compareDrawings.ts";
@@ -14,7 +14,7 @@ export function alterElement(
   drawing: Element,
 ): void {
   for (const { name, before, now } of attributes) {
-    if (now !== null && runsScript(name.replace(/^.*:/, ""), now)) continue;
+    if (now !== null && isHarmful(element, name.replace(/^.*:/, ""), now)) continue;
     const isAsWritten = element.getAttribute(name) === before;
     if (name === "style" && !isAsWritten) alterStyle(element.style, styleOf(before), styleOf(now));
     else if (name === "class") alterClasses(element.classList, wordsIn(before), wordsIn(now));

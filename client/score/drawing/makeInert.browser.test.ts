@@ -43,6 +43,33 @@ test("a drawing runs nothing, however it asks for it", async () => {
   expect(drawing.querySelectorAll("iframe, object, script, [action]")).toHaveLength(0);
 });
 
+test.each([
+  [
+    "in what its head declares",
+    `<!DOCTYPE svg [<!ATTLIST image onerror CDATA "ran.push('declared')">]>`,
+    `<image href="data:none"/>`,
+  ],
+  [
+    "behind the names of signs, and an odd prefix",
+    `<!DOCTYPE svg PUBLIC "-//W3C//DTD XHTML 1.0 Strict//EN" "">`,
+    `<foreignObject><é:object xmlns:é="http://www.w3.org&sol;1999/xhtml" data="data:text/html,x"/></foreignObject>`,
+  ],
+])("nor does anything that it hides %s", async (_where, head, content) => {
+  const drawing = mount(
+    `${head}<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 100">${content}</svg>`,
+  );
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(ran).toEqual([]);
+  expect([...drawing.querySelectorAll("*")].map(({ localName }) => localName)).not.toContain("object");
+});
+
+test("no element of a drawing takes the place of the document's functions", () => {
+  const drawing = mount(svg(html(`<img name="createElement" alt="a"/><form name="querySelector"/>`)));
+  expect(drawing.querySelectorAll("img, form")).toHaveLength(2);
+  expect(Object.getOwnPropertyNames(document)).not.toContain("createElement");
+  expect(document.createElement("b").localName).toBe("b");
+});
+
 test("what composers draw stays, and each element keeps its place in the count", () => {
   const content = `<script/><a href="https://example.org"><text data-velmora="text('on = javascript')">on=1</text></a>
     <rect><animate attributeName="x" values="1;2"/></rect>${html("<b>bold</b><link rel='stylesheet' href='a.css'/>")}`;

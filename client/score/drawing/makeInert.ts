@@ -18,7 +18,12 @@ export function makeInert(drawing: SVGSVGElement): void {
     const { attributes } = element;
     for (let at = attributes.length - 1; at >= 0; at--) {
       const attribute = attributes[at]!;
-      if (runsScript(attribute.localName, attribute.value)) element.removeAttributeNode(attribute);
+      if (isHarmful(element, attribute.localName, attribute.value)) element.removeAttributeNode(attribute);
     }
   }
+}
+
+/** Whether an attribute would run something, or make its element stand for one of the document's own functions. */
+export function isHarmful({ localName }: Element, name: string, value: string): boolean {
+  return runsScript(name, value) || (name === "name" && ["img", "form"].includes(localName));
 }
