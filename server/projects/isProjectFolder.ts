@@ -1,8 +1,7 @@
-import { readFile } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { PREFERENCES } from "../../common/preferences/rows.ts";
 import { isObject } from "../jsonObject.ts";
-import { isThere } from "./isThere.ts";
 import { listFolder } from "./listFolder.ts";
 
 /**
@@ -10,7 +9,7 @@ import { listFolder } from "./listFolder.ts";
  * disk may be chosen to keep the projects in, and whatever else lies there is nobody's business in the room.
  */
 export async function isProjectFolder(folder: string): Promise<boolean> {
-  if (await isThere(join(folder, "score.svg"))) return true;
+  if (await isFile(join(folder, "score.svg"))) return true;
   const { folders, files } = await contentsOf(folder);
   if (files.some(isScoreFile)) return true;
   const pages = folders.includes("pages") ? (await contentsOf(join(folder, "pages"))).files : [];
@@ -19,6 +18,13 @@ export async function isProjectFolder(folder: string): Promise<boolean> {
 
 export function isScoreFile(name: string): boolean {
   return name.startsWith("score") && name.endsWith(".svg");
+}
+
+function isFile(path: string): Promise<boolean> {
+  return stat(path).then(
+    (status) => status.isFile(),
+    () => false,
+  );
 }
 
 async function contentsOf(folder: string) {

@@ -130,6 +130,14 @@ test("a folder that is no project is nobody's business, and no guest makes one o
   expect((await server.post("/api/project/Documents/file", score)).status).toBe(404);
   expect((await server.post("/save-preferences/Documents", { darkMode: true })).status).toBe(404);
   expect((await server.post("/api/project/new", { name: "Documents" })).status).toBe(409);
+  expect((await server.post("/api/project/Other%20program/new-page", {})).status).toBe(404);
+
+  // Nor later, by what was made while that folder held the projects itself.
+  await server.post("/api/server-config", { projectsDir: join(place, "Letters") });
+  for (const name of ["pages", "Pages.", "score.svg", "preferences.json"])
+    await server.post("/api/project/new", { name });
+  await server.post("/api/server-config", { projectsDir: place });
+  expect((await server.get("/api/projects")).body).toEqual([]);
   await server.post("/api/server-config", { projectsDir: before });
 });
 

@@ -14,7 +14,7 @@ beforeEach(() => {
   vi.spyOn(console, "log").mockImplementation(() => {});
   root = mkdtempSync(join(tmpdir(), "velmora-pages-"));
   mkdirSync(join(root, "Tide/pages"), { recursive: true });
-  writeFileSync(join(root, "Tide/preferences.json"), "{}");
+  writeFileSync(join(root, "Tide/preferences.json"), '{"darkMode":true}');
   http = makeHttp();
   servePages(http, makeProjectPaths({ userDir: root, demosDir: join(root, "demos") }));
 });

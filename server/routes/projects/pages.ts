@@ -3,9 +3,8 @@ import type { FastifyInstance } from "fastify";
 import { isReservedPageName } from "../../../client/parser/kinds/cueWords.ts";
 import { parseCueToAST } from "../../../client/parser/parseCue.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
-import { isThere } from "../../projects/isThere.ts";
 import { createPage, listPages, nextPageName, readSize } from "../../projects/pageFiles.ts";
-import { assertSafeProjectName, type ProjectPaths, RefusedPath } from "../../projects/projectPaths.ts";
+import { type ProjectPaths, RefusedPath } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
 import { Refusal } from "../requests/refusal.ts";
 
@@ -37,13 +36,7 @@ export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
 }
 
 async function addPage(paths: ProjectPaths, project: string, { name, width, height, from }: JsonObject) {
-  assertSafeProjectName(project);
-  // A path is there for any name: only these files show a project.
-  const signs = ["score.svg", "preferences.json"].map(async (file) =>
-    isThere(await paths.resolveProjectFile(project, file)),
-  );
-  if (!(await Promise.all(signs)).includes(true)) throw new Refusal(404, `Project "${project}" not found.`);
-
+  if (!(await paths.findProject(project))) throw new Refusal(404, `Project "${project}" not found.`);
   const existing = await listPages(paths, project);
   const page = String(name ?? "").trim() || nextPageName(existing);
   if (!PAGE_NAME_RE.test(page)) {

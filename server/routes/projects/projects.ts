@@ -58,6 +58,8 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   http.post("/api/project/new", async ({ body }) => {
     const { name, withoutScore } = isObject(body) ? body : {};
     assertSafeProjectName(name);
+    // Its drawings would make a project of the folder around it, and open that to the room.
+    if (/^pages[. ]*$/i.test(name)) throw new Refusal(400, `"${name}" cannot be the name of a project.`);
     if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");
     const score = await readFile(project.templateFile);
     await mkdir(folders.userDir, { recursive: true });
