@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -36,4 +44,14 @@ test("a copy is kept with what is known about it, and only of the project's soun
     backedUpAt: expect.stringMatching(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/),
   });
   expect(readFileSync(join(kept, "pool1/kick.flac.metadata.json"), "utf8")).toContain('"pool1/kick.flac"');
+
+  const copies = () => readdirSync(join(kept, "pool1")).filter((name) => /^kick.*wav$/.test(name));
+  expect(await backUp("pool1/kick.wav")).toBe(true);
+  expect(copies()).toEqual(["kick.wav"]);
+  writeFileSync(join(root, "Tide/audio/pool1/kick.wav"), "another");
+  expect(await backUp("pool1/kick.wav")).toBe(true);
+  expect(copies().map((name) => readFileSync(join(kept, "pool1", name), "utf8"))).toEqual([
+    "audio/pool1/kick.wav",
+    "another",
+  ]);
 });

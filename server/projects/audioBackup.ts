@@ -4,10 +4,11 @@ import { dirname, extname, isAbsolute, join, relative } from "node:path";
 import { isThere } from "./isThere.ts";
 import { isInside, type ProjectPaths } from "./projectPaths.ts";
 import { replaceFile } from "./replaceFile.ts";
+import { isSameFile, makeWayFor } from "./uploadedOver.ts";
 
 /**
- * Keeps one copy of an audio file, with what is known about it, in the hidden folder ".backup". The path is
- * relative to the project's folder "audio". False when there was nothing to copy or it failed.
+ * Keeps a copy of an audio file, with what is known about it, in the hidden folder ".backup". The path is relative to the
+ * project's folder "audio". False when there was nothing to copy or it failed.
  */
 export async function backupAudioFile(
   { resolveProjectFile }: ProjectPaths,
@@ -22,6 +23,7 @@ export async function backupAudioFile(
     if (!(await isThere(await resolveProjectFile(project, "audio", relativePath)))) return false;
     const copy = join(audio, ".backup", relative(audio, source));
     await mkdir(dirname(copy), { recursive: true });
+    if (!(await isSameFile(source, copy))) await makeWayFor(copy);
     await replaceFile(copy, createReadStream(source));
     const record = { ...metadata, originalPath: relativePath, backedUpAt: new Date().toISOString() };
     await replaceFile(await metadataFile(copy, relativePath), JSON.stringify(record, null, 2));

@@ -1,7 +1,9 @@
 /** Large drawings that are kept for later lie compressed, as ".svgz" files. Drawing programs open those, too. */
+import { createReadStream } from "node:fs";
 import { open, readFile } from "node:fs/promises";
+import { pipeline } from "node:stream";
 import { promisify } from "node:util";
-import { constants, gunzip, gzip } from "node:zlib";
+import { constants, createGunzip, gunzip, gzip } from "node:zlib";
 
 // Both work on threads of their own: the room's clock goes on meanwhile.
 const compress = promisify(gzip);
@@ -23,10 +25,22 @@ export function packDrawing(drawing: Buffer): Promise<Buffer> {
   return compress(drawing, { level: constants.Z_BEST_SPEED });
 }
 
-/** The drawing in a file, be it packed or not. */
+/** The drawing in a file, be it packed or not. One that is larger than its file says is none. */
 export async function readUnpacked(path: string): Promise<Buffer> {
-  const bytes = await readFile(path);
-  return isPacked(path) ? decompress(bytes, { maxOutputLength: LARGEST }) : bytes;
+  if (!isPacked(path)) return readFile(path);
+  const size = await unpackedSize(path);
+  return decompress(await readFile(path), { maxOutputLength: Math.min(Math.max(size, 1), LARGEST) });
+}
+
+/** The same piece by piece, for a drawing that is too large to be held. `end` is the place behind the last byte. */
+export async function* unpackInPieces(path: string, start: number, end: number): AsyncGenerator<Buffer> {
+  const pieces = pipeline(createReadStream(path), createGunzip(), () => {});
+  let at = 0;
+  for await (const piece of pieces as AsyncIterable<Buffer>) {
+    yield piece.subarray(Math.max(0, start - at), Math.max(0, end - at));
+    at += piece.length;
+    if (at >= end) return;
+  }
 }
 
 /** The size of the drawing in a packed file, which stands in its last four bytes. */

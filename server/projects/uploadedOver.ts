@@ -1,6 +1,6 @@
 /** What happens to a file of a project in whose place an upload goes. */
-import { copyFile, link, mkdir, open, realpath, rm, stat } from "node:fs/promises";
-import { dirname, join, relative, sep } from "node:path";
+import { copyFile, link, mkdir, open, realpath, rename, stat } from "node:fs/promises";
+import { dirname, join, parse, relative, sep } from "node:path";
 import { isThere } from "./isThere.ts";
 import { isInside } from "./projectPaths.ts";
 
@@ -10,7 +10,7 @@ import { isInside } from "./projectPaths.ts";
  */
 const KEPT = /^(?:versions|replaced)\/|\.deleted\.json$|\.damaged\b|(^|\/)\./i;
 
-/** Where the last file of each name lies that an upload has replaced. */
+/** Where the files lie that uploads have replaced. */
 const REPLACED = "replaced";
 
 /** Whether a path means something kept for safety that is there already. Disks may know it by other names, too. */
@@ -25,15 +25,25 @@ export async function isKeptFile(folder: string, path: string): Promise<boolean>
 
 /** Keeps the file that is about to be replaced, and says where. The score has its versions. */
 export async function setAside(folder: string, path: string): Promise<string | null> {
-  if (/^score\.svg$/i.test(path)) return null;
+  if (path === "score.svg") return null;
   const target = await realpath(join(folder, path)).catch(() => null);
   if (!target || !(await stat(target)).isFile()) return null;
   const copy = join(folder, REPLACED, path);
   await mkdir(dirname(copy), { recursive: true });
-  await rm(copy, { force: true });
+  await makeWayFor(copy);
   // The upload takes the name only, so that the file itself can stay. Not every disk gives a file two names.
   await link(target, copy).catch(() => copyFile(target, copy));
   return `${REPLACED}/${path}`;
+}
+
+/** What was kept last has the plain name, and what was kept before it a name with the time until which it was the last. */
+export async function makeWayFor(copy: string): Promise<void> {
+  if (!(await isThere(copy))) return;
+  const { dir, name, ext } = parse(copy);
+  let ts = Date.now();
+  const older = () => join(dir, `${name} ${new Date(ts).toISOString().replaceAll(":", "-")}${ext}`);
+  while (await isThere(older())) ts++;
+  await rename(copy, older());
 }
 
 const PIECE = 2 ** 20;

@@ -132,6 +132,11 @@ test("no upload replaces what is kept for safety, and what it replaces elsewhere
   for (const text of ["one", "two", "two"]) expect(await upload("texts/a.txt", text)).toBe(200);
   expect(readFileSync(inProjects("Safe/texts/a.txt"), "utf8")).toBe("two");
   expect(readFileSync(inProjects("Safe/replaced/texts/a.txt"), "utf8")).toBe("one");
+  await upload("texts/a.txt", "three");
+  const texts = readdirSync(inProjects("Safe/replaced/texts"));
+  const former = texts.map((name) => readFileSync(inProjects(`Safe/replaced/texts/${name}`), "utf8"));
+  expect(former.sort()).toEqual(["one", "two"]);
+  expect(await upload(".saved-cues.json", "null")).toBe(400);
 });
 
 /** Sends the first part of a new score, and no more. */

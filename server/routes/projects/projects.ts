@@ -91,6 +91,8 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
         // With this file any folder counts as a repository, and git obeys the settings beside it.
         if (/(^|\/)head[. ]*(:[^/]*)?$/i.test(path))
           throw new RefusedPath(`"${path}" belongs to version control.`);
+        // The server's own notes about the project, which it trusts.
+        if (path.startsWith(".")) throw new RefusedPath(`"${path}" is hidden.`);
         const target = await paths.resolveProjectFile(name, path);
         if (await isAt(target)) return { ok: true };
         if (await isKeptFile(folder, path))

@@ -50,14 +50,22 @@ export class RecentFiles {
       return present.bytes;
     }
     const bytes = read();
-    bytes.catch(() => this.drop(key));
-    this.held.set(key, { bytes, weight: file.size });
-    this.weight += file.size;
+    this.weigh(key, { bytes, weight: file.size });
+    // A packed file may hold more than it says.
+    bytes.then(
+      ({ length }) => this.held.has(key) && this.weigh(key, { bytes, weight: length }),
+      () => this.drop(key),
+    );
+    return bytes;
+  }
+
+  private weigh(key: string, held: Held): void {
+    this.weight += held.weight - (this.held.get(key)?.weight ?? 0);
+    this.held.set(key, held);
     for (const oldest of this.held.keys()) {
       if (this.weight <= MOST_HELD) break;
       this.drop(oldest);
     }
-    return bytes;
   }
 
   private drop(key: string): void {

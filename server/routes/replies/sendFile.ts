@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs";
 import { Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import type { FastifyReply, FastifyRequest } from "fastify";
-import { isPacked } from "../../projects/packedDrawing.ts";
+import { isPacked, unpackInPieces } from "../../projects/packedDrawing.ts";
 import { readByteRange } from "./byteRange.ts";
 import { acceptsGzip } from "./compressReplies.ts";
 import { contentTypeOf } from "./contentTypes.ts";
@@ -66,8 +66,12 @@ async function sendBytes(
 ): Promise<FastifyReply> {
   reply.header("content-length", end - start);
   if (request.method === "HEAD") return reply.send();
-  if (file.size > LARGEST_HELD && !isPacked(file.path))
-    return reply.send(createReadStream(file.path, { start, end: end - 1 }));
+  if (file.size > LARGEST_HELD) {
+    const pieces = isPacked(file.path)
+      ? Readable.from(unpackInPieces(file.path, start, end), { highWaterMark: 1 })
+      : createReadStream(file.path, { start, end: end - 1 });
+    return reply.send(pieces);
+  }
   const bytes = (await recent.plain(file)).subarray(start, end);
   // An editor may have saved since the file was looked at.
   return reply.header("content-length", bytes.length).send(inPieces(bytes));
