@@ -2,6 +2,7 @@ import type { Server } from "node:http";
 import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isForeignPage, isHostMachine, isSentHere } from "../../routes/requests/callers.ts";
+import { messageBegins } from "../../routes/requests/longMessages.ts";
 import type { Room } from "../room.ts";
 import { hearInTurns } from "./hearInTurns.ts";
 
@@ -67,7 +68,9 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     if (page) pages.set(page, end);
     socket.on("pong", () => unanswered.delete(socket));
     const inTurn = hearInTurns(socket);
+    messageBegins(request.socket);
     socket.on("message", (data, isBinary) => {
+      messageBegins(request.socket);
       // Only text frames are known to be text, and others receive the very bytes.
       if (!isBinary) inTurn(() => isHere && void visit.receive(data as Buffer));
     });

@@ -2,6 +2,7 @@ import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
 import { compressReplies } from "../replies/compressReplies.ts";
 import { isForeignPage, isHostMachine, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
+import { messageBegins, messageEnds } from "./longMessages.ts";
 import { answerError, Refusal } from "./refusal.ts";
 
 const KILOBYTE = 1024;
@@ -34,7 +35,10 @@ export function makeHttp(proxy?: URL): FastifyInstance {
     if (changes && isForeignPage(headers, proxy)) {
       throw new Refusal(403, "Only pages of this server can do this.");
     }
+    // Files go to the disk as they come.
+    if (changes && !headers["content-type"]?.startsWith("multipart/")) messageBegins(request.raw.socket);
   });
+  http.addHook("preHandler", async (request) => messageEnds(request.raw.socket));
 
   finishChanges(http);
   compressReplies(http);

@@ -1,0 +1,43 @@
+import type { Socket } from "node:net";
+
+/** Bytes that messages under way may take in all. */
+const MOST = 2 ** 29;
+const LOOK_MS = 1000;
+
+/** By the connection on which a message is under way: how much had come before it. */
+const before = new Map<Socket, number>();
+
+/**
+ * Whoever begins long messages on many connections, and ends none, would fill the memory. Once all that is under way is
+ * too much, the longest have to go. To be told where a message begins, which for a page is as the last one ends.
+ */
+export function messageBegins(socket: Socket): void {
+  if (!before.has(socket)) socket.once("close", () => before.delete(socket));
+  before.set(socket, socket.bytesRead);
+}
+
+export function messageEnds(socket: Socket): void {
+  before.delete(socket);
+}
+
+function letGoOfLongest(): void {
+  const held = Array.from(before, ([socket, start]) => ({ socket, size: socket.bytesRead - start }));
+  for (const { socket } of longestOver(MOST, held)) {
+    console.warn("[server] A connection was let go: more messages are under way than the memory can hold.");
+    socket.destroy();
+  }
+}
+
+setInterval(letGoOfLongest, LOOK_MS).unref();
+
+/** Those without which the rest is no more than `most`. */
+export function longestOver<Held extends { readonly size: number }>(most: number, held: Held[]): Held[] {
+  let sum = held.reduce((all, { size }) => all + size, 0);
+  return held
+    .sort((a, b) => b.size - a.size)
+    .filter(({ size }) => {
+      const isOver = sum > most;
+      if (isOver) sum -= size;
+      return isOver;
+    });
+}
