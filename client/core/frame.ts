@@ -80,6 +80,7 @@ export function holdFramesWhile(test: () => boolean): void {
 
 /** Starts the loop, or starts it afresh: the next frame steps by 0. */
 export function startFrames(): void {
+  if (!running) watchStillness(endRest);
   running = true;
   restartFrameTime();
   stayAwake();
@@ -135,6 +136,14 @@ export function requestFrame(): void {
   });
 }
 
+function endRest(): void {
+  if (!beat) return;
+  cancelPendingFrame();
+  // The rest is over, and no part of the first step.
+  if (previous !== null) previous = performance.now();
+  requestFrame();
+}
+
 async function runSlots(now: number): Promise<void> {
   // A frame's timestamp may lie a little before the moment that restarted the loop.
   const dt = previous === null ? 0 : Math.max(0, now - previous) / 1000;
@@ -165,13 +174,6 @@ function attempt<Answer>(task: () => Answer): Answer | undefined {
   }
 }
 
-watchStillness(() => {
-  if (!beat) return;
-  cancelPendingFrame();
-  // The rest is over, and no part of the first step.
-  if (previous !== null) previous = performance.now();
-  requestFrame();
-});
 publish({
   animate: runFrame,
   startAnimation: startFrames,
