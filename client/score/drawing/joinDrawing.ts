@@ -1,6 +1,5 @@
-import { resolveLinks } from "./linkedFiles.ts";
+import { keepRulesToDrawing, resolveLinks } from "./linkedFiles.ts";
 import { keepReferencesApart } from "./ownIds.ts";
-import { narrowRules } from "./ownRules.ts";
 import { type Reference, referencesIn } from "./references.ts";
 
 /** An id gets it where another drawing had the same before. */
@@ -17,8 +16,7 @@ export function readyToJoin(
   replaced: readonly Element[],
 ): void {
   resolveLinks(parts, address);
-  for (const style of parts.querySelectorAll("style"))
-    style.textContent = narrowRules(style.textContent ?? "", drawing);
+  keepRulesToDrawing(parts, drawing);
   const renamed = replaced.filter(({ id }) => ENDING.test(id));
   const ids = new Map(renamed.map(({ id }) => [id.replace(ENDING, ""), id]));
   for (const element of parts.querySelectorAll("[id]")) element.id = ids.get(element.id) ?? element.id;

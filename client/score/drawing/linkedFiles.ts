@@ -1,7 +1,7 @@
 import { fetchFresh } from "../../files/pageFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
 import { noteUnreadableCue } from "../unreadableCues.ts";
-import { narrowRules } from "./ownRules.ts";
+import { importsIn, narrowRules } from "./ownRules.ts";
 
 /** The pictures and fonts beside a drawing are looked for from its own file, not from the page that shows it. */
 export function resolveLinks(drawing: SVGSVGElement, address: string): void {
@@ -16,6 +16,23 @@ export function resolveLinks(drawing: SVGSVGElement, address: string): void {
   for (const style of drawing.querySelectorAll("style")) {
     style.textContent = resolveInRules(style.textContent ?? "", base);
   }
+}
+
+/** Keeps the style sheets in these parts of a drawing to it, with what they import. */
+export function keepRulesToDrawing(parts: SVGSVGElement, drawing: Element = parts): void {
+  for (const style of parts.querySelectorAll("style")) {
+    const sheet = style.textContent ?? "";
+    style.textContent = narrowRules(sheet, drawing);
+    for (const { href, media } of importsIn(sheet).reverse()) void bringImport(style, href, media, drawing);
+  }
+}
+
+async function bringImport(style: Element, href: string, media: string, drawing: Element): Promise<void> {
+  const sheet = new URL(href, document.baseURI);
+  const response = await fetchFresh(await reachFile(sheet.href)).catch(() => null);
+  if (!response?.ok) return console.warn(`[score] The style sheet ${href} cannot be read`);
+  const rules = narrowRules(resolveInRules(await response.text(), sheet), drawing);
+  style.prepend(media ? `@media ${media} {${rules}}` : rules);
 }
 
 /** Brings the style sheets that the drawing's file names in its head, before its root. */

@@ -76,10 +76,10 @@ test("what composers draw stays, and each element keeps its place in the count",
   const drawing = mount(svg(content));
   expect(drawing.querySelector("a")?.getAttribute("href")).toBe("https://example.org");
   expect(drawing.querySelector("text")?.dataset["velmora"]).toBe("text('on = javascript')");
-  expect(drawing.querySelectorAll("animate[values], b, link")).toHaveLength(3);
+  expect(drawing.querySelectorAll("animate[values], b, foreignObject style")).toHaveLength(3);
   const inFile = elementsOf(new DOMParser().parseFromString(svg(content), "image/svg+xml").documentElement);
   expect(sourceOf(drawing)?.elements.map(({ localName }) => localName)).toEqual(
-    inFile.map(({ localName }) => localName.replace("script", "defs")),
+    inFile.map(({ localName }) => localName.replace("script", "defs").replace("link", "style")),
   );
 });
 
@@ -96,4 +96,23 @@ test("a shape from another file comes as a picture, too", async () => {
   expect(rect.hasAttribute("onclick")).toBe(false);
   expect(document.querySelector(rect.getAttribute("fill")!.slice(4, -1))?.localName).toBe("linearGradient");
   expect(drawing.querySelectorAll("rect")).toHaveLength(1);
+});
+
+test("its style sheets say nothing of the page around it, however they try", async () => {
+  const hide = "{display:none}";
+  const sheet = (rules: string) => `data:text/css,${encodeURIComponent(rules)}`;
+  const drawing = mount(
+    svg(`<style>@import url("${sheet(`body ${hide} #one ${hide}`)}");
+      body:not([lang="::"]) ${hide}
+      body:not([lang="("]), #two ${hide}
+      #here { fill: #123456; body:has(&amp;) ${hide} }</style>
+      <g id="one"/><g id="two"/><g id="here"/>
+      ${html(`<link rel="stylesheet" href="${sheet(`body ${hide} #three ${hide}`)}"/>`)}<g id="three"/>`),
+  );
+  const look = (id: string) => getComputedStyle(drawing.querySelector(`#${id}`)!);
+  await vi.waitFor(() => {
+    for (const id of ["one", "two", "three"]) expect(look(id).display, id).toBe("none");
+  });
+  expect(look("here").fill).toBe("rgb(18, 52, 86)");
+  expect(getComputedStyle(document.body).display).toBe("block");
 });

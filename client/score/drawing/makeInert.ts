@@ -1,7 +1,7 @@
 import { runsScript } from "../../../common/drawing/runsScript.ts";
 
 /** Elements that run something, bring a document of their own that may, or lead the page elsewhere. */
-const ACTIVE = 'script, iframe, frame, object, embed, template, meta, base, link:not([rel="stylesheet" i])';
+const ACTIVE = "script, iframe, frame, object, embed, template, meta, base, link";
 const SVG = "http://www.w3.org/2000/svg";
 
 /**
@@ -9,6 +9,13 @@ const SVG = "http://www.w3.org/2000/svg";
  * what is taken out here, and each of its elements still has its place in the count.
  */
 export function makeInert(drawing: SVGSVGElement): void {
+  // As an import, the sheet is kept to the drawing like all others.
+  for (const link of drawing.querySelectorAll('link[rel="stylesheet" i]')) {
+    const style = document.createElementNS(SVG, "style");
+    const address = (link.getAttribute("href") ?? "").replaceAll(/["\\\s]/g, encodeURIComponent);
+    style.textContent = `@import url("${address}");`;
+    link.replaceWith(style);
+  }
   for (const element of drawing.querySelectorAll(ACTIVE)) {
     const place = document.createElementNS(SVG, "defs");
     place.append(...element.children);

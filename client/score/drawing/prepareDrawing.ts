@@ -1,7 +1,7 @@
 import { keepInheritedLook } from "./inheritedLook.ts";
-import { bringLinkedRules, resolveLinks } from "./linkedFiles.ts";
+import { bringLinkedRules, keepRulesToDrawing, resolveLinks } from "./linkedFiles.ts";
 import { bringLinkedShapes } from "./linkedShapes.ts";
-import { keepRulesToDrawing } from "./ownRules.ts";
+import { markDrawing } from "./ownRules.ts";
 
 /** Whoever shows a drawing chooses how large. */
 const SIZE = ["width", "height", "min-width", "min-height", "max-width", "max-height", "margin"] as const;
@@ -17,6 +17,7 @@ export async function prepareDrawing(drawing: SVGSVGElement, address: string): P
   keepInheritedLook(drawing, null);
   const shapes = bringLinkedShapes(drawing, address);
   resolveLinks(drawing, address);
+  markDrawing(drawing);
   keepRulesToDrawing(drawing);
   await Promise.all([shapes, bringLinkedRules(drawing, address)]);
 }
