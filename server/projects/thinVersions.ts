@@ -6,7 +6,7 @@ export interface AgingVersion {
   readonly age: number;
 }
 
-const HOUR = 60 * 60 * 1000;
+export const HOUR = 60 * 60 * 1000;
 const DAY = 24 * HOUR;
 
 /**

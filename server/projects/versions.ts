@@ -5,7 +5,7 @@ import { listFolder } from "./listFolder.ts";
 import { isPacked, isWorthPacking, packDrawing, readUnpacked, unpackedSize } from "./packedDrawing.ts";
 import type { ProjectPaths } from "./projectPaths.ts";
 import { createFile } from "./replaceFile.ts";
-import { thinVersions } from "./thinVersions.ts";
+import { HOUR, thinVersions } from "./thinVersions.ts";
 import { nameVersion, readVersionName } from "./versionNames.ts";
 
 export interface ScoreVersion {
@@ -22,6 +22,8 @@ interface StoredVersion extends ScoreVersion {
   readonly path: string;
   /** Of the file, in bytes. */
   readonly weight: number;
+  /** When the file was written, in milliseconds since the epoch. */
+  readonly modified: number;
 }
 
 export interface Versions {
@@ -97,8 +99,10 @@ export function openVersions({ resolveProjectFile }: ProjectPaths): Versions {
       for (const version of await list(project))
         if (written.has(version.path) && !isPacked(version.path) && isWorthPacking(version))
           await pack(project, version);
-      // All others are small, or were put there by hand or by a program that kept each of them.
-      const packed = (await list(project)).filter(({ path }) => isPacked(path));
+      // All others are small, or were put there by hand, by an upload or by a program that kept each of them.
+      const packed = (await list(project)).filter(
+        ({ path, ts, modified }) => isPacked(path) && (written.has(path) || Math.abs(modified - ts) < HOUR),
+      );
       const [now, steadyNow] = [Date.now(), performance.now()];
       const aging = packed.map((version) => ({
         ...version,
@@ -114,5 +118,5 @@ async function describe(folder: string, name: string): Promise<StoredVersion> {
   const { size: weight, mtimeMs } = await stat(path);
   const file = name.replace(/z$/i, "");
   const size = isPacked(path) ? await unpackedSize(path) : weight;
-  return { file, path, weight, size, ...readVersionName(file, Math.floor(mtimeMs)) };
+  return { file, path, weight, size, modified: mtimeMs, ...readVersionName(file, Math.floor(mtimeMs)) };
 }

@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
@@ -274,13 +275,21 @@ describe("versions", () => {
     expect(read("score.svg")).toBe(large);
   });
 
-  test("grow fewer with time, but for those that have a name, that are plain, or whose age is not certain", async () => {
+  test("grow fewer with time, but for those that have a name, that are plain, that came later, or whose age is not certain", async () => {
     const packed = gzipSync(svg);
+    const keepAt = (time: string, bytes: Buffer) => {
+      const path = file(`versions/${time}.svgz`);
+      writeFileSync(path, bytes);
+      const written = new Date(time.replace(/T(\d\d)-(\d\d)-/, "T$1:$2:"));
+      utimesSync(path, written, written);
+    };
     const old = ["2025-01-02T10-00-00.000Z", "2025-01-02T11-00-00.000Z", "2025-01-02T12-00-00.000Z"];
     mkdirSync(file("versions"));
-    writeFileSync(file("versions/2025-01-01T10-00-00.000Z.svgz"), packed);
+    keepAt("2025-01-01T10-00-00.000Z", packed);
+    // An upload that says to be of that day takes nothing's place.
+    writeFileSync(file("versions/2025-01-02T23-00-00.000Z.svgz"), packed);
     for (const [at, time] of old.entries()) {
-      writeFileSync(file(`versions/${time}.svgz`), Buffer.concat([packed, Buffer.alloc(at)]));
+      keepAt(time, Buffer.concat([packed, Buffer.alloc(at)]));
       writeFileSync(file(`versions/${time} premiere.svgz`), packed);
       writeFileSync(file(`versions/${time.replace("02T", "03T")}.svg`), svg);
     }
@@ -298,7 +307,7 @@ describe("versions", () => {
     const times = versions().map((name) => name.slice(0, 13));
     const count = (day: string) => times.filter((time) => time.startsWith(day)).length;
     expect([count("2025-01-01"), count("2025-01-02"), count("2025-01-03"), count("2025-02-01")]).toEqual([
-      1, 4, 3, 3,
+      1, 5, 3, 3,
     ]);
   });
 
