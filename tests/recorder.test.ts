@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -119,6 +119,30 @@ test("a take that cannot be stored is kept until it is", async () => {
   await vi.waitFor(async () => expect(await source(page)).toMatch(/encore/), 10_000);
   expect((await hear(await source(page))).levels).toEqual(["-6.0"]);
   expect(await page.isVisible("text=is not on the server yet")).toBe(false);
+});
+
+test("a take goes on while somebody saves another drawing, also where that takes the page", async () => {
+  const score = (width: number) => drawing(width, 300, "");
+  const script = { "extensions/light.js": "export const on = () => {};" };
+  await writeProject(stage.projectsDir, "studio", {
+    "score.svg": score(3000),
+    "audio/takes/readme.txt": "",
+    ...script,
+  });
+  const page = await stage.enter("?project=studio");
+  await page.waitForFunction("_projectLoaded");
+  await page.click("#record-button");
+  await page.fill('[placeholder="recording name"]', "Long");
+  await page.click(".record-button");
+  await page.waitForSelector('.recorder[data-phase="recording"]');
+  await writeFile(join(stage.projectsDir, "studio/score.svg"), score(3001));
+  await page.waitForSelector("text=A new drawing is ready");
+  await page.click(".record-button");
+  await page.waitForSelector(".take-preview:not([hidden])");
+  await page.click("text=Use Recording");
+  await page.waitForSelector("#score[viewBox^='0 0 3001']", { state: "attached" });
+  const takes = await readdir(join(stage.projectsDir, "studio/audio"), { recursive: true });
+  expect(takes.filter((file) => /long_\d+\.wav$/.test(file))).toHaveLength(1);
 });
 
 test("a device that came over plain http plays along, and is told how it can record", async () => {

@@ -22,6 +22,7 @@ const enter = async () => {
   return page;
 };
 const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
+const boxOf = async (page: Page, selector: string) => (await page.locator(selector).boundingBox())!;
 const isDark = (page: Page) => page.evaluate(() => document.documentElement.style.filter.includes("invert"));
 
 test("a screen that its owner has locked stays locked when the score comes anew", async () => {
@@ -115,6 +116,68 @@ test("whoever writes, and whatever moves, goes on as a composer moves, adds and 
   await page.waitForSelector("#score #after", { state: "attached" });
   await page.keyboard.type(", and out");
   expect(await page.inputValue(".note-text")).toBe("breathe in, and out");
+});
+
+const READY = "text=A new drawing is ready";
+
+test("a pad under a hand follows it to the end, and the new drawing comes then", async () => {
+  const pad = `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" y="60" width="100" height="100"/>
+    <circle id="kite" r="9"/>`;
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE.replace("</svg>", `${pad}</svg>`) });
+  const page = await enter();
+  const [kite, wind] = [await boxOf(page, "#kite"), await boxOf(page, "#wind")];
+  await page.mouse.move(kite.x + kite.width / 2, kite.y + kite.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(wind.x + wind.width * 0.8, wind.y + wind.height * 0.8, { steps: 5 });
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), AFTER);
+  await page.waitForSelector(READY);
+  await page.mouse.move(wind.x + wind.width * 0.2, wind.y + wind.height * 0.2, { steps: 5 });
+  const moved = await boxOf(page, "#kite");
+  expect((moved.x + moved.width / 2 - wind.x) / wind.width).toBeCloseTo(0.2, 1);
+  await page.mouse.up();
+  await page.waitForSelector("#score #after", { state: "attached" });
+  expect(await page.locator(READY).count()).toBe(0);
+});
+
+test("a cue that is being written is written on in a drawing that comes anew", async () => {
+  const edited = (width: number) =>
+    drawing(width, 200, `<rect id="before" y="60" width="40" height="40" data-velmora="osc(addr:bell)"/>`);
+  await writeProject(stage.projectsDir, "piece", { "score.svg": edited(4000) });
+  const page = await enter();
+  await page.keyboard.press("i");
+  await page.waitForSelector("#dsl-inspector-bar");
+  const { x, y } = await boxOf(page, "#before");
+  await page.mouse.click(x + 9, y + 9);
+  await page.waitForSelector(".cue-text:focus");
+  await page.keyboard.press("End");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.type(", pitch");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), edited(4001));
+  await page.waitForSelector("#score[viewBox^='0 0 4001']", { state: "attached" });
+  await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
+  await page.keyboard.type(":60");
+  expect(await page.inputValue(".cue-text")).toBe("osc(addr:bell, pitch:60)");
+  await page.keyboard.press("Control+Enter");
+  await page.waitForSelector("#score #before[data-velmora='osc(addr:bell, pitch:60)']", {
+    state: "attached",
+  });
+});
+
+test("a project with scripts of its own waits for a note to be written before it takes the page", async () => {
+  const script = { "extensions/light.js": "export const on = () => {};" };
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE, ...script });
+  const page = await enter();
+  await page.click("#annotation-toggle");
+  await page.mouse.dblclick(800, 400);
+  await page.fill(".note-text", "breathe");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), AFTER);
+  await page.waitForSelector(READY);
+  await page.locator(".note-text").focus();
+  await page.keyboard.type(" in");
+  expect(await page.inputValue(".note-text")).toBe("breathe in");
+  await page.click(".vlm-anno-editor >> text=/^Save/");
+  await page.waitForSelector("#score #after", { state: "attached" });
+  await page.waitForSelector("text=breathe in");
 });
 
 test("a screen reloaded among the room's pages turns on with the others", async () => {

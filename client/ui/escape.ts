@@ -40,6 +40,10 @@ export function registerEscapeLayer(layer: EscapeLayer): void {
   layers.set(layer.id, layer);
 }
 
+/** Whether there is something of these tiers to back out of. */
+export const isAnyOpen = (...tiers: readonly EscapeTier[]): boolean =>
+  [...layers.values()].some((layer) => tiers.includes(layer.tier) && attempt(layer, "isActive"));
+
 /** Before anybody else hears of the key. */
 addEventListener("keydown", backOut, { capture: true });
 

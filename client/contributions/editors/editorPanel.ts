@@ -1,6 +1,5 @@
 import { takeKeys } from "../../state/modes.ts";
-import { project } from "../../state/project.ts";
-import { onProject } from "../../state/projectLife.ts";
+import { onAnotherProject } from "../../state/projectLife.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { openPanel, type Panel, type Place } from "../../ui/panel.ts";
@@ -87,11 +86,7 @@ registerEscapeLayer({
   dismiss: backOut,
 });
 
-let home = project.currentProject;
-
-onProject("opening", () => {
-  if (home === project.currentProject) return;
-  home = project.currentProject;
+onAnotherProject(() => {
   if (!current?.isTouched()) current?.close(false);
   else current.onLeft?.();
 });

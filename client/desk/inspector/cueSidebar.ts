@@ -1,11 +1,11 @@
 import { reasonOf } from "../../core/askServer.ts";
+import { onReopening } from "../../projects/open/reopenScore.ts";
 import { rewriteCue } from "../../projects/open/rewriteCue.ts";
-import { onReopening } from "../../projects/open/scoreWatcher.ts";
 import { onTakenUp } from "../../projects/open/takeUpSave.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
-import { onProject } from "../../state/projectLife.ts";
+import { onAnotherProject } from "../../state/projectLife.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
@@ -168,7 +168,8 @@ async function apply(): Promise<void> {
 async function save(): Promise<void> {
   const saving = chosen;
   const { written } = saving ?? {};
-  if (!saving || !written || saveButton.disabled) return;
+  // Between two drawings there is none that could follow.
+  if (!saving?.element.isConnected || !written || saveButton.disabled) return;
   const text = typedText();
   if (!(await write(saving, written, text))) return;
   const { key, cue: after } = saving.written ?? written;
@@ -321,7 +322,7 @@ onReopening(() => {
   if (chosen?.written && !editedNext()) editNext(chosen.written.key);
 });
 readCueHelp().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
-onProject("opening", () => {
+onAnotherProject(() => {
   saved = [];
   sidebar.close();
 });

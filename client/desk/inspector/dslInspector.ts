@@ -16,7 +16,10 @@ export function toggleDslInspector(): void {
 export function editElement(key: string): boolean {
   const drawing = shownDrawing();
   const element = drawing && findByKey(drawing, key);
-  if (!drawing || !element) return false;
+  if (!drawing || !element) {
+    closeSidebar();
+    return false;
+  }
   if (cueEditor.tool !== "cues") toggleDslInspector();
   editCues([element], drawing);
   return true;

@@ -2,7 +2,7 @@ import type { StoredPreferences } from "../../../common/preferences/preferences.
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { readPreferencesFile } from "../../files/preferencesFile.ts";
-import { reopenScore } from "../../projects/open/scoreWatcher.ts";
+import { reopenWhenFree } from "../../projects/open/reopenScore.ts";
 import { saveLayerFilterFromForm, takeBackLayerFilter } from "../../score/layerFilter.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -106,7 +106,7 @@ async function save(button: HTMLElement): Promise<void> {
     say("Save", false);
     hidePreferencesDialog();
     // Much of it, such as the direction of the score, counts from when that is opened.
-    setTimeout(reopenScore, REOPEN_MS);
+    setTimeout(reopenWhenFree, REOPEN_MS);
   } catch (error) {
     console.error("[Preferences] Save error:", error);
     message.say(`Save failed: ${reasonOf(error, "Save failed")}`, "bad");

@@ -1,3 +1,4 @@
+import { holdPage } from "../../state/heldPage.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
 import { saveFile } from "../../ui/saveFile.ts";
@@ -37,16 +38,4 @@ export function offerUnusedTake(name: string, write: () => Blob): void {
   ]);
   notice?.message.append("The recording was not used.");
   setTimeout(close, REGRET_MS);
-}
-
-/** Has the browser ask before the page goes, until the answer is called. */
-export function holdPage(isNeeded = () => true): () => void {
-  const ask = (event: BeforeUnloadEvent) => {
-    if (!isNeeded()) return;
-    event.preventDefault();
-    // Older browsers go by this.
-    event.returnValue = true;
-  };
-  addEventListener("beforeunload", ask);
-  return () => removeEventListener("beforeunload", ask);
 }

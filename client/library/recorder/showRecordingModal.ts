@@ -1,5 +1,6 @@
 import { makeScope } from "../../core/scope.ts";
 import { storage } from "../../core/storage.ts";
+import { holdPage } from "../../state/heldPage.ts";
 import { identity } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { button } from "../../ui/dialogCard.ts";
@@ -8,7 +9,7 @@ import { element } from "../../ui/element.ts";
 import { explainNoMicrophone } from "./explainNoMicrophone.ts";
 import { getSupportedFormats, isRecordingSupported } from "./formats.ts";
 import { makeLevelMeter } from "./levelMeter.ts";
-import { holdPage, offerUnusedTake } from "./looseTakes.ts";
+import { offerUnusedTake } from "./looseTakes.ts";
 import { makePreview, type TakeFile } from "./preview.ts";
 import { makeRecorder } from "./recorder.ts";
 import { createFieldRow, makeNameFields, makeSoundFields } from "./takeFields.ts";

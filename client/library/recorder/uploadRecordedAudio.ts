@@ -1,8 +1,9 @@
 import { reasonOf } from "../../core/askServer.ts";
+import { holdPage } from "../../state/heldPage.ts";
 import { project } from "../../state/project.ts";
 import type { Say } from "../../ui/dialogCard.ts";
 import { isStored, sendAudioFile } from "../sendAudioFile.ts";
-import { holdPage, keepTake } from "./looseTakes.ts";
+import { keepTake } from "./looseTakes.ts";
 import type { RecordingResult } from "./showRecordingModal.ts";
 import { takeFileName } from "./takeFileName.ts";
 

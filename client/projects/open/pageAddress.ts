@@ -1,7 +1,6 @@
 import { carryOn } from "../../animation/carryOn.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { noteRoomPage, wasRoomPage } from "../../cues/pages/joinPages.ts";
-import { mayHold } from "../../files/projectContents.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { viewOf } from "../../state/view.ts";
@@ -10,7 +9,7 @@ import { showNotice } from "../../ui/noticeBar.ts";
 import { showSplashScreen } from "../choose/startScreen.ts";
 import { loadProject } from "./loadProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
-import { registerReopening } from "./scoreWatcher.ts";
+import { registerReopening, takesPage } from "./reopenScore.ts";
 import { findPage } from "./startPage.ts";
 
 /**
@@ -79,13 +78,10 @@ function openPageInNewTab(name: string): void {
   open(address);
 }
 
-/**
- * The project alone is loaded anew: notes that are being written, full screen and whatever else is open on the page stay.
- * Scripts of its own load once a page, so that they take the page with them.
- */
+/** Where it can, the project alone: notes that are being written, full screen and whatever else is open on the page stay. */
 function reopen(): void {
   const name = project.currentProject;
-  if (!name || mayHold("extensions/")) {
+  if (!name || takesPage()) {
     location.reload();
     return;
   }

@@ -1,4 +1,3 @@
-import { makeListeners } from "../../core/listeners.ts";
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
@@ -10,6 +9,8 @@ import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
+import { areHandsAtWork } from "../../ui/pressedPointers.ts";
+import { reopenScore, reopenWhenFree, whenFree } from "./reopenScore.ts";
 import { takeUpSave } from "./takeUpSave.ts";
 
 /**
@@ -26,23 +27,6 @@ interface Watched {
   shown: string | null;
   /** One that holds no whole drawing, and how often it was found so. */
   damaged?: { readonly version: string; seen: number };
-}
-
-/** How this screen takes up a saved score. */
-let showSaved = () => location.reload();
-
-export function registerReopening(reopen: () => void): void {
-  showSaved = reopen;
-}
-
-const reopening = makeListeners("[serverWatch] Something will not outlast the reload:");
-
-/** Called when this screen is about to open its score anew, which nobody at it has asked for. */
-export const onReopening = reopening.add;
-
-export function reopenScore(): void {
-  reopening.tell();
-  showSaved();
 }
 
 let watching: AbortController | null = null;
@@ -109,11 +93,14 @@ async function checkFiles(
       console.log("[serverWatch] File changed — reload suppressed (DSL edit in progress)");
       continue;
     }
-    if (url !== page || !(await reloadCurrentPage())) {
+    if (url === score) {
       console.log("[serverWatch] Score changed on server — reloading...");
-      reopenScore();
+      reopenWhenFree();
       return;
     }
+    whenFree(areHandsAtWork, async () => {
+      if (!(await reloadCurrentPage())) reopenWhenFree();
+    });
   }
 }
 
@@ -172,5 +159,5 @@ localFolderEvents.scoreChanged.on(async ({ file }) => {
     return;
   }
   console.log("[localFS] Score changed on disk — reloading...");
-  reopenScore();
+  reopenWhenFree();
 });

@@ -4,7 +4,7 @@ import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { reopenScore } from "./scoreWatcher.ts";
+import { reopenWhenFree } from "./reopenScore.ts";
 
 /** The page on which it was changed has opened the score anew by then. */
 const AFTER_MS = 500;
@@ -24,7 +24,7 @@ onProject("opening", () => {
 // Else some screens would play from the left and some from the right.
 onPreference("scrollDirection", (wish) => {
   const isAnother = () => project._projectLoaded && taken !== null && taken !== wish;
-  if (isAnother()) setTimeout(() => isAnother() && reopenScore(), AFTER_MS);
+  if (isAnother()) setTimeout(() => isAnother() && reopenWhenFree(), AFTER_MS);
 });
 publishState({
   _prefScrollDirection: { get: () => readPreference(project.velmoraPrefs, "scrollDirection") },
