@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setFlagsFromString } from "node:v8";
@@ -28,6 +28,7 @@ if (!isMainThread) parentPort?.postMessage(await play(workerData));
 export const measures: Measures = async () => {
   const projectsDir = mkdtempSync(join(tmpdir(), "velmora-bench-"));
   mkdirSync(join(projectsDir, "Tide"));
+  writeFileSync(join(projectsDir, "Tide/score.svg"), "<svg/>");
   try {
     return [await relayRate(projectsDir), ...(await clockAnswers(projectsDir)), await memoryGrowth()];
   } finally {

@@ -49,8 +49,10 @@ const clientEntry = open({
 const countdown = open({ cueName: text, remaining: number, running: flag });
 
 const roomState = open({
-  /** Nobody has moved the room since the server was started. */
+  /** Nobody has moved the project since the room began with it. */
   isNew: v.optional(flag),
+  /** Another one each time that the room begins with a project, as when the server is started. */
+  beginning: v.optional(text),
   /** World units. */
   playheadX: v.optional(number),
   /** Score time in ms. */
@@ -61,6 +63,8 @@ const roomState = open({
   reversed: v.optional(flag),
   canonicalRenderedWidth: v.nullish(number),
   project: v.nullish(text),
+  /** What most in the room have open, whoever hears this. */
+  mostOpen: v.nullish(text),
   /** On the server's clock: when score time 0 passed, at the present rate. */
   startTimestamp: v.nullish(number),
   speedMultiplier: v.optional(number),

@@ -110,9 +110,9 @@ onMessage("pos_sync_snapshot", ({ posSyncMap }) => takeUp(posSyncMap));
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 
+// The room then tells where they are in the project that opens.
 onProject("opening", () => {
-  // The first word of the room may be there before the project.
-  if (knownProject !== undefined && knownProject !== project.currentProject) {
+  if (knownProject !== project.currentProject) {
     places.clear();
     unheard.clear();
   }

@@ -1,5 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { connectWebSocket, hasReturned, isConnected, onMessage, send, setSocketEnabled } from "./room.ts";
+import {
+  comesFromOutside,
+  connectWebSocket,
+  isConnected,
+  onMessage,
+  send,
+  setSocketEnabled,
+} from "./room.ts";
 
 /** A line on which a test plays the server. */
 class Line {
@@ -155,9 +162,9 @@ test("who comes back has returned until the next line, and hears on one line alo
   await pass(0);
   expect([lines.length, isConnected(), first.onmessage]).toEqual([2, false, null]);
   line().answer();
-  expect([isConnected(), hasReturned()]).toEqual([true, true]);
+  expect([isConnected(), comesFromOutside()]).toEqual([true, true]);
   line().breakOff();
   await pass(2000);
   line().answer();
-  expect([isConnected(), hasReturned()]).toEqual([true, false]);
+  expect([isConnected(), comesFromOutside()]).toEqual([true, false]);
 });

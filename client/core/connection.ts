@@ -23,8 +23,11 @@ type Line =
   | { readonly is: "opening" }
   | { readonly is: "open"; listsAwaited: number };
 
-/** Keeps a connection to the server for as long as the performer wants one. `hear` takes each of its frames. */
-export function keepConnection(hear: (frame: string) => void) {
+/**
+ * Keeps a connection to the server for as long as the performer wants one. `hear` takes each of its frames, and
+ * `introduce` says in its address what else the server should know of this page.
+ */
+export function keepConnection(hear: (frame: string) => void, introduce: () => Record<string, string>) {
   const openings = makeListeners("[WS] Opening message failed:");
   let line: Line = { is: "closed" };
   /** Ends a state that lasts for too long. */
@@ -47,7 +50,7 @@ export function keepConnection(hear: (frame: string) => void) {
     // The performer may have left the room meanwhile.
     if (line !== asking) return;
     try {
-      open(new WebSocket(`${address}/?page=${PAGE_ID}`), address);
+      open(new WebSocket(`${address}/?${new URLSearchParams({ page: PAGE_ID, ...introduce() })}`), address);
     } catch (error) {
       line = { is: "closed" };
       console.error(`[WS] Init failed: ${error instanceof Error ? error.message : error}`);

@@ -15,7 +15,7 @@ import { storage } from "./storage.ts";
  * What the page and the room say to each other. Nothing is queued while the connection is down: a performer plays on by
  * the page's own clock, and the room's first word on the next connection brings the page back into step.
  */
-const connection = keepConnection(handleSocketMessage);
+const connection = keepConnection(handleSocketMessage, introduce);
 
 export const connectWebSocket = connection.connect;
 
@@ -27,8 +27,11 @@ export const isConnected = connection.isOpen;
 /** Grows with each word of the room; null while there can be none. */
 export const wordsOfRoom = connection.framesHeard;
 
-/** True on a connection of somebody who had left the room: where they are now, the room has not been. */
-export const hasReturned = connection.hasReturned;
+/**
+ * True on a connection of somebody who had left the room, or has opened another project without a line: where they are
+ * now, the room has not been.
+ */
+export const comesFromOutside = (): boolean => connection.hasReturned() || opensHere;
 
 /** Leaves the room, or joins it again. */
 export function setSocketEnabled(on: boolean): void {
@@ -55,6 +58,39 @@ export function onMessage<T extends MessageType>(
   handlers.set(type, known);
   // The map's key is the message's type, so a handler only ever meets its own.
   return known.add(handler as (message: AnyMessage) => void);
+}
+
+export interface OwnProject {
+  readonly name: string;
+  /** This window only belongs to those who have it open. */
+  readonly isBeside?: boolean;
+}
+
+let ownProject = (): OwnProject | null => null;
+let spoken: string | null = null;
+/** On this connection, the room first hears that this page has its project open. */
+let opensHere = false;
+
+/** Whoever opens projects says which one this page has, if any. */
+export function registerOwnProject(find: () => OwnProject | null): void {
+  ownProject = find;
+}
+
+/** The project of which the room last spoke to this page. */
+export const spokenProject = (): string | null => spoken;
+
+/** By this the room's first word is of the right project. */
+function introduce(): Record<string, string> {
+  const own = ownProject();
+  opensHere = own !== null && own.name !== spoken;
+  if (!own) return {};
+  return { [own.isBeside ? "beside" : opensHere ? "opens" : "plays"]: own.name };
+}
+
+/** The room has yet to hear that this page has gone on to another project. */
+function isOfLastProject(): boolean {
+  const own = ownProject();
+  return own !== null && spoken !== null && own.name !== spoken;
 }
 
 /** What a performer who has left the room's transport no longer follows. */
@@ -86,7 +122,9 @@ export function handleSocketMessage(text: string): void {
   }
   const { message } = reading;
   if (message.type.endsWith("_list_response")) connection.noteList();
-  if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
+  if (message.type === "sync") spoken = message.state?.project ?? spoken;
+  const isFollowed = !transportIsolated && !isOfLastProject();
+  if (!isFollowed && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
   hearMessage(message);
 }
 

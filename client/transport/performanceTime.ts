@@ -1,5 +1,6 @@
 import { watchFrame } from "../core/frame.ts";
 import { onMessage } from "../core/room.ts";
+import { onOtherProject } from "../state/followedProject.ts";
 import { onRelocate } from "./jumps/relocate.ts";
 import { onPlayState } from "./playState.ts";
 import { NO_TIME, type RunningTime, readTime, runFrom, writeTime } from "./runningTime.ts";
@@ -29,6 +30,7 @@ export function writeClock(id: string, ms: number): void {
 }
 
 watchFrame("styles", ({ now }) => writeClock("transport-time", performanceTime(now)));
+onOtherProject(() => set(0, false));
 onMessage("sync", ({ state }) => {
   // A server that has just been started will be told how long it has been.
   if (!state?.perfClock || state.isNew) return;

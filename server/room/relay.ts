@@ -1,41 +1,33 @@
-import type { MessageFields, MessageType } from "../../common/messages.ts";
-import type { OutsideVoice } from "./outside/outside.ts";
-import { chooseEar } from "./people/chooseEar.ts";
+import type { MessageType } from "../../common/messages.ts";
+import type { OscMessage } from "../../common/oscPacket.ts";
+import type { Ensemble } from "./ensemble/ensemble.ts";
+import type { Ensembles } from "./ensemble/ensembles.ts";
 import type { AnyArrival, Arrival, Company, Member } from "./people/company.ts";
 import type { Presence } from "./people/presence.ts";
 import type { ConsoleBuffers } from "./shared/consoleBuffers.ts";
-import type { Latecomers } from "./shared/latecomers.ts";
+import type { CountdownSequences } from "./shared/countdownSequences.ts";
 import type { SharedDrags } from "./shared/sharedDrags.ts";
 import type { SharedItems } from "./shared/sharedItems.ts";
 import type { SharedNotationCues } from "./shared/sharedNotationCues.ts";
-import type { SharedPages } from "./shared/sharedPages.ts";
-import type { Timers } from "./shared/timers.ts";
-import type { OpenScore } from "./transport/openScore.ts";
-import type { SharedTransport } from "./transport/sharedTransport.ts";
 
 export type Relay = { readonly [T in MessageType]: (arrival: Arrival<T>) => void | Promise<void> };
 
 export interface RoomParts {
   readonly company: Company;
-  readonly transport: SharedTransport;
-  readonly score: OpenScore;
+  readonly ensembles: Ensembles;
   readonly presence: Presence;
-  readonly latecomers: Latecomers;
-  readonly timers: Timers;
   readonly buffers: ConsoleBuffers;
-  readonly outside: OutsideVoice;
+  readonly sequences: CountdownSequences;
   readonly annotations: SharedItems;
   readonly audioObjects: SharedItems;
   readonly drags: SharedDrags;
   readonly notationCues: SharedNotationCues;
-  readonly pages: SharedPages;
 }
 
 /** What the room does with each type of message. A new type is one line. */
 export function makeRelay(room: RoomParts): Relay {
-  const { company, transport, score, presence, latecomers, timers, buffers, outside } = room;
-  const { annotations, audioObjects, drags, notationCues, pages } = room;
-  const { sendOsc } = outside;
+  const { company, ensembles, presence, buffers, sequences } = room;
+  const { annotations, audioObjects, drags, notationCues } = room;
 
   /** What only the server says, and what nobody acts on. */
   const ignore = () => {};
@@ -44,53 +36,31 @@ export function makeRelay(room: RoomParts): Relay {
 
   const toOthers = ({ frame, from }: AnyArrival) => company.pass(frame, (member) => member !== from);
 
-  /** To others that have this project open, or none. */
-  const toOthersOn =
-    <A extends AnyArrival>(projectOf: (arrival: A) => string | null | undefined) =>
-    (arrival: A) => {
-      const project = projectOf(arrival);
-      const hears = (member: Member) => !project || !member.project || member.project === project;
-      company.pass(arrival.frame, (member) => member !== arrival.from && hears(member));
-    };
-
-  /** Another project may have pads and elements of the same names. */
-  const toProject = toOthersOn(({ from }: AnyArrival) => from.project);
-
-  const answer =
-    <A extends AnyArrival, T extends MessageType>(
-      type: T,
-      fields: (message: A["message"]) => MessageFields<T>,
-    ) =>
-    ({ message, from }: A) =>
-      company.tell(from, type, fields(message));
-
-  /** Every page announces it; the first one is passed on. */
-  const once =
-    <A extends AnyArrival>(role: (arrival: A) => void) =>
-    (arrival: A) => {
-      if (transport.isNews(arrival.message, arrival.from)) role(arrival);
-    };
-
-  /** A page out of step shows its text alone: the others have met its cue already, or are still to meet it. */
-  const inStep = (role: (arrival: Arrival<"cueText">) => void) => (arrival: Arrival<"cueText">) => {
-    const { elapsedTime, at } = arrival.message;
-    const isMet = typeof elapsedTime === "number" && !score.hasOtherProject(arrival.from);
-    if (!isMet || transport.isAbout(elapsedTime, at)) role(arrival);
-  };
-
-  /** Remembers what is true of the room's own score, and passes it on in any case. */
-  const keep =
-    <A extends AnyArrival>(remember: (arrival: A) => void, role: (arrival: A) => void) =>
-    (arrival: A) => {
-      if (!score.hasOtherProject(arrival.from)) remember(arrival);
-      role(arrival);
-    };
-
-  /** What visitors do in another project is their own affair. */
-  const here =
-    <A extends AnyArrival>(role: (arrival: A) => void, elsewhere: (arrival: A) => void = ignore) =>
+  /** A matter of those who play the sender's project: another one may have cues and pads of the same names. */
+  const among =
+    <A extends AnyArrival>(role: (ensemble: Ensemble, arrival: A) => void) =>
     (arrival: A) =>
-      score.hasOtherProject(arrival.from) ? elsewhere(arrival) : role(arrival);
+      role(ensembles.of(arrival.from), arrival);
+
+  const passOn = (ensemble: Ensemble, { frame, from }: AnyArrival) =>
+    ensemble.company.pass(frame, (member) => member !== from);
+
+  const toEnsemble = among(passOn);
+
+  /** Every page announces it; the first one is passed on. Answers whether this was it. */
+  function passOnce(ensemble: Ensemble, arrival: AnyArrival): boolean {
+    const isNews = ensemble.transport.isNews(arrival.message, arrival.from);
+    if (isNews) passOn(ensemble, arrival);
+    return isNews;
+  }
+
+  const recallPreset = among((ensemble, arrival: Arrival<"xy_preset_sync"> | Arrival<"o2p_preset_sync">) => {
+    if (passOnce(ensemble, arrival)) ensemble.latecomers.rest(arrival);
+  });
+
+  const sendOsc = among(({ outside }, arrival: AnyArrival & { readonly message: OscMessage }) =>
+    outside.sendOsc(arrival),
+  );
 
   /** A page that asks for what belongs to a project has that project open. */
   const opens =
@@ -99,7 +69,7 @@ export function makeRelay(room: RoomParts): Relay {
       message,
       from,
     }: Arrival<"annotation_list_request" | "audio_object_list_request" | "room_pages_request">) => {
-      score.ask(from, message.project);
+      ensembles.open(from, message.project);
       return role(message.project, from);
     };
 
@@ -107,32 +77,36 @@ export function makeRelay(room: RoomParts): Relay {
     if (arrival.from.line.isHost) role(arrival);
   };
 
-  const isEar = chooseEar();
-
   return {
-    time_ping({ message, from }) {
+    time_ping: among(({ transport }, { message, from }) => {
       company.tell(from, "time_pong", { t0: message.t0, ...transport.clockReading() });
       from.line.flush();
-    },
+    }),
 
     sync_seen: presence.seeAnswer,
 
-    play: transport.play,
-    pause: transport.pause,
-    jump: transport.jump,
-    set_speed_multiplier: transport.setSpeed,
-    cue_pause: transport.pauseForCue,
-    dismiss_pause_countdown: transport.dismissCountdown,
-    resume_after_pause: transport.resume,
+    play: among(({ transport }, arrival) => transport.play(arrival)),
+    pause: among(({ transport }, arrival) => transport.pause(arrival)),
+    jump: among(({ transport }, arrival) => transport.jump(arrival)),
+    set_speed_multiplier: among(({ transport }, arrival) => transport.setSpeed(arrival)),
+    cue_pause: among(({ transport }, arrival) => transport.pauseForCue(arrival)),
+    dismiss_pause_countdown: among(({ transport }, arrival) => transport.dismissCountdown(arrival)),
+    resume_after_pause: among(({ transport }, arrival) => transport.resume(arrival)),
 
-    score_meta: score.report,
-    reset_project_state: score.reset,
-    get_repeat_state: answer("repeat_state_map", () => ({
-      repeatStateMap: {},
-      // Of a server that has just been started, pages know better.
-      project: transport.isNew() ? null : score.project(),
-      ...transport.passes(),
-    })),
+    score_meta({ message, from }) {
+      from.score = message;
+      ensembles.rejoin(from, message.project);
+      ensembles.of(from).measure();
+    },
+    reset_project_state: ({ message, from }) => ensembles.openAfter(from, message.project, message.after),
+    get_repeat_state: among(({ project, transport }, { from }) =>
+      company.tell(from, "repeat_state_map", {
+        repeatStateMap: {},
+        // Of a server that has just been started, pages know better.
+        project: transport.isNew() ? null : project,
+        ...transport.passes(),
+      }),
+    ),
 
     update_client_name(arrival) {
       const { from } = arrival;
@@ -141,43 +115,54 @@ export function makeRelay(room: RoomParts): Relay {
       if (from.name !== oldName) buffers.release(from, oldName);
     },
     osc_output_state: presence.setOscOutput,
-    leader_announce: presence.volunteer,
+    leader_announce: among(({ leadership }, { from }) => leadership.volunteer(from)),
 
-    view_nav(arrival) {
+    view_nav: among((ensemble, arrival) => {
+      const { transport, pages } = ensemble;
       const { kind, params, at } = arrival.message;
       // Schedules of pages and their skips say for themselves what is past.
       const isTimeless = kind === "page" || kind === "skip";
       if (!isTimeless && transport.isOvertaken(at, arrival.from)) return;
       if (kind === "passes" && typeof params === "object" && params) transport.notePasses(params);
-      if (pages.hear(arrival)) toOthersOn(({ from }) => from.project)(arrival);
-    },
-    room_pages_request: opens(pages.answer),
-    control_set: toOthers,
-    cueText: inStep(once(toOthersOn(({ from }) => from.project))),
-    cueTriggered: toOthers,
-    cueStop: toOthers,
-    audio_cue: toOthers,
+      if (pages.hear(arrival)) passOn(ensemble, arrival);
+    }),
+    room_pages_request: opens((_, from) => ensembles.of(from).pages.answer(from)),
+    control_set: toEnsemble,
+    cueText: among((ensemble, arrival) => {
+      const { elapsedTime, at } = arrival.message;
+      // A page out of step shows its text alone: the others have met its cue already, or are still to meet it.
+      const isInStep = typeof elapsedTime !== "number" || ensemble.transport.isAbout(elapsedTime, at);
+      if (isInStep) passOnce(ensemble, arrival);
+    }),
+    cueTriggered: toEnsemble,
+    cueStop: toEnsemble,
+    audio_cue: toEnsemble,
     livecode_exec: toOthers,
 
-    visibility_sync: toOthersOn(({ message }) => message.project),
-    arm_sync: once(
-      keep(
-        latecomers.arm,
-        toOthersOn(({ from }) => from.project),
-      ),
-    ),
-    reset_all_states: here(latecomers.forgetAnimations),
-    anim_pos_sync(arrival) {
-      if (presence.isLeader(arrival.from)) keep(latecomers.heartbeat, toOthers)(arrival);
-    },
-    anim_pos_request: toOthers,
-    metro_request: toOthersOn(({ message }) => message.project),
-    metro_sync: toOthersOn(({ message }) => message.project),
-    osc_toggle_sync: keep(latecomers.toggleOsc, toOthers),
-    toggle_state_sync: toOthers,
-    pos_sync: keep(latecomers.move, toProject),
-    xy_preset_sync: once(keep(latecomers.rest, toProject)),
-    o2p_preset_sync: once(keep(latecomers.rest, toProject)),
+    visibility_sync: toEnsemble,
+    arm_sync: among((ensemble, arrival) => {
+      if (passOnce(ensemble, arrival)) ensemble.latecomers.arm(arrival);
+    }),
+    reset_all_states: among(({ latecomers }) => latecomers.forgetAnimations()),
+    anim_pos_sync: among((ensemble, arrival) => {
+      if (!ensemble.leadership.isLeader(arrival.from)) return;
+      ensemble.latecomers.heartbeat(arrival);
+      passOn(ensemble, arrival);
+    }),
+    anim_pos_request: toEnsemble,
+    metro_request: toEnsemble,
+    metro_sync: toEnsemble,
+    osc_toggle_sync: among((ensemble, arrival) => {
+      ensemble.latecomers.toggleOsc(arrival);
+      passOn(ensemble, arrival);
+    }),
+    toggle_state_sync: toEnsemble,
+    pos_sync: among((ensemble, arrival) => {
+      ensemble.latecomers.move(arrival);
+      passOn(ensemble, arrival);
+    }),
+    xy_preset_sync: recallPreset,
+    o2p_preset_sync: recallPreset,
 
     annotation_add: annotations.put,
     annotation_update: annotations.put,
@@ -189,11 +174,14 @@ export function makeRelay(room: RoomParts): Relay {
     audio_object_list_request: opens(audioObjects.answer),
     audio_object_trigger: toAll,
     audio_object_stop: toAll,
-    // A pointer that has gone may have been on another score.
-    pointer_position: toOthersOn(({ message, from }) => (message.x === null ? null : from.project)),
-    room_level(arrival) {
-      if (isEar(arrival.from)) toProject(arrival);
+    pointer_position(arrival) {
+      // One that has gone may have been on another score.
+      if (arrival.message.x === null) toOthers(arrival);
+      else toEnsemble(arrival);
     },
+    room_level: among((ensemble, arrival) => {
+      if (ensemble.isEar(arrival.from)) passOn(ensemble, arrival);
+    }),
     drag_position: drags.move,
     drag_positions_request: drags.answer,
     drag_positions_reset: drags.reset,
@@ -201,17 +189,15 @@ export function makeRelay(room: RoomParts): Relay {
     notation_cues_store: notationCues.replace,
 
     livecode_buffer_update: buffers.update,
-    livecode_buffer_request: answer("livecode_buffer_list", ({ project }) => buffers.list(project)),
+    livecode_buffer_request: ({ message, from }) =>
+      company.tell(from, "livecode_buffer_list", buffers.list(message.project)),
     livecode_chat: toOthers,
 
-    stopwatch_control: here(
-      timers.controlStopwatch,
-      toOthersOn(({ from }) => from.project),
-    ),
-    stopwatch_start: toOthers,
-    cue_triggered: toOthers,
-    countdown_sequences: here(timers.offerSequences),
-    countdown_control: here(timers.controlCountdown),
+    stopwatch_control: among(({ timers }, arrival) => timers.controlStopwatch(arrival)),
+    stopwatch_start: toEnsemble,
+    cue_triggered: toEnsemble,
+    countdown_sequences: sequences.offer,
+    countdown_control: among(({ timers }, arrival) => timers.controlCountdown(arrival)),
 
     osc_value: sendOsc,
     osc_trigger: sendOsc,
@@ -228,7 +214,7 @@ export function makeRelay(room: RoomParts): Relay {
     osc_audio_stop: sendOsc,
     "velmora/metro": sendOsc,
     toggle_claim: sendOsc,
-    midi_note: outside.playNote,
+    midi_note: among(({ outside }, arrival) => outside.playNote(arrival)),
 
     kill_audio: fromHost(toAll),
     set_mute: fromHost(toAll),

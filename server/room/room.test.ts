@@ -305,7 +305,7 @@ describe("a room in use", () => {
     expect(ben.hearsTypes()).toEqual(["welcome", "set_speed_multiplier"]);
     ben.say("set_speed_multiplier", { multiplier: 2 });
     load(ben);
-    expect(ben.hears("set_speed_multiplier")).toMatchObject([{ multiplier: 2 }]);
+    expect(ben.hears("set_speed_multiplier").at(-1)).toMatchObject({ multiplier: 2 });
     expect(ben.hears("jump")).toHaveLength(1);
     expect(ada.hears("jump")).toHaveLength(0);
 
@@ -324,48 +324,111 @@ describe("a room in use", () => {
 
   const reef = { ...tide, project: "Reef", scoreWidth: 500 };
 
-  test("follows most pages to another project, but only while it stands", () => {
-    const [ada, ben] = [enterWith(tide), enterWith(tide)];
-    enterWith(tide);
-    for (let idle = 0; idle < 3; idle++) {
-      room.enter().say("annotation_list_request", { project: "unknown_project" });
+  /** Where each of these stands, and how fast. */
+  const places = (...pages: Page[]) =>
+    pages.map((page) => {
+      const { project, playheadX, isPlaying, speedMultiplier } = state(page) ?? {};
+      return [project, Math.round(playheadX ?? 0), isPlaying, speedMultiplier];
+    });
+
+  test("plays each piece apart, with its own speed, countdown and timers", () => {
+    const [ada, ben, eva, joe] = [enterWith(tide), enterWith(tide), enterWith(tide), enterWith(tide)];
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000, speed: 0.25 });
+    ada.say("cue_pause", { duration: 60_000, playheadX: 200, elapsedTime: 20_000 });
+    ada.say("countdown_control", { action: "start", cueName: "coda", duration: 90_000 });
+    for (const page of [eva, joe]) {
+      page.hearsTypes();
+      page.say("reset_project_state", { project: "Reef", after: "Tide" });
     }
-    expect(state(ada)).toMatchObject({ project: "Tide" });
-    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    // Both have opened it before either has read its speed.
+    for (const page of [eva, joe]) {
+      page.say("set_speed_multiplier", { multiplier: 0.5, source: "preferences" });
+      page.say("score_meta", reef);
+    }
+    expect(places(eva, joe)).toEqual([
+      ["Reef", 0, false, 0.5],
+      ["Reef", 0, false, 0.5],
+    ]);
+    expect(state(eva)).toMatchObject({ scoreWidth: 500, countdown: null });
+    for (const page of [ben, eva, joe]) page.hearsTypes();
+    eva.say("play", { playheadX: 100, elapsedTime: 20_000, speed: 2 });
+    eva.say("cueTriggered", { cueId: "bell" });
+    vi.advanceTimersByTime(1000);
+    expect([ben.hearsTypes(), joe.hearsTypes()]).toEqual([
+      ["pause_tick"],
+      ["set_speed_multiplier", "cueTriggered"],
+    ]);
+    expect(places(ben)).toEqual([["Tide", 200, false, 0.25]]);
+    expect([state(ben)?.mostOpen, room.enter().hears("sync")[0]?.state?.project]).toEqual(["Tide", "Tide"]);
+
+    // Ada comes after them.
     load(ada, reef);
-    load(ben, reef);
-    expect(state(ada)).toMatchObject({ project: "Tide", scoreWidth: 1000, isPlaying: true });
-    ben.say("pause", {});
-    expect(state(ada)).toMatchObject({ project: "Reef", scoreWidth: 500, playheadX: 0, speedMultiplier: 1 });
+    expect(ada.hears("set_speed_multiplier").at(-1)).toMatchObject({ multiplier: 2 });
+    expect(places(ada, joe).map(([project, , ...motion]) => [project, ...motion])).toEqual([
+      ["Reef", true, 2],
+      ["Reef", true, 2],
+    ]);
   });
 
-  test("begins the next piece with the last page that leaves one which still plays, but awaits pages that are cut off", () => {
-    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith(reef)];
-    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
-    ben.leave();
-    load(ada, reef);
-    expect(state(eva)).toMatchObject({ project: "Reef", scoreWidth: 500, playheadX: 0, isPlaying: false });
+  test("ends a piece with the last page that goes on to another, and awaits those that were cut off", () => {
+    const ada = room.enter({}, { opens: "Tide" });
+    ada.say("score_meta", tide);
+    const play = () => ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    play();
+    ada.say("reset_project_state", { project: "Reef", after: "Tide" });
+    ada.say("reset_project_state", { project: "Tide", after: "Reef" });
+    expect(places(ada)).toEqual([["Tide", 0, false, 1]]);
+    play();
+    ada.leave();
+    // By a link, somebody comes on a new line.
+    room.enter({}, { opens: "Reef" }).say("reset_project_state", { project: "Reef", after: "Tide" });
+    const back = room.enter({}, { plays: "Tide" });
+    expect(back.hears("sync")[0]).toMatchObject({ isInitialSync: true, state: { isNew: true } });
 
-    eva.say("play", { playheadX: 100, elapsedTime: 10_000 });
-    enterWith(tide);
-    for (const page of [ada, eva]) page.leave();
+    back.say("score_meta", tide);
+    back.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    back.leave();
     vi.advanceTimersByTime(60_000);
-    expect(state(enterWith(reef))).toMatchObject({ project: "Reef", isPlaying: true });
+    expect(places(room.enter({}, { plays: "Tide" }))).toEqual([["Tide", 703, true, 1]]);
   });
 
-  test("goes on to the piece that everybody has opened by a link", () => {
-    const [ada, ben] = [enterWith(tide), enterWith(tide)];
-    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
-    const follow = (page: Page) => {
-      page.leave();
-      const loaded = room.enter();
-      loaded.say("annotation_list_request", { project: "Reef" });
-      loaded.say("reset_project_state", { project: "Reef", after: "Tide" });
-      loaded.say("score_meta", reef);
-      return loaded;
+  test("takes windows without a project along with most pages, but not while these reload", () => {
+    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith(reef)];
+    const conductor = room.enter();
+    const pads = room.enter({}, { beside: "Reef" });
+    const projects = () => places(conductor, pads).map(([project]) => project);
+    expect(projects()).toEqual(["Tide", "Reef"]);
+    for (const page of [ada, ben]) page.leave();
+    expect(projects()).toEqual(["Tide", "Reef"]);
+    const reloaded = enterWith(tide);
+    reloaded.say("reset_project_state", { project: "Reef", after: "Tide" });
+    expect(projects()).toEqual(["Reef", "Reef"]);
+    pads.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.5 });
+    conductor.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    expect([eva.hears("pos_sync").length, places(eva)[0]?.[2]]).toEqual([1, true]);
+  });
+
+  test("forgets pieces that nobody has open, however many somebody names", () => {
+    const made = { uid: "wheel", state: "running" } as const;
+    const isKnown = (project: string) => {
+      const late = room.enter({}, { plays: project });
+      const [{ animStateMap = {} } = {}] = late.hears("anim_state_snapshot");
+      late.leave();
+      return "wheel" in animStateMap;
     };
-    expect(state(follow(ada))).toMatchObject({ project: "Tide", isPlaying: true });
-    expect(state(follow(ben))).toMatchObject({ project: "Reef", scoreWidth: 500, isPlaying: false });
+    const leaveBehind = (project: string) => {
+      const page = room.enter({}, { plays: project });
+      page.say("arm_sync", made);
+      page.leave();
+    };
+    for (let name = 0; name < 200; name++) {
+      leaveBehind(`piece ${name}`);
+      vi.advanceTimersByTime(10);
+    }
+    vi.advanceTimersByTime(250);
+    expect([isKnown("piece 1"), isKnown("piece 199")]).toEqual([false, true]);
+    vi.advanceTimersByTime(2 * 3_600_000);
+    expect(isKnown("piece 199")).toBe(false);
   });
 
   test("is told how long it has performed when its server was started anew, and counts on", () => {
@@ -373,20 +436,6 @@ describe("a room in use", () => {
     ada.say("play", { playheadX: 100, elapsedTime: 10_000, played: 61_000 });
     ben.say("play", { playheadX: 100, elapsedTime: 10_000, played: 5000 });
     expect(state(ben)).toMatchObject({ perfClock: { elapsed: 61_250, running: true } });
-  });
-
-  test("is not moved by somebody who looks into another score, but stops and starts with it", () => {
-    const [ada, ben, eva] = [enterWith(tide), enterWith(tide), enterWith({ ...tide, project: "Reef" })];
-    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
-    eva.hearsTypes();
-    eva.say("jump", { playheadX: 900, elapsedTime: 90_000 });
-    eva.say("set_speed_multiplier", { multiplier: 3, source: "position_watch" });
-    eva.say("cue_pause", { duration: 5000, playheadX: 900, elapsedTime: 90_000 });
-    expect(eva.hearsTypes()).toEqual(["jump", "set_speed_multiplier"]);
-    eva.say("pause", { playheadX: 900, elapsedTime: 90_000 });
-    eva.say("play", { playheadX: 900, elapsedTime: 90_000, speed: 3 });
-    expect(ben.hearsTypes()).toEqual(["welcome", "pause"]);
-    expect(state(ben)).toMatchObject({ isPlaying: true, playheadX: 102.5, speedMultiplier: 1 });
   });
 
   test("keeps its share of the score when most pages measure another length", () => {
@@ -472,6 +521,8 @@ describe("who is here", () => {
 });
 
 describe("a latecomer", () => {
+  const begun = (page: Page) => Object.keys(page.hears("anim_state_snapshot")[0]?.animStateMap ?? {});
+
   test("learns where animations, pads and the stopwatch stand", () => {
     const ada = enterWith(tide);
     ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });
@@ -509,18 +560,18 @@ describe("a latecomer", () => {
     visitor.say("reset_all_states", {});
     visitor.say("stopwatch_control", { action: "reset" });
     const eva = room.enter();
-    expect([eva.hears("anim_state_snapshot").length, eva.hears("sw_panel_sync").length]).toEqual([1, 1]);
+    expect([begun(eva), eva.hears("sw_panel_sync").length]).toEqual([["wheel"], 1]);
     ada.say("reset_all_states", {});
-    expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
+    expect(begun(room.enter())).toEqual([]);
   });
 
   test("finds at rest what was begun before somebody went back to the start", () => {
     const ada = enterWith(tide);
     ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });
     ada.say("jump", { playheadX: 500, elapsedTime: 5000 });
-    expect(room.enter().hears("anim_state_snapshot")).toHaveLength(1);
+    expect(begun(room.enter())).toEqual(["wheel"]);
     ada.say("jump", { playheadX: 40, elapsedTime: 0 });
-    expect(room.enter().hears("anim_state_snapshot")).toEqual([]);
+    expect(begun(room.enter())).toEqual([]);
   });
 
   test("takes up nothing from a room that everybody has left", () => {
@@ -534,7 +585,7 @@ describe("a latecomer", () => {
     const eva = room.enter();
     expect(ben.hears("anim_state_snapshot").at(-1)?.animStateMap).toEqual({});
     expect(ben.hears("pos_sync_snapshot").at(-1)?.posSyncMap).toEqual({});
-    expect([...eva.hears("anim_state_snapshot"), ...eva.hears("pos_sync_snapshot")]).toEqual([]);
+    expect([begun(eva), eva.hears("pos_sync_snapshot")[0]?.posSyncMap]).toEqual([[], {}]);
   });
 
   test("gets a project's list with the changes that came while it was read", async () => {

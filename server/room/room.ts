@@ -1,34 +1,24 @@
-import {
-  type MessageFields,
-  type MessageType,
-  readMessage,
-  refuse,
-  writeMessage,
-} from "../../common/messages.ts";
+import { type MessageFields, type MessageType, readMessage, refuse } from "../../common/messages.ts";
 import type { DragPositions, NotationCues } from "../projects/contributions.ts";
 import { LARGEST_ITEM } from "../projects/savedList.ts";
 import { complainOnce } from "./door/refusedFrames.ts";
-import { type Outside, speakOutside } from "./outside/outside.ts";
-import { type AnyArrival, type Frame, gatherCompany, type Line, type Member } from "./people/company.ts";
+import { type Arriving, gatherEnsembles } from "./ensemble/ensembles.ts";
+import type { Outside } from "./outside/outside.ts";
+import { type AnyArrival, type Frame, gatherCompany, type Line } from "./people/company.ts";
 import { keepPresence } from "./people/presence.ts";
 import { makeRelay } from "./relay.ts";
 import { keepConsoleBuffers } from "./shared/consoleBuffers.ts";
-import { rememberForLatecomers } from "./shared/latecomers.ts";
+import { keepSequences } from "./shared/countdownSequences.ts";
 import { shareDrags } from "./shared/sharedDrags.ts";
 import { type ItemList, shareItems } from "./shared/sharedItems.ts";
 import { shareNotationCues } from "./shared/sharedNotationCues.ts";
-import { sharePages } from "./shared/sharedPages.ts";
-import { keepTimers } from "./shared/timers.ts";
-import { followOpenScores } from "./transport/openScore.ts";
-import { shareTransport } from "./transport/sharedTransport.ts";
-import { playedFor, whereItStands } from "./transport/transport.ts";
 
-/** How often all pages hear where the room stands. By their answers it knows who is awake. */
+/** How often all pages hear where their ensemble stands. By their answers the room knows who is awake. */
 const SYNC_MS = 250;
 
 export interface Room {
   /** Takes in a new connection. */
-  join(line: Line): Visit;
+  join(line: Line, arriving?: Arriving | null): Visit;
   tellAll<T extends MessageType>(type: T, fields: MessageFields<T>): void;
   /** Sends a message that is already text to everybody. */
   broadcast(frame: Frame): void;
@@ -52,44 +42,22 @@ export interface RoomOptions extends Outside {
   };
 }
 
-/** The one room of a server: everybody connected, and the transport they share. */
+/** The one room of a server: everybody connected, with the ensembles in which they play. */
 export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
   const company = gatherCompany();
-  const presence = keepPresence(company, () => score.project());
-  const latecomers = rememberForLatecomers(company);
-  const timers = keepTimers(company);
+  const presence = keepPresence(company, () => ({
+    leaders: new Set(ensembles.all().map(({ leadership }) => leadership.leader())),
+    oscSources: new Set(ensembles.all().map(({ leadership }) => leadership.oscSource())),
+  }));
+  const sequences = keepSequences();
+  const ensembles = gatherEnsembles(company, { osc, midi, sequences, onRoles: presence.announceSoon });
   const buffers = keepConsoleBuffers(company);
-  const pages = sharePages(company, (member) => score.hasOtherProject(member));
-  const transport = shareTransport(company, {
-    isAlone: (member) => score.isAlone(member),
-    hasOtherProject: (member) => score.hasOtherProject(member),
-    bringBack: tellWhereWeAre,
-    onRewound: latecomers.forgetAnimations,
-  });
-  const score = followOpenScores(company, {
-    onOpened: presence.announceSoon,
-    isBusy: transport.isBusy,
-    measure: transport.measure,
-    startAfresh(span) {
-      transport.startAfresh(span);
-      latecomers.forget();
-      timers.forget();
-      pages.forget();
-      // Pages that still follow the old score must stop at once.
-      tellAll();
-    },
-  });
-  const outside = speakOutside(presence, { osc, midi }, transport.isAbout);
   const relay = makeRelay({
     company,
+    ensembles,
     presence,
-    latecomers,
-    timers,
     buffers,
-    transport,
-    score,
-    outside,
-    pages,
+    sequences,
     annotations: shareItems(company, "annotation", contributions.annotations),
     audioObjects: shareItems(company, "audio_object", contributions.audioObjects),
     drags: shareDrags(company, contributions.dragPositions),
@@ -98,53 +66,13 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
 
   const complain = complainOnce();
 
-  function roomState(): MessageFields<"sync">["state"] {
-    const now = performance.now();
-    const shared = transport.current();
-    return {
-      ...whereItStands(shared, now),
-      isPlaying: shared.isPlaying,
-      isNew: transport.isNew() || undefined,
-      duration: shared.duration,
-      scoreWidth: shared.scoreWidth,
-      reversed: shared.reversed,
-      canonicalRenderedWidth: score.renderedWidth(),
-      project: score.project(),
-      startTimestamp: shared.startTimestamp,
-      speedMultiplier: shared.speedMultiplier,
-      perfClock: { elapsed: playedFor(shared, now), running: shared.played.since !== null },
-      ...timers.current(),
-    };
-  }
-
-  /** The page takes this place, whatever it has made of its own. */
-  function tellWhereWeAre(member: Member): void {
-    company.tell(member, "sync", { state: roomState(), isInitialSync: true, at: performance.now() });
-  }
-
-  function tellAll(): void {
-    const word = writeMessage("sync", { state: roomState(), at: performance.now() });
-    company.pass(word, ({ line }) => !line.isBehind());
-  }
-
-  const ticking = setInterval(() => {
-    score.settle();
-    transport.stopAtEndWhenEmpty();
-    presence.settle();
-    outside.settle();
-    tellAll();
-  }, SYNC_MS);
+  const ticking = setInterval(ensembles.settle, SYNC_MS);
 
   return {
-    join(line) {
+    join(line, arriving = null) {
       const member = presence.enter(line);
       company.tell(member, "welcome", { name: member.name, color: member.color });
-      tellWhereWeAre(member);
-      const multiplier = transport.current().speedMultiplier;
-      if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
-      latecomers.greet(member);
-      timers.greet(member);
-      if (presence.hasLeader()) company.tell(member, "has_leader", {});
+      ensembles.arrive(member, arriving);
 
       return {
         async receive(frame) {
@@ -165,9 +93,8 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
         },
         leave() {
           presence.leave(member);
-          outside.leave(member, company.members.size === 0);
+          ensembles.left(member);
           buffers.release(member);
-          score.left(member);
         },
       };
     },
@@ -176,8 +103,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     isOpen: (project) => [...company.members].some((member) => member.project === project),
     close() {
       clearInterval(ticking);
-      transport.close();
-      timers.forget();
+      ensembles.close();
       presence.close();
     },
   };

@@ -1,5 +1,7 @@
 import { type Message, type MessageFields, type MessageType, writeMessage } from "../../common/messages.ts";
 import type { OscPacket } from "../../common/oscPacket.ts";
+import type { Arriving } from "./ensemble/ensembles.ts";
+import type { Line } from "./people/company.ts";
 import { openRoom } from "./room.ts";
 
 /** A room without sockets, for tests: pages say something and note what they hear. */
@@ -33,9 +35,9 @@ export function rehearse() {
     },
   });
 
-  function enter(options: { isHost?: boolean } = {}) {
+  function enter(options: { isHost?: boolean } = {}, arriving?: Arriving) {
     let heard: { readonly type: string; readonly text: string }[] = [];
-    const visit = room.join({
+    const line: Line = {
       isHost: options.isHost ?? false,
       isBehind: () => false,
       flush() {},
@@ -43,7 +45,8 @@ export function rehearse() {
         const text = String(frame);
         heard.push({ type: JSON.parse(text).type, text });
       },
-    });
+    };
+    const visit = room.join(line, arriving);
     return {
       leave: visit.leave,
       say: <T extends MessageType>(type: T, fields: MessageFields<T>) =>
@@ -54,11 +57,13 @@ export function rehearse() {
         heard = heard.filter((message) => message.type !== type);
         return wanted.map(({ text }) => JSON.parse(text));
       },
-      /** The types of all that came since the last question, but for the steady ones. */
+      /** The types of all that came since the last question, but for the steady ones and what greets whoever comes. */
       hearsTypes(): string[] {
         const types = heard.map(({ type }) => type);
         heard = [];
-        return types.filter((type) => type !== "sync" && type !== "client_list");
+        return types.filter(
+          (type) => !type.endsWith("_snapshot") && type !== "sync" && type !== "client_list",
+        );
       },
     };
   }

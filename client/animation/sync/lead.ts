@@ -1,5 +1,6 @@
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { setLeadership } from "../leadership.ts";
 import { checkAnimationVisibility } from "../velmoraObserver.ts";
@@ -22,8 +23,6 @@ let timer: Timer | undefined;
 let heardAt = 0;
 /** When a performer here has last begun something, until that is surely shown to the others. */
 let begunAt = Number.NEGATIVE_INFINITY;
-/** What the room plays. */
-let roomProject: string | null = null;
 
 function hear(event: LeadEvent): void {
   const next = nextRole(role, event);
@@ -93,10 +92,9 @@ function giveWay(): void {
   runAfter(CONTEST_MS * (1.2 + Math.random() / 2), takeByHand);
 }
 
-/** A leader that looks into another project, or into none, shows nothing to those who play with the room. */
-function isAway(shown: string | null | undefined): boolean {
-  const playsWithRoom = roomProject !== null && project.currentProject === roomProject;
-  return playsWithRoom && shown !== undefined && shown !== roomProject;
+/** A leader on the start screen shows nothing to those who play. */
+function isIdle(shown: string | null | undefined): boolean {
+  return shown === null && project.currentProject !== undefined;
 }
 
 /** For the score's own view. Others run no animations, and would lead everybody into nothing. */
@@ -108,11 +106,12 @@ export function initLeadership(): void {
   });
   onMessage("has_leader", giveWay);
   onMessage("leader_step_down", () => hear("left"));
-  onMessage("sync", ({ state }) => {
-    roomProject = state?.project ?? null;
+  onOtherProject(() => {
+    role = "new";
+    awaitTurn(role);
   });
   onMessage("anim_pos_sync", ({ project: shown }) => {
-    if (role !== "leader") hear(isAway(shown) ? "left" : "led");
+    if (role !== "leader") hear(isIdle(shown) ? "left" : "led");
   });
   // A room that has forgotten everything learns who leads.
   onConnect(() => role === "leader" && beat());

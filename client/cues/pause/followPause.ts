@@ -2,6 +2,7 @@ import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { runNext } from "../../engine/cueNext.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
@@ -44,6 +45,7 @@ function followResume({ playheadX }: Message<"resume_after_pause">): void {
 }
 
 onRemind(tellPauseAgain);
+onOtherProject(() => void endPause());
 onMessage("cue_pause", followPause);
 onMessage("pause_tick", followTick);
 onMessage("resume_after_pause", followResume);

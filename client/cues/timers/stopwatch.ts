@@ -1,5 +1,6 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { performanceTime } from "../../transport/performanceTime.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { type RunningTime, readTime, runFrom } from "../../transport/runningTime.ts";
@@ -42,6 +43,9 @@ function sinceSent(): number {
   return (serverClock.debugInfo().rttMs ?? 0) / 2;
 }
 
+onOtherProject(() => {
+  inHand = null;
+});
 onMessage("stopwatch_control", ({ action, elapsed = 0 }) => {
   obey(action, elapsed + (action === "start" ? sinceSent() : 0));
 });

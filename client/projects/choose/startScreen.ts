@@ -16,7 +16,7 @@ import { suggestProjects } from "./suggestProjects.ts";
 
 const HELP_ADDRESS = "/velmora/docs/";
 
-/** The project that the room has open. */
+/** The project that most in the room have open. */
 let roomProject: string | null = null;
 /** The same while somebody else is there. */
 let inTheRoom: string | null = null;
@@ -77,7 +77,7 @@ function followRoom(): void {
 }
 
 onMessage("sync", ({ state }) => {
-  roomProject = state?.project ?? null;
+  roomProject = state?.mostOpen ?? state?.project ?? null;
   followRoom();
 });
 onMessage("client_list", followRoom);

@@ -1,5 +1,5 @@
 import { restartFrameTime } from "../../core/frame.ts";
-import { onConnect, onMessage, send } from "../../core/room.ts";
+import { onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { geometry, getDrawnWidth, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
@@ -8,7 +8,7 @@ import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { relocate, setScoreDuration } from "../../transport/jumps/relocate.ts";
 import { announceJump } from "../../transport/playback.ts";
-import { awaitAnswer, hasRoomBegun } from "../../transport/room/followRoom.ts";
+import { hasRoomBegun } from "../../transport/room/followRoom.ts";
 import { adoptSpeed, setBaseSpeed } from "../../transport/speed/speed.ts";
 
 /**
@@ -29,29 +29,14 @@ export function takePlace(name: string, isSwitch: boolean): void {
   }
 }
 
-/** The project that this page has opened while it had no line to the room. */
-let untold: Parameters<typeof tellOpening> | null = null;
-
-/** Tells the room that this page goes from one project to another: a room that everybody has left begins anew. */
+/** Tells the room that this page goes from one project to another: what everybody has left begins anew. */
 export function tellOpening(name: string, before: string): void {
-  untold = send("reset_project_state", { project: name, after: before }) ? null : [name, before];
+  send("reset_project_state", { project: name, after: before });
 }
-
-onConnect(() => {
-  if (!untold || untold[0] !== project.currentProject) return;
-  tellOpening(...untold);
-  awaitAnswer();
-  tellSpeed();
-  if (project._projectLoaded) announceJump({ source: "restore" });
-});
 
 /** Begins with the project's own rate. A room that is in use answers with the rate it has. */
 export function takeSpeed(): void {
   adoptSpeed(transport.baseSpeedMultiplier);
-  tellSpeed();
-}
-
-function tellSpeed(): void {
   send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
 }
 

@@ -2,6 +2,7 @@ import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { transport } from "../../state/transport.ts";
 import { adoptSpeed } from "../speed/speed.ts";
+import { hasPlace } from "./remindRoom.ts";
 
 /**
  * A page can miss a change of speed, and two performers who change it at once each hear the other last. So what
@@ -13,7 +14,9 @@ let dissent: { readonly own: number; readonly room: number; readonly since: numb
 
 function agree({ state, isInitialSync }: Message<"sync">): void {
   const own = transport.speedMultiplier;
-  const room = state?.project ? state.speedMultiplier : undefined;
+  // Until somebody has moved the project, pages tell the room how fast it goes.
+  const isTelling = state?.isNew && hasPlace();
+  const room = state?.project && !isTelling ? state.speedMultiplier : undefined;
   if (!room || room === own) {
     dissent = null;
     return;

@@ -9,7 +9,7 @@ import "./agreeOnSpeed.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { jumpTo } from "../playback.ts";
 import { setSpeedCueMap } from "../speed/speedMarkers.ts";
-import { awaitAnswer, hasRoomBegun } from "./followRoom.ts";
+import { hasRoomBegun } from "./followRoom.ts";
 
 const hear = (message: object) => handleSocketMessage(JSON.stringify(message));
 
@@ -86,14 +86,19 @@ test("the speed that the room goes on naming holds; one that has just been chose
   expect([speedAfter(250, 0.5), speedAfter(900, 0.5), speedAfter(250, 0.5)]).toEqual([3, 3, 0.5]);
 });
 
-test("a page that shows another score than the room plays and stops with it, and keeps its own place", () => {
+test("a page that opens the next project hears no more of the last one, and begins with the first word on its own", () => {
+  const state = { playheadX: 700, elapsedTime: 70_000, scoreWidth: 1000, duration: 100_000, isPlaying: true };
+  const look = () => [transport.isPlaying, Math.round(transport.playheadX), transport.speedMultiplier];
+  hear({ type: "sync", state: { ...state, project: "tide", speedMultiplier: 0.5 }, isInitialSync: true });
+  expect([look(), hasRoomBegun()]).toEqual([[true, 700, 0.5], true]);
   project.currentProject = "reef";
-  const state = { project: "tide", playheadX: 700, elapsedTime: 70_000, scoreWidth: 1000, duration: 100_000 };
-  hear({ type: "sync", state: { ...state, isPlaying: true } });
+  Object.assign(transport, { isPlaying: false, playheadX: 0, speedMultiplier: 2 });
+  hear({ type: "sync", state: { ...state, project: "tide", speedMultiplier: 0.5 } });
   hear({ type: "jump", playheadX: 300, elapsedTime: 30_000 });
-  expect([transport.isPlaying, transport.playheadX, hasRoomBegun()]).toEqual([true, 0, false]);
-  hear({ type: "pause", playheadX: 310, elapsedTime: 31_000 });
-  expect([transport.isPlaying, transport.playheadX]).toEqual([false, 0]);
+  hear({ type: "set_speed_multiplier", multiplier: 0.25 });
+  expect(look()).toEqual([false, 0, 2]);
+  hear({ type: "sync", state: { ...state, project: "reef", speedMultiplier: 3 }, isInitialSync: true });
+  expect(look()).toEqual([true, 700, 3]);
   project.currentProject = undefined;
 });
 
@@ -138,14 +143,4 @@ test("where a conductor's window takes the room, the score says how fast it goes
   // A page with the score has said so itself.
   expect(speedAfter({ playheadX: 700, elapsedTime: 70_000 })).toBe(3);
   setSpeedCueMap([]);
-});
-
-test("who has opened a score without a line stands until the room has heard of it", () => {
-  const state = { project: "tide", scoreWidth: 1000, duration: 100_000, isPlaying: true, playheadX: 700 };
-  awaitAnswer();
-  hear({ type: "sync", isInitialSync: true, state });
-  expect(transport).toMatchObject({ isPlaying: false, playheadX: 0 });
-  hear({ type: "sync", state: { ...state, playheadX: 300, elapsedTime: 30_000 } });
-  expect(transport.isPlaying).toBe(true);
-  expect(transport.playheadX).toBeCloseTo(300, 0);
 });

@@ -2,8 +2,8 @@ import type { Message } from "../../../common/messages.ts";
 import { restartFrameTime } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, rescaleScore } from "../../state/geometry.ts";
-import { project } from "../../state/project.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
@@ -36,20 +36,9 @@ const HAND_RESTS_MS = 800;
 const QUICK_MS = 600;
 const KEY_RESTS_MS = 300;
 
-/** The room plays the score that this page shows. Else its positions mean another drawing. */
-let isOurScore = true;
 let roomHasBegun = false;
-/**
- * "asked": this page has just told the room which score it has opened, on a new connection. The room's first word there
- * comes from before it has heard that, and leads nobody; the second counts as the first.
- */
-let question: "asked" | "awaited" | null = null;
 
-export function awaitAnswer(): void {
-  question = "asked";
-}
-
-/** True while the room is under way in the project that this page has open, or opens. */
+/** True while those who play this page's project are under way in it. */
 export function hasRoomBegun(): boolean {
   return roomHasBegun;
 }
@@ -65,27 +54,23 @@ function isUnderWay({
 }
 
 function followSync(message: Message<"sync">): void {
-  const { state, at } = message;
+  const { state, at, isInitialSync = false } = message;
   if (!state) return;
-  const isInitialSync = message.isInitialSync || question === "awaited";
   serverClock.updateTransport(state);
   const saidAt = momentOf(at);
   hearWordOf(saidAt);
   if (isInitialSync) echoGuard.reset();
   if (awaitsReminder(message)) return;
-  question = question === "asked" && isInitialSync ? "awaited" : null;
-  if (question) return;
-  isOurScore = !state.project || !project.currentProject || state.project === project.currentProject;
   // A room without a project has no length of its own to tell.
-  if (isOurScore && state.project) adoptScoreLength(state);
-  roomHasBegun = isOurScore && isUnderWay(state);
+  if (state.project) adoptScoreLength(state);
+  roomHasBegun = isUnderWay(state);
   // A jump was under way for some time, so the page that made it is ahead of the room, and the others are behind.
-  if (hearRoom(isOurScore && state.isPlaying ? wordOf(state, saidAt) : null)) catchUp();
+  if (hearRoom(state.isPlaying ? wordOf(state, saidAt) : null)) catchUp();
 
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
   if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying);
-  if (isOurScore && !guarded && !transport.isSeeking) followPosition(state, isInitialSync);
+  if (!guarded && !transport.isSeeking) followPosition(state, isInitialSync);
 }
 
 function wordOf(state: RoomState, saidAt: number) {
@@ -144,7 +129,7 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
 function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
-  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking || !isOurScore) return;
+  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
   const isDragged = source === "touch-drag";
   const isQuick = isSoonAfterAnother(source);
   waitForHand(isDragged || isQuick, isDragged ? HAND_RESTS_MS : KEY_RESTS_MS);
@@ -194,9 +179,9 @@ function followPause({ playheadX }: Message<"pause">): void {
   standWithRoom(playheadX);
 }
 
-/** Goes where a pause holds the room, unless this page shows another score or its playhead is in a hand. */
+/** Goes where a pause holds the room, unless this page's playhead is in a hand. */
 export function standWithRoom(x: number | undefined): void {
-  if (x !== undefined && x >= 0 && !transport.isSeeking && isOurScore) adoptRoomPosition(x, "room pause");
+  if (x !== undefined && x >= 0 && !transport.isSeeking) adoptRoomPosition(x, "room pause");
 }
 
 publishState({
@@ -204,6 +189,11 @@ publishState({
   serverSyncPlayheadX: { get: () => roomPosition(performance.now()) },
   ignoreNextSync: { get: echoGuard.isUp },
   recentlyRecalculatedPlayhead: { get: echoGuard.isUp },
+});
+// Also without a line, on which the room would say where that one is.
+onOtherProject(() => {
+  roomHasBegun = false;
+  hearRoom(null);
 });
 onMessage("sync", followSync);
 onMessage("jump", followJump);

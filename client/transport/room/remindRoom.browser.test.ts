@@ -1,6 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openLineForTests } from "../../core/openLineForTests.ts";
-import { handleSocketMessage } from "../../core/room.ts";
+import { handleSocketMessage, isConnected, setSocketEnabled } from "../../core/room.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
@@ -22,4 +22,25 @@ test("a playing page gives a server that was started again its place, and plays 
   expect(transport).toMatchObject({ isPlaying: true, playheadX: 500 });
   hear({ isPlaying: false });
   expect(transport).toMatchObject({ isPlaying: false, playheadX: 0 });
+});
+
+test("a page that is back after a short cut of its line reminds nobody of a project that has yet to begin", async () => {
+  const state = { isPlaying: false, isNew: true, playheadX: 0, beginning: "a" };
+  const hear = (isInitialSync?: true) =>
+    handleSocketMessage(JSON.stringify({ type: "sync", state, isInitialSync }));
+  hear();
+  transport.isPlaying = true;
+  hear(true);
+  expect([told, transport.isPlaying]).toEqual([[], false]);
+});
+
+test("who comes from outside offers a place, and moves nobody", async () => {
+  setSocketEnabled(false);
+  setSocketEnabled(true);
+  await vi.waitFor(() => expect(isConnected()).toBe(true));
+  Object.assign(transport, { playheadX: 500, elapsedTime: 50_000, isPlaying: true });
+  const state = { isPlaying: false, isNew: true, playheadX: 0 };
+  handleSocketMessage(JSON.stringify({ type: "sync", isInitialSync: true, state }));
+  const moves = told.filter(({ type }) => type === "play" || type === "jump");
+  expect(moves).toMatchObject([{ type: "jump", source: "restore", playheadX: 500 }]);
 });

@@ -1,6 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { makeListeners } from "../../core/listeners.ts";
-import { hasReturned } from "../../core/room.ts";
+import { comesFromOutside } from "../../core/room.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -8,8 +8,8 @@ import { performanceTime } from "../performanceTime.ts";
 import { tellRoom } from "./tellRoom.ts";
 
 /**
- * A server that has just been started knows nothing of the concert. The first page to find it again gives the room
- * back its place, so that everybody plays on.
+ * A server that has just been started knows nothing of the concert, and one that was left for long may have forgotten
+ * the project. The first page to find it again gives the room back its place, so that everybody plays on.
  */
 
 /** A page that stands may have slept, or missed the room's start: one that plays knows better, and goes first. */
@@ -23,24 +23,46 @@ let isSaid = false;
 /** Called by the page that reminds the room, for what else the server should know. */
 export const onRemind = reminders.add;
 
+/** Since when the room knows what this page knows. */
+let known: string | undefined;
+
 /** Answers whether the room has still to be reminded; until then its word leads nobody. */
 export function awaitsReminder({ state, isInitialSync }: Message<"sync">): boolean {
-  const isVeteran = project._projectLoaded && geometry.scoreWidth > 0 && !hasReturned();
   if (isInitialSync || !state?.isNew) callOff();
-  if (isInitialSync && state?.isNew && isVeteran) {
-    if (transport.isPlaying) remind();
+  const hasForgotten = state?.isNew && (!known || known !== state.beginning);
+  if (isInitialSync && hasForgotten && hasPlace()) {
+    if (comesFromOutside()) offerPlace();
+    else if (transport.isPlaying) remind();
     else waiting = setTimeout(remind, STANDING_MS);
     return true;
   }
-  return waiting !== undefined || isSaid;
+  const isAwaited = waiting !== undefined || isSaid;
+  if (!isAwaited) known = state?.beginning;
+  return isAwaited;
+}
+
+/** Whether this page has a score, and so a place and a speed to tell of. */
+export function hasPlace(): boolean {
+  return project._projectLoaded && geometry.scoreWidth > 0;
+}
+
+/** Alone, the page keeps where it has begun; others it does not move. */
+function offerPlace(): void {
+  const { playheadX, elapsedTime, baseSpeedMultiplier: multiplier } = transport;
+  tellRoom("set_speed_multiplier", { multiplier, source: "preferences" });
+  tellRoom("jump", { playheadX, elapsedTime, source: "restore" });
 }
 
 function remind(): void {
   callOff();
   const { isPlaying, playheadX, elapsedTime, speedMultiplier } = transport;
-  const place = { playheadX, elapsedTime, played: performanceTime() };
+  // A score time of 0 would be a rewind, and take back what performers have begun.
+  const place = { playheadX, elapsedTime: elapsedTime || undefined, played: performanceTime() };
   if (isPlaying) tellRoom("play", { ...place, speed: speedMultiplier });
-  else tellRoom("jump", place);
+  else {
+    tellRoom("jump", place);
+    tellRoom("set_speed_multiplier", { multiplier: speedMultiplier });
+  }
   isSaid = true;
   reminders.tell();
 }

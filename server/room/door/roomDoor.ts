@@ -1,8 +1,11 @@
 import type { Server } from "node:http";
 import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
+import { isProjectName } from "../../../common/projectName.ts";
 import { isForeignPage, isHostMachine, isSentHere } from "../../routes/requests/callers.ts";
 import { messageBegins } from "../../routes/requests/longMessages.ts";
+import type { Arriving } from "../ensemble/ensembles.ts";
+import type { Line } from "../people/company.ts";
 import type { Room } from "../room.ts";
 import { hearInTurns } from "./hearInTurns.ts";
 
@@ -32,10 +35,11 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
 
   door.on("connection", (socket, request) => {
     const packets = gatherWrites(request.socket);
-    const page = new URL(request.url ?? "/", "ws://room").searchParams.get("page");
+    const address = new URL(request.url ?? "/", "ws://room").searchParams;
+    const page = address.get("page");
     // A page that comes back on a new line has gone on since: what the old one may still deliver is out of date.
     if (page) pages.get(page)?.();
-    const visit = room.join({
+    const line: Line = {
       isHost: isHostMachine(request),
       send(frame) {
         if (socket.readyState !== socket.OPEN) return;
@@ -53,7 +57,8 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       },
       flush: packets.release,
       isBehind: () => socket.bufferedAmount > MEGABYTE,
-    });
+    };
+    const visit = room.join(line, readArriving(address));
     let isHere = true;
     const leave = () => {
       if (!isHere) return;
@@ -96,6 +101,14 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       door.close();
     },
   };
+}
+
+/** What the page has to do with a project, if it says so: its first word from the room is of that one then. */
+function readArriving(address: URLSearchParams): Arriving | null {
+  const [opens, plays, beside] = ["opens", "plays", "beside"].map((how) => address.get(how));
+  if (isProjectName(opens)) return { opens };
+  if (isProjectName(plays)) return { plays };
+  return isProjectName(beside) ? { beside } : null;
 }
 
 /**

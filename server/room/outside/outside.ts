@@ -3,7 +3,7 @@ import { type OscMessage, oscPacketOf } from "../../../common/oscPacket.ts";
 import type { NotePlayer } from "../../midi/notePlayer.ts";
 import type { OscPort } from "../../osc/oscPort.ts";
 import type { Arrival, Member } from "../people/company.ts";
-import type { Presence } from "../people/presence.ts";
+import type { Leadership } from "../people/leadership.ts";
 import { speakWithOneVoice } from "./oneVoice.ts";
 
 export interface Outside {
@@ -21,12 +21,12 @@ const sentByOneOnly: readonly string[] = ["toggle_claim", "osc_audio_trigger"];
  * one page has (a click, a dragged handle) is marked as its own and always goes out.
  */
 export function speakOutside(
-  presence: Presence,
+  leadership: Leadership,
   { osc, midi }: Outside,
-  isRoomAbout: (elapsedTime: number, at: number) => boolean,
+  isAbout: (elapsedTime: number, at: number) => boolean,
 ) {
-  const oscVoice = speakWithOneVoice(presence.oscSource);
-  const noteVoice = speakWithOneVoice(presence.noteSource);
+  const oscVoice = speakWithOneVoice(leadership.oscSource);
+  const noteVoice = speakWithOneVoice(leadership.noteSource);
   /** The notes that sound, and by whom: null for what every page plays. */
   const sounding = new Map<string, { readonly note: Message<"midi_note">; readonly by: Member | null }>();
 
@@ -46,9 +46,9 @@ export function speakOutside(
       if (message.own || sentByOneOnly.includes(message.type)) speak();
       else if (message.at !== undefined) {
         const { at, elapsedTime } = message;
-        const isAstray = elapsedTime !== undefined && !isRoomAbout(elapsedTime, at);
+        const isAstray = elapsedTime !== undefined && !isAbout(elapsedTime, at);
         oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, isAstray, speak });
-      } else if (from === presence.oscSource()) speak();
+      } else if (from === leadership.oscSource()) speak();
     },
 
     playNote({ message, from }: Arrival<"midi_note">): void {
@@ -57,15 +57,15 @@ export function speakOutside(
       else if (message.at !== undefined) {
         const { ch, note, gate, at, elapsedTime } = message;
         const subject = `${ch} ${gate ? "on" : "off"}`;
-        const isAstray = elapsedTime !== undefined && !isRoomAbout(elapsedTime, at);
+        const isAstray = elapsedTime !== undefined && !isAbout(elapsedTime, at);
         noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, isAstray, speak });
-      } else if (from === presence.noteSource()) speak();
+      } else if (from === leadership.noteSource()) speak();
     },
 
-    /** Ends the notes that nobody will end any more: those of a member who has left, and all when the room is empty. */
-    leave(member: Member, isLast: boolean): void {
+    /** Ends the notes that nobody will end any more: those of a member who has left, or all. */
+    endNotes(of: Member | "all"): void {
       for (const { note, by } of [...sounding.values()])
-        if (by === member || isLast) play({ ...note, vel: 0, gate: 0 }, null);
+        if (of === "all" || by === of) play({ ...note, vel: 0, gate: 0 }, null);
     },
 
     /** To be called now and then: whoever speaks may have fallen silent. */

@@ -27,6 +27,8 @@ export interface Member {
   color: string;
   /** The project it has open, as far as it told. */
   project: string | null;
+  /** For a window without a score: the project to whose pages it belongs. */
+  beside: string | null;
   /** What it last reported of its score. */
   score: Message<"score_meta"> | null;
   oscOutput: boolean;

@@ -8,6 +8,7 @@ const member = (name: string, project: string | null, oscOutput = true): Member 
   name,
   color: "",
   project,
+  beside: null,
   score: null,
   oscOutput,
   attention: null,
@@ -17,7 +18,6 @@ const muted = member("muted", "Tide", false);
 const ada = member("ada", "Tide");
 const ben = member("ben", "Tide");
 
-const away = member("away", "Reef");
 const asleep = { ...member("asleep", "Tide"), attention: { answered: 5000, since: 0 } };
 const woken = { ...member("woken", "Tide"), attention: { answered: 9900, since: 9000 } };
 
@@ -25,17 +25,15 @@ test.each<[string, Member[], Member | null, Member | null]>([
   ["the leader", [ada, ben], ben, ben],
   ["one that plays when the leader has no score", [console_, ada], console_, ada],
   ["one that is awake when the leader sleeps", [asleep, ben], asleep, ben],
-  ["one that has just woken rather than a visitor", [away, woken], null, woken],
+  ["one that has just woken rather than a window without a score", [console_, woken], null, woken],
   ["one that answers rather than one that has yet to begin", [ada, woken], ada, woken],
-  ["a page that sleeps rather than a visitor", [asleep, away], asleep, asleep],
-  ["the longest connected with the room's score, while nobody leads", [console_, away, ada, ben], null, ada],
+  ["a page that sleeps rather than such a window", [asleep, console_], asleep, asleep],
+  ["the first that came with the score, while nobody leads", [console_, ada, ben], null, ada],
   ["another one when the leader is muted", [console_, ben], muted, ben],
-  ["another one when the leader looks into another score", [away, ben], away, ben],
-  ["that leader when there is no other", [away, console_], away, away],
   ["a page without a score when there is no other", [console_], muted, console_],
   ["nobody when all are muted", [], muted, null],
 ])("outside software hears %s", (_, able, leader, speaker) => {
-  expect(chooseSpeaker(able, leader, "Tide", 10_000)).toBe(speaker);
+  expect(chooseSpeaker(able, leader, 10_000)).toBe(speaker);
 });
 
 test("of two volunteers at once the first leads; later ones take over", () => {

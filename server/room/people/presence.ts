@@ -1,8 +1,7 @@
 import { randomInt } from "node:crypto";
 import type { MessageFields } from "../../../common/messages.ts";
-import { afterAnswer, isAwake } from "./attention.ts";
+import { afterAnswer } from "./attention.ts";
 import type { Arrival, Company, Line, Member } from "./company.ts";
-import { chooseSpeaker, type Leader, mayLead } from "./leadership.ts";
 
 /** Changes this close together go out as one list. */
 const JOIN_MS = 50;
@@ -11,16 +10,16 @@ const guestColors = ["#ff9999", "#99c2ff", "#99e699", "#ffeb99", "#d9b3ff", "#ff
 
 export type Presence = ReturnType<typeof keepPresence>;
 
-/** Who is here, who leads the animations and whose OSC goes out; everybody is told when it changes. */
-export function keepPresence(company: Company, project: () => string | null) {
-  let leader: Leader | null = null;
+/** Those who do something for the others of their project. */
+export interface Roles {
+  readonly leaders: ReadonlySet<Member | null>;
+  readonly oscSources: ReadonlySet<Member | null>;
+}
+
+/** Who is here, and who does what for the others; everybody is told when it changes. */
+export function keepPresence(company: Company, roles: () => Roles) {
   let timer: NodeJS.Timeout | null = null;
   let lastList = "";
-  let announced: Member | null = null;
-
-  const speaker = (able: readonly Member[]) =>
-    chooseSpeaker(able, leader?.member ?? null, project(), performance.now());
-  const oscSource = () => speaker([...company.members].filter((member) => member.oscOutput));
 
   function announceSoon(): void {
     timer ??= setTimeout(announce, JOIN_MS);
@@ -28,13 +27,12 @@ export function keepPresence(company: Company, project: () => string | null) {
 
   function announce(): void {
     timer = null;
-    const source = oscSource();
-    announced = source;
+    const { leaders, oscSources } = roles();
     const clients: MessageFields<"client_list">["clients"] = [...company.members].map((member) => ({
       name: member.name,
       color: member.color,
-      leader: member === leader?.member,
-      oscSource: member === source,
+      leader: leaders.has(member),
+      oscSource: oscSources.has(member),
       oscOutput: member.oscOutput,
     }));
     const list = JSON.stringify(clients);
@@ -43,28 +41,8 @@ export function keepPresence(company: Company, project: () => string | null) {
     company.tellAll("client_list", { clients });
   }
 
-  function lead(volunteer: Member): void {
-    const now = performance.now();
-    if (!mayLead(volunteer, leader, now)) {
-      company.tell(volunteer, "has_leader", {});
-      return;
-    }
-    if (leader?.member !== volunteer) leader = { member: volunteer, since: now };
-    company.tellOthers(volunteer, "has_leader", {});
-    announceSoon();
-  }
-
-  function endLeadership(): void {
-    leader = null;
-    company.tellAll("leader_step_down", {});
-  }
-
   return {
-    oscSource,
     announceSoon,
-    hasLeader: () => leader !== null,
-    /** Whose MIDI notes sound. A muted OSC output does not matter to them. */
-    noteSource: () => speaker([...company.members]),
 
     enter(line: Line): Member {
       const taken = new Set([...company.members].map((member) => member.color.toLowerCase()));
@@ -75,6 +53,7 @@ export function keepPresence(company: Company, project: () => string | null) {
           .padStart(4, "0")}`,
         color: guestColors.find((color) => !taken.has(color)) ?? guestColors[company.members.size % 6] ?? "",
         project: null,
+        beside: null,
         score: null,
         oscOutput: true,
         attention: null,
@@ -88,7 +67,6 @@ export function keepPresence(company: Company, project: () => string | null) {
 
     leave(member: Member): void {
       company.remove(member);
-      if (leader?.member === member) endLeadership();
       announceSoon();
     },
 
@@ -105,24 +83,6 @@ export function keepPresence(company: Company, project: () => string | null) {
 
     seeAnswer({ message, from }: Arrival<"sync_seen">): void {
       from.attention = afterAnswer(from.attention, message, performance.now());
-    },
-
-    /** What one page does for all passes on when that page no longer answers. */
-    settle(): void {
-      const now = performance.now();
-      const isOut = leader && !isAwake(leader.member.attention, now);
-      if (isOut && [...company.members].some(({ attention }) => isAwake(attention, now))) endLeadership();
-      if (oscSource() !== announced) announceSoon();
-    },
-
-    volunteer: ({ from }: Arrival<"leader_announce">) => lead(from),
-
-    /** Whether a heartbeat counts. One that comes while nobody leads makes its sender the leader. */
-    isLeader(from: Member): boolean {
-      if (!leader) lead(from);
-      if (leader?.member === from) return true;
-      company.tell(from, "has_leader", {});
-      return false;
     },
 
     close(): void {

@@ -24,14 +24,11 @@ export function rememberForLatecomers(company: Company) {
   }
 
   return {
+    /** Also of nothing: who comes from another project still has what was true there. */
     greet(member: Member): void {
-      if (animations.size > 0) {
-        const animStateMap = Object.fromEntries(animations);
-        company.tell(member, "anim_state_snapshot", { animStateMap, now: Date.now() });
-      }
-      if (positions.size > 0) {
-        company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions) });
-      }
+      const animStateMap = Object.fromEntries(animations);
+      company.tell(member, "anim_state_snapshot", { animStateMap, now: Date.now() });
+      company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions) });
     },
 
     arm({ message }: Arrival<"arm_sync">): void {
@@ -69,16 +66,6 @@ export function rememberForLatecomers(company: Company) {
     },
 
     forgetAnimations: () => animations.clear(),
-
-    /** A page that was greeted a moment ago must not apply all this to the drawing that it opens next. */
-    forget(): void {
-      if (animations.size > 0) {
-        company.tellAll("anim_state_snapshot", { animStateMap: {}, now: Date.now() });
-      }
-      if (positions.size > 0) company.tellAll("pos_sync_snapshot", { posSyncMap: {} });
-      animations.clear();
-      positions.clear();
-    },
   };
 }
 

@@ -5,7 +5,6 @@ type Schedule = Message<"view_nav">["sched"];
 type Page = NonNullable<MessageFields<"room_pages">["page"]>;
 
 interface RoomPages {
-  readonly project: string;
   /** The cue's pages, with the schedule that counts; null once the room has left its pages. */
   readonly page: Page | null;
   /** Ms of the server's monotonic clock. */
@@ -21,19 +20,19 @@ const MOST_SKIPS = 1000;
 export type SharedPages = ReturnType<typeof sharePages>;
 
 /**
- * Remembers which pages the room shows, by which schedule, and what was skipped. Devices that come later or were away
- * ask for it, and whoever opens the same pages by a later schedule falls in with the room.
+ * Remembers which pages an ensemble shows, by which schedule, and what was skipped. Devices that come later or were away
+ * ask for it, and whoever opens the same pages by a later schedule falls in with the others.
  */
-export function sharePages(company: Company, hasOtherProject: (member: Member) => boolean) {
+export function sharePages(company: Company, project: string | null) {
   let pages: RoomPages | null = null;
 
-  function show(project: string, page: Page | null): void {
-    pages = { project, page, since: performance.now(), skips: [], isOver: false };
+  function show(page: Page | null): void {
+    pages = { page, since: performance.now(), skips: [], isOver: false };
   }
 
-  function answer(project: string, member: Member): void {
-    const known = pages?.project === project ? pages : null;
-    const { page, skips } = known ?? {};
+  function answer(member: Member): void {
+    if (project === null) return;
+    const { page, skips } = pages ?? {};
     company.tell(member, "room_pages", { project, at: performance.now(), page, skips });
   }
 
@@ -43,17 +42,17 @@ export function sharePages(company: Company, hasOtherProject: (member: Member) =
     /** Takes note of a change of view. Answers whether the others have to hear it. */
     hear({ message, from }: Arrival<"view_nav">): boolean {
       const { kind, action, sched } = message;
-      const { project } = from;
-      if (project === null || hasOtherProject(from)) return true;
-      const known = pages?.project === project ? pages : null;
+      // A window that only goes with the others shows no pages.
+      if (from.project === null) return true;
+      const known = pages;
       const isOfThese = known !== null && (!sched || isSame(sched, known.page?.sched));
       switch (kind) {
         case "page":
           if (known && isLate(message, known)) {
-            answer(project, from);
+            answer(from);
             return false;
           }
-          show(project, message);
+          show(message);
           break;
         case "skip":
           if (isOfThese && known.skips.length < MOST_SKIPS) {
@@ -65,18 +64,13 @@ export function sharePages(company: Company, hasOtherProject: (member: Member) =
           if (isOfThese) pages = { ...known, isOver: true };
           return false;
         case "return":
-          show(project, null);
+          show(null);
           break;
         case "nav":
-          if (action === "scroll" || action === "scrollPaused") show(project, null);
-          else if (action !== "jump")
-            show(project, { kind: "page", pattern: { type: "Literal", value: action } });
+          if (action === "scroll" || action === "scrollPaused") show(null);
+          else if (action !== "jump") show({ kind: "page", pattern: { type: "Literal", value: action } });
       }
       return true;
-    },
-
-    forget(): void {
-      pages = null;
     },
   };
 }

@@ -13,10 +13,9 @@ interface Countdown {
 
 export type Timers = ReturnType<typeof keepTimers>;
 
-/** The room's stopwatch panel and its one countdown timer. Times in ms. */
+/** The stopwatch panel of an ensemble and its one countdown timer. Times in ms. */
 export function keepTimers(company: Company) {
   let stopwatch: { running: boolean; elapsed: number; at: number } | null = null;
-  let sequences: readonly unknown[] = [];
   let countdown: Countdown | null = null;
 
   function elapsed(): number {
@@ -56,12 +55,9 @@ export function keepTimers(company: Company) {
     },
 
     /** For every `sync`. */
-    current(): Pick<NonNullable<MessageFields<"sync">["state"]>, "countdown" | "countdownSequences"> {
+    countdown(): NonNullable<MessageFields<"sync">["state"]>["countdown"] {
       const { cueName = "", startedAt } = countdown ?? {};
-      return {
-        countdown: countdown && { cueName, remaining: remaining(countdown), running: startedAt !== null },
-        countdownSequences: [...sequences],
-      };
+      return countdown && { cueName, remaining: remaining(countdown), running: startedAt !== null };
     },
 
     controlStopwatch({ message, from }: Arrival<"stopwatch_control">): void {
@@ -70,10 +66,6 @@ export function keepTimers(company: Company) {
       stopwatch =
         action === "reset" ? null : { running: action === "start", elapsed: reached, at: performance.now() };
       company.tellOthers(from, "stopwatch_control", { action, elapsed: reached, serverTime: Date.now() });
-    },
-
-    offerSequences({ message }: Arrival<"countdown_sequences">): void {
-      if (sequences.length === 0 || message.changed) sequences = message.sequences;
     },
 
     controlCountdown({ message }: Arrival<"countdown_control">): void {
@@ -91,9 +83,6 @@ export function keepTimers(company: Company) {
       }
     },
 
-    forget(): void {
-      stopwatch = null;
-      stopCountdown();
-    },
+    close: stopCountdown,
   };
 }

@@ -35,11 +35,6 @@ export function countPasses() {
       if (elapsedTime === 0 || passed <= AT_THE_START) speeds.clear();
     },
 
-    forget(): void {
-      speeds.clear();
-      jumps.clear();
-    },
-
     current: () => ({ speedPasses: Object.fromEntries(speeds), jumpPasses: Object.fromEntries(jumps) }),
   };
 }

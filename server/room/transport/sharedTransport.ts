@@ -26,10 +26,8 @@ const STRAGGLER_MS = 1000;
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
 export interface Places {
-  /** Nobody else has a project open. */
+  /** Nobody else has the project open. */
   isAlone(member: Member): boolean;
-  /** It has another project open than the room plays. */
-  hasOtherProject(member: Member): boolean;
   /** Tells a page where the room is: it has gone its own way. */
   bringBack(member: Member): void;
   /** After a rewind to the start: every page puts back what performers have begun. */
@@ -49,12 +47,8 @@ type Move =
   | Arrival<"dismiss_pause_countdown">
   | Arrival<"resume_after_pause">;
 
-/**
- * Holds the room's transport and its pause countdown, obeys what members ask of them and tells the others. A
- * page that looks into another project shares play and pause; its positions, speeds and pause cues belong to
- * another drawing.
- */
-export function shareTransport(company: Company, { isAlone, hasOtherProject, bringBack, onRewound }: Places) {
+/** Holds the transport of an ensemble and its pause countdown, obeys what members ask of them and tells the others. */
+export function shareTransport(company: Company, { isAlone, bringBack, onRewound }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
   const moves = followMoves();
@@ -108,16 +102,14 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
     company.tellAll("resume_after_pause", { playheadX, elapsedTime });
   }
 
-  function reported({ message, from }: Arrival<"play"> | Arrival<"jump">): Position {
-    if (hasOtherProject(from)) return whereItStands(transport, performance.now());
+  function reported({ message }: Arrival<"play"> | Arrival<"jump">): Position {
     const { playheadX, elapsedTime } = message;
     return { playheadX, elapsedTime: elapsedTime ?? scoreTimeAt(playheadX, transport) ?? 0 };
   }
 
   /** The position that a pause holds: what the page says, and where the room stood for what it leaves out. */
-  function held({ message, from }: Arrival<"cue_pause"> | Arrival<"resume_after_pause">): Position {
+  function held({ message }: Arrival<"cue_pause"> | Arrival<"resume_after_pause">): Position {
     const stood = whereItStands(transport, performance.now());
-    if (hasOtherProject(from)) return stood;
     const { playheadX = -1, elapsedTime = -1 } = message;
     return {
       playheadX: playheadX < 0 ? stood.playheadX : playheadX,
@@ -132,8 +124,6 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
     current: () => transport,
     passes: passes.current,
     notePasses: passes.noteJumps,
-    /** A room that plays or counts down is in use. */
-    isBusy: () => transport.isPlaying || countdown !== null,
 
     /** Whether the room was about there, in ms of score time, at that moment of its clock. */
     isAbout(elapsedTime: number, at?: number | null): boolean {
@@ -154,7 +144,7 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
     play: inTime((arrival: Arrival<"play">) => {
       const { message, from } = arrival;
       const now = performance.now();
-      const rate = (!hasOtherProject(from) && message.speed) || transport.speedMultiplier;
+      const rate = message.speed || transport.speedMultiplier;
       const isNewRate = rate !== transport.speedMultiplier;
       if (isNewMove(arrival)) {
         const position = reported(arrival);
@@ -170,13 +160,13 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
     }),
 
     pause: inTime((arrival: Arrival<"pause">) => {
-      const { message, from } = arrival;
+      const { message } = arrival;
       const now = performance.now();
       if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
       const isNoNews = !transport.isPlaying && !countdown && message.playheadX === undefined;
       if (isNoNews || !isNewMove(arrival)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
-      let position = resolvePausedPosition(transport, hasOtherProject(from) ? {} : message, now);
+      let position = resolvePausedPosition(transport, message, now);
       if (transport.isPlaying) {
         // The rule above reads every score forward.
         position = {
@@ -190,7 +180,7 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
 
     jump: inTime((arrival: Arrival<"jump">) => {
       const { message, from, frame } = arrival;
-      const isOwnAffair = hasOtherProject(from) || (message.source === "restore" && !isAlone(from));
+      const isOwnAffair = message.source === "restore" && !isAlone(from);
       if (isOwnAffair || !isNewCrossing(arrival)) {
         // Its sender waits for the echo.
         from.line.send(frame);
@@ -207,7 +197,8 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
       const { message, from } = arrival;
       const { multiplier, source, cue, pass, at } = message;
       if (multiplier === 0) return;
-      if (hasOtherProject(from) || (source === "preferences" && !isAlone(from))) {
+      // Pages that open a project together all name the rate with which it begins.
+      if (source === "preferences" && !isNew && !isAlone(from)) {
         company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
         return;
       }
@@ -226,8 +217,8 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
     }),
 
     pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
-      const { message, from, frame } = arrival;
-      if (hasOtherProject(from) || !isNewMove(arrival)) return;
+      const { message, frame } = arrival;
+      if (!isNewMove(arrival)) return;
       transport = restAt(transport, held(arrival), performance.now());
       company.pass(frame);
       const duration = message.duration ?? 0;
@@ -260,12 +251,6 @@ export function shareTransport(company: Company, { isAlone, hasOtherProject, bri
       const { scoreWidth, duration, reversed } = transport;
       if (span.scoreWidth === scoreWidth && span.duration === duration && span.reversed === reversed) return;
       transport = withSpan(transport, span, performance.now());
-    },
-
-    startAfresh(span: Required<ScoreSpan>): void {
-      endCountdown();
-      passes.forget();
-      transport = withSpan(freshTransport, span, performance.now());
     },
 
     /** A room that everybody left stops at the score's end, so that nobody finds it there still playing. */

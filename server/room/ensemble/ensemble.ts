@@ -1,0 +1,150 @@
+import { type MessageFields, writeMessage } from "../../../common/messages.ts";
+import { randomSuffix } from "../../../common/randomSuffix.ts";
+import { type Outside, speakOutside } from "../outside/outside.ts";
+import { chooseEar } from "../people/chooseEar.ts";
+import { gatherCompany, type Member } from "../people/company.ts";
+import { shareLeadership } from "../people/leadership.ts";
+import type { CountdownSequences } from "../shared/countdownSequences.ts";
+import { rememberForLatecomers } from "../shared/latecomers.ts";
+import { sharePages } from "../shared/sharedPages.ts";
+import { keepTimers } from "../shared/timers.ts";
+import { agreedShape, unmeasured } from "../transport/scoreShape.ts";
+import { shareTransport } from "../transport/sharedTransport.ts";
+import { playedFor, whereItStands } from "../transport/transport.ts";
+
+/** A page that reloads is back by then; until then it counts as here. */
+const RELOAD_MS = 10_000;
+
+export type Ensemble = ReturnType<typeof openEnsemble>;
+
+export interface EnsembleOptions extends Outside {
+  readonly sequences: CountdownSequences;
+  /** The project that most in the room have open. */
+  mostOpen(): string | null;
+  /** Another member leads, or speaks to outside software. */
+  onRoles(): void;
+}
+
+/**
+ * Everybody who plays one project, and all that they share: its transport, timers and pages, who leads, and whose voice
+ * goes out. Those who play another project hear nothing of it.
+ */
+export function openEnsemble(project: string | null, options: EnsembleOptions) {
+  const { osc, midi, sequences, mostOpen, onRoles } = options;
+  const company = gatherCompany();
+  const leadership = shareLeadership(company, onRoles);
+  const latecomers = rememberForLatecomers(company);
+  const timers = keepTimers(company);
+  const pages = sharePages(company, project);
+  const transport = shareTransport(company, {
+    isAlone,
+    bringBack: tellWhereWeAre,
+    onRewound: latecomers.forgetAnimations,
+  });
+  const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);
+  const beginning = randomSuffix();
+  let shape = unmeasured;
+  /** When a page was last cut off, closed or reloaded. */
+  let lastLeft = Number.NEGATIVE_INFINITY;
+
+  const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
+
+  /** Nobody else has the project open. Windows that only go with it don't count. */
+  function isAlone(member: Member): boolean {
+    return !wasJustLeft() && [...company.members].every((other) => other === member || !other.project);
+  }
+
+  function measure(): void {
+    const reports = [...company.members].flatMap(({ score }) => (score?.project === project ? score : []));
+    shape = agreedShape(shape, reports);
+    transport.measure(shape);
+  }
+
+  function state(): MessageFields<"sync">["state"] {
+    const now = performance.now();
+    const shared = transport.current();
+    return {
+      ...whereItStands(shared, now),
+      isPlaying: shared.isPlaying,
+      isNew: transport.isNew() || undefined,
+      beginning,
+      duration: shared.duration,
+      scoreWidth: shared.scoreWidth,
+      reversed: shared.reversed,
+      canonicalRenderedWidth: shape.renderedWidth,
+      project,
+      mostOpen: mostOpen(),
+      startTimestamp: shared.startTimestamp,
+      speedMultiplier: shared.speedMultiplier,
+      perfClock: { elapsed: playedFor(shared, now), running: shared.played.since !== null },
+      countdown: timers.countdown(),
+      countdownSequences: sequences.all(),
+    };
+  }
+
+  /** The page takes this place, whatever it has made of its own. */
+  function tellWhereWeAre(member: Member): void {
+    company.tell(member, "sync", { state: state(), isInitialSync: true, at: performance.now() });
+  }
+
+  /** Tells all that a member has missed. */
+  function greet(member: Member): void {
+    tellWhereWeAre(member);
+    const multiplier = transport.current().speedMultiplier;
+    if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
+    latecomers.greet(member);
+    timers.greet(member);
+    if (leadership.leader()) company.tell(member, "has_leader", {});
+  }
+
+  return {
+    project,
+    company,
+    leadership,
+    latecomers,
+    timers,
+    pages,
+    transport,
+    outside,
+    isEar: chooseEar(),
+    isAlone,
+    wasJustLeft,
+    measure,
+    lastLeft: () => lastLeft,
+
+    /** Takes in a member, who may come from another project. */
+    enter(member: Member): void {
+      company.add(member);
+      measure();
+      greet(member);
+      onRoles();
+    },
+
+    greet,
+
+    leave(member: Member): void {
+      company.remove(member);
+      // Who has gone on to another project does not come back after a reload.
+      if (project !== null && member.project === project) lastLeft = performance.now();
+      leadership.release(member);
+      outside.endNotes(company.members.size === 0 ? "all" : member);
+      measure();
+    },
+
+    /** To be called a few times a second. */
+    settle(): void {
+      transport.stopAtEndWhenEmpty();
+      if (company.members.size === 0) return;
+      leadership.settle();
+      outside.settle();
+      const word = writeMessage("sync", { state: state(), at: performance.now() });
+      company.pass(word, ({ line }) => !line.isBehind());
+    },
+
+    close(): void {
+      transport.close();
+      timers.close();
+      outside.endNotes("all");
+    },
+  };
+}

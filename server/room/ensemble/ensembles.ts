@@ -1,0 +1,138 @@
+import { NO_PROJECT } from "../../../common/projectName.ts";
+import type { Company, Member } from "../people/company.ts";
+import { majority } from "../transport/majority.ts";
+import { type Ensemble, type EnsembleOptions, openEnsemble } from "./ensemble.ts";
+
+/** An ensemble that everybody has left plays on, for those who were cut off. Ms. */
+const FORGOTTEN_MS = 3_600_000;
+/** Whoever connects can name projects that are none. */
+const MOST_EMPTY = 50;
+
+export type Ensembles = ReturnType<typeof gatherEnsembles>;
+
+/** How a connection's address says what its page has to do with a project. */
+export type Arriving =
+  /** It is about to open it. */
+  | { readonly opens: string }
+  /** It has had it open for a while, and was cut off. */
+  | { readonly plays: string }
+  /** A window without a score, for those who have it open. */
+  | { readonly beside: string };
+
+/**
+ * Who plays with whom: everybody with those who have the same project open. A window without a project, like the
+ * conductor's, goes with the project that most have open.
+ */
+export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions, "mostOpen">) {
+  const ensembles = new Map<string | null, Ensemble>();
+  const places = new Map<Member, Ensemble>();
+  let mostOpen: string | null = null;
+
+  function find(project: string | null): Ensemble {
+    const ensemble =
+      ensembles.get(project) ?? openEnsemble(project, { ...options, mostOpen: () => mostOpen });
+    ensembles.set(project, ensemble);
+    return ensemble;
+  }
+
+  /** Brings everybody to where they belong. */
+  function gather(): void {
+    const open = [...company.members].flatMap(({ project }) => project ?? []);
+    // Pages that reload would have the conductor look into another project for a moment.
+    if (!ensembles.get(mostOpen)?.wasJustLeft()) mostOpen = majority(mostOpen, open);
+    for (const member of company.members) {
+      const ensemble = find(member.project ?? member.beside ?? mostOpen);
+      const before = places.get(member);
+      if (ensemble === before) continue;
+      before?.leave(member);
+      places.set(member, ensemble);
+      ensemble.enter(member);
+    }
+  }
+
+  function end(ensemble: Ensemble | undefined): void {
+    if (!ensemble) return;
+    ensemble.close();
+    ensembles.delete(ensemble.project);
+  }
+
+  /** Somebody has gone on to another project, and does not come back like those who are cut off: the last one ends it. */
+  function goOnFrom(project: string | null): void {
+    const isOpen = [...company.members].some((member) => member.project === project);
+    if (project !== null && !isOpen) end(ensembles.get(project));
+  }
+
+  function hold(from: Member, project: string): void {
+    const before = from.project;
+    from.project = project;
+    if (before !== project) goOnFrom(before);
+  }
+
+  /** What others have left in the project long ago is over. */
+  function beginAlone(from: Member, project: string): void {
+    const ensemble = ensembles.get(project);
+    if (ensemble?.isAlone(from)) end(ensemble);
+  }
+
+  /** A page begins with a project, and hears all that the others share there, even if it went with them before. */
+  function open(from: Member, project: string, isAnew = from.project !== project): void {
+    if (project === NO_PROJECT || !isAnew) return;
+    beginAlone(from, project);
+    const before = places.get(from);
+    hold(from, project);
+    gather();
+    if (places.get(from) === before) before?.greet(from);
+  }
+
+  /** A page has had the project open for a while. */
+  function rejoin(from: Member, project: string): void {
+    if (project === NO_PROJECT) return;
+    hold(from, project);
+    gather();
+  }
+
+  return {
+    of: (member: Member): Ensemble => places.get(member) ?? find(mostOpen),
+    all: (): readonly Ensemble[] => [...ensembles.values()],
+    open,
+    rejoin,
+
+    arrive(member: Member, arriving: Arriving | null): void {
+      if (arriving && "opens" in arriving) open(member, arriving.opens);
+      else if (arriving && "plays" in arriving) rejoin(member, arriving.plays);
+      else {
+        member.beside = arriving?.beside ?? null;
+        gather();
+      }
+    },
+
+    /** `after`: what the same window had open before. Who follows a link comes with a new connection. */
+    openAfter(from: Member, project: string, after: string | undefined): void {
+      // A page that has told the length of its score has had it open, and opens it again.
+      open(from, project, from.project !== project || from.score?.project === project);
+      goOnFrom(after ?? null);
+      gather();
+    },
+
+    left(member: Member): void {
+      places.get(member)?.leave(member);
+      places.delete(member);
+      gather();
+    },
+
+    /** To be called a few times a second. */
+    settle(): void {
+      gather();
+      for (const ensemble of ensembles.values()) ensemble.settle();
+      const empty = [...ensembles.values()]
+        .filter(({ company }) => company.members.size === 0)
+        .sort((a, b) => b.lastLeft() - a.lastLeft());
+      const isOld = ({ lastLeft }: Ensemble) => performance.now() - lastLeft() > FORGOTTEN_MS;
+      for (const [at, ensemble] of empty.entries()) if (at >= MOST_EMPTY || isOld(ensemble)) end(ensemble);
+    },
+
+    close(): void {
+      for (const ensemble of ensembles.values()) ensemble.close();
+    },
+  };
+}
