@@ -25,7 +25,8 @@ const RICH = `<style>.line{fill:none;stroke:url(#ink);stroke-width:3}</style>
 
 async function enterRich(): Promise<Page> {
   const photo = drawing(300, 150, `<rect width="300" height="150" fill="navy"/>`);
-  const files = { "score.svg": drawing(4000, 200, RICH), "photo.svg": photo };
+  const score = drawing(4000, 200, RICH).replace("<svg", '<svg style="background:#dfe"');
+  const files = { "score.svg": score, "photo.svg": photo };
   await writeProject(stage.projectsDir, "rich", files);
   const page = await stage.enter("?project=rich");
   await page.waitForFunction("_projectLoaded");
@@ -74,4 +75,11 @@ test("a rich drawing looks the same as pictures, and is itself again as soon as 
   expect(Math.abs((await countChanges(page, [asPictures, asShapes])) / lamp - 1)).toBeLessThan(0.02);
   await page.waitForSelector(".shows-pictures", { state: "attached" });
   expect(await countChanges(page, [asShapes, await look(page)])).toBeLessThan(10);
+
+  // Pictures also come back when a shape has changed that lies under a blended one.
+  await page.evaluate(() =>
+    document.querySelector("#music rect:nth-child(20)")!.setAttribute("fill", "black"),
+  );
+  expect(await showsPictures(page)).toBe(0);
+  await page.waitForSelector(".shows-pictures", { state: "attached" });
 });

@@ -17,6 +17,8 @@ export async function drawPicture(
   const [width, height] = [frame.right - frame.left, frame.bottom - frame.top];
   for (const name of ["width", "height", "display", "visibility", "vertical-align"])
     picture.style.removeProperty(name);
+  // The sheet under all pictures has it.
+  picture.style.background = "none";
   picture.setAttribute("viewBox", `${frame.left} ${frame.top} ${width} ${height}`);
   picture.setAttribute("width", String(width));
   picture.setAttribute("height", String(height));

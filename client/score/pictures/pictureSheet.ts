@@ -18,6 +18,8 @@ export function makeSheet(drawing: SVGSVGElement): PictureSheet {
   const element = svgElement("svg", { class: "score-pictures", "aria-hidden": "true" });
   for (const name of ["viewBox", "preserveAspectRatio"])
     if (drawing.hasAttribute(name)) element.setAttribute(name, drawing.getAttribute(name)!);
+  // The drawing's own would cover the pictures.
+  element.style.background = getComputedStyle(drawing).background;
   drawing.after(element);
   const resizes = new ResizeObserver(() => {
     for (const { window, box } of pieces) placeOnPixels(window, box, element);

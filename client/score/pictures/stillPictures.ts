@@ -108,7 +108,12 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
   }
 
   async function showPictures(): Promise<void> {
-    const sorted = sort();
+    let sorted = sort();
+    if (!sorted && changed.size > 0) {
+      // One of them lies under a blended shape. It may have changed for once, as when somebody saves.
+      changed.clear();
+      sorted = sort();
+    }
     if (!sorted?.still.length) return;
     begun = performance.now();
     markShapes(drawing, sorted.shapes);
