@@ -5,7 +5,7 @@ import type { AnyMessage } from "../common/messages.ts";
 import { type Cable, closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 /**
- * An evening on which devices stall, sleep, lose their network and reload, and the server is started again: whatever
+ * An evening on which devices stall, lose their network and reload, and the server is started again: whatever
  * befalls some of them, the room plays the score as it is written. By hand it gets longer, and each seed brings other troubles:
  * `VELMORA_EVENINGS=20 VELMORA_SEED=5 VELMORA_LONGEST=60 npx vitest run --project roads tests/trouble.test.ts`
  */
@@ -72,7 +72,7 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** What befalls a device, for as many ms as it is given. */
 const TROUBLES: Readonly<Record<string, (device: Device, ms: number) => Promise<unknown>>> = {
-  async sleeps({ inspector }, ms) {
+  async "is busy"({ inspector }, ms) {
     await inspector.send("Debugger.pause");
     await pause(ms);
     await inspector.send("Debugger.resume");
@@ -156,7 +156,7 @@ async function trouble(
   isOver: () => boolean,
   log: (event: string) => void,
 ): Promise<void> {
-  /** In a room in which everybody sleeps, nobody meets a cue. */
+  /** In a room in which everybody is away, nobody meets a cue. */
   let awake = devices.length;
   const suffer = async (device: Device, index: number) => {
     while (!isOver()) {

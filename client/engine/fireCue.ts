@@ -13,7 +13,7 @@ import { cueState } from "../state/cueState.ts";
 import { isScoreView } from "../state/view.ts";
 import { roomNow } from "../transport/room/roomNow.ts";
 import { asOf } from "../transport/room/tellRoom.ts";
-import { hasSleptThrough } from "../transport/waking.ts";
+import { hasSleptThrough, isStandstill } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
 
@@ -99,11 +99,13 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
     const fireLate = laterThanPlace(delay, () => {
       // The drawing may have gone while the cue waited.
       if (firing.element && !firing.element.isConnected) return;
-      // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
-      if (kind?.meets === "region" && hasSleptThrough(dueHere)) return;
       asOf(due, () => fireTree(cue, { ...attempt, hasWaited: true }));
     });
-    runAfter(delay * 1000, fireLate);
+    runAfter(delay * 1000, async () => {
+      // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
+      const isLate = kind?.meets === "region" && isStandstill(performance.now() - dueHere);
+      if (!isLate || !(await hasSleptThrough(dueHere))) fireLate();
+    });
     return undefined;
   }
   const answer = dispatchCue(cue, firing);

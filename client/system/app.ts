@@ -79,6 +79,7 @@ import { initLeadership } from "../animation/sync/lead.ts";
 import { startContributions } from "../contributions/startContributions.ts";
 import { initBackgroundClock } from "../core/backgroundClock.ts";
 import { startFrames } from "../core/frame.ts";
+import { startRestlessThread } from "../core/restlessThread.ts";
 import { connectWebSocket } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { initPagePicker } from "../cues/pages/pagePicker.ts";
@@ -126,6 +127,7 @@ if (view === "score") {
   initPagePicker();
   registerReturnToScore(() => returnToScrollingScore({ local: true }));
   initBackgroundClock();
+  startRestlessThread();
   announce("velmora:background-clock-ready");
   // A folder of an earlier visit would ask for access again.
   localProjectFS.close();

@@ -8,49 +8,72 @@ import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./jumps/r
 import { echoGuard } from "./room/echoGuard.ts";
 import { isElsewhere, makeUpForDrift } from "./room/makeUpForDrift.ts";
 import { roomPosition } from "./room/roomClock.ts";
-import { endsSleep, isWaking } from "./waking.ts";
+import { isStandstill, isWaking, wake } from "./waking.ts";
 
 /** Beyond this share of the score, a page is not a little late but somewhere else. */
 const TELEPORT_SHARE = 0.02;
 let isCatchingUp = false;
 /** Score time for which the page has waited for the room's word since it woke. */
 let waited = 0;
+/** Score time that this page has missed since it was too busy to draw, and is still to play. */
+let missed = 0;
+let jumps = 0;
 
 /** Lets the next step go to where the room is. So does the first one after a standstill. */
 export function catchUp(): void {
   isCatchingUp = true;
 }
 
-/** Moves the playhead on by one frame, and gently toward where the room is. */
-function advance({ now, dt }: FrameTime): void {
+function advance(time: FrameTime): void | Promise<void> {
   if (transport.isPlaying) stayAwake();
-  const width = referenceWidth();
-  isCatchingUp ||= dt === 0 || transport._isTeleporting;
-  if (!transport.isPlaying) waited = 0;
-  if (!transport.isPlaying || transport._isTeleporting || dt <= 0 || !width || !transport.duration) return;
-  const unitsPerMs = width / transport.duration;
-  const stepMs = dt * 1000 * (transport.speedMultiplier || 1);
-  const after = (ms: number) => transport.playheadX + (geometry.scrollReversed ? -ms : ms) * unitsPerMs;
-  const x = after(stepMs);
+  isCatchingUp ||= time.dt === 0 || transport._isTeleporting;
+  if (!transport.isPlaying) waited = missed = 0;
+  if (!isMoving() || time.dt <= 0) return;
+  return isStandstill(time.dt * 1000) ? advanceAfterStandstill(time) : playOn(time);
+}
 
-  if (endsSleep(dt, now)) {
-    // What lies on the way has sounded elsewhere long ago. This place is a guess, until the room speaks.
-    catchUp();
-    relocate({ x: roomPosition(now) ?? x, cause: "room clock" });
+const isMoving = () =>
+  transport.isPlaying && !transport._isTeleporting && referenceWidth() > 0 && transport.duration > 0;
+
+async function advanceAfterStandstill(time: FrameTime): Promise<void> {
+  const before = jumps;
+  const hasSlept = await wake(time.dt * 1000, time.now);
+  // Meanwhile the room may have been heard.
+  if (!isMoving() || jumps !== before) return;
+  if (!hasSlept) {
+    missed += scoreMsIn(time.dt);
     return;
   }
+  // What lies on the way has sounded elsewhere long ago. This place is a guess, until the room speaks.
+  catchUp();
+  relocate({ x: roomPosition(time.now) ?? placeAfter(scoreMsIn(time.dt)), cause: "room clock" });
+}
+
+/** Moves the playhead on by one frame, and gently toward where the room is. */
+function playOn({ now, dt }: FrameTime): void {
+  const width = referenceWidth();
+  const unitsPerMs = width / transport.duration;
+  const stepMs = scoreMsIn(dt);
   if (isWaking(now)) {
-    noteSkip();
-    waited += stepMs;
+    if (missed !== 0) missed += stepMs;
+    else {
+      noteSkip();
+      waited += stepMs;
+    }
+    return;
+  }
+  if (missed !== 0) {
+    playMissed(roomPosition(now) ?? placeAfter(missed + stepMs));
     return;
   }
   const late = waited;
   waited = 0;
+  const x = placeAfter(stepMs);
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
   if (target === null) {
     // The line has died in the sleep. The others have played on meanwhile.
-    if (late !== 0) relocate({ x: after(late + stepMs), cause: "room clock" });
+    if (late !== 0) relocate({ x: placeAfter(late + stepMs), cause: "room clock" });
     else movePlayhead(x);
     return;
   }
@@ -68,8 +91,25 @@ function advance({ now, dt }: FrameTime): void {
   movePlayhead(x + makeUpForDrift(drift / unitsPerMs, stepMs, dt) * unitsPerMs);
 }
 
+/** What lies between here and where the room is by now, unless that has turned back meanwhile. */
+function playMissed(x: number): void {
+  const isAhead = (placeAfter(missed) - transport.playheadX) * (x - transport.playheadX) >= 0;
+  missed = 0;
+  if (isAhead) movePlayhead(x);
+  else relocate({ x, cause: "room clock" });
+}
+
+const scoreMsIn = (seconds: number) => seconds * 1000 * (transport.speedMultiplier || 1);
+
+/** Where playing on for so much score time leads, in world units. */
+function placeAfter(ms: number): number {
+  const units = (ms * referenceWidth()) / transport.duration;
+  return transport.playheadX + (geometry.scrollReversed ? -units : units);
+}
+
 onRelocate(() => {
-  waited = 0;
+  jumps++;
+  waited = missed = 0;
 });
 holdFramesWhile(() => transport.isSeeking);
 watchFrame("advance", advance);

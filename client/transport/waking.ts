@@ -1,38 +1,31 @@
+import { awakeSince } from "../core/restlessThread.ts";
 import { isConnected } from "../core/room.ts";
 
 /**
- * A device that slept, or was too busy to draw, then receives all messages of that time at once, the oldest first. Its
- * score stands still until it has come to those of the present.
+ * A page that has stood still then receives all messages of that time at once, the oldest first. Its score waits until it
+ * has come to those of the present. If it was only busy, it then plays what it has missed, late but in order.
  */
 
-/** A longer step between two frames, in seconds, was a sleep. A hidden page that is slowed down has one a second. */
-const LONGEST_STEP = 1.25;
+/** A shorter standstill, in ms, is none to wonder about. A hidden page that is slowed down has a frame a second. */
+const SHORT_MS = 1250;
 /** The room speaks four times a second: one that stays silent for this long is not waited for. */
 const LONGEST_WAIT_MS = 2000;
 /** What was said this long before belongs to the sleep. */
 const PRESENT_MS = 500;
 
 let wokeAt = Number.NEGATIVE_INFINITY;
-let lastFrame = Number.NEGATIVE_INFINITY;
-let lastSleep = { from: Number.POSITIVE_INFINITY, to: Number.POSITIVE_INFINITY };
 
-/** Whether this frame ends a sleep, by its length in seconds. */
-export function endsSleep(dt: number, now: number): boolean {
-  lastFrame = now;
-  if (dt <= LONGEST_STEP) return false;
-  lastSleep = { from: now - dt * 1000, to: now };
+export const isStandstill = (ms: number): boolean => ms > SHORT_MS;
+
+/** The frame of this moment ends a standstill of so many ms. Answers whether that was a sleep. */
+export function wake(ms: number, now: number): Promise<boolean> {
   wokeAt = now;
-  return true;
+  return hasSleptThrough(now - ms);
 }
 
-/**
- * What was due at this instant of the page's clock has sounded elsewhere long ago. A page that is only busy comes late
- * to it, too, but has drawn frames meanwhile.
- */
-export function hasSleptThrough(instant: number): boolean {
-  const isLongAgo = (past: number) => performance.now() - past > LONGEST_STEP * 1000;
-  const wasAsleep = instant > lastSleep.from && instant < lastSleep.to;
-  return isLongAgo(instant) && (wasAsleep || isLongAgo(lastFrame));
+/** What was due at this instant of the page's clock has sounded elsewhere long ago. */
+export async function hasSleptThrough(instant: number): Promise<boolean> {
+  return (await awakeSince()) > instant;
 }
 
 export function isWaking(now: number): boolean {
