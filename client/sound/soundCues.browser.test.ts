@@ -147,6 +147,10 @@ test.each([
   jump(500);
   expect(playing.has(key)).toBe(text.startsWith("synth"));
   playing.add(key);
+  updateCueElement(element, `${text} osc(addr:bell)`);
+  await Promise.resolve();
+  expect([...playing]).toEqual([key]);
   unregisterSingleCue(element);
+  await Promise.resolve();
   expect(playing.size).toBe(0);
 });

@@ -14,7 +14,7 @@ import "./displays/showVoices.ts";
 import "./extents/extents.ts";
 import "./mute.ts";
 import "./panic.ts";
-import { endSound, writtenFadeOut } from "./soundEnd.ts";
+import { endSound, endSoundWithCue, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";
 
 /** Cues that sound while the playhead is inside their region, and that a performer can play by hand. */
@@ -32,7 +32,7 @@ const REGION_FADES = new Map<CueType, number | undefined>([
 
 onAnyCueFound(({ element, cue }) => {
   const { sounds, media } = CUE_KINDS[cue.type];
-  if (sounds) scopeOf(element).add(() => endSound(cue, element, CUT_FADE));
+  if (sounds) endSoundWithCue(cue, element, CUT_FADE);
   // Audio objects answer to hands themselves, and tell the room.
   if (media && !refusesClicks(cue) && !element.hasAttribute("data-audio-object-id")) {
     const state = soundStateOf(element);

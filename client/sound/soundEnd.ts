@@ -1,12 +1,37 @@
 import { cueUid } from "../engine/cueUid.ts";
 import { stopSounds } from "../engine/sounds.ts";
 import type { CueAst, CueValue } from "../parser/ast.ts";
+import { scopeOf } from "../state/cueScope.ts";
 import { soundStateOf } from "./soundState.ts";
 
 /** Ends all that an element's cue sounds, and what of it still waits to begin. */
 export function endSound(cue: CueAst, element: Element, fade?: CueValue): void {
+  endSoundNamed(cueUid(cue, element), element, fade);
+}
+
+function endSoundNamed(uid: string, element: Element, fade?: CueValue): void {
   soundStateOf(element).spread += 1;
-  stopSounds(cueUid(cue, element), fade);
+  stopSounds(uid, fade);
+}
+
+/** What the sound cues of each element say now, with the uids under which they sound. */
+const written = new WeakMap<Element, Set<string>>();
+
+/**
+ * Ends what a cue sounds when the cue goes. One that is read anew as it was plays on: a composer has changed another one
+ * beside it.
+ */
+export function endSoundWithCue(cue: CueAst, element: Element, fade: CueValue): void {
+  const uid = cueUid(cue, element);
+  const text = `${uid} ${JSON.stringify(cue)}`;
+  const texts = written.get(element) ?? new Set();
+  written.set(element, texts.add(text));
+  scopeOf(element).add(() => {
+    texts.delete(text);
+    queueMicrotask(() => {
+      if (!texts.has(text)) endSoundNamed(uid, element, fade);
+    });
+  });
 }
 
 /** The fade that a cue of the audio family asks for at its end: seconds, or a form that the sound reads. */

@@ -95,7 +95,7 @@ test("each of several voices has a line and a contour in its own colour, guests 
 
   registerSingleCue(rect);
   await frames(3);
-  expect(linesOn(rect)).toHaveLength(1);
+  expect(linesOn(rect)).toHaveLength(3);
   stopAllSounds(0);
   expect(linesOn(rect)).toEqual([]);
   expect(shown()).toHaveLength(2);
