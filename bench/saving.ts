@@ -1,7 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { closeBrowser, openStage } from "../tests/stage.ts";
+import { closeBrowser, openStage, type Stage } from "../tests/stage.ts";
 import type { Measures } from "./measure.ts";
 
 const PATHS = 25_000;
@@ -13,27 +13,29 @@ const LIMIT_MS = 50;
 /** A tablet's thread takes so many times as long as that of a laptop. */
 const TABLET = 4;
 
-/** A composer saves one cue of a large score while everybody plays it. */
+/** A composer saves a cue of a large score while everybody plays it. */
 export const measures: Measures = async () => {
   const stage = await openStage();
   try {
-    const file = join(stage.projectsDir, "large/score.svg");
-    const shapes = Array.from({ length: PATHS }, drawPath);
     await mkdir(join(stage.projectsDir, "large"));
-    await writeFile(file, drawScore(shapes, "osc(addr:before)"));
+    await writeFile(join(stage.projectsDir, "large/score.svg"), drawScore());
     await writeFile(join(stage.projectsDir, "large/preferences.json"), `{ "duration_minutes": 60 }`);
-    const page = await stage.enter("?project=large");
-    await page.waitForFunction("_projectLoaded && cues.length > 0");
-    await page.evaluate("startPlayback()");
+    const [composer, performer] = [await enter(stage), await enter(stage)];
+    await composer.keyboard.press("i");
+    await composer.waitForSelector("#dsl-inspector-bar");
+    const { x, y } = (await composer.locator("#edited").boundingBox())!;
+    await composer.mouse.click(x + 5, y + 5);
+    await composer.waitForSelector("#dsl-inspector textarea:focus");
+    await performer.evaluate("startPlayback()");
     const stops: number[] = [];
     for (let save = 0; save < SAVES; save++) {
       const cue = `osc(addr:save${save})`;
       stops.push(
-        await longestStop(page, async () => {
-          const shown = page.evaluate(waitForCue, cue);
-          await writeFile(file, drawScore(shapes, cue));
+        await longestStop(performer, async () => {
+          const shown = performer.evaluate(waitForCue, cue);
+          await composer.evaluate(saveCue, cue);
           await shown;
-          await page.waitForTimeout(500);
+          await performer.waitForTimeout(500);
         }),
       );
     }
@@ -41,7 +43,7 @@ export const measures: Measures = async () => {
     const stop = Math.min(...stops) * TABLET;
     return [
       {
-        what: `the longest stop on a tablet as a cue is saved among ${PATHS} paths`,
+        what: `the longest stop on a tablet, be it the composer's, as a cue is saved among ${PATHS} paths`,
         seen: `${stop.toFixed(0)} ms`,
         limit: `${LIMIT_MS} ms`,
         holds: stop <= LIMIT_MS,
@@ -52,6 +54,21 @@ export const measures: Measures = async () => {
     await closeBrowser();
   }
 };
+
+async function enter(stage: Stage): Promise<Page> {
+  const page = await stage.enter("?project=large");
+  await page.waitForFunction("_projectLoaded && cues.length > 0");
+  await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
+  return page;
+}
+
+/** Runs in the composer's page. */
+function saveCue(cue: string): void {
+  const field = document.querySelector<HTMLTextAreaElement>("#dsl-inspector textarea")!;
+  field.value = cue;
+  field.dispatchEvent(new Event("input"));
+  document.querySelector<HTMLElement>("#dsl-inspector .button--primary")!.click();
+}
 
 /** Runs in the page, whose thread is not to be kept busy by being asked. */
 function waitForCue(cue: string): Promise<void> {
@@ -77,7 +94,7 @@ interface TraceEvent {
   readonly args?: { readonly name?: string };
 }
 
-/** The longest task of the page's thread beside its frames, in ms of its own work. */
+/** The longest task of any page's thread beside its frames, in ms of its own work. */
 async function longestStop(page: Page, work: () => Promise<void>): Promise<number> {
   const browser = page.context().browser()!;
   await browser.startTracing(page, { categories: ["toplevel", "devtools.timeline"] });
@@ -91,21 +108,23 @@ async function longestStop(page: Page, work: () => Promise<void>): Promise<numbe
   );
   const frames = own.filter(({ name }) => name === "FireAnimationFrame");
   const tasks = own.filter(
-    ({ name, ts, dur = 0 }) =>
+    ({ name, pid, ts, dur = 0 }) =>
       name === "ThreadControllerImpl::RunTask" &&
-      !frames.some((frame) => frame.ts >= ts && frame.ts <= ts + dur),
+      !frames.some((frame) => frame.pid === pid && frame.ts >= ts && frame.ts <= ts + dur),
   );
   return Math.max(...tasks.map(({ tdur = 0 }) => tdur / 1000));
 }
 
-function drawScore(shapes: readonly string[], cue: string): string {
-  const edited = `<rect id="edited" x="400" y="50" width="20" height="20" data-velmora="${cue}"/>`;
-  const content = shapes.with(PATHS / 2, edited).join("\n");
+function drawScore(): string {
+  const edited = `<rect id="edited" x="100" y="200" width="20" height="20" data-velmora="osc(addr:first)"/>`;
+  const content = Array.from({ length: PATHS }, drawPath)
+    .with(PATHS / 2, edited)
+    .join("\n");
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${PATHS * 4} 800"><g>${content}</g></svg>`;
 }
 
 function drawPath(_: unknown, index: number): string {
-  const [x, y] = [index * 4, 100 + ((index * 37) % 600)];
+  const [x, y] = [index * 4, 250 + ((index * 37) % 500)];
   const line = Array.from(
     { length: POINTS },
     (_, at) => `${(x + at * 0.37).toFixed(3)},${(y + ((at * index) % 17) * 0.61).toFixed(3)}`,

@@ -1,4 +1,4 @@
-import type { Drawing } from "../../../common/drawing/drawing.ts";
+import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
 import { isCueId } from "../../parser/kinds/cueWords.ts";
 import type { TextChange } from "../../score/longText.ts";
 import { isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
@@ -18,6 +18,8 @@ export interface DrawingChanges {
   readonly added: string;
   /** All elements of the saved drawing in their order: those from before in stretches, the new ones with all they hold. */
   readonly order: readonly (Stretch | { readonly added: number })[];
+  /** Whether every element, the lines of sounds included, has its number in the file from before. */
+  readonly isInPlace: boolean;
   /** Where the text differs, and what stands there now. */
   readonly text: TextChange;
 }
@@ -31,6 +33,8 @@ export interface AlteredElement {
   readonly formerCue: string;
   /** Of its other attributes, those that differ. */
   readonly attributes: readonly AlteredAttribute[];
+  /** How it begins, as written. */
+  readonly tag: string;
   /** Others have the same id. */
   readonly isAmbiguous: boolean;
   /** Copies of it may stand elsewhere. */
@@ -74,6 +78,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
     placed,
     added: added.length > 0 ? inDrawing(now, added) : "",
     order,
+    isInPlace: placed.length === 0 && removed.length === 0 && areLinesInPlace(before, now),
     text: compareTexts(before.text, now.text),
   };
 
@@ -87,7 +92,8 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
     if (alteration) {
       const { id } = other.attributes;
       const isAmbiguous = id !== undefined && now.byId.get(id)!.length > 1;
-      altered.push({ index: one.index, ...alteration, isAmbiguous, isInBlock });
+      const tag = now.text.slice(other.start, other.tagEnd);
+      altered.push({ index: one.index, tag, ...alteration, isAmbiguous, isInBlock });
     }
     compareChildren(one, other, isInBlock || (other.attributes["id"] ?? "").startsWith("reuse("));
   }
@@ -120,7 +126,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
   }
 }
 
-type Alteration = Omit<AlteredElement, "index" | "isAmbiguous" | "isInBlock">;
+type Alteration = Omit<AlteredElement, "index" | "tag" | "isAmbiguous" | "isInBlock">;
 
 function alterationOf(
   { attributes: before }: TreeElement,
@@ -139,6 +145,11 @@ function alterationOf(
       .filter((name) => name !== "id" && name !== "data-velmora")
       .map((name) => ({ name, before: before[name] ?? null, now: now[name] ?? null })),
   };
+}
+
+function areLinesInPlace({ elements: before }: Drawing, { elements: now }: Drawing): boolean {
+  const isLine = (element?: DrawnElement) => element !== undefined && "data-extent-for" in element.attributes;
+  return before.length === now.length && before.every((each, at) => isLine(each) === isLine(now[at]));
 }
 
 /** What the elements may say depends on what the drawing declares before them. */

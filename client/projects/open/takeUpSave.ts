@@ -1,9 +1,16 @@
 import { makeListeners } from "../../core/listeners.ts";
-import { sourceOf } from "../../score/drawingSource.ts";
+import { type DrawingSource, sourceOf } from "../../score/drawingSource.ts";
 import { changeDrawing } from "./changeDrawing.ts";
+import type { DrawingChanges } from "./compareDrawings.ts";
 import { compareSaved, noteRead } from "./compareSaved.ts";
 
-const takings = makeListeners("[cue] What follows a saved drawing failed:");
+export interface TakenUp {
+  readonly before: DrawingSource;
+  readonly now: DrawingSource;
+  readonly changes: DrawingChanges;
+}
+
+const takings = makeListeners<[TakenUp]>("[cue] What follows a saved drawing failed:");
 
 /** Called when what somebody has saved has come to the screen. */
 export const onTakenUp = takings.add;
@@ -31,6 +38,6 @@ async function takeUp(drawing: Element | null, address: string): Promise<Taking>
   const shown = await changeDrawing(drawing, source, answer.changes);
   if (!shown) return "another drawing";
   noteRead(shown);
-  takings.tell();
+  takings.tell({ before: source, now: shown, changes: answer.changes });
   return "taken up";
 }

@@ -2,6 +2,8 @@ import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { elementKey } from "../../../../common/drawing/elementKey.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
 import { isCueId } from "../../../parser/kinds/cueWords.ts";
+import type { AlteredElement } from "../../../projects/open/compareDrawings.ts";
+import { onTakenUp, type TakenUp } from "../../../projects/open/takeUpSave.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
 
 /** An element as the drawing's file holds it. */
@@ -26,8 +28,10 @@ export interface WrittenElement {
 const SEEN_LETTERS = 300;
 
 interface WrittenDrawing {
-  readonly byId: ReadonlyMap<string, WrittenElement>;
-  readonly byShown: ReadonlyMap<Element, WrittenElement>;
+  readonly byId: Map<string, WrittenElement>;
+  readonly byShown: Map<Element, WrittenElement>;
+  /** Ids of the lines that show how far sounds reach. */
+  readonly lines: ReadonlySet<string>;
 }
 
 const known = new WeakMap<DrawingSource, WrittenDrawing>();
@@ -36,7 +40,7 @@ const known = new WeakMap<DrawingSource, WrittenDrawing>();
 export function writtenElementOf(element: Element, drawing: Element): WrittenElement | null {
   const source = sourceOf(drawing);
   if (!source) return null;
-  const { byId, byShown } = known.get(source) ?? readElements(source);
+  const { byId, byShown } = read(source);
   const id = element.getAttribute("data-velmora-diskid") ?? element.id;
   // Where another drawing had taken the id, it has an ending here.
   return byShown.get(element) ?? byId.get(id) ?? byId.get(id.replace(/__[a-z0-9]+$/, "")) ?? null;
@@ -49,10 +53,50 @@ export function findByKey(drawing: Element, key: string): Element | undefined {
   );
 }
 
+/** Whether the file holds the line of a sound's reach. */
+export function hasLine(source: DrawingSource, id: string): boolean {
+  return read(source).lines.has(id);
+}
+
+function read(source: DrawingSource): WrittenDrawing {
+  return known.get(source) ?? readElements(source);
+}
+
+/** To read a large drawing again with each cue that is saved in it would hold up the composer's own page. */
+function follow({ before, now, changes }: TakenUp): void {
+  const written = known.get(before);
+  const isKnown = ({ index, id, formerId, isAmbiguous }: AlteredElement) =>
+    id !== "" &&
+    !isAmbiguous &&
+    (formerId === id || formerId === "") &&
+    written?.byShown.has(now.elements[index]!);
+  if (!written || !changes.isInPlace || !changes.altered.every(isKnown)) return;
+  known.delete(before);
+  known.set(now, written);
+  for (const { index, id, cue, tag } of changes.altered) {
+    const shown = now.elements[index]!;
+    const former = written.byShown.get(shown)!;
+    const element: WrittenElement = {
+      ...former,
+      id,
+      cue,
+      isNameless: false,
+      isCueInId: cue !== "" && cue === id,
+      key: former.isNameless ? id : former.key,
+      seen: { place: former.seen.place, tag: tag.slice(0, SEEN_LETTERS) },
+    };
+    written.byShown.set(shown, element);
+    written.byId.set(id, element);
+  }
+}
+
+onTakenUp(follow);
+
 function readElements(source: DrawingSource): WrittenDrawing {
   const drawing = readDrawing(source.text);
   const byId = new Map<string, WrittenElement>();
   const byShown = new Map<Element, WrittenElement>();
+  const lines = new Set<string>();
   let index = 0;
   let lineEnd = 0;
   const open: { readonly place: number; readonly end: number }[] = [];
@@ -62,7 +106,10 @@ function readElements(source: DrawingSource): WrittenDrawing {
     const parent = open.at(-1)?.place ?? 0;
     open.push({ place, end });
     // Those are not counted among what is shown.
-    if ("data-extent-for" in attributes) lineEnd = end;
+    if ("data-extent-for" in attributes) {
+      lineEnd = end;
+      lines.add(attributes["id"] ?? "");
+    }
     if (start < lineEnd) continue;
     const { id = "", "data-velmora": cue } = attributes;
     const isAmbiguous = id !== "" && (drawing.byId.get(id)?.length ?? 0) > 1;
@@ -82,7 +129,7 @@ function readElements(source: DrawingSource): WrittenDrawing {
     const shown = source.elements[index++];
     if (shown) byShown.set(shown, written);
   }
-  const read = { byId, byShown };
-  known.set(source, read);
-  return read;
+  const written = { byId, byShown, lines };
+  known.set(source, written);
+  return written;
 }

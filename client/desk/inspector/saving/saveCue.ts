@@ -5,7 +5,7 @@ import { isCueId } from "../../../parser/kinds/cueWords.ts";
 import { takeUpSave } from "../../../projects/open/takeUpSave.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
 import { getDslExtentMarkup } from "../../../sound/extents/extents.ts";
-import type { WrittenElement } from "../choosing/writtenElements.ts";
+import { hasLine, type WrittenElement } from "../choosing/writtenElements.ts";
 import { editFile } from "./editFile.ts";
 
 /**
@@ -47,7 +47,7 @@ export async function saveExtentLine(
   const source = isAmbiguous ? null : sourceOf(drawing);
   const groupId = `dsl-extent-${id}`;
   const markup = (element.id === id && getDslExtentMarkup(element)) || "";
-  if (source && (markup || source.text.includes(`id="${groupId}"`)))
+  if (source && (markup || hasLine(source, groupId)))
     await editFile(source.file, { edit: "upsert-extent-line", hostId: id, groupId, markup });
 }
 
