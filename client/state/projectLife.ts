@@ -1,5 +1,5 @@
 import { makeScope, type Scope } from "../core/scope.ts";
-import { drawingScope, project, replaceDrawingScope } from "./project.ts";
+import { drawingScope, replaceDrawingScope } from "./project.ts";
 
 /** The moments of a project on this page, in their order. */
 export type ProjectMoment =
@@ -20,16 +20,6 @@ const joins = new Map<ProjectMoment, Join[]>();
  */
 export function onProject(moment: ProjectMoment, join: Join): void {
   joins.set(moment, [...(joins.get(moment) ?? []), join]);
-}
-
-/** Joins only the opening of another project than the last: what is open on the page outlasts a score that comes anew. */
-export function onAnotherProject(join: () => void): void {
-  let last = project.currentProject;
-  onProject("opening", () => {
-    if (last === project.currentProject) return;
-    last = project.currentProject;
-    join();
-  });
 }
 
 /** For whoever loads projects. */

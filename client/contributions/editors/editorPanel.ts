@@ -1,5 +1,5 @@
+import { onOtherProject } from "../../state/followedProject.ts";
 import { takeKeys } from "../../state/modes.ts";
-import { onAnotherProject } from "../../state/projectLife.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { openPanel, type Panel, type Place } from "../../ui/panel.ts";
@@ -86,7 +86,7 @@ registerEscapeLayer({
   dismiss: backOut,
 });
 
-onAnotherProject(() => {
+onOtherProject(() => {
   if (!current?.isTouched()) current?.close(false);
   else current.onLeft?.();
 });

@@ -5,7 +5,7 @@ import { onTakenUp } from "../../projects/open/takeUpSave.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
-import { onAnotherProject } from "../../state/projectLife.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
@@ -322,7 +322,7 @@ onReopening(() => {
   if (chosen?.written && !editedNext()) editNext(chosen.written.key);
 });
 readCueHelp().then(refresh, (error) => console.warn("[inspector] The help does not answer:", error));
-onAnotherProject(() => {
+onOtherProject(() => {
   saved = [];
   sidebar.close();
 });
