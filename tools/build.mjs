@@ -64,7 +64,7 @@ export async function build() {
       absWorkingDir: root,
       entryPoints: {
         host: "client/pages/host/hostConsole.ts",
-        savedDrawingThread: "client/projects/open/savedDrawingThread.ts",
+        savedDrawingThread: "client/projects/saved/savedDrawingThread.ts",
       },
       outdir: "dist/public/client",
       bundle: true,
@@ -86,7 +86,7 @@ export async function build() {
       absWorkingDir: root,
       entryPoints: {
         "server/main": "server/main.ts",
-        "server/editThread": "server/projects/editThread.ts",
+        "server/editThread": "server/projects/score/editThread.ts",
         "server/audioLengthThread": "server/routes/sounds/audioLengthThread.ts",
         "shell/main": "shell/main.ts",
       },

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { normalizeDslIdsInSvg } from "../../server/projects/cueIds.ts";
+import { normalizeDslIdsInSvg } from "../../server/projects/score/cueIds.ts";
 import { type Drawing, readDrawing } from "./drawing.ts";
 import {
   groupSvgElements,

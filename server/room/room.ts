@@ -1,6 +1,6 @@
 import { type MessageFields, type MessageType, readMessage, refuse } from "../../common/messages.ts";
-import type { DragPositions, NotationCues } from "../projects/contributions.ts";
-import { LARGEST_ITEM } from "../projects/savedList.ts";
+import type { DragPositions, NotationCues } from "../projects/lists/contributions.ts";
+import { LARGEST_ITEM } from "../projects/lists/savedList.ts";
 import { complainOnce } from "./door/refusedFrames.ts";
 import { type Arriving, gatherEnsembles } from "./ensemble/ensembles.ts";
 import type { Outside } from "./outside/outside.ts";

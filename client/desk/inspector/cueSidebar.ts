@@ -1,7 +1,7 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { onReopening } from "../../projects/open/reopenScore.ts";
-import { rewriteCue } from "../../projects/open/rewriteCue.ts";
-import { onTakenUp } from "../../projects/open/takeUpSave.ts";
+import { onReopening } from "../../projects/saved/reopenScore.ts";
+import { rewriteCue } from "../../projects/saved/rewriteCue.ts";
+import { onTakenUp } from "../../projects/saved/takeUpSave.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";

@@ -2,7 +2,7 @@ import { readPreferences } from "../../../common/preferences/preferences.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
-import { onReopening } from "../../projects/open/reopenScore.ts";
+import { onReopening } from "../../projects/saved/reopenScore.ts";
 import { isAudioAwake } from "../../sound/graph/audioContext.ts";
 import { performerName } from "../../state/identity.ts";
 import { onPreference } from "../../state/preferences.ts";

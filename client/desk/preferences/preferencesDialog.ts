@@ -2,7 +2,7 @@ import type { StoredPreferences } from "../../../common/preferences/preferences.
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { readPreferencesFile } from "../../files/preferencesFile.ts";
-import { reopenWhenFree } from "../../projects/open/reopenScore.ts";
+import { reopenWhenFree } from "../../projects/saved/reopenScore.ts";
 import { saveLayerFilterFromForm, takeBackLayerFilter } from "../../score/layerFilter.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";

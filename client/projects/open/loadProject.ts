@@ -26,6 +26,7 @@ import { suppressCues } from "../../transport/silentFrames.ts";
 import { hideLoader, showLoader, updateLoader } from "../../ui/loadOverlay.ts";
 import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
+import { watchForSaves } from "../saved/scoreWatcher.ts";
 import { chooseScoreFile, listScoreFiles } from "./chooseScoreFile.ts";
 import { initializeSVG } from "./initializeSVG.ts";
 import { takePlace, takeSpeed, tellOpening, tellScoreMeta } from "./joinTransport.ts";
@@ -34,7 +35,6 @@ import { registerProjectLoader } from "./openProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
 import { refreshAllPagesMenu } from "./pagesMenu.ts";
 import { warnOfReservedIds } from "./reservedIds.ts";
-import { watchForSaves } from "./scoreWatcher.ts";
 import { takeScrollDirection } from "./scrollDirection.ts";
 import { chooseStartPage } from "./startPage.ts";
 

@@ -7,9 +7,9 @@ import { viewOf } from "../../state/view.ts";
 import { setPageInURL } from "../../transport/pages/pageOverlay.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { showSplashScreen } from "../choose/startScreen.ts";
+import { registerReopening, takesPage } from "../saved/reopenScore.ts";
 import { loadProject } from "./loadProject.ts";
 import { showOwnPage } from "./ownPageView.ts";
-import { registerReopening, takesPage } from "./reopenScore.ts";
 import { findPage } from "./startPage.ts";
 
 /**

@@ -4,7 +4,7 @@ import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { reopenWhenFree } from "./reopenScore.ts";
+import { reopenWhenFree } from "../saved/reopenScore.ts";
 
 /** The page on which it was changed has opened the score anew by then. */
 const AFTER_MS = 500;

@@ -1,4 +1,4 @@
-import type { DragPositions } from "../../projects/contributions.ts";
+import type { DragPositions } from "../../projects/lists/contributions.ts";
 import type { Arrival, Company } from "../people/company.ts";
 
 export type SharedDrags = ReturnType<typeof shareDrags>;

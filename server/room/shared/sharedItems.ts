@@ -1,5 +1,5 @@
 import type { MessageType } from "../../../common/messages.ts";
-import type { SharedList } from "../../projects/sharedList.ts";
+import type { SharedList } from "../../projects/lists/sharedList.ts";
 import type { Arrival, Company, Frame, Member } from "../people/company.ts";
 
 type Kind = "annotation" | "audio_object";

@@ -1,4 +1,4 @@
-import type { NotationCues } from "../../projects/contributions.ts";
+import type { NotationCues } from "../../projects/lists/contributions.ts";
 import type { Arrival, Company } from "../people/company.ts";
 
 export type SharedNotationCues = ReturnType<typeof shareNotationCues>;

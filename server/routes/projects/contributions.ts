@@ -1,7 +1,7 @@
 /** The whole lists of annotations and audio objects, as score pages load and save them. */
 import type { Readable } from "node:stream";
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import type { Contributions } from "../../projects/contributions.ts";
+import type { Contributions } from "../../projects/lists/contributions.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { HeldText } from "../replies/heldText.ts";
 import { giveBack, readLargeBody } from "../requests/largeBody.ts";

@@ -2,7 +2,7 @@
 import type { FastifyInstance } from "fastify";
 import { isObject } from "../../jsonObject.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
-import type { Scores } from "../../projects/scores.ts";
+import type { Scores } from "../../projects/score/scores.ts";
 import { existingProject } from "./existingProject.ts";
 
 type OfProject = { Params: { project: string } };

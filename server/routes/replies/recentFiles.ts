@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { promisify } from "node:util";
 import { gzip } from "node:zlib";
-import { isPacked, readUnpacked } from "../../projects/packedDrawing.ts";
+import { isPacked, readUnpacked } from "../../projects/score/packedDrawing.ts";
 
 const compress = promisify(gzip);
 

@@ -2,7 +2,7 @@ import { createReadStream } from "node:fs";
 import { Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import type { FastifyReply, FastifyRequest } from "fastify";
-import { isPacked, unpackInPieces } from "../../projects/packedDrawing.ts";
+import { isPacked, unpackInPieces } from "../../projects/score/packedDrawing.ts";
 import { readByteRange } from "./byteRange.ts";
 import { acceptsGzip } from "./compressReplies.ts";
 import { contentTypeOf } from "./contentTypes.ts";

@@ -2,8 +2,8 @@ import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { elementKey } from "../../../../common/drawing/elementKey.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
 import { isCueId } from "../../../parser/kinds/cueWords.ts";
-import type { AlteredElement } from "../../../projects/open/compareDrawings.ts";
-import { onTakenUp, type TakenUp } from "../../../projects/open/takeUpSave.ts";
+import type { AlteredElement } from "../../../projects/saved/compareDrawings.ts";
+import { onTakenUp, type TakenUp } from "../../../projects/saved/takeUpSave.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
 
 /** An element as the drawing's file holds it. */

@@ -1,8 +1,8 @@
 import { askServer, reasonOf } from "../../../core/askServer.ts";
 import { tabStorage } from "../../../core/storage.ts";
 import { localProjectFS } from "../../../files/localProjectFS.ts";
-import { showSavedDrawing } from "../../../projects/open/scoreWatcher.ts";
-import { onTakenUp } from "../../../projects/open/takeUpSave.ts";
+import { showSavedDrawing } from "../../../projects/saved/scoreWatcher.ts";
+import { onTakenUp } from "../../../projects/saved/takeUpSave.ts";
 import { scoreDrawing } from "../../../state/geometry.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";

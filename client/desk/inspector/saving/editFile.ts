@@ -4,7 +4,7 @@ import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../../common/drawing/drawingText.ts";
 import { askServer } from "../../../core/askServer.ts";
 import { localProjectFS } from "../../../files/localProjectFS.ts";
-import { suppressScoreReload } from "../../../projects/open/scoreWatcher.ts";
+import { suppressScoreReload } from "../../../projects/saved/scoreWatcher.ts";
 import { project } from "../../../state/project.ts";
 import { noteSavedCue } from "./savedCues.ts";
 

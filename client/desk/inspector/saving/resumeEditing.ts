@@ -1,6 +1,6 @@
 import { onMessage } from "../../../core/room.ts";
-import { showSavedDrawing } from "../../../projects/open/scoreWatcher.ts";
-import { onTakenUp } from "../../../projects/open/takeUpSave.ts";
+import { showSavedDrawing } from "../../../projects/saved/scoreWatcher.ts";
+import { onTakenUp } from "../../../projects/saved/takeUpSave.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";

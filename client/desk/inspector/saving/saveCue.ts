@@ -2,7 +2,7 @@ import { randomSuffix } from "../../../../common/randomSuffix.ts";
 import { addressOfFile } from "../../../files/projectFiles.ts";
 import { cuesIn, writtenUid } from "../../../parser/cueId.ts";
 import { isCueId } from "../../../parser/kinds/cueWords.ts";
-import { takeUpSave } from "../../../projects/open/takeUpSave.ts";
+import { takeUpSave } from "../../../projects/saved/takeUpSave.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
 import { getDslExtentMarkup } from "../../../sound/extents/extents.ts";
 import { hasLine, type WrittenElement } from "../choosing/writtenElements.ts";

@@ -4,7 +4,7 @@ import { dispatchCue } from "../../../engine/dispatchCue.ts";
 import { cuesIn } from "../../../parser/cueId.ts";
 import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { parseCueToAST } from "../../../parser/parseCue.ts";
-import { rewriteCue } from "../../../projects/open/rewriteCue.ts";
+import { rewriteCue } from "../../../projects/saved/rewriteCue.ts";
 
 /** Shows on this screen alone what a cue text does to its element, and to a group's members, without its playhead. */
 export async function tryCue(tried: Element, text: string): Promise<void> {

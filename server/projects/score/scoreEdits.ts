@@ -1,13 +1,13 @@
 /** What score pages and scripts may ask to be changed in a drawing. */
 import { readFileSync } from "node:fs";
-import { applyEdit, refuseMissing } from "../../common/drawing/applyEdit.ts";
-import { type CueSaved, cueSavedBy, cueTextOf } from "../../common/drawing/cueSaved.ts";
-import { type Drawing, readDrawing } from "../../common/drawing/drawing.ts";
-import { decodeDrawing } from "../../common/drawing/drawingText.ts";
-import { elementKey } from "../../common/drawing/elementKey.ts";
-import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
-import { type ElementPlace, setSvgElementAttrs } from "../../common/drawing/spliceScore.ts";
-import { isObject, type JsonObject } from "../jsonObject.ts";
+import { applyEdit, refuseMissing } from "../../../common/drawing/applyEdit.ts";
+import { type CueSaved, cueSavedBy, cueTextOf } from "../../../common/drawing/cueSaved.ts";
+import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
+import { decodeDrawing } from "../../../common/drawing/drawingText.ts";
+import { elementKey } from "../../../common/drawing/elementKey.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
+import { type ElementPlace, setSvgElementAttrs } from "../../../common/drawing/spliceScore.ts";
+import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { normalizeDslIdsInSvg } from "./cueIds.ts";
 import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { editInThread } from "./editInThread.ts";
 
 let folder: string;

@@ -2,9 +2,9 @@
  * The file of a list: {version 1, savedAt, items}. Lists of ink grow to many megabytes, so they are read and
  * written one item at a time, and what an item holds stays text: the server looks at three of its fields.
  */
-import { isShallow } from "../../common/isShallow.ts";
-import { isObject } from "../jsonObject.ts";
-import { makeSteps } from "./steps.ts";
+import { isShallow } from "../../../common/isShallow.ts";
+import { isObject } from "../../jsonObject.ts";
+import { makeSteps } from "../steps.ts";
 
 export interface StoredItem {
   readonly id: string;

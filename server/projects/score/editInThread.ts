@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
-import { appFolder } from "../appFolder.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
+import { appFolder } from "../../appFolder.ts";
 import type { ThreadAnswer } from "./editThread.ts";
 import type { EditedDrawing, EditTask } from "./scoreEdits.ts";
 

@@ -7,7 +7,7 @@ import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.t
 import { readPropagateSource } from "../../score/macros/propagateSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
-import { setupScore } from "./setupScore.ts";
+import { setupScore } from "../open/setupScore.ts";
 
 /**
  * Gives an element on the screen another cue text, as if its drawing had been read with it; an empty one takes its

@@ -1,8 +1,8 @@
+import type { ProjectsInUse } from "../projectsInUse.ts";
+import { makeTurns } from "../takingTurns.ts";
 import { mergeLists } from "./mergeLists.ts";
 import type { ProjectStore } from "./projectStore.ts";
-import type { ProjectsInUse } from "./projectsInUse.ts";
 import { LARGEST_ITEM, readSavedList, type StoredItem, storeItem, writeItems } from "./savedList.ts";
-import { makeTurns } from "./takingTurns.ts";
 
 export interface SharedListParts {
   /** Begins the messages about its items, as in "annotation_update". */

@@ -1,4 +1,4 @@
-import { makeTurns } from "./takingTurns.ts";
+import { makeTurns } from "../takingTurns.ts";
 
 export interface JoinedSaves {
   /** Resolves when what memory holds now is on the disk; rejects when that save failed. */

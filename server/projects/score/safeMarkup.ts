@@ -3,10 +3,10 @@
  * a script in it would run on every device that shows it.
  */
 import { type SaxesAttributeNS, SaxesParser } from "saxes";
-import { type Drawing, escapeValue } from "../../common/drawing/drawing.ts";
-import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
-import { runsScript } from "../../common/drawing/runsScript.ts";
-import { isAttributeName } from "../../common/drawing/spliceScore.ts";
+import { type Drawing, escapeValue } from "../../../common/drawing/drawing.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
+import { runsScript } from "../../../common/drawing/runsScript.ts";
+import { isAttributeName } from "../../../common/drawing/spliceScore.ts";
 
 /** Browsers open no drawing that is nested 5,000 deep. */
 const DEEPEST = 1000;

@@ -1,5 +1,5 @@
-import { CUE_PREFIX_RE } from "../../client/parser/kinds/cueWords.ts";
-import { applyChanges, type Change, type Drawing, findAttribute } from "../../common/drawing/drawing.ts";
+import { CUE_PREFIX_RE } from "../../../client/parser/kinds/cueWords.ts";
+import { applyChanges, type Change, type Drawing, findAttribute } from "../../../common/drawing/drawing.ts";
 
 export interface NormalizedIds {
   /** The new text of the drawing. */

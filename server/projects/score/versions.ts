@@ -1,10 +1,10 @@
 /** The folder "versions" of each project, with earlier states of its score. */
 import { mkdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
-import { listFolder } from "./listFolder.ts";
+import { listFolder } from "../listFolder.ts";
+import type { ProjectPaths } from "../projectPaths.ts";
+import { createFile } from "../replaceFile.ts";
 import { isPacked, isWorthPacking, packDrawing, readUnpacked, unpackedSize } from "./packedDrawing.ts";
-import type { ProjectPaths } from "./projectPaths.ts";
-import { createFile } from "./replaceFile.ts";
 import { HOUR, thinVersions } from "./thinVersions.ts";
 import { nameVersion, readVersionName } from "./versionNames.ts";
 

@@ -1,9 +1,9 @@
 import { readFile, rename, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
-import { isThere } from "./isThere.ts";
+import { isThere } from "../isThere.ts";
+import { type FileContent, replaceFile } from "../replaceFile.ts";
+import type { Turns } from "../takingTurns.ts";
 import { type JoinedSaves, joinSaves, type SaveTimes } from "./joinedSaves.ts";
-import { type FileContent, replaceFile } from "./replaceFile.ts";
-import type { Turns } from "./takingTurns.ts";
 
 export interface StoreKind<Entry> {
   readonly fileName: string;

@@ -1,6 +1,6 @@
 /** A thread that edits drawings: reading a large one would hold up the room's clock. */
 import { parentPort } from "node:worker_threads";
-import { RefusedEdit } from "../../common/drawing/refusedEdit.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { type EditedDrawing, type EditTask, editDrawing } from "./scoreEdits.ts";
 
 export type ThreadAnswer =

@@ -1,14 +1,14 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
-import type { SavedCues } from "../../common/drawing/savedCues.ts";
-import { isThere } from "./isThere.ts";
+import type { SavedCues } from "../../../common/drawing/savedCues.ts";
+import { isThere } from "../isThere.ts";
+import type { ProjectPaths } from "../projectPaths.ts";
+import { replaceFile } from "../replaceFile.ts";
+import { makeTurns } from "../takingTurns.ts";
 import { watchSavedCues } from "./lostCues.ts";
-import type { ProjectPaths } from "./projectPaths.ts";
-import { replaceFile } from "./replaceFile.ts";
 import { saveOf } from "./saveOf.ts";
 import { CUES_OF, type EditedDrawing, type EditTask } from "./scoreEdits.ts";
-import { makeTurns } from "./takingTurns.ts";
 import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {

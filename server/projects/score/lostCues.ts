@@ -1,14 +1,14 @@
 /** Knows which cues were saved in the page, and which of them another program has written over since. */
 import { readFile } from "node:fs/promises";
-import type { CueSaved } from "../../common/drawing/cueSaved.ts";
+import type { CueSaved } from "../../../common/drawing/cueSaved.ts";
 import {
   isWrittenOver,
   type SavedCue,
   type SavedCues,
   withSavedCue,
-} from "../../common/drawing/savedCues.ts";
-import type { ProjectPaths } from "./projectPaths.ts";
-import { replaceFile } from "./replaceFile.ts";
+} from "../../../common/drawing/savedCues.ts";
+import type { ProjectPaths } from "../projectPaths.ts";
+import { replaceFile } from "../replaceFile.ts";
 import { saveOf } from "./saveOf.ts";
 
 interface WatchedDrawing {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readDrawing } from "../../common/drawing/drawing.ts";
+import { readDrawing } from "../../../common/drawing/drawing.ts";
 import { checkAttributes, checkMarkup } from "./safeMarkup.ts";
 
 const drawing = readDrawing(

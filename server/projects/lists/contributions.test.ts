@@ -11,8 +11,8 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { makeProjectPaths } from "../projectPaths.ts";
 import { type Contributions, openContributions } from "./contributions.ts";
-import { makeProjectPaths } from "./projectPaths.ts";
 
 let root: string;
 let folders: { userDir: string; demosDir: string };

@@ -2,7 +2,9 @@
  * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
  * messages and the HTTP routes come here; the folders' files follow.
  */
-import { hasRoomFor } from "../hasRoomFor.ts";
+import { hasRoomFor } from "../../hasRoomFor.ts";
+import type { ProjectPaths } from "../projectPaths.ts";
+import { followProjects, type ProjectsInUse } from "../projectsInUse.ts";
 import {
   annotationsFile,
   audioObjectsFile,
@@ -14,9 +16,7 @@ import {
 } from "./contributionFiles.ts";
 import { tellOfDisk } from "./diskNews.ts";
 import type { SaveTimes } from "./joinedSaves.ts";
-import type { ProjectPaths } from "./projectPaths.ts";
 import { ProjectStore } from "./projectStore.ts";
-import { followProjects, type ProjectsInUse } from "./projectsInUse.ts";
 import { SharedList } from "./sharedList.ts";
 
 export interface Contributions {
