@@ -118,6 +118,25 @@ test("whoever writes, and whatever moves, goes on as a composer moves, adds and 
   expect(await page.inputValue(".note-text")).toBe("breathe in, and out");
 });
 
+test("a shape turns by its changed cue from the same moment on, on every screen", async () => {
+  const wheel = (seconds: number) =>
+    BEFORE.replace("<rect", `<rect data-velmora="rotate(dur:${seconds}, uid:wheel)"`);
+  await writeProject(stage.projectsDir, "piece", { "score.svg": wheel(20) });
+  const pages = [await enter(), await enter(), await enter()];
+  const changing = pages.map((page) =>
+    page.evaluate(
+      () =>
+        new Promise<number>((tell) => {
+          const wheel = document.querySelector("#score #before")!;
+          new MutationObserver(() => tell(Date.now())).observe(wheel, { attributeFilter: ["data-velmora"] });
+        }),
+    ),
+  );
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), wheel(10));
+  const moments = await Promise.all(changing);
+  expect(Math.max(...moments) - Math.min(...moments)).toBeLessThan(300);
+});
+
 const READY = "text=A new drawing is ready";
 
 test("a pad under a hand follows it to the end, and the new drawing comes then", async () => {

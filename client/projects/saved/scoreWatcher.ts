@@ -8,6 +8,7 @@ import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
+import { serverClock } from "../../transport/room/serverClock.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { areHandsAtWork } from "../../ui/pressedPointers.ts";
 import { reopenScore, reopenWhenFree, whenFree } from "./reopenScore.ts";
@@ -61,9 +62,14 @@ function startServerWatcher(score: string | null, version: string | null): void 
   if (score) files.set(score, { shown: version });
   const look = async () => {
     await checkFiles([score, pageOnScreen()], files, watch.signal);
-    if (!watch.signal.aborted) setTimeout(look, POLL_MS);
+    if (!watch.signal.aborted) setTimeout(look, untilNextLook());
   };
-  setTimeout(look, POLL_MS);
+  setTimeout(look, untilNextLook());
+}
+
+/** All screens look at once: else a shape whose cue was changed runs ahead on some, and jumps as they meet again. */
+function untilNextLook(): number {
+  return POLL_MS - ((serverClock.roughlyNow() ?? 0) % POLL_MS);
 }
 
 function stopServerWatcher(): void {
