@@ -13,6 +13,7 @@ const numberOf = (element: { from: number } | { added: number } | null) =>
 test.each([
   ["another cue", A + B + C, A + B + C.replace("/>", ` data-velmora="osc(addr:a)"/>`), { altered: [5] }],
   ["a first id and another size", A + C + C, A + C + C.replace(`r="1"`, `id="c" r="2"`), { altered: [3] }],
+  ["other names", A + B, (A + B).replaceAll(`id="`, `id="new-`), { altered: [1, 2] }],
   ["other blanks and notes", A + B, `${A}\n<!-- b -->\n${B}`, {}],
   ["something in the middle", A + C, A + B + C, { placed: [["new 0", 0, 1]] }],
   ["something less", A + B + C, A + C, { removed: [2] }],

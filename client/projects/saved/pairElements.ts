@@ -19,8 +19,9 @@ export function pairElements(
 
   let former = before.slice(start, before.length - end);
   let saved = now.slice(start, now.length - end);
-  // Wherever a shape stands now, it is known by all that it is, or else by its name.
-  for (const nameOf of [textOf, idOf]) {
+  // Wherever a shape stands now, it is known by all that it is, else by its name, or else by all but the names: some
+  // programs give new ones with each save.
+  for (const nameOf of [textOf, idOf, textWithoutIds]) {
     const named = groupBy(former.toReversed(), nameOf);
     saved = saved.filter((each) => {
       const name = nameOf(each);
@@ -56,6 +57,9 @@ function groupBy(
 }
 
 const idOf = ({ attributes }: TreeElement) => attributes["id"] ?? "";
+
+/** Without those that only name. */
+const textWithoutIds = (element: TreeElement) => textOf(element).replaceAll(/\sid="[^"(]*"/g, "");
 
 /** An element gets its first id with its first cue, and one whose cue stands in its id another with each. */
 function mayBeRenamed(before: string, now: string): boolean {
