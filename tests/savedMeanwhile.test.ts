@@ -139,6 +139,29 @@ test("a shape turns by its changed cue from the same moment on, on every screen"
 
 const READY = "text=A new drawing is ready";
 
+test("whoever waits for a longer drawing has the same music and the same notes before them as all others", async () => {
+  const bar = (width: number) => drawing(width, 200, `<rect id="before" x="300" width="9" height="40"/>`);
+  const note = { id: "ann_1", kind: "text", text: "breathe", scope: "shared", createdAt: 1, updatedAt: 1 };
+  const placed = { ...note, anchor: { mode: "scroll" }, placement: { space: "score", x: 300, y: 90 } };
+  await writeProject(stage.projectsDir, "piece", {
+    "score.svg": bar(4000),
+    "annotations.json": JSON.stringify({ version: 1, items: [placed] }),
+  });
+  const [busy, free] = [await enter(), await enter()];
+  await busy.keyboard.press("ArrowRight");
+  for (const page of [busy, free]) await expect.poll(() => place(page)).toBeGreaterThan(1);
+  const before = (await boxOf(busy, "#before")).x;
+  await busy.click("#hamburger-dropdown > button");
+  await busy.click('[data-value="preferences"]');
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), bar(400_000));
+  await busy.waitForSelector(READY);
+  await free.waitForSelector("#score[viewBox^='0 0 400000']", { state: "attached" });
+  const seen = async (page: Page) =>
+    [(await boxOf(page, "#before")).x, (await boxOf(page, ".vlm-anno-label")).x].map(Math.round);
+  await expect.poll(async () => (await seen(free))[0]).toBeLessThan(before - 100);
+  await expect.poll(async () => `${await seen(busy)}` === `${await seen(free)}`).toBe(true);
+});
+
 test("a pad under a hand follows it to the end, and the new drawing comes then", async () => {
   const pad = `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" y="60" width="100" height="100"/>
     <circle id="kite" r="9"/>`;

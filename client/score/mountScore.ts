@@ -57,6 +57,13 @@ export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   applyWideScrollLayout();
 }
 
+/** How long a drawing would be as the score that is open here, in its own units. */
+export function lengthAsScore(drawing: SVGSVGElement): number {
+  const [width, height] = [drawing.getAttribute("width"), drawing.getAttribute("height")];
+  const size = { width, height, viewBox: drawing.viewBox.baseVal, drawnWidth: 0, scrollDir: null };
+  return chooseScoreShape(size, geometry.scrollMode === "vertical" ? "ttb" : "ltr").scoreWidth;
+}
+
 /** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */
 export function applyWideScrollLayout(): void {
   const svg = scoreDrawing();

@@ -5,7 +5,7 @@ import { publishFields } from "../core/pageGlobals.ts";
 export interface GeometryState {
   /** World units along the scroll axis (the height of a vertical score); 0 until a score is mounted. */
   scoreWidth: number;
-  /** Preferred to `scoreWidth` when a script sets it. */
+  /** Preferred to `scoreWidth` for where the playhead stands: set while another drawing waits, or by a script. */
   remoteScoreWidth: number | null;
   scrollMode: "horizontal" | "vertical";
   /** The score runs right to left or bottom to top. */
@@ -38,11 +38,28 @@ export const geometry: GeometryState = {
 
 /** The mounted score's length in its own drawing, by which the room finds out how long the piece is. */
 let drawnWidth = 0;
-export const getDrawnWidth = () => drawnWidth;
+/** That of a saved drawing that waits until the one on the screen can make way; null without one. */
+let awaitedWidth: number | null = null;
+export const getDrawnWidth = () => awaitedWidth ?? drawnWidth;
 
 export function measureScore(width: number): void {
   drawnWidth = width;
+  awaitedWidth = null;
   geometry.scoreWidth = width;
+  geometry.remoteScoreWidth = null;
+}
+
+const awaiting = makeListeners("[score] The length of a new drawing was not told:");
+export const onAwaited = awaiting.add;
+
+/**
+ * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens,
+ * while the present drawing keeps its units: the same music is at the same place in both.
+ */
+export function awaitScore(width: number): void {
+  if (width === getDrawnWidth()) return;
+  awaitedWidth = width;
+  awaiting.tell();
 }
 
 /** The score on this page; null without one. */
@@ -65,6 +82,10 @@ export const onRescaled = rescaling.add;
  * counts in the units that most of them have.
  */
 export function rescaleScore(scoreWidth: number): void {
+  if (awaitedWidth !== null) {
+    geometry.remoteScoreWidth = scoreWidth;
+    return;
+  }
   const factor = geometry.scoreWidth > 0 ? scoreWidth / geometry.scoreWidth : 1;
   geometry.scoreWidth = scoreWidth;
   if (factor !== 1) rescaling.tell(factor);

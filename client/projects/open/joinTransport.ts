@@ -1,7 +1,7 @@
 import { restartFrameTime } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
-import { geometry, getDrawnWidth, scoreDrawing } from "../../state/geometry.ts";
+import { geometry, getDrawnWidth, onAwaited, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -56,6 +56,7 @@ export function tellScoreMeta(): void {
   });
 }
 
+onAwaited(tellScoreMeta);
 // On a new connection not before the room's first word: a room that has forgotten everything is given back its
 // place by then, so that no page finds it with a project and at the start.
 onMessage("sync", ({ isInitialSync }) => {

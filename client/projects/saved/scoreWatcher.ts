@@ -2,8 +2,9 @@ import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts
 import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
+import { lengthAsScore } from "../../score/mountScore.ts";
 import { parseScore } from "../../score/parseScore.ts";
-import { scoreDrawing } from "../../state/geometry.ts";
+import { awaitScore, scoreDrawing } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -133,17 +134,18 @@ async function takeUpFile(
   }
   const address = new URL(url, document.baseURI).href;
   const taking = await takeUpSave(shown, address);
-  const isAnother = taking === "another drawing" && (await isWhole(address));
+  const isAnother = taking === "another drawing" && (await isWhole(address, shown));
   if (taking === "taken up" || isAnother) file.shown = version;
   else file.damaged = { version, seen: 1 };
   return isAnother;
 }
 
 /** Whether the browser can show the drawing, asked before the one on the screen makes way for it. */
-async function isWhole(address: string): Promise<boolean> {
+async function isWhole(address: string, shown: Element | null): Promise<boolean> {
   const text = await textOf(await fetch(address));
   try {
-    parseScore(text);
+    const drawing = parseScore(text);
+    if (shown === scoreDrawing()) awaitScore(lengthAsScore(drawing));
     return true;
   } catch (error) {
     console.warn("[serverWatch] The saved drawing is not whole:", error);
@@ -159,7 +161,8 @@ function tellDamaged(url: string): void {
 onProject("opening", () => watchForSaves(null));
 localFolderEvents.scoreChanged.on(async ({ file }) => {
   const address = await addressOfFile(file);
-  if ((await takeUpSave(scoreDrawing(), address)) !== "another drawing" || !(await isWhole(address))) return;
+  const shown = scoreDrawing();
+  if ((await takeUpSave(shown, address)) !== "another drawing" || !(await isWhole(address, shown))) return;
   if (Date.now() < quietUntil) {
     console.log("[localFS] Score changed — reload suppressed (browser DSL edit)");
     return;

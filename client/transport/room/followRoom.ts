@@ -3,7 +3,7 @@ import { restartFrameTime } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
-import { geometry, rescaleScore } from "../../state/geometry.ts";
+import { geometry, referenceWidth, rescaleScore } from "../../state/geometry.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
@@ -93,9 +93,13 @@ function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
   if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
   // Until a page has measured the score, the room knows its name alone, and any length it tells is a guess.
   if (!scoreWidth || scoreWidth <= 0) return;
-  if (scoreWidth !== geometry.scoreWidth) {
+  const before = referenceWidth();
+  if (scoreWidth !== before) {
     rescaleScore(scoreWidth);
     forgetScoreSize();
+    // Only the playhead has been measured anew, and keeps its share of the score.
+    if (geometry.remoteScoreWidth && !transport.isSeeking)
+      relocate({ x: (transport.playheadX * scoreWidth) / before, cause: "room clock" });
   }
   if (duration && duration > 0) setScoreDuration(duration);
 }
