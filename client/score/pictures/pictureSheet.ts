@@ -1,5 +1,6 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import type { Box } from "./boxes.ts";
+import type { KeptPictures } from "./keptPictures.ts";
 
 /** How much more than its piece of the score each picture holds, so that its borders can follow the pixels. */
 const SPARE = 0.01;
@@ -12,9 +13,8 @@ export interface PictureSheet {
   remove(): void;
 }
 
-export function makeSheet(drawing: SVGSVGElement): PictureSheet {
+export function makeSheet(drawing: SVGSVGElement, kept: KeptPictures): PictureSheet {
   const pieces: { readonly window: SVGSVGElement; readonly box: Box }[] = [];
-  const addresses: string[] = [];
   const element = svgElement("svg", { class: "score-pictures", "aria-hidden": "true" });
   for (const name of ["viewBox", "preserveAspectRatio"])
     if (drawing.hasAttribute(name)) element.setAttribute(name, drawing.getAttribute(name)!);
@@ -36,15 +36,8 @@ export function makeSheet(drawing: SVGSVGElement): PictureSheet {
         right: box.right + spareX,
         bottom: box.bottom + spareY,
       };
-      const text = await draw(frame);
-      const address = URL.createObjectURL(new Blob([text], { type: "image/svg+xml" }));
-      addresses.push(address);
-      const image = svgElement("image", { ...boxAttributes(frame), preserveAspectRatio: "none" });
-      const isThere = new Promise((resolve, reject) => {
-        image.onload = resolve;
-        image.onerror = () => reject(new Error("A part of the drawing cannot be shown as a picture"));
-      });
-      image.setAttribute("href", address);
+      const { image, isThere } = kept.pictureOf(await draw(frame));
+      setAttributes(image, boxAttributes(frame));
       const window = svgElement("svg", {}, image);
       pieces.push({ window, box });
       placeOnPixels(window, box, element);
@@ -54,7 +47,6 @@ export function makeSheet(drawing: SVGSVGElement): PictureSheet {
     remove() {
       resizes.disconnect();
       element.remove();
-      for (const address of addresses) URL.revokeObjectURL(address);
     },
   };
 }

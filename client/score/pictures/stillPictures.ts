@@ -3,6 +3,7 @@ import type { Scope } from "../../core/scope.ts";
 import { type Box, cut, isEmpty, isWithin, lengthOf, overlap, rulerFor, union, widened } from "./boxes.ts";
 import { isInPictures, markShapes, SHAPE } from "./drawingChange.ts";
 import { drawPicture } from "./drawPicture.ts";
+import { keepPictures } from "./keptPictures.ts";
 import { isSmall, livelyIn } from "./livelyElements.ts";
 import { makeSheet, type PictureSheet } from "./pictureSheet.ts";
 import { type SortedDrawing, type StillPart, sortDrawing } from "./sortDrawing.ts";
@@ -17,7 +18,7 @@ import { type SortedDrawing, type StillPart, sortDrawing } from "./sortDrawing.t
 const IN_PICTURE = 800;
 /** Ms before pictures are made. They double with each time that pictures have not lasted. */
 const CALM_MS = 1500;
-const LONGEST_CALM_MS = 60_000;
+const LONGEST_CALM_MS = 8000;
 const LASTING_MS = 60_000;
 /** Lively elements whose boxes are read in one frame. */
 const CHECKED_PER_FRAME = 4;
@@ -37,6 +38,7 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
   const moved = new Set<Element>();
   let still: readonly StillPart[] = [];
   let sheet: PictureSheet | null = null;
+  const kept = keepPictures();
   let calm = CALM_MS;
   let begun = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -63,6 +65,8 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
   scope.add(() => {
     clearTimeout(timer);
     showShapes();
+    kept.dropOthers();
+    kept.dropOthers();
   });
   timer = setTimeout(showPictures, calm);
 
@@ -119,7 +123,7 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
     markShapes(drawing, sorted.shapes);
     still = sorted.still;
     observer.observe(drawing, EVERY_CHANGE);
-    const made = makeSheet(drawing);
+    const made = makeSheet(drawing, kept);
     sheet = made;
     try {
       for (const piece of pieces()) {
@@ -130,6 +134,7 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
         if (sheet !== made) return;
       }
       drawing.parentElement?.classList.add("shows-pictures");
+      kept.dropOthers();
     } catch (error) {
       if (sheet !== made) return;
       console.warn("[pictures] The drawing stays as it is:", error);
