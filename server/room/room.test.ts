@@ -322,6 +322,15 @@ describe("a room in use", () => {
     expect(state(next)).toMatchObject({ playheadX: 42, speedMultiplier: 0.5 });
   });
 
+  test("begins where the first page has left the score, also if that is reloaded while it loads", () => {
+    const ada = room.enter();
+    ada.say("reset_project_state", { project: tide.project });
+    ada.leave();
+    const reloaded = room.enter();
+    load(reloaded);
+    expect(state(reloaded)).toMatchObject({ playheadX: 42 });
+  });
+
   const reef = { ...tide, project: "Reef", scoreWidth: 500 };
 
   /** Where each of these stands, and how fast. */

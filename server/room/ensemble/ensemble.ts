@@ -37,7 +37,8 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   const timers = keepTimers(company);
   const pages = sharePages(company, project);
   const transport = shareTransport(company, {
-    isAlone,
+    // Where nobody has moved anything, there is nothing to come back to: a page reloaded as it opens keeps its place.
+    isAlone: (member) => (transport.isNew() ? isOnlyOne(member) : isAlone(member)),
     bringBack: tellWhereWeAre,
     onRewound: latecomers.forgetAnimations,
   });
@@ -49,10 +50,12 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
   const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
 
-  /** Nobody else has the project open. Windows that only go with it don't count. */
-  function isAlone(member: Member): boolean {
-    return !wasJustLeft() && [...company.members].every((other) => other === member || !other.project);
-  }
+  /** Windows that only go with the project don't count. */
+  const isOnlyOne = (member: Member) =>
+    [...company.members].every((other) => other === member || !other.project);
+
+  /** Nobody else has the project open, or comes back to it in a moment. */
+  const isAlone = (member: Member) => !wasJustLeft() && isOnlyOne(member);
 
   function measure(): void {
     const reports = [...company.members].flatMap(({ score }) => (score?.project === project ? score : []));
