@@ -159,7 +159,12 @@ test("whoever waits for a longer drawing has the same music and the same notes b
   const seen = async (page: Page) =>
     [(await boxOf(page, "#before")).x, (await boxOf(page, ".vlm-anno-label")).x].map(Math.round);
   await expect.poll(async () => (await seen(free))[0]).toBeLessThan(before - 100);
-  await expect.poll(async () => `${await seen(busy)}` === `${await seen(free)}`).toBe(true);
+  const isAlike = async () => `${await seen(busy)}` === `${await seen(free)}`;
+  await expect.poll(isAlike).toBe(true);
+
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), bar(4000));
+  await expect.poll(async () => (await seen(free))[0]).toBe(Math.round(before));
+  await expect.poll(isAlike).toBe(true);
 });
 
 test("a pad under a hand follows it to the end, and the new drawing comes then", async () => {

@@ -54,9 +54,10 @@ export const onAwaited = awaiting.add;
 
 /**
  * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens,
- * while the present drawing keeps its units: the same music is at the same place in both.
+ * while the present drawing keeps its units: the same music is at the same place in both. Without a width, the one on the
+ * screen is as its file is again.
  */
-export function awaitScore(width: number): void {
+export function awaitScore(width = drawnWidth): void {
   if (width === getDrawnWidth()) return;
   awaitedWidth = width;
   awaiting.tell();

@@ -134,6 +134,7 @@ async function takeUpFile(
   }
   const address = new URL(url, document.baseURI).href;
   const taking = await takeUpSave(shown, address);
+  if (taking === "taken up" && shown === scoreDrawing()) awaitScore();
   const isAnother = taking === "another drawing" && (await isWhole(address, shown));
   if (taking === "taken up" || isAnother) file.shown = version;
   else file.damaged = { version, seen: 1 };
