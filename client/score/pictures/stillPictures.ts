@@ -21,7 +21,7 @@ const CALM_MS = 1500;
 const LONGEST_CALM_MS = 8000;
 const LASTING_MS = 60_000;
 /** Lively elements whose boxes are read in one frame. */
-const CHECKED_PER_FRAME = 4;
+const CHECKED_PER_FRAME = 2;
 const EVERY_CHANGE = {
   subtree: true,
   childList: true,
