@@ -16,20 +16,21 @@ afterEach(() => {
   setZoom(1, { pan: 0, persist: false });
 });
 
-/** Whether the shape is in the middle of the window, across the score. A score at rest lies on whole pixels. */
-function isInTheMiddle(): boolean {
+/** How far the middle of the shape is from the middle of the window, across the score, in px. */
+function offCentre(): number {
   const [shape, room] = ["low", "scoreContainer"].map((id) =>
     document.getElementById(id)!.getBoundingClientRect(),
   );
-  return Math.abs(shape!.y + shape!.height / 2 - room!.y - room!.height / 2) <= 0.51;
+  // Adding 0 makes the -0 of a rounded hair's breadth a plain 0.
+  return Math.round(shape!.y + shape!.height / 2 - room!.y - room!.height / 2) + 0;
 }
 
-const LOW = '<rect id="low" x="10" y="80" width="20" height="10"/>';
+const LOW = '<rect id="low" x="10" y="80" width="20" height="11"/>';
 
 test("a cue shows the score larger, with what it names in the middle of the window, and whole again", async () => {
   await openScore(LOW);
   fireCue("zoom(target:low, factor:4)", { force: true });
-  expect([getZoom(), isInTheMiddle()]).toEqual([4, true]);
+  expect([getZoom(), offCentre()]).toEqual([4, 0]);
   fireCue("zoom(factor:1)", { element: document.getElementById("low"), force: true });
   expect([getZoom(), getPan()]).toEqual([1, 0]);
 });
@@ -37,7 +38,7 @@ test("a cue shows the score larger, with what it names in the middle of the wind
 test("a score can open so", async () => {
   await openScore(`${LOW}<rect data-velmora="zoom(trig:auto, target:low, factor:3)" width="9" height="9"/>`);
   await expect.poll(getZoom).toBe(3);
-  expect(isInTheMiddle()).toBe(true);
+  expect(offCentre()).toBe(0);
 });
 
 test("a score grows no further than to where the window still shows what it is about", async () => {

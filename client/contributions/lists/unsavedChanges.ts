@@ -25,8 +25,8 @@ interface Entry<Item> {
 
 /**
  * What this page has changed and the server may not have on its disk, for each project, so that nothing is lost with a
- * connection, a server or a switch to another project. Shared items go out as messages, and come back to whoever sent them; the
- * rest, and all of it without a connection, is posted, one request at a time.
+ * connection, a server or a switch to another project. Shared items go out as messages, and come back to whoever sent
+ * them; the rest, and all of it without a connection, is posted, one request at a time.
  */
 export function keepUnsavedChanges<Item extends ListItem>(name: ListName) {
   const projects = new Map<string, Map<string, Entry<Item>>>();

@@ -1,4 +1,4 @@
-import { watchFrame } from "../../core/frame.ts";
+import { watchLayout } from "../../core/frame.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { extractSpeedCues, SPEEDS } from "../../cues/speedCue.ts";
 import { isRendered } from "../../score/isRendered.ts";
@@ -48,8 +48,8 @@ onMoved(() => {
   callOff(resting);
   resting = runAfter(REST_MS, () => readAgain(readScore));
 });
-watchFrame("measure", ({ now }) => {
-  if (now - lookedAt < LOOK_MS) return;
+watchLayout(({ now }) => {
+  if (now - lookedAt < LOOK_MS) return undefined;
   lookedAt = now;
-  if (whichAreShown() !== shown) readAgain(readScore);
+  return whichAreShown() === shown ? undefined : () => readAgain(readScore);
 });

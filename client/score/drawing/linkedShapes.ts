@@ -18,8 +18,7 @@ export async function bringLinkedShapes(drawing: SVGSVGElement, address: string)
   });
   await Promise.all(
     linked.map(async ({ use, link }) => {
-      const shape =
-        shapes.get(link) ?? bringShape(drawing, new URL(link, new URL(address, document.baseURI)));
+      const shape = shapes.get(link) ?? bringShape(drawing, link, address);
       shapes.set(link, shape);
       await shape.then(
         (id) => use.setAttribute("href", `#${id}`),
@@ -34,7 +33,8 @@ function isOwn(link: string): boolean {
 }
 
 /** Answers the id that the shape has in the drawing. */
-async function bringShape(drawing: SVGSVGElement, address: URL): Promise<string> {
+async function bringShape(drawing: SVGSVGElement, link: string, from: string): Promise<string> {
+  const address = new URL(link, new URL(from, document.baseURI));
   const id = decodeURIComponent(address.hash.slice(1));
   address.hash = "";
   const response = await fetchFresh(await reachFile(address.href));

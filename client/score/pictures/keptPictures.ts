@@ -3,6 +3,7 @@ import { svgElement } from "../../ui/svgElement.ts";
 export type KeptPictures = ReturnType<typeof keepPictures>;
 
 interface Picture {
+  readonly name: string;
   readonly image: SVGImageElement;
   readonly address: string;
   /** Rejects when the browser cannot show it. */
@@ -10,31 +11,30 @@ interface Picture {
 }
 
 /**
- * Pictures by what they show. To read one takes a tablet long, and after a change most pieces of a score look as before.
+ * The last picture of each piece of a score. To read one takes a tablet long, and after a change most pieces look as
+ * before.
  */
 export function keepPictures() {
-  let pictures = new Map<string, Picture>();
-  /** Those that have been asked for since the last `dropOthers`. */
-  let used = new Map<string, Picture>();
-
+  const pictures: Picture[] = [];
   return {
-    pictureOf(text: string): Picture {
-      const key = `${text.length} ${hash(text)}`;
-      const picture = pictures.get(key) ?? makePicture(text);
-      pictures.set(key, picture);
-      used.set(key, picture);
+    /** The picture that the text draws, for the piece of this number. */
+    pictureOf(piece: number, text: string): Picture {
+      const name = `${text.length} ${hash(text)}`;
+      const known = pictures[piece];
+      if (known?.name === name) return known;
+      if (known) URL.revokeObjectURL(known.address);
+      const picture = makePicture(name, text);
+      pictures[piece] = picture;
       return picture;
     },
 
-    dropOthers(): void {
-      for (const [key, { address }] of pictures) if (!used.has(key)) URL.revokeObjectURL(address);
-      pictures = used;
-      used = new Map();
+    forget(): void {
+      for (const { address } of pictures.splice(0)) URL.revokeObjectURL(address);
     },
   };
 }
 
-function makePicture(text: string): Picture {
+function makePicture(name: string, text: string): Picture {
   const address = URL.createObjectURL(new Blob([text], { type: "image/svg+xml" }));
   const image = svgElement("image", { preserveAspectRatio: "none" });
   const isThere = new Promise((resolve, reject) => {
@@ -42,7 +42,7 @@ function makePicture(text: string): Picture {
     image.onerror = () => reject(new Error("A part of the drawing cannot be shown as a picture"));
   });
   image.setAttribute("href", address);
-  return { image, address, isThere };
+  return { name, image, address, isThere };
 }
 
 /** Of 53 bits: enough for a few dozen texts of one drawing. Browsers offer theirs to safe pages alone. */

@@ -36,7 +36,7 @@ export function makeSheet(drawing: SVGSVGElement, kept: KeptPictures): PictureSh
         right: box.right + spareX,
         bottom: box.bottom + spareY,
       };
-      const { image, isThere } = kept.pictureOf(await draw(frame));
+      const { image, isThere } = kept.pictureOf(pieces.length, await draw(frame));
       setAttributes(image, boxAttributes(frame));
       const window = svgElement("svg", {}, image);
       pieces.push({ window, box });

@@ -65,8 +65,7 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
   scope.add(() => {
     clearTimeout(timer);
     showShapes();
-    kept.dropOthers();
-    kept.dropOthers();
+    kept.forget();
   });
   timer = setTimeout(showPictures, calm);
 
@@ -134,7 +133,6 @@ export function showStillParts(drawing: SVGSVGElement, scope: Scope): void {
         if (sheet !== made) return;
       }
       drawing.parentElement?.classList.add("shows-pictures");
-      kept.dropOthers();
     } catch (error) {
       if (sheet !== made) return;
       console.warn("[pictures] The drawing stays as it is:", error);
