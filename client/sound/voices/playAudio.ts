@@ -69,6 +69,11 @@ function voicesIn(poly: CueValue | undefined): number {
 function answersAgain(request: AudioRequest, uid: string): boolean {
   const voice = activeAudioCues.get(uid);
   if (!voice) return false;
+  // A hand has paused it, at the sound check perhaps: it begins anew.
+  if (voice.isPaused?.()) {
+    voice.stop();
+    return false;
+  }
   if (request.toggle === true || request.toggle === 1) {
     voice.stop(request.fade ?? request.fadeOut);
     return true;
