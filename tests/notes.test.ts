@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -85,4 +85,23 @@ test("nothing is lost with the cable, the server or a switch to another project"
   await opened;
   await shows(ana);
   await shows(ben, "just after", "just before", "on the way out", "written alone", "written meanwhile");
+});
+
+test("the playhead plays a note that was there before the page", async () => {
+  const bell = {
+    id: "bell",
+    kind: "trigger",
+    text: "bell",
+    scope: "shared",
+    createdAt: 1,
+    updatedAt: 1,
+    anchor: { mode: "scroll" },
+    placement: { space: "score", x: 100, y: 50 },
+    trigger: { type: "audio", playheadTrigger: true, dslOverride: "osc(addr:bell)" },
+  };
+  await writeFile(join(stage.projectsDir, "hall/annotations.json"), JSON.stringify({ items: [bell] }));
+  await writeFile(join(stage.projectsDir, "hall/preferences.json"), '{ "duration_minutes": 0.5 }');
+  const page = await enter();
+  await page.click("#toggle-button");
+  await expect.poll(() => stage.heard.map(({ address }) => address)).toEqual(["/velmora/bell"]);
 });

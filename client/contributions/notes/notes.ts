@@ -28,7 +28,7 @@ export const getPinById = drawItems(isScoreNote, showNote);
 
 /** Of the notes as they are written on the score, along the scroll axis, in world units. */
 const written = new Map<string, number>();
-/** Drawn since the last look. */
+/** Drawn, and not yet seen on the page: a list may come before its score. */
 const unmeasured = new Set<string>();
 
 /** For how far the playhead is in a note: as long as its bar, and never shorter than what is written. */
@@ -136,10 +136,11 @@ watchLayout(() => {
   if (!grid) return undefined;
   for (const id of unmeasured) {
     const box = getPinById(id)?.getBoundingClientRect();
+    if (box?.width === 0) continue;
     if (box) written.set(id, (isDown() ? box.height : box.width) / grid.scale);
     else written.delete(id);
+    unmeasured.delete(id);
   }
-  unmeasured.clear();
   return undefined;
 });
 
