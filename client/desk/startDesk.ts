@@ -12,9 +12,11 @@ import { fillActionMenus } from "./mainMenu.ts";
 import { initMidiInput } from "./midi/midiPopup.ts";
 import { initNetworkSync } from "./networkSync.ts";
 import { initScoreOverview } from "./overview/scoreOverview.ts";
+import { nameWindow } from "./windowTitle.ts";
 
 /** Brings to life what lies around a score; once, at the start of its page. */
 export function startDesk(): void {
+  nameWindow();
   initNetworkSync();
   initDrawnNotes();
   initScoreOverview(pressedKey(TRANSPORT.overview.key));

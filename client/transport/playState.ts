@@ -3,6 +3,7 @@ import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import { ownTransport as transport } from "../state/transport.ts";
+import { tellSwitched } from "../ui/switches.ts";
 import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
 
 /** Who started or stopped this page's transport. */
@@ -25,6 +26,7 @@ export function setPlaying(playing: boolean, cause: PlayCause): boolean {
     releaseWakeLock();
   }
   togglePlayButton();
+  tellSwitched();
   announce(playing ? "velmora:play" : "velmora:stop");
   changes.tell(playing, cause);
   return true;

@@ -94,7 +94,7 @@ export function tellChange(control: HTMLElement): void {
 
 function focusNext(options: readonly HTMLElement[], step: 1 | -1): void {
   const focused = options.findIndex((option) => option.matches(":focus"));
-  const chosen = options.findIndex((option) => option.ariaSelected === "true");
+  const chosen = options.findIndex((option) => option.getAttribute("aria-selected") === "true");
   const next = focused < 0 ? Math.max(0, chosen) : focused + step;
   options[(next + options.length) % options.length]?.focus();
 }

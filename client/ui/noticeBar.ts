@@ -3,6 +3,7 @@ import { element } from "./element.ts";
 const SHORT_NOTICE_MS = 6000;
 /** What it takes to read a long one, with a look at what it speaks of. */
 const MS_PER_LETTER = 80;
+const LOOK_MS = 1000;
 
 export interface NoticeBar {
   readonly bar: HTMLElement;
@@ -13,7 +14,7 @@ export interface NoticeBar {
 /** Several notices stand one above the other. */
 const stack = element("div", { id: "notices" });
 
-/** A bar at the foot of the page, above everything, that asks for a decision; null when it is there already. */
+/** A bar at the foot of the page that asks for a decision; null when it is there already. */
 export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): NoticeBar | null {
   if (document.getElementById(id)) return null;
   const message = element("div", { class: "notice-message" });
@@ -24,7 +25,7 @@ export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): Noti
   return { bar, message, buttons: row };
 }
 
-/** A sentence that needs no answer and goes by itself. */
+/** A sentence that needs no answer, and goes by itself once it could be read. */
 export function showNotice(text: string): void {
   document.getElementById("velmora-notice")?.remove();
   const close = element(
@@ -35,12 +36,20 @@ export function showNotice(text: string): void {
   const notice = openNoticeBar("velmora-notice", [close]);
   if (!notice) return;
   notice.message.textContent = text;
+  let unreadMs = Math.max(SHORT_NOTICE_MS, text.length * MS_PER_LETTER);
+  const looking = setInterval(() => {
+    if (isInSight(notice.bar)) unreadMs -= LOOK_MS;
+    if (unreadMs <= 0) notice.bar.remove();
+    if (!notice.bar.isConnected) clearInterval(looking);
+  }, LOOK_MS);
   close.addEventListener("click", () => notice.bar.remove());
-  const leave = () =>
-    setTimeout(() => notice.bar.remove(), Math.max(SHORT_NOTICE_MS, text.length * MS_PER_LETTER));
-  // Whoever is at a drawing program sees it on coming back.
-  if (document.hidden) document.addEventListener("visibilitychange", leave, { once: true });
-  else leave();
+}
+
+/** Not while somebody is at a drawing program, nor beneath a dialog. */
+function isInSight(bar: HTMLElement): boolean {
+  if (document.hidden) return false;
+  const { left, top, width, height } = bar.getBoundingClientRect();
+  return bar.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
 /** Takes such a sentence back that nobody needs any more. */

@@ -106,7 +106,7 @@ export function openPanel(
   opened.find(({ panel }) => panel.id === look.id)?.close();
   const made = makePanel(look, ...content);
   const { panel } = made;
-  panel.role = "dialog";
+  panel.setAttribute("role", "dialog");
   made.open();
   // One that grows comes back into the window.
   const sizes = new ResizeObserver(() => placePanel(panel, { x: panel.offsetLeft, y: panel.offsetTop }));

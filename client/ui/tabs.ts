@@ -36,7 +36,7 @@ export function makeTabs(id: string, tabs: readonly Tab[]): Tabs {
     for (const each of made) {
       const isActive = each.name === name;
       each.tab.classList.toggle("active", isActive);
-      each.tab.ariaSelected = String(isActive);
+      each.tab.setAttribute("aria-selected", String(isActive));
       each.panel.classList.toggle("active", isActive);
     }
   }

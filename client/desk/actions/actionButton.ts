@@ -37,7 +37,9 @@ function showAction(action: Action, button: HTMLElement): void {
   const text = typeof tooltip === "string" ? tooltip : tooltip();
   // Only there the page has keys.
   button.title = key && isScoreView() ? `${text} (${pressedKey(key)})` : text;
-  button.ariaLabel = button.title;
+  button.setAttribute("aria-label", button.title);
   if (isOn) button.classList.toggle("active", isOn());
+  // One whose name tells what a press would do is no switch.
+  if (isOn && typeof tooltip === "string") button.setAttribute("aria-pressed", String(isOn()));
   action.look?.(button);
 }

@@ -133,7 +133,7 @@ export const TOOLS = {
     label: "Live console",
     button: "live-console-toggle",
     tooltip: "Live Console",
-    look: (button) => button.classList.toggle("active", isConsoleOpen()),
+    isOn: isConsoleOpen,
     conducts: true,
     run: async () => (await import("../console/liveConsole.ts")).toggleLiveConsole(),
   },

@@ -1,6 +1,7 @@
 import { resetStopwatch } from "../../cues/timers/stopwatch.ts";
 import { fitMyPart } from "../../score/layerFilter.ts";
 import { pageView } from "../../state/pageView.ts";
+import { transport } from "../../state/transport.ts";
 import { isGestureZonesShown, toggleGestureZones } from "../../transport/gestures/gestureZonesOverlay.ts";
 import { seekByKey } from "../../transport/jumps/seek.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../../transport/jumps/transportNav.ts";
@@ -24,7 +25,7 @@ export const TRANSPORT = {
     locked: "rests",
     menu: false,
     button: "toggle-button",
-    tooltip: "Play or pause",
+    tooltip: () => (transport.isPlaying ? "Pause" : "Play"),
     conducts: true,
     run: togglePlay,
   },

@@ -34,7 +34,7 @@ export function chipOf(client: RoomClient, { color, isOwn, onSelected }: ChipLoo
 
   const showSelected = () => {
     chip.classList.toggle("selected", selectedClients.has(name));
-    chip.ariaPressed = String(selectedClients.has(name));
+    chip.setAttribute("aria-pressed", String(selectedClients.has(name)));
   };
   showSelected();
   let lastClick = Number.NEGATIVE_INFINITY;

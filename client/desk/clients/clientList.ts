@@ -92,7 +92,7 @@ function menuOf(clients: readonly RoomClient[]): HTMLElement {
       clients.length === 1
         ? `1 client connected: ${clients[0]?.name}`
         : `${clients.length} clients connected — click to show${count > 0 ? ` (${count} selected for targeted cues)` : ""}`;
-    summary.ariaLabel = summary.title;
+    summary.setAttribute("aria-label", summary.title);
   };
   showSelected();
   const chips = clients.map((client, place) =>

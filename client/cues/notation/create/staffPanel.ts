@@ -45,7 +45,7 @@ export function buildStaffPanel(
 ): HTMLFormElement {
   const panel = document.createElement("form");
   panel.className = "vlm-popup notation-panel";
-  panel.ariaLabel = "Staff";
+  panel.setAttribute("aria-label", "Staff");
   const { onDelete } = answer;
   // What stands keeps its staves, and the notes on them.
   const staves = Object.entries(STAVES).filter(

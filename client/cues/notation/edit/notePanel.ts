@@ -10,7 +10,7 @@ export function buildNotePanel(
 ): HTMLFormElement {
   const panel = document.createElement("form");
   panel.className = "vlm-popup notation-panel";
-  panel.ariaLabel = "Note";
+  panel.setAttribute("aria-label", "Note");
   const articulations = [...ARTICULATIONS].map(([name, { above }]) => [name, above] as const);
   panel.innerHTML = `
     <header class="vlm-dialog-header">
