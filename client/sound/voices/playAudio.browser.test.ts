@@ -170,13 +170,16 @@ test("a paused voice can be stopped, and its key is free", async () => {
   expect(keys()).toEqual([]);
 });
 
-test.each([false, true])("a voice that a hand has paused sounds when its cue fires (toggle:%s)", async (toggle) => {
-  const request = { src: "long", toggle };
-  await handleAudioCue(request);
-  await expect.poll(level).toBeGreaterThan(0.3);
-  togglePause("long");
-  await expect.poll(level).toBeLessThan(0.0001);
-  await handleAudioCue(request);
-  await expect.poll(level).toBeGreaterThan(0.3);
-  expect((activeAudioCues.get("long") as AudioVoice).place!.seconds).toBeLessThan(1);
-});
+test.each([false, true])(
+  "a voice that a hand has paused sounds when its cue fires (toggle:%s)",
+  async (toggle) => {
+    const request = { src: "long", toggle };
+    await handleAudioCue(request);
+    await expect.poll(level).toBeGreaterThan(0.3);
+    togglePause("long");
+    await expect.poll(level).toBeLessThan(0.0001);
+    await handleAudioCue(request);
+    await expect.poll(level).toBeGreaterThan(0.3);
+    expect((activeAudioCues.get("long") as AudioVoice).place!.seconds).toBeLessThan(1);
+  },
+);
