@@ -25,12 +25,18 @@ export const identity: IdentityState = {
   savedClientNames: [],
 };
 
-/** Whom this performer has chosen to play sounds for, by name; nobody means everybody. */
+/** Those whom this performer has chosen to play shared sounds alone, by name; nobody means everybody. */
 export const selectedClients = new Set<string>();
 
-/** Goes with what is meant for them alone. */
+/** Goes with what is meant for them alone. Those who have left are chosen no longer, until they come back. */
 export function targetClients(): { readonly targetClients?: string[] } {
-  return selectedClients.size > 0 ? { targetClients: [...selectedClients] } : {};
+  const chosen = identity.clients.map(({ name }) => name).filter((name) => selectedClients.has(name));
+  return chosen.length > 0 ? { targetClients: chosen } : {};
+}
+
+/** Whether a message that names those it is meant for means this performer. */
+export function isMeantHere(chosen: readonly string[] | undefined): boolean {
+  return !chosen?.length || chosen.includes(identity.localClientName ?? "");
 }
 
 /** Of a client that has not told its colour. */

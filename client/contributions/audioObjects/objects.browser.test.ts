@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
@@ -6,6 +6,8 @@ import { announce } from "../../core/windowEvents.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { registerSounds, stopAllSounds } from "../../engine/sounds.ts";
+import { audioBufferCache } from "../../sound/buffers/audioFiles.ts";
+import { identity, selectedClients } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
@@ -223,4 +225,35 @@ test("who does not play a sound sees it until it is over, or is stopped for all 
   tap(body);
   expect([begun, isHeardElsewhere()]).toEqual([[], false]);
   expect(told.map(({ type }) => type)).toEqual(["audio_object_trigger", "audio_object_stop"]);
+});
+
+test("performers who are chosen in the list play a shared sound alone", async () => {
+  const [one, two] = [liveObject("one")!, liveObject("two")!];
+  Object.assign(identity, { localClientName: "ana", clients: [{ name: "ana" }, { name: "ben" }] });
+  onTestFinished(() => {
+    selectedClients.clear();
+    Object.assign(identity, { localClientName: undefined, clients: [] });
+  });
+  const play = async () => {
+    told.length = 0;
+    tap(one.body);
+    await expect.poll(() => told).toHaveLength(1);
+    return told[0]!;
+  };
+  audioBufferCache.set("one.wav", new AudioBuffer({ length: 480_000, sampleRate: 48_000 }));
+  selectedClients.add("ben").add("gone");
+  const message = await play();
+  expect(message).toMatchObject({ type: "audio_object_trigger", targetClients: ["ben"] });
+  expect([begun, one.holder.classList.contains("is-heard-elsewhere")]).toEqual([[], true]);
+  expect(await play()).toMatchObject({ type: "audio_object_stop" });
+
+  for (const targetClients of [["ben"], ["ana", "ben"]]) {
+    expect(begun).toEqual([]);
+    hear({ ...message, id: "two", page: "another", targetClients });
+  }
+  expect(begun).toEqual(["two"]);
+  expect(two.holder.classList.contains("is-heard-elsewhere")).toBe(false);
+  selectedClients.delete("ben");
+  expect(await play()).not.toHaveProperty("targetClients");
+  expect(begun).toEqual(["two", "one"]);
 });

@@ -5,7 +5,7 @@ import { isSounding, stopOldestSound, stopSounds, togglePause } from "../../engi
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
 import { answerTaps, type Instrument } from "../../sound/taps.ts";
-import { targetClients } from "../../state/identity.ts";
+import { isMeantHere, targetClients } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { hereAt, roomNow } from "../../transport/room/roomNow.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
@@ -44,9 +44,8 @@ function instrumentOf(id: string): Instrument | null {
     add,
     isSounding: () => isSounding(uid) || isHeardElsewhere(id),
     play() {
-      const isVoice = clickKindOf(cue) === "voice";
-      if (isVoice && togglePause(uid)) return;
-      if (isVoice && isHeardElsewhere(id)) stop(shown);
+      if (clickKindOf(cue) === "voice" && togglePause(uid)) return;
+      if (isHeardElsewhere(id)) stop(shown);
       else add();
     },
     stop: () => stop(shown),
@@ -56,15 +55,17 @@ function instrumentOf(id: string): Instrument | null {
 
 async function start({ object, body, cue, uid }: LiveObject): Promise<void> {
   const { id, scope, trigger } = object;
+  const players = scope === "shared" ? targetClients() : {};
+  const isHere = isMeantHere(players.targetClients);
   const isWanted = takeStartToken(body, uid);
-  const answer = executeTrigger(triggerItemOf(object), { element: body });
+  const answer = isHere ? executeTrigger(triggerItemOf(object), { element: body }) : beginElsewhere(id);
   if (answer === "stopped") {
     tellStop(object);
     return;
   }
   if (scope !== "shared") return;
   // Those who do not play it themselves need not wait for what is drawn here.
-  const hit = cue && shouldPlayOnThisClientDSL(cue) ? await answer : null;
+  const hit = isHere && cue && shouldPlayOnThisClientDSL(cue) ? await answer : null;
   if (!isWanted()) return;
   const isSame = hit?.selectedFile && trigger.playback?.syncSelection !== false;
   send("audio_object_trigger", {
@@ -72,7 +73,7 @@ async function start({ object, body, cue, uid }: LiveObject): Promise<void> {
     id,
     page,
     ...(isSame && hit),
-    ...targetClients(),
+    ...players,
     at: serverClock.serverNow(),
   });
 }
@@ -101,7 +102,8 @@ function tellStop(object: LiveObject["object"]): void {
 }
 
 onMessage("audio_object_trigger", (message) => {
-  const { project: where, id, page: from, selectedFile, amp, pan, speed, at } = message;
+  const { project: where, id, page: from, targetClients: players, at } = message;
+  const { selectedFile, amp, pan, speed } = message;
   const shown = where === project.currentProject && from !== page ? liveObject(id) : undefined;
   if (!shown?.cue) return;
   const { cue, body, uid } = shown;
@@ -112,9 +114,10 @@ onMessage("audio_object_trigger", (message) => {
     syncedSpeed: speed ?? undefined,
   };
   const begin = () => {
-    if (shouldPlayOnThisClientDSL(cue))
+    if (isMeantHere(players) && shouldPlayOnThisClientDSL(cue)) {
+      endElsewhere(id);
       executeTrigger(triggerItemOf(shown.object), { element: body, theirs });
-    else void beginElsewhere(id, theirs);
+    } else void beginElsewhere(id, theirs);
   };
   const lateMs = typeof at === "number" ? roomNow() - hereAt(at) : 0;
   if (lateMs < LATE_MS) {
