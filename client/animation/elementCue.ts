@@ -1,7 +1,8 @@
 import { defineCue } from "../engine/defineCue.ts";
-import type { CueAst, CueOf } from "../parser/ast.ts";
+import type { CueAst, CueOf, CueParams } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import type { CueTypeOfForm } from "../parser/kinds/cueKinds.ts";
+import { isNode } from "../parser/nodes.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
@@ -47,7 +48,7 @@ export function defineElementCue<Plan extends AnyPlan>(
     const before = animationOn(element, uid);
     if (fromCueTrigger && before?.cfg._armed) behaviour.retune?.(before, args);
     if (fromCueTrigger && before && meetWaiting(before, manners)) return;
-    const plan = behaviour.plan(lastOfEach(args), uid);
+    const plan = behaviour.plan(inSingleSteps(lastOfEach(args)), uid);
     if (!plan) return;
     if (manners.isRaised && !before) raise(element);
     const request = { element, kind, uid, args, plan, fromCueTrigger };
@@ -91,6 +92,16 @@ export function defineElementCue<Plan extends AnyPlan>(
         if (entry.cfg.kind === kind && (uid === null || uid === entry.uid)) stop(entry);
     },
   });
+}
+
+/** Only what sounds can take a list at once. For what moves, `Pseq([0, 90], 2)` has two steps. */
+function inSingleSteps(params: CueParams): CueParams {
+  const spread = (value: CueParams[string]) => {
+    if (!isNode(value, "pattern")) return value;
+    const [list, ...others] = value.values;
+    return Array.isArray(list) && others.length === 0 ? { ...value, values: list } : value;
+  };
+  return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, spread(value)]));
 }
 
 /** Its cue fires on an element that waits for a performer, or to appear. True when that is all there is to do. */

@@ -19,7 +19,7 @@ const paint = (name: "fill" | "stroke" = "fill") => {
 test.each<[cue: string, colours: Record<number, string | null>]>([
   ["color(hue(120, 240), dur:6)", { 0: null, 3: "180 100 50", 5.5: "230 100 50", 7: "140 100 50" }],
   ["color(hue, loop:1, dur:2)", { 1: "180 100 50", 9: "0 100 50" }],
-  ["color([red, blue])", { 0: "0 100 50", 0.5: "300 100 50", 1: "240 100 50", 2: "0 100 50" }],
+  ["colour([red, blue])", { 0: "0 100 50", 0.5: "300 100 50", 1: "240 100 50", 2: "0 100 50" }],
   ["color([red, yellow, blue], loop:1)", { 1: "60 100 50", 2: "240 100 50", 3: "0 100 50", 9: "0 100 50" }],
   ["color([red, yellow, blue], loop:1, mode:alt)", { 1.5: "150 100 50", 2: "240 100 50", 9: "240 100 50" }],
   ["color([red, yellow, blue], mode:alt)", { 3: "60 100 50", 4: "0 100 50", 5: "60 100 50" }],

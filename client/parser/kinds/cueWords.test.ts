@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { CUE_PREFIX_RE, isReservedPageName } from "./cueWords.ts";
 
 test("a text is a cue when a cue name and a parenthesis open it", () => {
-  const cues = ["audio(src:x)", "cue:ROTATE (90)", "stopwatch(a:1)", "oscOut(v:1)", "audioPool(path:x)"];
-  const others = [" audio(src:x)", "audio", "layer1", "use(path:x)", "colour(#f00)", "oscCtrlNode(a:1)"];
+  const cues = ["audio(src:x)", "cue:ROTATE (90)", "stopwatch(a:1)", "oscOut(v:1)", "colour(#f00)"];
+  const others = [" audio(src:x)", "audio", "layer1", "use(path:x)", "oscCtrlNode(a:1)"];
   expect(cues.filter((text) => !CUE_PREFIX_RE.test(text))).toEqual([]);
   expect(others.filter((text) => CUE_PREFIX_RE.test(text))).toEqual([]);
 });
