@@ -1,5 +1,5 @@
+import { seededRandom } from "../../common/seededRandom.ts";
 import { shuffle } from "../parser/patternGenerator.ts";
-import { seededRandom } from "../transport/pages/seededRandom.ts";
 
 /** Ways to lead a handle round its pad, as points 0..1. Angles in radians. */
 export interface PatternOptions {

@@ -1,7 +1,7 @@
+import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { project } from "../../state/project.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
-import { seededRandom, seedOf } from "../../transport/pages/seededRandom.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 
 /** The room's pages turn within this time on all screens; whoever comes later joins in. */

@@ -1,6 +1,6 @@
+import { seedOf } from "../../../common/seededRandom.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueOf, CueParams, CueValue } from "../../parser/ast.ts";
-import { seedOf } from "../../transport/pages/seededRandom.ts";
 
 export type TextCue = CueOf<"cueText">;
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { resetAllAnimations } from "../../animation/resets.ts";
 import { subscribe } from "../../control/paramBus.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import "./trans.ts";
@@ -43,20 +44,24 @@ test.each<[cue: string, places: Record<number, string>]>([
   expect(await seeAt(places, place)).toEqual(places);
 });
 
-test("it scatters within its group, anew at each start, and comes home at a reset", async () => {
-  await open("trans(to:scatter(2), dur:1)");
-  const { cfg } = velmoraAnimRegistry["a"]!;
-  const places: string[] = [];
-  for (let start = 0; start < 3; start++) {
-    cfg._start();
-    await pass(2);
-    places.push(place());
-    const [x = 0, y = 0] = place().split(" ").map(Number);
-    expect(x >= 5 && x <= 195 && y >= 5 && y <= 60, place()).toBe(true);
-  }
+test("it scatters within its group, anew at each start, and after a reset as on a screen that has just come", async () => {
+  const scatterThrice = async () => {
+    const places: string[] = [];
+    for (let start = 0; start < 3; start++) {
+      velmoraAnimRegistry["a"]!.cfg._start();
+      await pass(2);
+      places.push(place());
+      const [x = 0, y = 0] = place().split(" ").map(Number);
+      expect(x >= 5 && x <= 195 && y >= 5 && y <= 60, place()).toBe(true);
+    }
+    return places;
+  };
+  await open("trans(to:scatter(2), dur:1, trig:manual)");
+  const places = await scatterThrice();
   expect(new Set(places).size).toBe(3);
-  cfg._reset();
+  resetAllAnimations();
   expect(place()).toBe("20 20");
+  expect(await scatterThrice()).toEqual(places);
 });
 
 test("each firing starts it after its delay, but none once the playhead has gone back", async () => {

@@ -1,8 +1,11 @@
+import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
+import { onResetAll } from "../../animation/resets.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { lookAhead, sightOf } from "./sights.ts";
 
 export interface Point {
@@ -87,14 +90,27 @@ function scatter({ element, place }: Home, count: number, name: string): Point[]
   const { box, toScreen } = room;
   const width = own.onScreen.width / (Math.abs(toScreen.a) || 1);
   const height = own.onScreen.height / (Math.abs(toScreen.d) || 1);
+  const random = drawsOf(name);
   return Array.from({ length: count }, () => ({
-    x: anywhere(box.x, box.width, width) - place.x,
-    y: anywhere(box.y, box.height, height) - place.y,
+    x: anywhere(box.x, box.width, width, random) - place.x,
+    y: anywhere(box.y, box.height, height, random) - place.y,
   }));
 }
 
-/** A middle for something so long that it lies within the bounds, or in their middle when it is too long. */
-function anywhere(start: number, length: number, own: number): number {
-  const room = length - own;
-  return start + (room > 0 ? own / 2 + Math.random() * room : length / 2);
+/** By uid: all screens scatter alike, also one that has been there only since the last way back to the start. */
+const draws = new Map<string, () => number>();
+
+function drawsOf(name: string): () => number {
+  const random = draws.get(name) ?? seededRandom(seedOf(name));
+  draws.set(name, random);
+  return random;
 }
+
+/** A middle for something so long that it lies within the bounds, or in their middle when it is too long. */
+function anywhere(start: number, length: number, own: number, random: () => number): number {
+  const room = length - own;
+  return start + (room > 0 ? own / 2 + random() * room : length / 2);
+}
+
+onResetAll(() => draws.clear());
+onProject("opening", () => draws.clear());

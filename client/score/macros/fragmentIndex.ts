@@ -1,10 +1,20 @@
+import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 
 /** Next step of each stepping pattern: placeholders that say the same walk through one list together. */
 const cursors = new Map<string, number>();
+/** By folder: all screens draw the same fragments, one placeholder after the other. */
+const draws = new Map<string, () => number>();
 
 export function resetFragmentCursors(): void {
   cursors.clear();
+  draws.clear();
+}
+
+function drawsFrom(folder: string): () => number {
+  const random = draws.get(folder) ?? seededRandom(seedOf(folder));
+  draws.set(folder, random);
+  return random;
 }
 
 /**
@@ -15,7 +25,7 @@ export function resolveFolderIndex(
   index: CueValue | undefined,
   count: number,
   folder: string,
-  random: () => number = Math.random,
+  random: () => number = drawsFrom(folder),
 ): number {
   if (!(count >= 1)) return 0;
   if (typeof index === "number") return wrap(index, count);

@@ -42,6 +42,17 @@ test("each member gets its own draws and uid, and un-expansion gives back what i
   expect(released.map((element) => element.tagName)).toEqual(["circle", "rect", "path"]);
 });
 
+test("all screens draw the same for a score, and each of its groups something else", () => {
+  const wheels = `<g data-velmora="propagate(rotate(dur:\${1}), rnd(1,9))"><rect/><rect/></g>`;
+  const drawn = () => {
+    propagate(draw(wheels + wheels));
+    return cuesOf("rect").map((cue) => cue!.split(",")[0]);
+  };
+  const cues = drawn();
+  expect(new Set(cues).size).toBe(4);
+  expect(drawn()).toEqual(cues);
+});
+
 test("a template in the id is parked under a plain id that is free", () => {
   const template = "propagate(scale(2, uid:m))";
   propagate(

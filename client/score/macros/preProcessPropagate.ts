@@ -1,3 +1,4 @@
+import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { releaseCues, takeUpCues } from "../cueKeeper.ts";
 import { expandPatternFills, patternGroupOf, patternHostOf } from "./preProcessPattern.ts";
@@ -53,6 +54,9 @@ function expandGroups(root: Element): boolean {
   groups.forEach((group, passIndex) => {
     const source = readPropagateSource(group);
     if (!source) return;
+    if (source.fromId || !group.id) group.id = plainGroupId(source.template, passIndex, root);
+    // All screens draw the same.
+    const random = seededRandom(seedOf(`${group.id} ${source.template}`));
     const template = readTemplate(source.template);
     const members = [...group.children].map(memberOf);
     if (typeof template === "string") refuse(template, source);
@@ -61,14 +65,16 @@ function expandGroups(root: Element): boolean {
       members.forEach((member, index) => {
         uids.release(member);
         const cues = template.cues.map((cue) =>
-          withMemberUid(applyPlaceholders(cue, template.args), index, () => uids.next(passIndex, index)),
+          withMemberUid(applyPlaceholders(cue, template.args, random), index, () =>
+            uids.next(passIndex, index),
+          ),
         );
         expandMember(member, cues.join(" "));
         console.debug(`[propagate] #${index} → data-velmora="${cues.join(" ")}"`);
       });
       expanded = true;
     }
-    park(group, source, passIndex, root);
+    park(group, source);
   });
   return expanded;
 }
@@ -92,9 +98,8 @@ function expandMember(member: Element, cues: string): void {
 }
 
 /** Takes the template out of the attribute it was read from, so that no later pass finds it there. */
-function park(group: Element, source: PropagateSource, passIndex: number, root: Element): void {
+function park(group: Element, source: PropagateSource): void {
   group.setAttribute(PARKED, source.template);
-  if (source.fromId || !group.id) group.id = plainGroupId(source.template, passIndex, root);
   if (source.fromId) {
     group.setAttribute(LEGACY, "1");
     group.setAttribute(DISK_ID, source.template);

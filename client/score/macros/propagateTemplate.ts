@@ -62,7 +62,7 @@ function isCueTemplate(part: string): boolean {
 }
 
 /** The value of one argument, drawn anew on every call. */
-export function evaluateExpr(text: string, random: () => number = Math.random): number | string {
+export function evaluateExpr(text: string, random: () => number): number | string {
   const written = text.trim();
   const items = DRAWN_ITEM.exec(written)?.[1]?.split(",");
   if (items) {

@@ -1,4 +1,5 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
+import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { fetchFresh, getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
 import { textOf } from "../../files/textOf.ts";
@@ -86,8 +87,13 @@ export function handleUse(
   return copy;
 }
 
+/** The same on all screens, which know each other's shapes by their ids. */
 export function uniqueReuseId(base: string): string {
-  return `${base}__${randomSuffix()}`;
+  const random = seededRandom(seedOf(base));
+  let id: string;
+  do id = `${base}__${randomSuffix(random)}`;
+  while (document.getElementById(id));
+  return id;
 }
 
 async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
+import { seededRandom } from "../../../common/seededRandom.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { expandPattern, patternIsInfinite } from "./pagePattern.ts";
-import { seededRandom } from "./seededRandom.ts";
 
 function patternOf(text: string) {
   const cue = parseCueToAST(`page(${text})`);

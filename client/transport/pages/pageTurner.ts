@@ -1,7 +1,7 @@
+import { seededRandom } from "../../../common/seededRandom.ts";
 import type { CuePage } from "../../parser/ast.ts";
 import { viewNavKey } from "../jumps/viewNavKey.ts";
 import { expandPattern, type PageItem, patternIsInfinite } from "./pagePattern.ts";
-import { seededRandom } from "./seededRandom.ts";
 import { makeTimeline } from "./timeline.ts";
 
 /** What makes a sequence of pages the same on every device. */
