@@ -10,6 +10,7 @@ import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
+import { beginBefore } from "../transport/jumps/scoreStart.ts";
 import { isFrameSkipped } from "../transport/silentFrames.ts";
 import {
   byPlace,
@@ -222,6 +223,11 @@ onRelocate(() => {
   refreshPlaces(cueState.cues);
   for (const entry of cueState.cues) look(entry);
 });
+beginBefore(() =>
+  cueState.cues
+    .filter(({ ast, element }) => crossingRuleOf(ast) !== "none" && isRendered(element))
+    .flatMap((entry) => meetingPlaceOf(entry) ?? []),
+);
 onMoved(({ element, isRestored }) => {
   if (isRestored) for (const entry of cueState.cues) if (element.contains(entry.element)) forget(entry);
 });

@@ -65,8 +65,16 @@ export function edgesOf(entry: CueEntry): Edges | null {
   if (!place) return null;
   const start = distance(place.start);
   const end = distance(place.end);
-  return geometry.scrollReversed ? { leading: -end, trailing: -start } : { leading: start, trailing: end };
+  const [leading, trailing] = geometry.scrollReversed ? [-end, -start] : [start, end];
+  return { leading: leading <= 0 && trailing >= 0 && isAtFirstEdge() ? AHEAD : leading, trailing };
 }
+
+/** No playhead can stand before the score: from its first edge, what is drawn there is still to come. */
+function isAtFirstEdge(): boolean {
+  return geometry.scrollReversed ? transport.playheadX >= referenceWidth() : transport.playheadX <= 0;
+}
+/** World units. */
+const AHEAD = 1e-6;
 
 /** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
 export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {

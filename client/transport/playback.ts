@@ -7,6 +7,7 @@ import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { type RelocateCause, relocate } from "./jumps/relocate.ts";
+import { startPosition } from "./jumps/scoreStart.ts";
 import { setMusicalPause, setPlaying } from "./playState.ts";
 import { echoGuard } from "./room/echoGuard.ts";
 import { hearRoom } from "./room/roomClock.ts";
@@ -62,7 +63,7 @@ function isAtEnd(): boolean {
   return isLeftward ? transport.playheadX <= 0 : transport.playheadX >= geometry.scoreWidth;
 }
 
-/** Back to the beginning, with the score's first edge flush with the window's. */
+/** Back to the beginning, for everybody. */
 export function rewindToStart(): void {
   relocate({ x: startPosition(), cause: "rewind" });
   updateSpeedFromPosition();
@@ -99,14 +100,6 @@ function step(ms: number): void {
   const direction = geometry.scrollReversed ? -1 : 1;
   const units = (ms / (transport.duration || 1)) * geometry.scoreWidth * direction;
   jumpTo(transport.playheadX + units, "step");
-}
-
-function startPosition(): number {
-  if (geometry.scrollReversed) return geometry.scoreWidth;
-  const { scoreContainer, localScale, scrollMode, playheadOffsetRatio } = geometry;
-  if (!scoreContainer) return 0;
-  const viewport = scrollMode === "vertical" ? scoreContainer.clientHeight : scoreContainer.clientWidth;
-  return (viewport * playheadOffsetRatio) / (localScale || 1);
 }
 
 function savePlayheadPosition(): void {

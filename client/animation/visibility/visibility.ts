@@ -33,8 +33,11 @@ export interface VisibilityOptions {
   readonly by?: By;
 }
 
-/** Who shows or hides it: this page, each page by itself, another one, or the project as it opens. */
-type By = "here" | "everybody" | "room" | "opening";
+/**
+ * Who shows or hides it: this page, each page by itself, another one, or the project as it opens. What the playhead
+ * changes belongs to its way, and is neither told nor saved.
+ */
+type By = "here" | "everybody" | "room" | "opening" | "playhead";
 
 export interface VisibilityChange {
   readonly uid: string;
@@ -80,8 +83,26 @@ function setVisibilityByPattern(pattern: string, visible: boolean, options?: Vis
     if (meets.test(uid)) setVisibility(uid, visible, "here", options);
 }
 
+interface Passed {
+  readonly before: boolean;
+  readonly visible: boolean;
+}
+
+/** What the playhead has shown and hidden, by uid, and how it was before. */
+const passed = new Map<string, Passed>();
+
+/** The playhead goes elsewhere: nothing that it has changed on its way holds any longer. */
+export function takeBackPassedVisibility(): void {
+  const changed = [...passed];
+  passed.clear();
+  for (const [uid, { before }] of changed) setVisibility(uid, before, "opening");
+}
+
+/** How everything is now, by uid. */
 function getVisibilitySnapshot(): VisibilityState {
-  return structuredClone(visibilityState());
+  const state = structuredClone(visibilityState());
+  for (const [uid, { visible }] of passed) state[uid] = { visible };
+  return state;
 }
 
 /** Recalls what was shown when the snapshot was taken. */
@@ -94,6 +115,10 @@ function applyVisibilitySnapshot(snapshot: VisibilityState | null | undefined, d
 function setVisibility(uid: string, visible: boolean, by: By, options: VisibilityOptions = {}): void {
   const { dur = 0, sourceEl } = options;
   const element = elementOf(uid);
+  if (by === "playhead") {
+    const before = passed.get(uid)?.before ?? !(element && isHidden(element));
+    passed.set(uid, { before, visible });
+  } else if (by !== "opening") passed.delete(uid);
   if (element) {
     const follow = () => {
       tellMoved({ element, isRestored: by === "opening" });
@@ -107,7 +132,7 @@ function setVisibility(uid: string, visible: boolean, by: By, options: Visibilit
       follow();
     } else disappear(element, dur, follow);
   }
-  if (by !== "opening") keepVisibility(uid, visible);
+  if (by !== "opening" && by !== "playhead") keepVisibility(uid, visible);
   if (by === "here" || by === "everybody") saveVisibilityState();
   if (by === "here") {
     const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
@@ -134,11 +159,14 @@ async function restoreVisibility(): Promise<void> {
   announce("velmora:visibility-state-loaded");
 }
 
-onProject("opening", beginVisibilityState);
+onProject("opening", () => {
+  passed.clear();
+  beginVisibilityState();
+});
 onProject("playable", restoreVisibility);
 // A page that is turned to brings elements of which the project remembers as well how they were.
 onScanned((root) => {
-  for (const [uid, visible] of entriesOf(visibilityState())) {
+  for (const [uid, visible] of entriesOf(getVisibilitySnapshot())) {
     const element = elementOf(uid);
     if (element && root.contains(element)) setVisibility(uid, visible, "opening");
   }

@@ -7,6 +7,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { hasPlayedHere, onRelocate } from "../../transport/jumps/relocate.ts";
+import { beginBefore } from "../../transport/jumps/scoreStart.ts";
 import { annotations, type Marker } from "../annotations.ts";
 
 /** Seconds of a marker that does not say. */
@@ -63,6 +64,7 @@ annotations.onChange(findPausing);
 watchFrame("markerPauses", () => {
   if (isScoreView()) checkMarkerPauseTriggers();
 });
+beginBefore(() => pausing.map(({ placement }) => placement.x));
 onRelocate(() => resetMarkerPauseTriggers());
 onProject("opening", () => resetMarkerPauseTriggers(true));
 publish({ checkMarkerPauseTriggers, resetMarkerPauseTriggers });

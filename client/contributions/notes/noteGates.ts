@@ -5,6 +5,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { beginBefore } from "../../transport/jumps/scoreStart.ts";
 import { annotations } from "../annotations.ts";
 import { areContributionsShown } from "../showContributions.ts";
 import { type GateLook, type GateState, lookAtGate } from "../triggers/gateRules.ts";
@@ -32,10 +33,9 @@ function checkAnnotationPlayheadTriggers(): void {
 }
 
 function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): void {
-  const { id, placement, trigger } = note;
+  const { id, trigger } = note;
   const fadeOut = trigger?.playback?.fadeOut ?? 0;
-  const start = geometry.scrollMode === "vertical" ? placement.y : placement.x;
-  const span = { start, length: lengthOf(note), fade: fadeOut * unitsPerSecond };
+  const span = { start: startOf(note), length: lengthOf(note), fade: fadeOut * unitsPerSecond };
   const known = states.get(id);
   const { state, act } = lookAtGate(known, span, look);
   states.set(id, state);
@@ -43,6 +43,10 @@ function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): voi
     executeTrigger(note, { light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined });
   else if (act === "fade") stopTrigger(note);
   else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
+}
+
+function startOf({ placement }: ScoreNote): number {
+  return geometry.scrollMode === "vertical" ? placement.y : placement.x;
 }
 
 /** A note that cannot be played keeps no other from its turn. */
@@ -79,6 +83,7 @@ annotations.onChange((ids) => {
 watchFrame("annotationTriggers", () => {
   if (isScoreView() && areContributionsShown()) checkAnnotationPlayheadTriggers();
 });
+beginBefore(() => (areContributionsShown() ? gated.map(startOf) : []));
 onRelocate(resetAnnotationPlayheadTriggers);
 onProject("opening", resetAnnotationPlayheadTriggers);
 publish({ checkAnnotationPlayheadTriggers, resetAnnotationPlayheadTriggers });

@@ -4,6 +4,7 @@ import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { beginBefore } from "../../transport/jumps/scoreStart.ts";
 import { isPinnedAway } from "../../transport/pins/pinWrapper.ts";
 import { areNotesInHand } from "./edit/editMode.ts";
 import { type DrawnNotation, drawnNotations } from "./hosts.ts";
@@ -31,11 +32,20 @@ export function checkNotationNoteTriggers(): void {
   if (!areNotesInHand()) for (const note of passed) playNote(note, "playhead");
 }
 
+/** Null where the playhead never comes. */
+function placesOf(notation: DrawnNotation): readonly number[] | null {
+  if (!places.has(notation)) places.set(notation, measureNotes(notation));
+  return places.get(notation) ?? null;
+}
+
 /** Takes the notes as they stand, so that a notation drawn afresh does not play what the playhead had passed. */
 export function settleNotes(notation: DrawnNotation): void {
   notesNewlyPassed(notation);
 }
 
+beginBefore(() =>
+  drawnNotations().flatMap((notation) => (isRendered(notation.group) ? (placesOf(notation) ?? []) : [])),
+);
 onRelocate(() => {
   for (const { notes } of drawnNotations()) for (const note of notes) note.passed = undefined;
 });
@@ -51,8 +61,7 @@ onRescaled(() => {
 });
 
 function notesNewlyPassed(notation: DrawnNotation): ArmedNote[] {
-  if (!places.has(notation)) places.set(notation, measureNotes(notation));
-  const along = places.get(notation);
+  const along = placesOf(notation);
   if (!along) return [];
   const { playheadX } = transport;
   return notation.notes.filter((note, i) => {

@@ -2,6 +2,7 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { drawingScope } from "../../state/project.ts";
+import { onBarCalled } from "../../transport/bars/transportUI.ts";
 
 type Styled = SVGElement | HTMLElement;
 
@@ -13,6 +14,8 @@ interface UiState {
   rotate: unknown;
   /** Waits to leave the layout. */
   leaving?: Timer;
+  /** Gives it back as it was before the first cue. */
+  release?: () => void;
 }
 
 const MOVES = ["scale", "x", "y", "rotate"] as const;
@@ -27,12 +30,27 @@ const STYLES = [
   "z-index",
 ];
 
-const states = new WeakMap<Styled, UiState>();
+const states = new Map<Styled, UiState>();
+/** Gives what the playhead has changed the look that it had before. */
+const takingBack = new Map<Styled, () => void>();
 
-/** Gives an element the properties that a cue names, over `dur` seconds. */
-export function applyUiToElement(element: Styled, params: CueParams, dur: number): void {
+export interface UiChange {
+  /** Seconds that it takes. */
+  readonly dur?: number;
+  /** It belongs to the way behind the playhead, and is taken back with that. */
+  readonly isPassed?: boolean;
+}
+
+/** Gives an element the properties that a cue names. */
+export function applyUiToElement(
+  element: Styled,
+  params: CueParams,
+  { dur = 0, isPassed = false }: UiChange = {},
+): void {
   const { style } = element;
   const state = states.get(element) ?? takeOver(element);
+  if (!isPassed) takingBack.delete(element);
+  else if (!takingBack.has(element)) takingBack.set(element, rememberLook(element, state));
   const isShown = getComputedStyle(element).display !== "none";
   const visible = params["action"] === "toggle" ? !isShown : params["visible"];
   style.transition =
@@ -57,14 +75,38 @@ export function applyUiToElement(element: Styled, params: CueParams, dur: number
 function takeOver(element: Styled): UiState {
   const state: UiState = { scale: 1, x: 0, y: 0, rotate: 0 };
   states.set(element, state);
-  const before = STYLES.map((name) => [name, element.style.getPropertyValue(name)] as const);
-  drawingScope()?.add(() => {
-    callOff(state.leaving);
+  const restore = rememberLook(element, state);
+  state.release = () => {
+    restore();
     states.delete(element);
-    for (const [name, value] of before) element.style.setProperty(name, value);
-  });
+    takingBack.delete(element);
+  };
+  drawingScope()?.add(state.release);
   return state;
 }
+
+function rememberLook(element: Styled, state: UiState): () => void {
+  const styles = STYLES.map((name) => [name, element.style.getPropertyValue(name)] as const);
+  const { scale, x, y, rotate } = state;
+  return () => {
+    callOff(state.leaving);
+    Object.assign(state, { scale, x, y, rotate });
+    for (const [name, value] of styles) element.style.setProperty(name, value);
+    if (element instanceof SVGElement) tellMoved({ element, isRestored: true });
+  };
+}
+
+/** The playhead goes elsewhere: nothing that it has changed on its way holds any longer. */
+export function takeBackPassed(): void {
+  for (const restore of takingBack.values()) restore();
+  takingBack.clear();
+}
+
+/** Whoever asks for a bar gets it with all its buttons, whatever the score has made of them. */
+onBarCalled((bar) => {
+  for (const [element, { release }] of states)
+    if (bar.contains(element) || element.contains(bar)) release?.();
+});
 
 function setVisible(element: Styled, state: UiState, visible: boolean, dur: number): void {
   const { style } = element;

@@ -1,18 +1,22 @@
 import {
   hideElement,
   showElement,
+  takeBackPassedVisibility,
   toggleElement,
   type VisibilityOptions,
 } from "../../animation/visibility/visibility.ts";
 import { isBound, sampleParam } from "../../control/sampleParam.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
-import { defineCue } from "../../engine/defineCue.ts";
+import { defineCue, type Firing } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
 import { cueParameter, isSwitchedOn, readWord } from "../../parser/cueParameter.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { applyUiToElement } from "./applyUi.ts";
+import { cueState } from "../../state/cueState.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { applyUiToElement, takeBackPassed } from "./applyUi.ts";
+import { changesLook, type PassedUi, passedUi } from "./passedUi.ts";
 import { handleUIAction } from "./presetActions.ts";
 
 /**
@@ -50,6 +54,7 @@ function handleUICue(
   cue: UiCue,
   sourceEl: Element | null = null,
   by: VisibilityOptions["by"] = "here",
+  isAtOnce = false,
 ): void {
   const { args, triggerAst } = cue;
   // A script may have built the tree.
@@ -58,10 +63,10 @@ function handleUICue(
     return;
   }
   const written = Object.fromEntries(args.map(({ type, value }) => [type, value]));
-  if (handleUIAction(cueParameter(cue, "action"), written, by === "everybody")) return;
+  if (handleUIAction(cueParameter(cue, "action"), written, by === "everybody" || by === "playhead")) return;
   const selector = args.findLast(({ type }) => type === "selector" || type === "target")?.value;
   const { uid } = written;
-  const dur = Math.max(0, Number(uiNumber("dur", written["dur"])) || 0);
+  const dur = isAtOnce ? 0 : Math.max(0, Number(uiNumber("dur", written["dur"])) || 0);
   const params = Object.fromEntries(
     Object.entries(written)
       .filter(([key]) => UI_PROPS.has(key))
@@ -72,7 +77,7 @@ function handleUICue(
   else if (selector) {
     const elements = findElements(String(selector));
     if (elements.length === 0) console.warn(`[ui] No elements match selector: ${selector}`);
-    for (const element of elements) applyUiToElement(element, params, dur);
+    for (const element of elements) applyUiToElement(element, params, { dur, isPassed: by === "playhead" });
   } else if (triggerAst) fireCue(triggerAst, { element: sourceEl, byClick: by === "here", force: true });
   else console.warn("[ui] Missing selector or uid (required for UI manipulation):", cue);
 }
@@ -107,8 +112,29 @@ function uiNumber(key: string, value: CueValue | undefined): CueValue {
 /** Whether the cue says how the score looks from the beginning; what fires something else waits for its moment. */
 function isOpeningState(cue: UiCue): boolean {
   const isByHand = isSwitchedOn(cue, "click") || isSwitchedOn(cue, "drag-click");
-  const changes = cue.args.some(({ type }) => ["uid", "selector", "target"].includes(type));
-  return changes && !isByHand && !["trig", "action"].some((key) => cueParameter(cue, key) !== undefined);
+  return (
+    changesLook(cue) && !isByHand && !["trig", "action"].some((key) => cueParameter(cue, key) !== undefined)
+  );
+}
+
+/** By which cues behind the playhead the page looks as it does. */
+let shown: readonly PassedUi[] = [];
+
+/** Wherever the playhead is put, the page looks as if the score had been played up to here. */
+function lookAsPlayed(): undefined {
+  const passed = passedUi();
+  if (passed.length === shown.length && passed.every((entry, i) => entry === shown[i])) return;
+  shown = passed;
+  takeBackPassed();
+  takeBackPassedVisibility();
+  for (const { ast, element } of passed) handleUICue(ast, element, "playhead", true);
+}
+
+function fireUi(cue: UiCue, { element, byClick }: Firing): void {
+  const isMet = !byClick && cueState.cues.some((entry) => entry.ast === cue && entry.element === element);
+  const by = isMet ? "playhead" : isFiredByAll({ element, byClick }) ? "everybody" : "here";
+  handleUICue(cue, element, by);
+  if (isMet) shown = passedUi();
 }
 
 defineCue("cueUi", {
@@ -119,5 +145,10 @@ defineCue("cueUi", {
     else if (isOpeningState(cue)) open();
     return undefined;
   },
-  fire: (cue, firing) => handleUICue(cue, firing.element, isFiredByAll(firing) ? "everybody" : "here"),
+  fire: fireUi,
+  unwind: lookAsPlayed,
+  overtake: lookAsPlayed,
+});
+onProject("opening", () => {
+  shown = [];
 });

@@ -10,7 +10,6 @@ import { forward, rewind, rewindToStart, togglePlay } from "../../transport/play
 import { adjustSpeed, setSpeed } from "../../transport/speed/speedControls.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { isScoreOverviewShown, toggleScoreOverview } from "../overview/scoreOverview.ts";
-import { tellOfSilentStart } from "../silentStart.ts";
 import type { Action } from "./action.ts";
 
 const SEEK = "Seek back / forward";
@@ -76,7 +75,6 @@ export const TRANSPORT = {
     run() {
       rewindToStart();
       resetStopwatch();
-      tellOfSilentStart();
     },
   },
   stepBack: {

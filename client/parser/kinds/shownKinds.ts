@@ -181,6 +181,7 @@ export const SHOWN_KINDS = {
   },
   cueUi: {
     words: ["ui"],
+    unwinds: true,
     reserves: "always",
     form: "own",
     follows: ["opacity", "scale", "x", "y", "rotate", "dur"],

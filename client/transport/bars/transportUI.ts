@@ -1,3 +1,4 @@
+import { makeListeners } from "../../core/listeners.ts";
 import { publish, publishFields } from "../../core/pageGlobals.ts";
 import { menuState } from "../../state/menuState.ts";
 import { modes } from "../../state/modes.ts";
@@ -57,13 +58,19 @@ function showControls(): void {
   for (const bar of BARS) dismiss(bar, false);
 }
 
-export function showTopBarOnly(): void {
-  dismiss(TOP_BAR, false);
+const calls = makeListeners<[bar: Element]>("[bars] A bar did not come back:");
+
+/** Called when a performer asks for a bar by hand, whatever has taken it away. */
+export const onBarCalled = calls.add;
+
+function call(bar: Bar): void {
+  dismiss(bar, false);
+  const node = document.getElementById(bar.id);
+  if (node) calls.tell(node);
 }
 
-export function showControlsOnly(): void {
-  dismiss(CONTROLS, false);
-}
+export const showTopBarOnly = (): void => call(TOP_BAR);
+export const showControlsOnly = (): void => call(CONTROLS);
 
 /** The bar goes at once when it is no longer pinned. */
 function togglePin(bar: Bar): void {

@@ -3,6 +3,7 @@ import { geometry } from "../../state/geometry.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { onRelocate } from "../jumps/relocate.ts";
 import { broadcastViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback, startPlayback } from "../playback.ts";
 import { atThisMoment } from "../room/tellRoom.ts";
@@ -67,5 +68,11 @@ function removePage(): void {
   pageView.pageState = { mode: "scroll", current: null };
 }
 
+onRelocate(({ cause }) => {
+  const isRoomPage = pageView.pageState.mode === "page" && !isOwnPageView();
+  // Else the score would begin unseen, under pages that turn on.
+  if (cause === "rewind" && isRoomPage && project.scrollModeAvailable)
+    returnToScrollingScore({ local: true });
+});
 onProject("opening", removePage);
 publish({ returnToScrollingScore });

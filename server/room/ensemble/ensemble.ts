@@ -40,7 +40,10 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     // Where nobody has moved anything, there is nothing to come back to: a page reloaded as it opens keeps its place.
     isAlone: (member) => (transport.isNew() ? isOnlyOne(member) : isAlone(member)),
     bringBack: tellWhereWeAre,
-    onRewound: latecomers.forgetAnimations,
+    onRewound() {
+      latecomers.forgetAnimations();
+      pages.leave();
+    },
   });
   const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);
   const beginning = randomSuffix();

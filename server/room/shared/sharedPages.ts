@@ -39,6 +39,11 @@ export function sharePages(company: Company, project: string | null) {
   return {
     answer,
 
+    /** The room has gone back to the score, and every page does so by itself. */
+    leave(): void {
+      if (pages?.page) show(null);
+    },
+
     /** Takes note of a change of view. Answers whether the others have to hear it. */
     hear({ message, from }: Arrival<"view_nav">): boolean {
       const { kind, action, sched } = message;
