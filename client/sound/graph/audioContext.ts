@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { withSoftStops } from "./softStops.ts";
 
 declare global {
   /** Begun before the program was there. */
@@ -6,17 +7,7 @@ declare global {
 }
 
 /** The one audio context of the page: its clock times everything that sounds. */
-export const sharedAudioCtx = withMute(globalThis.earlyAudio ?? new AudioContext());
-
-/** While it is muted, its clock stands still, and nobody who wants to play wakes it. */
-function withMute(audio: AudioContext): AudioContext & { isMuted: boolean } {
-  const resume = audio.resume.bind(audio);
-  const context = Object.assign(audio, { isMuted: false });
-  context.resume = async () => {
-    if (!context.isMuted) await resume();
-  };
-  return context;
-}
+export const sharedAudioCtx = withSoftStops(globalThis.earlyAudio ?? new AudioContext());
 
 /** Milliseconds in which a context wakes that is allowed to. */
 const WAKING_MS = 500;

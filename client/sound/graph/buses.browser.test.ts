@@ -63,14 +63,22 @@ test("a bus gives its delay and its reverb on until they are hushed", async () =
     click.connect(strip.input);
     click.start(0);
     click.stop(0.1);
-    void stage.suspend(0.2).then(() => {
+    // In the middle of an echo.
+    void stage.suspend(0.4).then(() => {
       if (act === "hush") strip.hush();
       void stage.resume();
     });
     const heard = (await stage.startRendering()).getChannelData(0);
-    return heard.subarray(12_000).reduce((most, sample) => Math.max(most, Math.abs(sample)), 0);
+    const [during, after] = [heard.subarray(19_000, 21_000), heard.subarray(21_000)];
+    return {
+      level: Math.max(...after.map(Math.abs)),
+      click: Math.max(...during.slice(1).map((sample, index) => Math.abs(sample - during[index]!))),
+    };
   };
-  expect(await echoesAfter("wait")).toBeGreaterThan(0.1);
-  expect(await echoesAfter("hush")).toBeLessThan(0.001);
+  const { level, click } = await echoesAfter("wait");
+  expect(level).toBeGreaterThan(0.1);
+  const hushed = await echoesAfter("hush");
+  expect(hushed.level).toBeLessThan(0.001);
+  expect(hushed.click).toBeLessThan(click + 0.01);
   expect(sharedAudioCtx.state).toBe("running");
 });

@@ -12,7 +12,7 @@ export interface MasterVolume extends GraphPart {
 }
 
 export const masterVolume = buildMasterVolume(sharedAudioCtx);
-masterVolume.output.connect(sharedAudioCtx.destination);
+masterVolume.output.connect(sharedAudioCtx.door);
 
 const FURNISHING_MS = 80;
 

@@ -1,5 +1,6 @@
 import type { Build, GraphPart } from "./build.ts";
 import { makeImpulseResponse } from "./impulseResponse.ts";
+import { rampTo } from "./voiceEffects.ts";
 
 /**
  * A bus: level, low-pass, a delay and a reverb beside the dry sound, a limiter, and its place between left and
@@ -30,6 +31,10 @@ export interface LimiterOptions {
 }
 
 const LIMITER = { threshold: -3, knee: 0, ratio: 20, attack: 0.001, release: 0.1 };
+/** Seconds in which echoes are cut: less would click. */
+const HUSH = 0.02;
+/** Their nodes are silent by then. */
+const KEPT_MS = 1000;
 const ROOM = { time: 2, damp: 1200 };
 
 export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limiterOptions = {}) => {
@@ -45,10 +50,11 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
   const makeReverb = () => new ConvolverNode(audio, { buffer: response });
   let delayNode = makeDelay();
   let conv = makeReverb();
+  let echoes = new GainNode(audio);
   const wireEchoes = () => {
-    delaySend.connect(delayNode).connect(limiter);
+    delaySend.connect(delayNode).connect(echoes).connect(limiter);
     delayNode.connect(delayFb).connect(delayNode);
-    reverbSend.connect(conv).connect(limiter);
+    reverbSend.connect(conv).connect(echoes);
   };
 
   gain.connect(filter).connect(limiter).connect(pan);
@@ -72,9 +78,16 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
     },
     hush() {
       // What is in a delay line can only be thrown away with it.
-      for (const node of [delaySend, delayNode, delayFb, reverbSend, conv]) node.disconnect();
+      const old = [delayNode, conv, echoes];
+      rampTo(echoes.gain, 0, audio.currentTime, HUSH);
+      setTimeout(() => {
+        for (const node of old) node.disconnect();
+      }, KEPT_MS);
+      for (const node of [delaySend, delayFb, reverbSend]) node.disconnect();
+      delayNode.disconnect(delayFb);
       delayNode = makeDelay();
       conv = makeReverb();
+      echoes = new GainNode(audio);
       wireEchoes();
     },
     furnish() {

@@ -114,3 +114,13 @@ test("a paused voice goes on from where its cursor was put, within the part that
   expect(await from({}, 0)).toBeCloseTo(0.15);
   expect(await from({ speed: -1 }, 0.8)).toBeCloseTo(0.75);
 });
+
+test.each<[string, (voice: AudioVoice) => unknown]>([
+  ["pauses and goes on", (voice) => voice.pause() && setTimeout(() => voice.resume(), 50)],
+  ["stops", (voice) => voice.stop(0)],
+])("nothing clicks as a voice %s", async (_, act) => {
+  const [left] = await render({}, fileOf(0.5), act);
+  const steps = left.subarray(1, 0.9 * RATE).map((level, index) => Math.abs(level - left[index]!));
+  expect(Math.max(...steps)).toBeLessThan(0.02);
+  expect(at(left, 0.53)).toEqual([0]);
+});

@@ -18,7 +18,7 @@ export interface PlayPlan {
   readonly amp: number;
 }
 
-/** Seconds in which a play is cut off, so that it does not click. */
+/** Seconds in which a play is cut off, or begins in the middle of a sound, so that it does not click. */
 const CUT = 0.005;
 
 export class Play {
@@ -96,11 +96,13 @@ export class Play {
 
   /** Plans both fades. */
   private shape(): void {
-    const { fadeIn, fadeOut } = this.plan;
+    const { covered, fadeIn, fadeOut } = this.plan;
     const { gain } = this.envelope;
-    const isUp = this.startsAt + fadeIn;
-    gain.setValueAtTime(fadeIn > 0 ? this.floor : 1, this.startsAt);
-    if (fadeIn > 0) gain.exponentialRampToValueAtTime(1, isUp);
+    const isJoined = covered > 0 && fadeIn < CUT;
+    const isUp = this.startsAt + (isJoined ? CUT : fadeIn);
+    gain.setValueAtTime(isJoined ? 0 : fadeIn > 0 ? this.floor : 1, this.startsAt);
+    if (isJoined) gain.linearRampToValueAtTime(1, isUp);
+    else if (fadeIn > 0) gain.exponentialRampToValueAtTime(1, isUp);
     if (fadeOut === 0) return;
     // A play too short for both fades turns at its loudest.
     if (this.endsAt - fadeOut > isUp) gain.setValueAtTime(1, this.endsAt - fadeOut);

@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from "vitest";
 import { stopSounds, togglePause } from "../../engine/sounds.ts";
 import { audioBufferCache, forgetAudioFile } from "../buffers/audioFiles.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
-import { masterVolume } from "../graph/buses.ts";
 import { setVelmoraMute } from "../mute.ts";
 import { panic } from "../panic.ts";
 import type { AudioRequest } from "./audioRequest.ts";
@@ -10,15 +9,22 @@ import type { AudioVoice } from "./audioVoice.ts";
 import { handleAudioCue } from "./playAudio.ts";
 import { activeAudioCues, stopAllAudio } from "./voices.ts";
 
-const meter = new AnalyserNode(sharedAudioCtx);
-masterVolume.output.connect(meter);
+const meter = new AnalyserNode(sharedAudioCtx, { fftSize: 4096 });
+sharedAudioCtx.door.connect(meter);
 
-/** The loudest sample that leaves the page now. */
-function level(): number {
+/** What has left the page in the last moment. */
+function heard(): Float32Array {
   const samples = new Float32Array(meter.fftSize);
   meter.getFloatTimeDomainData(samples);
-  return Math.max(...samples.map(Math.abs));
+  return samples;
 }
+
+/** The loudest sample that leaves the page now. */
+const level = () => Math.max(...heard().map(Math.abs));
+
+/** The largest step from one sample to the next. */
+const steepest = (samples: Float32Array) =>
+  Math.max(...samples.slice(1).map((sample, index) => Math.abs(sample - samples[index]!)));
 
 function load(name: string, seconds: number): void {
   const file = new AudioBuffer({ length: seconds * 48_000, sampleRate: 48_000 });
@@ -160,6 +166,20 @@ test("a muted page goes on from where it stood; what was stopped meanwhile stays
   await expect.poll(() => sharedAudioCtx.state).toBe("running");
   expect(keys()).toEqual(["long", "meanwhile"]);
   await expect.poll(place).toBeGreaterThan(before!);
+});
+
+test("neither a mute nor its end clicks", async () => {
+  await handleAudioCue({ src: "long" });
+  await expect.poll(level).toBeGreaterThan(0.3);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  setVelmoraMute(true);
+  await expect.poll(() => sharedAudioCtx.state).toBe("suspended");
+  expect(heard().at(-1)).toBe(0);
+  const silentAt = sharedAudioCtx.currentTime;
+  setVelmoraMute(false);
+  await expect.poll(() => sharedAudioCtx.currentTime).toBeGreaterThan(silentAt + 0.02);
+  expect(steepest(heard())).toBeLessThan(0.01);
+  await expect.poll(level).toBeGreaterThan(0.3);
 });
 
 test("a paused voice can be stopped, and its key is free", async () => {
