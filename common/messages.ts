@@ -106,6 +106,8 @@ const animationPosition = open({
   oscColor: v.nullish(text),
 });
 
+/** The handles of pads, and faders on paths. */
+const handleKind = v.picklist(["xy", "o2p"]);
 const handlePosition = open({ x: number, y: number, p: v.optional(number) });
 
 const lastPosition = open({
@@ -145,15 +147,24 @@ const osc = { addr: v.nullish(text), timestamp: v.optional(instant), ...outward 
 /** On the server's clock: when the sender meant it. It may be long past when it comes. */
 const meant = { at: v.nullish(number) };
 
-/** Moves pads and faders to a preset, or stops the sequence that all pages play. */
+/** By pad or group, then by handle or fader. */
+const positions = v.optional(v.record(name, v.record(name, v.unknown())));
+/** Seconds, and the curve. */
+const gliding = { dur: v.nullish(number), ease: v.optional(v.unknown()) };
+
+/**
+ * Moves pads and faders to a preset, or has all pages play a sequence of them, or stop it. Of its steps, only the server
+ * hears.
+ */
 const presetRecall = {
-  action: v.picklist(["recall", "stop"]),
+  action: v.picklist(["recall", "play", "step", "stop"]),
   name: text,
-  /** Seconds. */
-  dur: v.nullish(number),
-  ease: v.optional(v.unknown()),
-  /** By pad or group, then by handle or fader. */
-  positions: v.optional(v.record(name, v.record(name, v.unknown()))),
+  ...gliding,
+  positions,
+  /** What is played, with all that a page needs which keeps none of it. */
+  steps: v.optional(v.array(open({ preset: text, positions, ...gliding }))),
+  /** How many times; null without end. */
+  loop: v.nullish(number),
   /** For those who join later: where each of them is then, by uid. */
   rests: v.optional(
     v.record(name, open({ t: v.optional(number), handles: v.optional(v.record(name, handlePosition)) })),
@@ -348,7 +359,7 @@ const fields = {
     color: v.nullish(text),
   },
   pos_sync: {
-    kind: v.picklist(["xy", "o2p"]),
+    kind: handleKind,
     uid: name,
     handleId: v.nullish(name),
     x: v.optional(number),
@@ -359,8 +370,15 @@ const fields = {
     oscColor: v.nullish(label),
     /** The sender tells outside software of it, and nobody else needs to. */
     isHeard: v.nullish(flag),
+    ...meant,
   },
-  pos_sync_snapshot: { posSyncMap: v.optional(v.record(name, lastPosition)) },
+  /** A finger has it, or has let it go. */
+  hold_sync: { kind: handleKind, uid: name, handleId: v.nullish(name), isHeld: flag, ...meant },
+  /** With the sequences that are played, of pads and of faders. */
+  pos_sync_snapshot: {
+    posSyncMap: v.optional(v.record(name, lastPosition)),
+    played: v.optional(v.partial(v.object({ xy: open(presetRecall), o2p: open(presetRecall) }))),
+  },
   xy_preset_sync: presetRecall,
   o2p_preset_sync: presetRecall,
   controlxy_add: itemChange,

@@ -15,6 +15,9 @@ import { onProject } from "../state/projectLife.ts";
 export type RoomPlace = Pick<MessageFields<"pos_sync">, "kind" | "uid" | "handleId" | "x" | "y" | "p" | "t"> &
   Partial<MessageFields<"pos_sync">>;
 
+/** By which the room knows the handle of a pad, or a fader. */
+export type HandleName = Pick<RoomPlace, "kind" | "uid" | "handleId">;
+
 export interface ToldPlace extends RoomPlace {
   /** It has been there for a while: nothing has happened. */
   readonly isRestored: boolean;
@@ -44,7 +47,7 @@ export function knownPlaces(kind: RoomPlace["kind"], uid: string): RoomPlace[] {
 
 /** Remembers where something has gone of which the room hears in another way, as from a preset. */
 export function notePlace(place: RoomPlace): void {
-  const key = keyOf(place);
+  const key = handleKey(place);
   places.set(key, place);
   unheard.drop(key);
 }
@@ -57,14 +60,15 @@ export function tellPlace(place: RoomPlace): void {
 
 function say(place: RoomPlace): void {
   notePlace(place);
-  if (isShared()) unheard.add(keyOf(place), send("pos_sync", place));
+  if (isShared()) unheard.add(handleKey(place), send("pos_sync", place));
 }
 
-function isShared(): boolean {
+/** Whether hands here move everybody's, and are moved by them. */
+export function isShared(): boolean {
   return presets.presetScope !== "composition";
 }
 
-function keyOf({ kind, uid, handleId }: RoomPlace): string {
+export function handleKey({ kind, uid, handleId }: HandleName): string {
   return JSON.stringify([kind, uid, handleId ?? null]);
 }
 
@@ -77,8 +81,8 @@ function take(place: RoomPlace, isRestored: boolean): void {
 function takeUp(posSyncMap: Message<"pos_sync_snapshot">["posSyncMap"] = {}): void {
   if (!isShared()) return;
   for (const place of Object.entries(posSyncMap).flatMap(placesOf)) {
-    knownToRoom?.add(keyOf(place));
-    if (!unheard.has(keyOf(place))) take(place, true);
+    knownToRoom?.add(handleKey(place));
+    if (!unheard.has(handleKey(place))) take(place, true);
   }
 }
 

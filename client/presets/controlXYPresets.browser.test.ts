@@ -28,7 +28,8 @@ afterEach(() => {
 });
 
 const x = (pad = "pad", handle = "a") => places[pad]?.[handle]?.x;
-const recalls = () => told.filter(({ type }) => type === "xy_preset_sync");
+const said = () => told.flatMap((message) => (message.type === "xy_preset_sync" ? [message] : []));
+const recalls = () => said().filter(({ action }) => action === "recall");
 
 async function pass(ms: number): Promise<void> {
   vi.advanceTimersByTime(ms);
@@ -53,18 +54,33 @@ test("a preset glides to its place, unless a later one takes the pad", async () 
   expect(padPresets.recall("nowhere")).toBe(false);
 });
 
-test("what a hand takes on its way stays with it, and the rest goes on", async () => {
-  padPresets.recall("far", { dur: 2, ease: "linear" });
-  const byHand = (x: number) =>
-    handleSocketMessage(`{"type":"pos_sync","kind":"xy","uid":"pad","handleId":"a","x":${x},"y":0}`);
-  await pass(100);
-  // That may have been said before the preset was.
-  byHand(0.9);
-  await pass(900);
-  expect(x()).toBe(0.5);
-  byHand(0.9);
+test("what a hand takes stays with it, on whichever page, and the rest goes on", async () => {
+  // The clock of the next test begins anew, and a hand would be remembered.
+  places = addPadsForTests("grasped");
+  const hear = (type: string, fields: object) =>
+    handleSocketMessage(JSON.stringify({ type, kind: "xy", uid: "grasped", handleId: "a", ...fields }));
+  const both = () => [x("grasped"), x("grasped", "b")];
+  const glide = () =>
+    padPresets.tweenTo({ grasped: { a: { x: 1, y: 1 }, b: { x: 1, y: 1 } } }, { dur: 2, ease: "linear" });
   await pass(1000);
-  expect([x(), x("pad", "b"), x("other")]).toEqual([0.5, 0.5, 1]);
+  glide();
+  await pass(100);
+  // It was said before they set out.
+  hear("pos_sync", { x: 0.9, y: 0, at: performance.now() - 200 });
+  await pass(900);
+  expect(both()).toEqual([0.5, 0.5]);
+  hear("pos_sync", { x: 0.9, y: 0 });
+  await pass(1000);
+  expect(both()).toEqual([0.5, 1]);
+
+  hear("hold_sync", { isHeld: true });
+  padPresets.tweenTo({ grasped: { a: { x: 0, y: 0 }, b: { x: 0, y: 0 } } }, { dur: 0 });
+  expect(both()).toEqual([0.5, 0]);
+  hear("hold_sync", { isHeld: false });
+  await pass(1);
+  glide();
+  await pass(2000);
+  expect(both()).toEqual([1, 1]);
 });
 
 test("what others recall is followed from when they did, and not sent back", async () => {
@@ -84,21 +100,26 @@ test("what others recall is followed from when they did, and not sent back", asy
 });
 
 test("a sequence keeps its time, loops as often as it says, and never floods the room", async () => {
+  const names: string[] = [];
+  const leave = new AbortController();
+  addEventListener("controlxy:sequenceStep", (event) => names.push((event as CustomEvent).detail.preset), {
+    signal: leave.signal,
+  });
   padPresets.defineSequence("swell", ["near", { preset: "far", dur: 0.5 }], { loop: 2 });
   padPresets.playSequence("swell", { dur: 1 });
-  const names = () => recalls().map((message) => "name" in message && message.name);
-  expect(names()).toEqual(["near"]);
+  expect(names).toEqual(["near"]);
   vi.advanceTimersByTime(2999);
-  expect(names()).toEqual(["near", "far", "near", "far"]);
+  expect(names).toEqual(["near", "far", "near", "far"]);
   expect(padPresets.getActiveSequence()).not.toBeNull();
   vi.advanceTimersByTime(1);
   expect(padPresets.getActiveSequence()).toBeNull();
 
   await pass(0);
-  told.length = 0;
+  names.length = 0;
   padPresets.playSequence("swell", { dur: 0, loop: true, speed: 100 });
   vi.advanceTimersByTime(999);
-  expect(names()).toHaveLength(20);
+  expect(names).toHaveLength(20);
+  leave.abort();
 });
 
 test("what stops half way stands at the same place on every page", async () => {
@@ -110,7 +131,7 @@ test("what stops half way stands at the same place on every page", async () => {
   padPresets.stopSequence();
   await pass(500);
   expect(x()).toBeCloseTo(0.3);
-  expect(recalls().at(-1)).toMatchObject({
+  expect(said().at(-1)).toMatchObject({
     action: "stop",
     rests: { other: { handles: { a: { x: 0.3 } } } },
   });
@@ -129,7 +150,13 @@ test("a performer stops for all what a cue has begun for all", () => {
   padPresets.stopSequence(byCue);
   padPresets.playSequence("swell", byCue);
   padPresets.stopSequence();
-  expect(recalls()).toMatchObject([{ own: false }, { own: false }, { action: "stop", name: "swell" }]);
+  const words = said().filter(({ action }) => action !== "step");
+  expect(words.map(({ action, name, own = false }) => [action, name, own])).toEqual([
+    ["play", "swell", false],
+    ["stop", "swell", false],
+    ["play", "swell", false],
+    ["stop", "swell", true],
+  ]);
 
   padPresets.playSequence("swell", byCue);
   handleSocketMessage('{"type":"xy_preset_sync","action":"stop","name":"swell"}');

@@ -29,10 +29,9 @@ export const faderTarget: PresetTarget<FaderPlace> = {
     return isNumber(t) ? { t: clamp01(t), ...(isNumber(p) && { p: clamp01(p) }) } : null;
   },
 
-  find({ uid }) {
-    for (const [groupId, { faders }] of Object.entries(faderGroups))
-      for (const [id, fader] of Object.entries(faders)) if (fader.uid === uid) return [groupId, id];
-    return null;
+  nameOf(groupId, id) {
+    const uid = faderGroups[groupId]?.faders[id]?.uid;
+    return uid === undefined ? null : { kind: "o2p", uid };
   },
 
   rests: (positions) =>

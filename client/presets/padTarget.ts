@@ -32,7 +32,7 @@ export const padTarget: PresetTarget<HandlePlace> = {
     return { x: clamp01(x), y: clamp01(y), ...(isNumber(p) && { p: clamp01(p) }) };
   },
 
-  find: ({ uid, handleId }) => (handleId ? [uid, handleId] : null),
+  nameOf: (uid, handleId) => ({ kind: "xy", uid, handleId }),
 
   rests: (positions) =>
     Object.fromEntries(Object.entries(positions).map(([uid, handles]) => [uid, { handles }])),

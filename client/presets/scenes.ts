@@ -1,6 +1,7 @@
 import { announce, makePageEvent } from "../core/windowEvents.ts";
-import type { Presets, RecallOptions } from "./engine/makePresets.ts";
+import type { Presets } from "./engine/makePresets.ts";
 import { fieldsOf } from "./engine/places.ts";
+import type { RecallOptions } from "./engine/recallOptions.ts";
 import { secondsOf } from "./engine/sequenceRules.ts";
 import { deleteByKind, getByKind, listByKind, saveByKind } from "./items/itemEdits.ts";
 import { copyLaunchers, recallLaunchers } from "./items/launchers.ts";

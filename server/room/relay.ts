@@ -55,7 +55,8 @@ export function makeRelay(room: RoomParts): Relay {
   }
 
   const recallPreset = among((ensemble, arrival: Arrival<"xy_preset_sync"> | Arrival<"o2p_preset_sync">) => {
-    if (passOnce(ensemble, arrival)) ensemble.latecomers.rest(arrival);
+    const isForAll = arrival.message.action !== "step";
+    if (!isForAll || passOnce(ensemble, arrival)) ensemble.latecomers.rest(arrival);
   });
 
   const sendOsc = among(({ outside }, arrival: AnyArrival & { readonly message: OscMessage }) =>
@@ -161,6 +162,7 @@ export function makeRelay(room: RoomParts): Relay {
       ensemble.latecomers.move(arrival);
       passOn(ensemble, arrival);
     }),
+    hold_sync: toEnsemble,
     xy_preset_sync: recallPreset,
     o2p_preset_sync: recallPreset,
 

@@ -1,4 +1,5 @@
 import type { Scope } from "../../core/scope.ts";
+import { takeInHand } from "../../presets/hands.ts";
 import { hasTravelled, type PointerPlace, watchHold } from "../../ui/drag.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { showMuteSwitch } from "./muteSwitch.ts";
@@ -22,9 +23,10 @@ export function watchFingers({ uid, field, handles, moved }: Pad, scope: Scope):
   const held = new Set<PadHandle>();
   let lastTouched: PadHandle | null = null;
 
-  /** Null while another finger has the handle, by its point or by what turns it. */
+  /** Null while another finger has the handle, by its point or by what turns it, here or on another device. */
   function hold(handle: PadHandle, element: Element, follow: (finger: DOMPoint) => void) {
-    if (held.has(handle)) return null;
+    const letGo = held.has(handle) ? null : takeInHand({ kind: "xy", uid, handleId: handle.id });
+    if (!letGo) return null;
     held.add(handle);
     element.classList.add(ACTIVE);
     const move = (finger: PointerPlace) => {
@@ -34,6 +36,7 @@ export function watchFingers({ uid, field, handles, moved }: Pad, scope: Scope):
       moved(handle);
     };
     const end = () => {
+      letGo();
       held.delete(handle);
       element.classList.remove(ACTIVE);
     };

@@ -3,6 +3,7 @@ import { PUBLISH_THROTTLE_MS, publishSignal, restoreSignal } from "../../control
 import { notePlace, type RoomPlace, tellPlace } from "../../control/roomPlaces.ts";
 import { paced } from "../../core/pace.ts";
 import type { Scope } from "../../core/scope.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import type { PadHandle } from "./padHandle.ts";
 import type { PadSettings } from "./padSettings.ts";
 
@@ -51,7 +52,8 @@ export function makePadOutput(
       const [handle] = forRoom;
       if (!handle) return;
       forRoom.delete(handle);
-      tellPlace({ ...roomPlaceOf(handle), isHeard: oscInterval === null || hasOscOutput() });
+      const isHeard = oscInterval === null || hasOscOutput();
+      tellPlace({ ...roomPlaceOf(handle), isHeard, at: roomNow() });
       // The others have their turn.
       if (forRoom.size > 0) tellRoom();
     },

@@ -1,40 +1,20 @@
 import type { Message } from "../../../common/messages.ts";
-import { notePlace, onHandPlace } from "../../control/roomPlaces.ts";
-import { makeListeners } from "../../core/listeners.ts";
+import { notePlace } from "../../control/roomPlaces.ts";
 import { onMessage } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { hereAt, onRoomClockMoved, ownTimeOf, roomNow, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { asOf, dueAt, tellRoom } from "../../transport/room/tellRoom.ts";
+import { lastInHand } from "../hands.ts";
 import { deleteByKind, getByKind, listByKind, saveByKind } from "../items/itemEdits.ts";
+import type { RecallOptions } from "./recallOptions.ts";
 import { makeRecallOrder } from "./recallOrder.ts";
-import { makeSequencePlayer, type Playing } from "./sequencePlayer.ts";
-import { expandSteps, passesOf, readSequence, secondsOf } from "./sequenceRules.ts";
+import { secondsOf } from "./sequenceRules.ts";
+import { makeSharedSequences } from "./sharedSequences.ts";
 import { onlyOf, type Positions, type PresetTarget, readPositions } from "./target.ts";
 import { type Motion, makeTweens } from "./tweens.ts";
 
 const USUAL_EASE = "easeInOutSine";
-
-/** As cues, scripts and fields write them. What is left out is as usual. */
-export interface RecallOptions {
-  /** Seconds; 0 or less is at once. */
-  readonly dur?: unknown;
-  readonly ease?: unknown;
-  /** Only these move. */
-  readonly handles?: readonly unknown[] | undefined;
-  /** A cue that every page meets does it, and so every page by itself. */
-  readonly isEverybodys?: boolean;
-  /** The room has said it, and is not told. */
-  readonly _remote?: boolean | undefined;
-}
-
-export interface PlayOptions extends RecallOptions {
-  readonly loop?: unknown;
-  /** Twice as fast is 2. */
-  readonly speed?: unknown;
-}
-
-export type SequenceNews = "sequenceStarted" | "sequenceStopped" | "sequenceComplete";
 
 export type Presets = ReturnType<typeof makePresets>;
 
@@ -42,33 +22,22 @@ export type Presets = ReturnType<typeof makePresets>;
 export function makePresets<Place>(target: PresetTarget<Place>) {
   const { label, events, kinds } = target;
   const type = target.name === "xy" ? "xy_preset_sync" : "o2p_preset_sync";
-  const tweens = makeTweens(target);
+  const tweens = makeTweens(target, free);
   const order = makeRecallOrder();
-  const playingChanges = makeListeners<[what: SequenceNews, name: string | undefined]>(
-    `${label} Whoever shows what plays failed:`,
-  );
-
-  const player = makeSequencePlayer({
-    step({ preset, dur, ease }, due, { name, steps, currentStep, loopCount, isEverybodys }) {
-      asOf(roomTimeOf(due), () => recall(preset, { dur, ease, isEverybodys }));
-      tell("sequenceStep", { name, preset, step: currentStep, total: steps.length, loopCount });
-    },
-    complete({ name }) {
-      console.log(`${label} Sequence "${name}" completed`);
-      tellPlaying("sequenceComplete", { name });
+  const sequences = makeSharedSequences(target, {
+    usualEase: USUAL_EASE,
+    halt: (at, isSequence) => tweens.haltAll(ownTimeOf(at), isSequence),
+    gliding: () => [...tweens.running.keys()],
+    recall({ preset: name, positions, dur, ease }, from) {
+      const at = dueAt();
+      admitAndMove({ name, dur, ease, positions, own: true }, at, "here", from);
+      tellRecalled(name, dur);
+      return target.rests(free(positions, ownTimeOf(at)));
     },
   });
 
   function tell(what: string, detail: object): void {
     announce(`${events}:${what}`, detail);
-  }
-
-  function tellPlaying(
-    what: SequenceNews,
-    detail: { name: string | undefined; [more: string]: unknown },
-  ): void {
-    tell(what, detail);
-    playingChanges.tell(what, detail.name);
   }
 
   function save(name: unknown, only?: unknown): boolean {
@@ -85,17 +54,20 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     const positions = getByKind(kinds.preset, String(name))?.data;
     if (!positions) return complain(`Preset "${name}" not found`);
     moveEverybody(String(name), positions, options);
-    const dur = secondsOf(options.dur) ?? 0;
-    console.log(`${label} Recalled preset "${name}" ${dur > 0 ? `(tween ${dur}s)` : "(instant)"}`);
-    tell("presetRecalled", { name: String(name), dur });
+    tellRecalled(String(name), secondsOf(options.dur) ?? 0);
     return true;
+  }
+
+  function tellRecalled(name: string, dur: number): void {
+    console.log(`${label} Recalled preset "${name}" ${dur > 0 ? `(tween ${dur}s)` : "(instant)"}`);
+    tell("presetRecalled", { name, dur });
   }
 
   /** Everybody's go there, and the word of it comes back to nobody who has said it. */
   function moveEverybody(name: string, to: unknown, options: RecallOptions): void {
     const { handles, isEverybodys = false, _remote = false } = options;
     const all = readPositions(to, target.readPlace);
-    const positions = handles ? onlyOf(all, handles) : all;
+    const positions = handles ? onlyOf(all, (id) => handles.includes(id)) : all;
     const said = {
       action: "recall",
       name,
@@ -113,15 +85,15 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
   type Said = Pick<Message<"xy_preset_sync">, "name" | "dur" | "ease" | "positions" | "rests" | "own">;
 
   /** Answers whether it is news. */
-  function admitAndMove(said: Said, at: number, from: "here" | "room"): boolean {
+  function admitAndMove(said: Said, at: number, by: "here" | "room", from?: Positions<Place>): boolean {
     const { name, dur, ease, own = false } = said;
     const positions = readPositions(said.positions, target.readPlace);
     const content = JSON.stringify([name, dur, ease, positions]);
-    const moved = order.admit({ content, at, own, from, uids: Object.keys(positions) });
+    const moved = order.admit({ content, at, own, from: by, uids: Object.keys(positions) });
     if (!moved) return false;
     const to = Object.fromEntries(Object.entries(positions).filter(([uid]) => moved.includes(uid)));
     noteAbsent(said.rests, Object.keys(to));
-    move(to, { dur: dur ?? 0, ease, startTime: ownTimeOf(at) });
+    move(to, { dur: dur ?? 0, ease, startTime: ownTimeOf(at), from });
     return true;
   }
 
@@ -135,71 +107,40 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     }
   }
 
-  function move(to: Positions<Place>, motion: Motion): void {
+  function move(to: Positions<Place>, motion: Motion<Place>): void {
     if (motion.dur > 0) {
       tweens.begin(to, motion);
       return;
     }
     tweens.halt(Object.keys(to), motion.startTime);
-    for (const [uid, places] of Object.entries(to))
+    for (const [uid, places] of Object.entries(free(to, motion.startTime)))
       if (!target.apply(uid, places)) console.warn(`${label} applyPositions: pad "${uid}" not found`);
     motion.onComplete?.();
   }
 
-  function playSequence(name: unknown, options: PlayOptions = {}): boolean {
-    const sequence = readSequence(getByKind(kinds.sequence, String(name))?.data);
-    if (!sequence) return complain(`Sequence "${name}" not found`);
-    stopSequence(options);
-    const speed = secondsOf(options.speed) ?? 1;
-    const find = (inner: string) => readSequence(getByKind(kinds.sequence, inner)?.data);
-    const steps = expandSteps(sequence.steps, find);
-    const inTime = (seconds: number) => (speed > 0 ? seconds / speed : seconds);
-    const played = {
-      name: String(name),
-      steps: steps.map((step) => ({ ...step, dur: step.dur === undefined ? undefined : inTime(step.dur) })),
-      loop: passesOf(options.loop ?? sequence.loop),
-      dur: inTime(secondsOf(options.dur) ?? sequence.defaultDur ?? 1),
-      ease: options.ease ?? sequence.defaultEase ?? USUAL_EASE,
-      isEverybodys: options.isEverybodys ?? false,
-    };
-    player.play(played);
-    console.log(`${label} Playing sequence "${name}": ${steps.length} steps, ${played.loop} times`);
-    tellPlaying("sequenceStarted", { name: played.name, steps: steps.length, loop: played.loop });
-    return true;
-  }
-
-  /**
-   * What a performer stops, stops for all: a sequence that a cue has begun plays on every page, and everybody's pads
-   * are on their way.
-   */
-  function stopSequence({ isEverybodys = false }: Pick<RecallOptions, "isEverybodys"> = {}): void {
-    const onTheirWay = [...tweens.running.keys()];
-    const stopped = end();
-    if (isEverybodys || !(stopped?.isEverybodys || onTheirWay.length > 0)) return;
-    const here = Object.entries(target.capture()).filter(([uid]) => onTheirWay.includes(uid));
-    const rests = target.rests(Object.fromEntries(here));
-    const name = stopped?.isEverybodys ? stopped.name : "";
-    tellRoom(type, { action: "stop", name, rests, own: true });
-  }
-
-  function end(): Playing | null {
-    const stopped = player.stop();
-    if (stopped) console.log(`${label} Stopped sequence "${stopped.name}"`);
-    tweens.haltAll();
-    tellPlaying("sequenceStopped", { name: stopped?.name });
-    return stopped;
+  /** Hands keep what they hold, and what they have taken on its way. */
+  function free(positions: Positions<Place>, startTime: number): Positions<Place> {
+    const since = roomTimeOf(startTime);
+    return onlyOf(positions, (id, uid) => {
+      const handle = target.nameOf(uid, id);
+      return !handle || lastInHand(handle) <= since;
+    });
   }
 
   function hearRoom(said: Message<typeof type>): void {
     const { action, name, dur, rests = {} } = said;
     const at = Math.min(hereAt(said.at ?? roomNow()), roomNow());
-    if (action === "stop") {
+    if (action === "play") sequences.hearPlay(said);
+    else if (action === "stop") {
       noteAbsent(rests, Object.keys(rests));
-      tweens.haltAll(ownTimeOf(at));
-      if (player.playing()?.name === name) end();
-    } else if (action === "recall" && said.positions && admitAndMove(said, at, "room")) {
+      sequences.hearStop(said, at);
+      // To a hair, also where a step had begun in between.
+      const stopped = readPositions(said.positions, target.readPlace);
+      const resting = Object.entries(stopped).filter(([uid]) => !tweens.running.has(uid));
+      for (const [uid, places] of Object.entries(free(Object.fromEntries(resting), ownTimeOf(at))))
+        target.apply(uid, places);
+    } else if (said.positions && admitAndMove(said, at, "room"))
       console.log(`${label} Remote recall "${name}" ${dur ? `(tween ${dur}s)` : "(instant)"}`);
-    }
   }
 
   function remove(kind: string, name: string): boolean {
@@ -217,11 +158,6 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
   }
 
   onMessage(type, hearRoom);
-  onHandPlace((place) => {
-    if (place.kind !== target.name || tweens.running.size === 0) return;
-    const taken = target.find(place);
-    if (taken) tweens.letGo(...taken);
-  });
   onRoomClockMoved(order.shift);
   onProject("opening", order.forget);
 
@@ -230,7 +166,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     events,
     kinds,
     /** Called when a sequence begins or ends. */
-    onPlaying: playingChanges.add,
+    onPlaying: sequences.onPlaying,
     save,
     recall,
     moveEverybody,
@@ -245,7 +181,7 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     ): void {
       const to = readPositions(positions, target.readPlace);
       const motion = { dur: secondsOf(dur) ?? 1, ease, startTime: performance.now(), onComplete };
-      move(handles ? onlyOf(to, handles) : to, motion);
+      move(handles ? onlyOf(to, (id) => handles.includes(id)) : to, motion);
     },
     stopAllTweens: tweens.haltAll,
     runningTweens: tweens.running,
@@ -257,9 +193,9 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
     deleteSequence: (name: string) => remove(kinds.sequence, name),
     listSequences: () => listByKind(kinds.sequence),
     getSequence: (name: string) => getByKind(kinds.sequence, name)?.data ?? null,
-    playSequence,
-    stopSequence,
-    getActiveSequence: player.playing,
+    playSequence: sequences.play,
+    stopSequence: sequences.stop,
+    getActiveSequence: sequences.playing,
   };
 }
 

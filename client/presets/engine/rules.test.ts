@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { PATTERNS } from "../patterns.ts";
 import { makeRecallOrder } from "./recallOrder.ts";
-import { expandSteps, readSequence } from "./sequenceRules.ts";
+import { expandSteps, placeAfter, readSequence } from "./sequenceRules.ts";
 
 const recall = (content: string, from: "here" | "room", at: number, more = {}) => ({
   content,
@@ -72,4 +72,15 @@ test("patterns stay on the pad, and a seed leads the same way again", () => {
   const walk = RandomWalk.points({ steps: 500, stepSize: 0.3 }).flatMap(({ x, y }) => [x, y]);
   expect(Math.min(...walk)).toBeGreaterThanOrEqual(0.05);
   expect(Math.max(...walk)).toBeLessThanOrEqual(0.95);
+});
+
+test.each([
+  [0, 1, [0, 0]],
+  [1500, 1, [0, 1]],
+  [3000, 1, null],
+  [3000, 2, [1, 0]],
+  [3_600_050, Number.POSITIVE_INFINITY, [1200, 0]],
+])("%d ms after it began, a sequence that plays %d times is at %j", (ms, loop, place) => {
+  const found = placeAfter(ms, [{ dur: 1 }, { dur: 2 }], loop);
+  expect(found && [found.loopCount, found.currentStep]).toEqual(place);
 });

@@ -73,6 +73,31 @@ export function passesOf(loop: unknown): number {
 /** Until the next step, in ms. */
 export const stepTime = (seconds: number) => Math.max(SHORTEST_STEP_MS, seconds * 1000);
 
+interface SequencePlace {
+  readonly loopCount: number;
+  readonly currentStep: number;
+  /** When that step began, in ms after the first one. */
+  readonly since: number;
+}
+
+/** Where a sequence is so many ms after it has begun; null when it is over. */
+export function placeAfter(
+  ms: number,
+  steps: readonly { readonly dur: number }[],
+  loop: number,
+): SequencePlace | null {
+  const times = steps.map(({ dur }) => stepTime(dur));
+  const pass = times.reduce((sum, time) => sum + time, 0);
+  const loopCount = pass > 0 ? Math.floor(Math.max(0, ms) / pass) : 0;
+  if (loopCount > 0 && loopCount >= loop) return null;
+  let since = loopCount * pass;
+  for (const [currentStep, time] of times.entries()) {
+    if (ms < since + time) return { loopCount, currentStep, since };
+    since += time;
+  }
+  return { loopCount, currentStep: 0, since: loopCount * pass };
+}
+
 /** Seconds as a script, a cue or a file says them. */
 export function secondsOf(value: unknown): number | undefined {
   const seconds = typeof value === "string" ? Number.parseFloat(value) : value;

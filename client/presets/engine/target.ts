@@ -1,6 +1,6 @@
 import { isRecord } from "../../../common/isRecord.ts";
 import type { Message } from "../../../common/messages.ts";
-import type { RoomPlace } from "../../control/roomPlaces.ts";
+import type { HandleName } from "../../control/roomPlaces.ts";
 
 /** By pad or group of faders, then by handle or fader. */
 export type Positions<Place> = Readonly<Record<string, Readonly<Record<string, Place>>>>;
@@ -22,8 +22,8 @@ export interface PresetTarget<Place> {
   between(from: Place | undefined, to: Place, progress: number): Place;
   /** Null for what is no place. */
   readPlace(value: unknown): Place | null;
-  /** The pad and handle, or the group and fader, that the room means. */
-  find(place: Pick<RoomPlace, "uid" | "handleId">): readonly [uid: string, id: string] | null;
+  /** By which the room knows a handle of a pad, or a fader of a group; null for what is not here. */
+  nameOf(uid: string, id: string): HandleName | null;
   /** By the uids that the room knows, for those who join later. */
   rests(positions: Positions<Place>): NonNullable<Message<"xy_preset_sync">["rests"]>;
 }
@@ -44,10 +44,13 @@ export function readPositions<Place>(
   return Object.fromEntries(entries);
 }
 
-/** Of handles and faders, those with these ids. */
-export function onlyOf<Place>(positions: Positions<Place>, ids: readonly unknown[]): Positions<Place> {
+/** Of handles and faders, those that are chosen. */
+export function onlyOf<Place>(
+  positions: Positions<Place>,
+  isChosen: (id: string, uid: string) => boolean,
+): Positions<Place> {
   const entries = Object.entries(positions).map(([uid, places]) => {
-    const chosen = Object.entries(places).filter(([id]) => ids.includes(id));
+    const chosen = Object.entries(places).filter(([id]) => isChosen(id, uid));
     return [uid, Object.fromEntries(chosen)] as const;
   });
   return Object.fromEntries(entries.filter(([, places]) => Object.keys(places).length > 0));

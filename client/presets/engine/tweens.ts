@@ -3,31 +3,31 @@ import { getEasing } from "../../control/easing.ts";
 import { watchFrame } from "../../core/frame.ts";
 import type { Positions, PresetTarget } from "./target.ts";
 
-export interface Motion {
+export interface Motion<Place> {
   /** Seconds. */
   readonly dur: number;
   readonly ease: unknown;
   /** Ms of the page's clock. */
   readonly startTime: number;
+  /** Where they set out; where they are, unless it is known better. */
+  readonly from?: Positions<Place> | undefined;
   readonly onComplete?: (() => void) | undefined;
 }
 
-/**
- * So long after it has set out, whatever a hand moves leaves a tween: sooner, the word of the hand may be older than the
- * preset, and would reach some pages alone.
- */
-const LOOSE_AFTER_MS = 200;
-
-interface Tween<Place> extends Motion {
-  /** Taken out of it by hands. */
-  readonly loose: Set<string>;
+interface Tween<Place> extends Motion<Place> {
   readonly from: Positions<Place>;
   readonly to: Positions<Place>;
   readonly easing: (progress: number) => number;
 }
 
+/** Of what set out then, by the page's clock, all that no hand has taken since. */
+export type Free<Place> = (positions: Positions<Place>, startTime: number) => Positions<Place>;
+
 /** What glides at the moment, by pad or group. One that sets out anew ends all that set out with it before. */
-export function makeTweens<Place>(target: PresetTarget<Place>) {
+export function makeTweens<Place>(
+  target: Pick<PresetTarget<Place>, "apply" | "between" | "capture">,
+  free: Free<Place>,
+) {
   const running = new Map<string, Tween<Place>>();
   let endWatching: (() => void) | null = null;
 
@@ -42,12 +42,11 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
   }
 
   /** Answers how far they are then, 0..1. */
-  function put({ from, to, startTime, dur, easing, loose }: Tween<Place>, now: number): number {
+  function put({ from, to, startTime, dur, easing }: Tween<Place>, now: number): number {
     const progress = dur > 0 ? within01((now - startTime) / (dur * 1000)) : 1;
     const eased = progress === 1 ? 1 : easing(progress);
-    for (const [uid, places] of Object.entries(to)) {
-      const held = Object.entries(places).filter(([id]) => !loose.has(keyOf(uid, id)));
-      const onTheWay = held.map(
+    for (const [uid, places] of Object.entries(free(to, startTime))) {
+      const onTheWay = Object.entries(places).map(
         ([id, place]) => [id, target.between(from[uid]?.[id], place, eased)] as const,
       );
       target.apply(uid, Object.fromEntries(onTheWay));
@@ -69,27 +68,20 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
   }
 
   return {
-    running: running as ReadonlyMap<string, Motion>,
+    running: running as ReadonlyMap<string, Motion<Place>>,
     halt,
 
-    /** What has set out later goes on. */
-    haltAll(at = performance.now()): void {
-      end(new Set([...running.values()].filter(({ startTime }) => startTime <= at)), at);
+    /** Where they were at that time. What has set out since then goes on, unless that is ended as well. */
+    haltAll(at = performance.now(), isLaterEnded = false): void {
+      end(new Set([...running.values()].filter(({ startTime }) => isLaterEnded || startTime <= at)), at);
     },
 
-    /** A hand has it now. */
-    letGo(uid: string, id: string): void {
-      const tween = running.get(uid);
-      if (tween && performance.now() - tween.startTime > LOOSE_AFTER_MS) tween.loose.add(keyOf(uid, id));
-    },
-
-    begin(to: Positions<Place>, motion: Motion): void {
+    begin(to: Positions<Place>, motion: Motion<Place>): void {
       const uids = Object.keys(to);
       halt(uids, motion.startTime);
       const tween = {
         ...motion,
-        loose: new Set<string>(),
-        from: target.capture(),
+        from: { ...target.capture(), ...motion.from },
         to,
         easing: getEasing(motion.ease),
       };
@@ -99,5 +91,3 @@ export function makeTweens<Place>(target: PresetTarget<Place>) {
     },
   };
 }
-
-const keyOf = (uid: string, id: string) => `${uid}\n${id}`;

@@ -5,6 +5,7 @@ import type { Arrival, Company, Member } from "../people/company.ts";
 import { afterArming, countsOf } from "./animationProgress.ts";
 
 type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
+type Played = NonNullable<MessageFields<"pos_sync_snapshot">["played"]>;
 
 const MOST_HANDLES = 500;
 
@@ -14,6 +15,7 @@ export type Latecomers = ReturnType<typeof rememberForLatecomers>;
 export function rememberForLatecomers(company: Company) {
   const animations = new Map<string, AnimationState>();
   const positions = new Map<string, LastPosition>();
+  let played: Played = {};
 
   function place(move: MessageFields<"pos_sync">): void {
     const { uid, kind, t, oscEnabled, oscColor } = move;
@@ -28,7 +30,7 @@ export function rememberForLatecomers(company: Company) {
     greet(member: Member): void {
       const animStateMap = Object.fromEntries(animations);
       company.tell(member, "anim_state_snapshot", { animStateMap, now: Date.now() });
-      company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions) });
+      company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions), played });
     },
 
     arm({ message }: Arrival<"arm_sync">): void {
@@ -54,9 +56,14 @@ export function rememberForLatecomers(company: Company) {
 
     move: ({ message }: Arrival<"pos_sync">) => place(message),
 
-    /** A preset has moved many at once. */
+    /** A preset has moved many at once, or a sequence of them has begun or ended. */
     rest({ message }: Arrival<"xy_preset_sync" | "o2p_preset_sync">): void {
       const kind = message.type === "xy_preset_sync" ? "xy" : "o2p";
+      const isPlayed = message.name === played[kind]?.name;
+      if (message.action === "play") played = { ...played, [kind]: message };
+      else if (message.action === "stop" && isPlayed) played = { ...played, [kind]: undefined };
+      // From a page that has yet to hear of its end.
+      else if (message.action === "step" && !isPlayed) return;
       for (const [uid, { t, handles = {} }] of Object.entries(message.rests ?? {})) {
         const { oscEnabled, oscColor } = positions.get(uid) ?? {};
         const fader = { uid, kind, oscEnabled, oscColor } as const;

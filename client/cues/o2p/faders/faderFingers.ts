@@ -1,4 +1,5 @@
 import { announce } from "../../../core/windowEvents.ts";
+import { takeInHand } from "../../../presets/hands.ts";
 import { screenMatrix } from "../../../score/svgCoords.ts";
 import { type DragGesture, hasTravelled, type PointerPlace, watchHold } from "../../../ui/drag.ts";
 import { type Fader, onFader } from "./fader.ts";
@@ -21,6 +22,8 @@ onFader((fader) => {
       askForValue(fader, hit.getBoundingClientRect());
       return null;
     }
+    const letGo = takeInHand({ kind: "o2p", uid: fader.uid });
+    if (!letGo) return null;
     lastTap = now;
     isHeld = true;
     tellDrag(fader, "velmora-drag-start");
@@ -34,6 +37,7 @@ onFader((fader) => {
       },
       end() {
         isHeld = false;
+        letGo();
         tellDrag(fader, "velmora-drag-end");
       },
     };

@@ -1,4 +1,5 @@
 import { makeScope, type Scope } from "../../../core/scope.ts";
+import { lastInHand } from "../../../presets/hands.ts";
 import { createO2PLauncher } from "../../../presets/launcher/o2pLauncher.ts";
 import {
   type FaderGroup,
@@ -13,7 +14,7 @@ interface OpenGroup extends FaderGroup {
   /** Ends with its last fader. */
   readonly scope: Scope;
   readonly faders: Record<string, GroupedFader>;
-  /** Moves one of them, as a hand does. */
+  /** Moves one of them, as a hand does, unless a hand has it. */
   setPosition(faderId: string, t: number, p?: number): void;
 }
 
@@ -42,7 +43,11 @@ function openGroup(groupId: string): OpenGroup {
     scope: makeScope(),
     captureState: () =>
       Object.fromEntries(Object.entries(faders).map(([id, { fader }]) => [id, placeOf(fader)])),
-    setPosition: (id, t, p) => put(id, p === undefined ? { t } : { t, p }, "hand"),
+    setPosition(id, t, p) {
+      const uid = faders[id]?.uid ?? "";
+      if (lastInHand({ kind: "o2p", uid }) < Number.POSITIVE_INFINITY)
+        put(id, p === undefined ? { t } : { t, p }, "hand");
+    },
     applyPositions(places) {
       for (const [id, place] of Object.entries(places)) put(id, place, "preset");
     },

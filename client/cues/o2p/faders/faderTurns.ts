@@ -9,6 +9,7 @@ import {
 } from "../../../control/rotationMath.ts";
 import { watchLayout } from "../../../core/frame.ts";
 import { announce } from "../../../core/windowEvents.ts";
+import { takeInHand } from "../../../presets/hands.ts";
 import { drawnAs } from "../../../score/drawnName.ts";
 import { matrixBetween } from "../../../score/svgCoords.ts";
 import { type PointerPlace, watchHold } from "../../../ui/drag.ts";
@@ -34,7 +35,8 @@ onFader((fader) => {
       fader.turnTo(normalizeRotation(constrainRotation(wanted, mode, range, angleNow()), mode, range));
     };
     watchHold(handle, scope, (press) => {
-      if (isHeld) return null;
+      const letGo = isHeld ? null : takeInHand({ kind: "o2p", uid: fader.uid });
+      if (!letGo) return null;
       isHeld = true;
       announce("velmora:o2p-touch-start");
       pull(press);
@@ -42,6 +44,7 @@ onFader((fader) => {
         move: pull,
         end() {
           isHeld = false;
+          letGo();
         },
       };
     });

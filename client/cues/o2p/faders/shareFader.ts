@@ -13,6 +13,7 @@ import { makeListeners } from "../../../core/listeners.ts";
 import { paced } from "../../../core/pace.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
 import { ownColor } from "../../../state/identity.ts";
+import { roomNow } from "../../../transport/room/roomNow.ts";
 import type { MovedBy } from "../positionOutput.ts";
 
 /** Milliseconds between two words on one fader. The last one of a movement is always said. */
@@ -41,7 +42,7 @@ export function shareFader(
       const isHeard = !isOscEnabled(cfg) || hasOscOutput();
       const osc = oscToggle ? { oscEnabled: cfg._oscEnabled ?? false, ...more } : {};
       more = {};
-      tellPlace({ kind: "o2p", uid, t, isHeard, ...osc });
+      tellPlace({ kind: "o2p", uid, t, isHeard, at: roomNow(), ...osc });
     },
     // A page may be put away at the end of a movement.
     ENDLESS,

@@ -1,0 +1,18 @@
+/** As cues, scripts and fields write them. What is left out is as usual. */
+export interface RecallOptions {
+  /** Seconds; 0 or less is at once. */
+  readonly dur?: unknown;
+  readonly ease?: unknown;
+  /** Only these move. */
+  readonly handles?: readonly unknown[] | undefined;
+  /** A cue that every page meets does it, and so every page by itself. */
+  readonly isEverybodys?: boolean;
+  /** The room has said it, and is not told. */
+  readonly _remote?: boolean | undefined;
+}
+
+export interface PlayOptions extends RecallOptions {
+  readonly loop?: unknown;
+  /** Twice as fast is 2. */
+  readonly speed?: unknown;
+}
