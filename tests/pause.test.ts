@@ -47,6 +47,13 @@ test("a pause counts down on every screen, and any performer can skip the rest o
   expect(await seconds()).toEqual(["", "", ""]);
 });
 
+test("a pause that somebody asks for while the score stands does not start it", async () => {
+  await openRest(1);
+  await pages[1]!.evaluate(() => Reflect.get(globalThis, "handlePauseCue")({ dur: 0.1 }));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(await get("isPlaying")).toEqual([false, false, false]);
+});
+
 test("nobody is thrown back by a pause that has been skipped", async () => {
   await openRest(5);
   await playToTheRest();

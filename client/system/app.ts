@@ -104,13 +104,11 @@ import { returnToScrollingScore } from "../transport/pages/returnToScore.ts";
 import { initPage } from "./initPage.ts";
 import { initTransport, initTransportView } from "./initTransport.ts";
 import { initView } from "./initView.ts";
-import { addTabletStyles } from "./tabletStyles.ts";
 
 /** A notice comes when the page has settled. */
 const MIGRATION_DELAY_MS = 1500;
 
 const view = initView();
-addTabletStyles();
 initPage();
 initClientUI();
 initLineSign();

@@ -38,6 +38,8 @@ export function handlePauseCue(
   if (!receivedFromServer) pendingResumeTarget = next;
   // Another page has met this cue a moment earlier, and the room stands already.
   if (transport.isMusicalPause) return;
+  // Clicked or typed while the score stands: playing on would start it.
+  if (!receivedFromServer && !transport.isPlaying) return;
   const duration = (dur ?? 0) * 1000;
   setMusicalPause(true);
   noteRemaining(duration);

@@ -9,7 +9,7 @@ import { displayTarget } from "../../sound/displays/target.ts";
 import { hasNoWaveform } from "../../sound/labels/voiceBoxes.ts";
 import { getPlaybackClientsFromEl } from "../../sound/labels/waveformTexts.ts";
 import { nextLiveColor } from "../../sound/liveRects/livePalette.ts";
-import { createLiveAudioRect } from "../../sound/liveRects/liveRects.ts";
+import { createLiveAudioRect, removeLiveAudioRect } from "../../sound/liveRects/liveRects.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import type { Step } from "./stepPattern.ts";
 import { type LiveValues, synthColour, synthLabel } from "./synthLabel.ts";
@@ -73,6 +73,9 @@ function hide(voice: SynthVoice): void {
   scope?.stop();
   // The picture that stays is that of the cue.
   if (voice.uid !== voice.cueUid) scope?.scope.dispose();
+  // A place that was made for the sound alone goes with it.
+  if (!voice.element && ![...shown.keys()].some(({ cueUid }) => cueUid === voice.cueUid))
+    removeLiveAudioRect(displayOf(voice.cueUid));
 }
 
 function orderOf({ uid, cueUid, element, params }: SynthVoice): ScopeOrder | null {

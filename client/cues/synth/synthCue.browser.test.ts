@@ -116,3 +116,12 @@ test("outside software hears the pitch that a step reaches, as the performers se
   ]);
   expect(element.parentElement?.querySelector(".velmora-scope tspan")?.textContent).toBe("550");
 });
+
+test("a tone without a shape, as from the console, has a picture as long as it sounds", async () => {
+  await draw("freq:440");
+  const pictures = () => document.querySelectorAll("[data-live-audio]").length;
+  fireCue("synth(uid:typed, freq:330)", { force: true });
+  await vi.waitFor(() => expect(pictures()).toBe(1));
+  stopSounds("typed", 0);
+  await vi.waitFor(() => expect(pictures()).toBe(0));
+});

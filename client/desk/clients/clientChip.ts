@@ -1,6 +1,7 @@
 import { isHearAllClient } from "../../engine/roles.ts";
 import { type RoomClient, selectedClients } from "../../state/identity.ts";
 import { element } from "../../ui/element.ts";
+import { clientDot } from "./clientDot.ts";
 import { openClientEditModal } from "./identityDialog.ts";
 
 /** Two clicks closer together than this are a double click. */
@@ -20,7 +21,7 @@ export function chipOf(client: RoomClient, { color, isOwn, onSelected }: ChipLoo
   const chip = element(
     "button",
     { type: "button", class: "client-chip", title: titleOf(client, isOwn, hearsAll) },
-    dot(color),
+    clientDot(color),
     element("span", { class: "client-name" }, name),
   );
   if (leader || oscSource) {
@@ -50,12 +51,6 @@ export function chipOf(client: RoomClient, { color, isOwn, onSelected }: ChipLoo
     onSelected();
   });
   return chip;
-}
-
-export function dot(color: string): HTMLElement {
-  const made = element("span", { class: "client-dot" });
-  made.style.setProperty("--client-colour", color);
-  return made;
 }
 
 function titleOf({ name, leader, oscSource, oscOutput }: RoomClient, isOwn: boolean, hearsAll: boolean) {

@@ -6,7 +6,8 @@ import { onPreference } from "../../state/preferences.ts";
 import { closeDropdowns, initVelmoraDropdown } from "../../ui/dropdowns.ts";
 import { element } from "../../ui/element.ts";
 import { setAudioMaster } from "./audioMaster.ts";
-import { chipOf, dot } from "./clientChip.ts";
+import { chipOf } from "./clientChip.ts";
+import { clientDot } from "./clientDot.ts";
 import { settleIdentity, yieldColor } from "./ownIdentity.ts";
 import { CLIENT_COLORS, spreadColors } from "./spreadColors.ts";
 
@@ -81,7 +82,7 @@ function menuOf(clients: readonly RoomClient[]): HTMLElement {
   const summary = element(
     "button",
     { type: "button", class: "client-summary", "aria-haspopup": "true", "aria-controls": "client-panel" },
-    element("span", { class: "client-dots" }, ...colors.slice(0, DOTS).map(dot)),
+    element("span", { class: "client-dots" }, ...colors.slice(0, DOTS).map(clientDot)),
     element("span", { class: "client-count" }, String(clients.length)),
     tag,
   );

@@ -1,7 +1,9 @@
-import { onMessage, send } from "../../core/room.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
+import { keepUnheard } from "../../core/unheard.ts";
 import { identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
+import { clientDot } from "../clients/clientDot.ts";
 import { UNKNOWN_COLOR } from "./ownBuffer.ts";
 
 /** Words between performers. They are kept nowhere. */
@@ -15,6 +17,8 @@ export const chatInput = element("input", {
   autocomplete: "off",
 });
 
+const unheard = keepUnheard<HTMLElement>();
+
 function sendChatMessage(text: string): void {
   if (!text) return;
   const { localClientName } = identity;
@@ -25,16 +29,23 @@ function sendChatMessage(text: string): void {
     clientName: localClientName || "unknown",
     clientColor,
   });
-  appendChatLine(localClientName || "me", isSent ? text : `${text} (not sent: no connection)`, clientColor);
+  const line = appendChatLine(localClientName || "me", text, clientColor);
+  if (isSent) unheard.add(line, isSent);
+  else line.append(" (not sent: no connection)");
 }
 
-function appendChatLine(name: string, text: string, color?: string | null): void {
-  const who = element("b", {}, name);
-  if (color) who.style.color = color;
-  chatLines.append(element("div", {}, who, ` ${text}`));
+function appendChatLine(name: string, text: string, color?: string | null): HTMLElement {
+  const line = element("div", {}, ...(color ? [clientDot(color)] : []), element("b", {}, name), ` ${text}`);
+  chatLines.append(line);
   while (chatLines.childElementCount > MOST_LINES) chatLines.firstElementChild?.remove();
   chatLines.scrollTop = chatLines.scrollHeight;
+  return line;
 }
+
+onConnect(() => {
+  for (const line of unheard.all()) line.append(" (may be lost, the connection broke off)");
+  unheard.clear();
+});
 
 chatInput.addEventListener("keydown", (event) => {
   if (event.key !== "Enter" || event.shiftKey || event.isComposing) return;

@@ -11,6 +11,8 @@ let typed: Element | null = null;
 
 export function logOutput(text: string, kind: LogKind = "info"): void {
   addLine(element("div", { class: "livecode-line", "data-kind": kind }, text));
+  // In a low window the log lies further down.
+  if (kind === "err") output.scrollIntoView({ block: "nearest" });
 }
 
 /** What is still being typed has one line, which changes with it. */

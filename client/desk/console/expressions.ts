@@ -24,9 +24,9 @@ interface Nesting {
   quote: string;
 }
 
-/** These do nothing without an element of the score. */
+/** These do nothing without an element of the score; a metronome may name its own. */
 const ELEMENT_CUES =
-  /^(?:cue:)?(?:rotate|scale|scaleXY|trans|o2p|colou?r|fade|oscCtrl|controlXY|draw|image|midi)\s*\(/i;
+  /^(?:cue:)?(?:(?:rotate|scale|scaleXY|trans|o2p|colou?r|fade|oscCtrl|controlXY|draw|image|midi)\s*\(|metro(?:nome)?\s*\((?!.*\btarget\s*:))/i;
 
 export function needsElement(expression: string): boolean {
   return cuesIn(expression).some((cue) => ELEMENT_CUES.test(cue));

@@ -53,7 +53,7 @@ const sections = makeSections({
 const panel = makePanel(
   {
     id: "livecode-panel",
-    heading: "live",
+    heading: isDedicatedView() ? "live · all screens" : "live · this screen",
     class: "dark-panel",
     headClass: "livecode-header",
     tools: [

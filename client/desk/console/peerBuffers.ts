@@ -2,6 +2,7 @@ import { onMessage } from "../../core/room.ts";
 import { identity } from "../../state/identity.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { element } from "../../ui/element.ts";
+import { clientDot } from "../clients/clientDot.ts";
 import { editor, onOwnText, peerEditor, showOwnText, showPeerText } from "./editors.ts";
 import { requestRemoteBuffers, settleBuffer, UNKNOWN_COLOR } from "./ownBuffer.ts";
 
@@ -69,7 +70,7 @@ function renderTabs(): void {
   });
   const others = [...remoteBuffers].map(([name, { color }]) => {
     const made = tab(name, name === shownPeer, () => showPeer(name));
-    made.style.borderBottomColor = color;
+    made.prepend(clientDot(color));
     return made;
   });
   tabBar.replaceChildren(own, ...others);

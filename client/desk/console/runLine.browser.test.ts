@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import "../../cues/oscCtrl/oscCtrl.ts";
 import "../../cues/osc/oscCue.ts";
+import "../../cues/metronome/metronome.ts";
 import "../../cues/rotate/rotate.ts";
 import { animationsOn, runningAnimations } from "../../animation/registry.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
@@ -48,6 +49,7 @@ const firedOn = () => vi.mocked(fireCue).mock.calls.map(([, options]) => options
 
 test("a cue that moves something runs on the named element, on a part of its name, or on the chosen one", () => {
   executeLine("rotate(45)");
+  executeLine("metro(bpm:100)");
   for (const line of ["box1 > rotate(45)", "box > rotate(46)", "ox > rotate(47)", "nobody > rotate(48)"])
     executeLine(line);
   targetInput.value = "box1";
@@ -55,6 +57,7 @@ test("a cue that moves something runs on the named element, on a part of its nam
   executeLine("osc(addr:a)");
   expect(firedOn()).toEqual(["box", "box", "box", "box", null]);
   expect(log()).toEqual([
+    "err: no target -- use  targetId > expr  or pick an element",
     "err: no target -- use  targetId > expr  or pick an element",
     "ok: box1 > rotate(45)",
     "ok: box > rotate(46)",
