@@ -68,6 +68,8 @@ const roomState = open({
   /** On the server's clock: when score time 0 passed, at the present rate. */
   startTimestamp: v.nullish(number),
   speedMultiplier: v.optional(number),
+  /** How fast performers play what is written. */
+  tempo: v.optional(number),
   perfClock: v.optional(open({ elapsed: number, running: flag })),
   countdown: v.nullish(countdown),
   countdownSequences: v.optional(v.array(v.unknown())),
@@ -227,6 +229,8 @@ const fields = {
   },
   set_speed_multiplier: {
     multiplier: number,
+    /** What performers have set, as a factor of what is written. */
+    tempo: v.nullish(number),
     source: v.optional(text),
     timestamp: v.optional(instant),
     cueSpeed: v.nullish(number),

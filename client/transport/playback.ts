@@ -13,7 +13,7 @@ import { echoGuard } from "./room/echoGuard.ts";
 import { hearRoom } from "./room/roomClock.ts";
 import { tellRoom } from "./room/tellRoom.ts";
 import { skipFrames } from "./silentFrames.ts";
-import { adoptSpeed, speedAt, updateSpeedFromPosition } from "./speed/speed.ts";
+import { adoptSpeed, speedHere, updateSpeedFromPosition } from "./speed/speed.ts";
 import { isWaking } from "./waking.ts";
 
 /** One press of a step button, in ms of score time. */
@@ -30,8 +30,7 @@ export function startPlayback(): void {
   skipFrames(2);
   if (transport.isPlaying) return;
   setMusicalPause(false);
-  // A window without the score knows nothing of its speeds, and starts the room at the rate it has.
-  if (isScoreView()) adoptSpeed(speedAt(transport.playheadX));
+  adoptSpeed(speedHere());
   setPlaying(true, "performer");
   const { playheadX, elapsedTime, speedMultiplier } = transport;
   if (tellRoom("play", { playheadX, elapsedTime, speed: speedMultiplier })) echoGuard.expectPlaying(true);

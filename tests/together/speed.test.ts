@@ -49,3 +49,39 @@ test("every screen speeds up alike, and goes there and back equally often", asyn
   );
   await stage.close();
 });
+
+test("a tempo that performers set holds until they set it back, and beyond a turn the score plays forwards", async () => {
+  const stage = await openStage();
+  const cue = (x: number, text: string) =>
+    `<rect data-velmora="${text}" x="${x}" y="0" width="2" height="50"/>`;
+  const content = `${cue(300, "speed(2)")}${cue(900, "speed(-1, loop:2)")}<text id="rehearsal_B" x="1200" y="50">B</text>`;
+  const score = { "score.svg": drawing(6000, 400, content) };
+  await writeProject(stage.projectsDir, "tempo", score, { duration_minutes: 1 });
+  const enter = async (size?: { width: number; height: number }) => {
+    const page = await stage.enter("?project=tempo", size);
+    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+    return page;
+  };
+  const pages = [await enter(), await enter(), await enter({ width: 390, height: 844 })];
+  const speeds = () => Promise.all(pages.map((page) => get(page, "speedMultiplier")));
+  const signs = () => Promise.all(pages.map((page) => page.locator("#held-tempo:visible").allInnerTexts()));
+  const soon = { timeout: 15_000, interval: 50 };
+
+  for (let step = 0; step < 5; step++) await pages[1]!.click("#decreaseSpeed");
+  await vi.waitFor(async () => expect(await speeds()).toEqual([0.5, 0.5, 0.5]), soon);
+  await pages[2]!.click("#toggle-button");
+  await vi.waitFor(async () => expect(await get(pages[0]!, "playheadX")).toBeGreaterThan(100), soon);
+  expect(await speeds()).toEqual([0.5, 0.5, 0.5]);
+  await vi.waitFor(async () => expect(await speeds()).toEqual([1, 1, 1]), soon);
+  pages.push(await enter());
+  await vi.waitFor(async () => expect(await signs()).toEqual(pages.map(() => ["50%"])), soon);
+
+  await pages[3]!.evaluate(() => Reflect.get(globalThis, "jumpToRehearsalMark")("B"));
+  await vi.waitFor(async () => {
+    for (const page of pages) expect(await get(page, "playheadX")).toBeGreaterThan(1300);
+  }, soon);
+  await pages[0]!.click("#resetSpeed");
+  await vi.waitFor(async () => expect(await speeds()).toEqual([2, 2, 2, 2]), soon);
+  expect(await signs()).toEqual(pages.map(() => []));
+  await stage.close();
+});

@@ -1,7 +1,8 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
-import { adoptSpeed } from "../speed/speed.ts";
+import { adoptSpeed, adoptTempo, heldTempo } from "../speed/speed.ts";
 import { hasPlace } from "./remindRoom.ts";
 
 /**
@@ -10,20 +11,32 @@ import { hasPlace } from "./remindRoom.ts";
  */
 const SETTLED_MS = 1000;
 
-let dissent: { readonly own: number; readonly room: number; readonly since: number } | null = null;
+interface Pace {
+  readonly speed: number;
+  readonly tempo: number;
+}
+
+let dissent: { readonly own: Pace; readonly room: Pace; readonly since: number } | null = null;
 
 function agree({ state, isInitialSync }: Message<"sync">): void {
-  const own = transport.speedMultiplier;
+  const own = { speed: transport.speedMultiplier, tempo: heldTempo() };
   // Until somebody has moved the project, pages tell the room how fast it goes.
   const isTelling = state?.isNew && hasPlace();
-  const room = state?.project && !isTelling ? state.speedMultiplier : undefined;
-  if (!room || room === own) {
+  const speed = state?.project && !isTelling ? state.speedMultiplier : undefined;
+  const room = speed ? { speed, tempo: state?.tempo ?? own.tempo } : null;
+  if (!room || isSame(room, own)) {
     dissent = null;
     return;
   }
   const now = performance.now();
-  if (dissent?.own !== own || dissent.room !== room) dissent = { own, room, since: now };
-  if (isInitialSync || now - dissent.since >= SETTLED_MS) adoptSpeed(room);
+  if (!dissent || !isSame(dissent.own, own) || !isSame(dissent.room, room))
+    dissent = { own, room, since: now };
+  if (!isInitialSync && now - dissent.since < SETTLED_MS) return;
+  adoptTempo(room.tempo);
+  adoptSpeed(room.speed);
 }
 
+const isSame = (one: Pace, other: Pace) => one.speed === other.speed && one.tempo === other.tempo;
+
 onMessage("sync", agree);
+onOtherProject(() => adoptTempo(1));

@@ -5,6 +5,7 @@ import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { performanceTime } from "../performanceTime.ts";
+import { heldTempo } from "../speed/speed.ts";
 import { tellRoom } from "./tellRoom.ts";
 
 /**
@@ -63,6 +64,8 @@ function remind(): void {
     tellRoom("jump", place);
     tellRoom("set_speed_multiplier", { multiplier: speedMultiplier });
   }
+  if (heldTempo() !== 1)
+    tellRoom("set_speed_multiplier", { multiplier: speedMultiplier, tempo: heldTempo() });
   isSaid = true;
   reminders.tell();
 }

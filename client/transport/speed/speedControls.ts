@@ -1,22 +1,31 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
-import { adoptSpeed } from "./speed.ts";
+import { adoptSpeed, adoptTempo, heldTempo, speedHere } from "./speed.ts";
 import { stepSpeed } from "./stepSpeed.ts";
 
-/** Changes the rate that is shown by `delta`, whatever the project's own rate. */
+/** Changes the rate that is shown by `delta`, and with it the tempo at which performers play from now on. */
 export function adjustSpeed(delta: number): void {
-  tellSpeed(stepSpeed(transport.speedMultiplier || 1, delta));
+  const before = transport.speedMultiplier || 1;
+  const speed = stepSpeed(before, delta);
+  adoptTempo((heldTempo() * speed) / before);
+  adoptSpeed(speed);
+  tell();
 }
 
-/** Sets the rate as a multiple of the project's own; 1 returns to that. */
-export function setSpeed(relativeMultiplier: number): void {
-  tellSpeed(relativeMultiplier * (transport.baseSpeedMultiplier || 1));
+/** Sets the tempo as a multiple of what the score says; 1 returns to that. */
+export function setSpeed(factor: number): void {
+  const speed = (transport.speedMultiplier / heldTempo()) * factor;
+  adoptTempo(factor);
+  adoptSpeed(speed);
+  // The project's own rate may just have changed.
+  adoptSpeed(speedHere());
+  tell();
 }
 
-function tellSpeed(multiplier: number): void {
-  adoptSpeed(multiplier);
-  tellRoom("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "setSpeed" });
+function tell(): void {
+  const { speedMultiplier: multiplier } = transport;
+  tellRoom("set_speed_multiplier", { multiplier, tempo: heldTempo(), source: "setSpeed" });
 }
 
 publish({ adjustSpeed, setSpeed });

@@ -27,11 +27,15 @@ export function isSpent({ loop, applied }: SpeedMarker): boolean {
   return loop !== null && applied >= loop;
 }
 
-/** The value in force at a place that the playhead has not reached by playing; 1 before the first. */
+/**
+ * The value in force at a place that the playhead has not reached by playing; 1 before the first. Where playback turns
+ * round, it never comes further: a turn says nothing of the places beyond it.
+ */
 export function speedInForce({ markers, ramps }: SpeedMap, x: number, reversed: boolean): number {
   const direction = reversed ? -1 : 1;
   let nearest: SpeedRampPlace | undefined;
   const consider = (place: SpeedRampPlace) => {
+    if (place.multiplier < 0) return;
     const isBehind = (x - place.position) * direction >= 0;
     if (isBehind && (!nearest || (place.position - nearest.position) * direction >= 0)) nearest = place;
   };

@@ -7,7 +7,7 @@ import { isScoreView } from "../../state/view.ts";
 import { hasPlayedHere, onRelocate } from "../jumps/relocate.ts";
 import { onRoomPasses } from "../room/roomPasses.ts";
 import { tellRoom } from "../room/tellRoom.ts";
-import { adoptSpeed, setSpeedRule } from "./speed.ts";
+import { adoptSpeed, adoptTempo, setSpeedRule } from "./speed.ts";
 import { isSpent, makeMarkerWatch, type SpeedMarker, type SpeedRampPlace, speedInForce } from "./speedMap.ts";
 
 /** The room's word on a crossing comes within so many seconds of the page's own. */
@@ -89,7 +89,8 @@ function count(cue: string, pass: number): void {
  * reaches the marker itself. It counts the crossing all the same, or pages would disagree on which one is the last. When
  * it has counted that one already, the message comes late, and the room may have turned again.
  */
-function followSpeed({ multiplier, cue, pass }: Message<"set_speed_multiplier">): void {
+function followSpeed({ multiplier, tempo, cue, pass }: Message<"set_speed_multiplier">): void {
+  if (tempo) adoptTempo(tempo);
   if (cue && pass) {
     if (pass <= (passes.get(cue) ?? 0)) return;
     count(cue, pass);

@@ -5,11 +5,13 @@ import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { rampAt, rampEase, type SpeedRamp, stepOf } from "./rampRules.ts";
-import { adoptSpeed } from "./speed.ts";
+import { adoptSpeed, heldTempo } from "./speed.ts";
 
 interface RunningRamp extends SpeedRamp {
   /** About how long it takes. */
   readonly seconds: number;
+  /** At which performers played as it began. */
+  readonly tempo: number;
   /** What the room was told last. */
   told: number;
 }
@@ -24,7 +26,15 @@ export function handleSpeedRamp(start: number, end: number, durSec: number, easi
     return;
   }
   const over = { kind: "time", startTime: performance.now(), durationMs: durSec * 1000 } as const;
-  activeSpeedRamp = { start, end, easing: rampEase(easing), over, seconds: durSec, told: start };
+  activeSpeedRamp = {
+    start,
+    end,
+    easing: rampEase(easing),
+    over,
+    seconds: durSec,
+    tempo: heldTempo(),
+    told: start,
+  };
 }
 
 /** Changes the speed as the playhead goes over the element, and back as it is moved back over it. */
@@ -48,12 +58,14 @@ export function handleSpeedRampOverElement(
   const scoreSeconds = ((Math.abs(to - from) / referenceWidth()) * transport.duration) / 1000;
   const seconds = scoreSeconds / Math.abs((start + end) / 2);
   const over = { kind: "stretch", from, to } as const;
-  activeSpeedRamp = { start, end, easing: rampEase(easing), over, seconds, told: start };
+  activeSpeedRamp = { start, end, easing: rampEase(easing), over, seconds, tempo: heldTempo(), told: start };
 }
 
 function speedRampTick(now: number): void {
   if (!activeSpeedRamp) return;
-  const { speed, isOver } = rampAt(activeSpeedRamp, now, transport.playheadX);
+  const { speed: planned, isOver } = rampAt(activeSpeedRamp, now, transport.playheadX);
+  const change = heldTempo() / activeSpeedRamp.tempo;
+  const speed = planned * change;
   if (isOver) {
     console.log("[cueSpeed] Ramp complete →", speed);
     finish(speed);
@@ -61,7 +73,7 @@ function speedRampTick(now: number): void {
   }
   adoptSpeed(speed);
   // The room's own clock has to follow, or it would hold everybody back.
-  const step = stepOf(activeSpeedRamp, activeSpeedRamp.seconds, speed);
+  const step = stepOf(activeSpeedRamp, activeSpeedRamp.seconds, planned) * change;
   if (step === activeSpeedRamp.told || step === 0) return;
   activeSpeedRamp.told = step;
   tell(step);

@@ -82,6 +82,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       mostOpen: mostOpen(),
       startTimestamp: shared.startTimestamp,
       speedMultiplier: shared.speedMultiplier,
+      tempo: shared.tempo,
       perfClock: { elapsed: playedFor(shared, now), running: shared.played.since !== null },
       countdown: timers.countdown(),
       countdownSequences: sequences.all(),

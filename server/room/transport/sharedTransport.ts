@@ -195,7 +195,7 @@ export function shareTransport(company: Company, { isAlone, bringBack, onRewound
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
       const { message, from } = arrival;
-      const { multiplier, source, cue, pass, at } = message;
+      const { multiplier, tempo, source, cue, pass, at } = message;
       if (multiplier === 0) return;
       // Pages that open a project together all name the rate with which it begins.
       if (source === "preferences" && !isNew && !isAlone(from)) {
@@ -213,7 +213,8 @@ export function shareTransport(company: Company, { isAlone, bringBack, onRewound
       // The speed changes when the marker was met, however long its message took.
       const isTurn = cue && at && at > movedAt;
       transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
-      company.tellOthers(from, "set_speed_multiplier", { multiplier, cue, pass });
+      if (tempo) transport = { ...transport, tempo };
+      company.tellOthers(from, "set_speed_multiplier", { multiplier, tempo, cue, pass });
     }),
 
     pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {

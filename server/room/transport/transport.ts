@@ -15,6 +15,8 @@ export interface Transport extends ScoreSpan, Position {
   readonly isPlaying: boolean;
   /** Negative plays backwards, never 0. */
   readonly speedMultiplier: number;
+  /** How fast performers play what is written: a part of the rate above. */
+  readonly tempo: number;
   readonly startTimestamp: number | null;
   /**
    * How long the room has performed since the last rewind, the score's own rests included: up to the last stop, and
@@ -31,6 +33,7 @@ export const freshTransport: Transport = {
   elapsedTime: 0,
   isPlaying: false,
   speedMultiplier: 1,
+  tempo: 1,
   startTimestamp: null,
   played: { before: 0, since: null },
 };
