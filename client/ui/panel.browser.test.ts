@@ -27,7 +27,7 @@ test("a panel keeps what is in it while it is closed, by its cross or by Escape"
   expect(isOpen()).toBe(false);
 });
 
-test("a panel that was left outside the window comes back when it is opened again", () => {
+test("a panel that was left outside the window, even in part, comes back when it is opened again", () => {
   const { panel, open, close } = makePanel({ id: "far", heading: "Far" });
   Object.assign(panel.style, {
     position: "fixed",
@@ -36,11 +36,12 @@ test("a panel that was left outside the window comes back when it is opened agai
     top: "-90px",
   });
   open();
-  expect(panel.getBoundingClientRect()).toMatchObject({ left: innerWidth - 200, top: 0 });
+  expect(panel.getBoundingClientRect()).toMatchObject({ right: innerWidth - 20, top: 20 });
   close();
-  panel.style.left = "-150px";
+  panel.style.height = "100px";
+  panel.style.top = `${innerHeight - 30}px`;
   open();
-  expect(panel.getBoundingClientRect().left).toBe(-150);
+  expect(panel.getBoundingClientRect().bottom).toBe(innerHeight - 20);
 });
 
 test("an editor opens within the window, stays there as it grows, and Escape closes the last one first", async () => {

@@ -69,7 +69,8 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
       if (made.isOpen()) opened.splice(opened.indexOf(made), 1);
       opened.push(made);
       panel.hidden = false;
-      bringIntoReach(panel, head);
+      // One that was moved may lie outside the window, or with its buttons below it.
+      if (panel.style.left) placePanel(panel, { x: panel.offsetLeft, y: panel.offsetTop });
       toggled.tell();
     },
     close() {
@@ -120,20 +121,6 @@ export function openPanel(
     look.onClose?.();
   });
   return made;
-}
-
-/** One that was moved may lie outside a window that is smaller now, where no hand gets hold of its head. */
-function bringIntoReach(panel: HTMLElement, head: HTMLElement): void {
-  if (!panel.style.left) return;
-  const { left, top, right, bottom } = head.getBoundingClientRect();
-  panel.style.left = `${panel.offsetLeft + wayBack(left, right, innerWidth)}px`;
-  panel.style.top = `${panel.offsetTop + wayBack(top, bottom, innerHeight)}px`;
-}
-
-/** In px; none for what shows enough to be held. */
-function wayBack(from: number, to: number, size: number): number {
-  const isInReach = to > MARGIN && from < size - MARGIN;
-  return isInReach ? 0 : Math.max(-from, Math.min(0, size - to));
 }
 
 /** Puts it as near to a place as the window lets it. */

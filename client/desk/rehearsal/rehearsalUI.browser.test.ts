@@ -31,6 +31,7 @@ test("marks and markers are a list to jump from, as long as there are any", asyn
   ]);
   for (let opening = 0; opening < 3; opening++) toggleRehearsalPopup();
   expect(buttons().map(({ textContent }) => textContent)).toEqual(["<b>", "coda"]);
+  expect(document.activeElement).toBe(buttons()[0]);
   buttons()[1]?.click();
   expect([isOpen(), transport.playheadX]).toEqual([false, 500]);
 });

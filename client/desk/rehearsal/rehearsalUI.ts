@@ -29,6 +29,7 @@ function openRehearsalPopup(): void {
   popup.querySelector(".marker-nav-section")?.remove();
   if (markers.length > 0) popup.append(markersSection(markers));
   showPopup(POPUP, true);
+  popup.querySelector<HTMLElement>(".rehearsal-popup-btn")?.focus();
 }
 
 function closeRehearsalPopup(): void {

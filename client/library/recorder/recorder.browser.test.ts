@@ -46,7 +46,6 @@ test("nobody plays into a microphone that was unplugged during the countdown", a
   vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(stream);
   void showRecordingModal();
   await says("Set levels, then click to record");
-  document.querySelector<HTMLInputElement>('[placeholder="recording name"]')!.value = "breath";
   document.querySelector<HTMLElement>(".record-button")!.click();
   await says("Get ready...");
   for (const track of stream.getTracks()) track.stop();
@@ -60,9 +59,6 @@ test("who is refused the microphone hears why, and can try again", async () => {
     .mockRejectedValue(new Error("Permission denied"));
   void showRecordingModal();
   await says("Click to start recording (mic access needed)");
-  const name = document.querySelector<HTMLInputElement>('[placeholder="recording name"]')!;
-  name.value = "breath";
-  name.dispatchEvent(new Event("input"));
   const control = document.querySelector<HTMLElement>(".record-button")!;
   control.click();
   await says("Error: Permission denied");

@@ -13,12 +13,16 @@ export function makeNameFields(folders: readonly string[], author: string, lastF
   const authorField = textInput("Name (optional)");
   authorField.value = author;
   const filename = textInput("recording name");
+  // Whoever has the instrument in their hands records first.
+  filename.value = suggestName(new Date());
+  filename.addEventListener("focus", () => filename.select());
   const choices = folders.map((path) => ({ value: path, text: path }));
   const folder = createCustomSelect(
     [...choices, { value: NEW_FOLDER, text: "➕ New..." }],
     folders.includes(lastFolder) ? lastFolder : (folders[0] ?? NEW_FOLDER),
   );
   const newFolder = textInput("my-folder (letters, numbers, hyphens)");
+  newFolder.value = "recordings";
   const newFolderRow = createFieldRow("Folder name", newFolder);
   showWhile(newFolderRow, folder.box, () => folder.value === NEW_FOLDER);
   return {
@@ -39,6 +43,12 @@ export function makeNameFields(folders: readonly string[], author: string, lastF
     folder: () =>
       folder.value === NEW_FOLDER ? newFolder.value.trim().replace(/[^A-Za-z0-9_-]/g, "-") : folder.value,
   };
+}
+
+/** Two takes of one day have two names. */
+function suggestName(now: Date): string {
+  const time = [now.getHours(), now.getMinutes(), now.getSeconds()];
+  return `take ${time.map((part) => String(part).padStart(2, "0")).join(".")}`;
 }
 
 /** How a take is recorded. */
