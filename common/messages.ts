@@ -378,6 +378,8 @@ const fields = {
   },
   /** A finger has it, or has let it go. */
   hold_sync: { kind: handleKind, uid: name, handleId: v.nullish(name), isHeld: flag, ...meant },
+  /** From a page that had moved its own alone. */
+  pos_sync_request: {},
   /** With the sequences that are played, of pads and of faders. */
   pos_sync_snapshot: {
     posSyncMap: v.optional(v.record(name, lastPosition)),

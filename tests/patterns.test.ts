@@ -1,8 +1,16 @@
 import type { Page } from "playwright-core";
-import { afterAll, expect, test } from "vitest";
-import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
-afterAll(closeBrowser);
+let stage: Stage;
+beforeAll(async () => {
+  stage = await openStage();
+  await writeProject(stage.projectsDir, "wind", { "score.svg": SCORE });
+});
+afterAll(async () => {
+  await stage.close();
+  await closeBrowser();
+});
 
 const SCORE = drawing(
   3000,
@@ -10,6 +18,13 @@ const SCORE = drawing(
   `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:[kite, bird])" x="20" y="60" width="300" height="300" fill="#eee"/>
    <circle id="kite" r="16"/><circle id="bird" r="16"/>`,
 );
+
+async function enter(): Promise<Page> {
+  const page = await stage.enter("?project=wind");
+  await page.waitForSelector(".controlxy-launcher");
+  await page.waitForFunction("window._projectLoaded");
+  return page;
+}
 
 interface Place {
   readonly x: number;
@@ -34,14 +49,6 @@ const touch = (page: Page, type: string, id: string) =>
   );
 
 test("a pattern plays on every screen, leaves what a hand holds, and ends for all where anybody stops it", async () => {
-  const stage = await openStage();
-  await writeProject(stage.projectsDir, "wind", { "score.svg": SCORE });
-  const enter = async () => {
-    const page = await stage.enter("?project=wind");
-    await page.waitForSelector(".controlxy-launcher");
-    await page.waitForFunction("window._projectLoaded");
-    return page;
-  };
   const [ada, ben] = [await enter(), await enter()];
   // Only Ada keeps it.
   await ada.evaluate(`controlXYPresets.generateCircle("round", { uid: "wind", handleId: "kite", steps: 8 });
@@ -81,5 +88,27 @@ test("a pattern plays on every screen, leaves what a hand holds, and ends for al
   await new Promise((resolve) => setTimeout(resolve, 1000));
   const after = await Promise.all([ben, eva, await enter()].map((page) => placeOf(page, "kite")));
   expect(after).toEqual([last, last, last]);
-  await stage.close();
+});
+
+test("who has gone apart from the others reads so until they come back, and finds everything where they have it", async () => {
+  const [ada, ben] = [await enter(), await enter()];
+  const fly = async (page: Page) => {
+    await touch(page, "pointerdown", "bird");
+    await touch(page, "pointermove", "wind");
+    await touch(page, "pointerup", "wind");
+  };
+  const put = (page: Page, x: number) => page.evaluate(`_controlXYPads.wind.setPosition("bird", ${x}, 0)`);
+  await ben.evaluate("controlXYPresets._shared.setPresetScope('composition')");
+  await put(ben, 0.1);
+  await fly(ben);
+  await put(ada, 0.2);
+  await ben.reload();
+  await ben.waitForSelector(".controlxy-launcher");
+  expect((await placeOf(ada, "bird")).x).toBe(0.2);
+  await fly(ada);
+  const { x, y } = await placeOf(ada, "bird");
+  await put(ben, 0.9);
+  await ben.getByRole("button", { name: "Move for all" }).click();
+  await expect.poll(() => placeOf(ben, "bird")).toEqual({ x, y });
+  expect(await ben.locator("#apart-sign").count()).toBe(0);
 });

@@ -2,7 +2,7 @@ import type { Message, MessageFields } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
-import { presets } from "../state/presetScope.ts";
+import { presets, scopeChanged } from "../state/presetScope.ts";
 import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 
@@ -28,6 +28,8 @@ const places = new Map<string, RoomPlace>();
 const unheard = keepUnheard<string>();
 /** What the room knew as this page connected; null once that has been looked through. */
 let knownToRoom: Set<string> | null = null;
+/** This page asks for it because its hands move everybody's again. */
+let isBack = false;
 let knownProject: string | undefined;
 
 const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has moved stays here:");
@@ -110,7 +112,16 @@ onMessage("pos_sync", ({ type, ...place }) => {
   hands.tell(place);
   take(place, false);
 });
-onMessage("pos_sync_snapshot", ({ posSyncMap }) => takeUp(posSyncMap));
+onMessage("pos_sync_snapshot", ({ posSyncMap }) => {
+  takeUp(posSyncMap);
+  if (isBack) tellWhatIsNew();
+  isBack = false;
+});
+// Whoever has moved their own alone finds them where the others have them.
+scopeChanged.on(() => {
+  isBack = isShared() && send("pos_sync_request", {});
+  if (isBack) knownToRoom = new Set();
+});
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 

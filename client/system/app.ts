@@ -64,6 +64,7 @@ import "../core/roomEvents.ts";
 import "../cues/ui/ui.ts";
 import "../cues/video/video.ts";
 import "../cues/zoomCue.ts";
+import "../presets/apartSign.ts";
 import "../presets/controlXYPresets.ts";
 import "../presets/o2pPresets.ts";
 import "../presets/panel/presetPanels.ts";

@@ -162,6 +162,7 @@ export function makeRelay(room: RoomParts): Relay {
       ensemble.latecomers.move(arrival);
       passOn(ensemble, arrival);
     }),
+    pos_sync_request: among(({ latecomers }, { from }) => latecomers.tellPlaces(from)),
     hold_sync: toEnsemble,
     xy_preset_sync: recallPreset,
     o2p_preset_sync: recallPreset,

@@ -62,13 +62,14 @@ function take(list: readonly unknown[]): void {
   console.log(`[o2pPresetUI] Imported ${news.length} items`);
 }
 
-const scopeButtons = (["composition", "user"] satisfies PresetScope[]).map((scope) => {
-  const label = scope === "user" ? "Mine" : "Composition";
-  const button = element(
-    "button",
-    { type: "button", class: "controlxy-scope-btn", "data-scope": scope },
-    label,
-  );
+const SCOPES = [
+  ["composition", "Composition", "New presets belong to the piece, and only this screen shows what you move"],
+  ["user", "Mine", "New presets are yours, and all screens show what you move"],
+] as const satisfies [PresetScope, label: string, title: string][];
+
+const scopeButtons = SCOPES.map(([scope, label, title]) => {
+  const attributes = { type: "button", class: "controlxy-scope-btn", "data-scope": scope, title };
+  const button = element("button", attributes, label);
   button.addEventListener("click", () => setPresetScope(scope));
   return button;
 });

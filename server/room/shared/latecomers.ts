@@ -25,12 +25,18 @@ export function rememberForLatecomers(company: Company) {
     positions.set(uid, kind === "xy" ? { ...last, handles: handlesAfter(known, move) } : last);
   }
 
+  function tellPlaces(member: Member): void {
+    company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions), played });
+  }
+
   return {
+    tellPlaces,
+
     /** Also of nothing: who comes from another project still has what was true there. */
     greet(member: Member): void {
       const animStateMap = Object.fromEntries(animations);
       company.tell(member, "anim_state_snapshot", { animStateMap, now: Date.now() });
-      company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions), played });
+      tellPlaces(member);
     },
 
     arm({ message }: Arrival<"arm_sync">): void {
