@@ -187,6 +187,8 @@ const viewNav = {
   sched: v.nullish(open({ seed: number, at: number })),
   /** When the first page began, if the clock has been set anew since. */
   began: v.nullish(number),
+  /** The score stood still as somebody turned to the pages. */
+  stood: v.nullish(flag),
   action: v.optional(v.unknown()),
   target: v.optional(v.unknown()),
   uid: v.nullish(name),

@@ -15,6 +15,8 @@ export interface EscapeLayer {
 
 /** From the outermost to the innermost. */
 const TIERS = [
+  /** A page in place of the score. */
+  "view",
   /** A mode in which presses on the score mean something else. */
   "mode",
   /** Sidebars and consoles. */

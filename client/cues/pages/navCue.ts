@@ -4,14 +4,14 @@ import type { CueNav } from "../../parser/ast.ts";
 import { pageView } from "../../state/pageView.ts";
 import { jumpToRehearsalMark } from "../../transport/jumps/transportNav.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
-import { newPageSchedule } from "../../transport/pages/pages.ts";
+import { isStandingStill, newPageSchedule } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { type CountedJump, pausePlayback, startPlayback } from "../../transport/playback.ts";
 import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 
 /** Takes the score or the screen elsewhere: `nav(scroll@B)`, `nav(jump@B, repeats:3)`, `nav(intro)`. */
-function handleNavCue(cue: CueNav, isOwnView = false): void {
+function handleNavCue(cue: CueNav, { isOwnView = false, stood = false }): void {
   const counted = countPass(cue);
   if (!counted) return;
   const { action, target } = cue;
@@ -26,7 +26,7 @@ function handleNavCue(cue: CueNav, isOwnView = false): void {
       break;
     default:
       void handlePageCue(
-        { pattern: { type: "Literal", value: action }, onCompletion: null },
+        { pattern: { type: "Literal", value: action }, onCompletion: null, stood },
         newPageSchedule(),
         isOwnView,
       );
@@ -38,18 +38,20 @@ function goTo(target: string | null, counted: CountedJump): void {
 }
 
 function returnToScore(local: boolean, paused: boolean): void {
-  if (pageView.pageState.mode === "page") returnToScrollingScore({ local, paused });
+  if (pageView.pageState.mode === "page")
+    returnToScrollingScore({ local, score: paused ? "stands" : "plays" });
   else if (paused) pausePlayback();
   else startPlayback();
 }
 
 defineCue("cueNav", {
   fire(cue, firing) {
-    const { isRemote, isOwnView = false } = firing;
+    const { isRemote, isOwnView } = firing;
+    const stood = !isFiredByAll(firing) && isStandingStill();
     if (!isRemote && !isOwnView && !isFiredByAll(firing)) {
       const { action, target, uid, params } = cue;
-      broadcastViewNav({ kind: "nav", action, target, uid, params }, firing.element);
+      broadcastViewNav({ kind: "nav", action, target, uid, params, stood }, firing.element);
     }
-    runViewNav(() => handleNavCue(cue, isOwnView));
+    runViewNav(() => handleNavCue(cue, { isOwnView, stood }));
   },
 });

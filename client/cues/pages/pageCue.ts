@@ -1,22 +1,29 @@
+import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
-import { isRoomShowing, newPageSchedule, pageTurner, playPages } from "../../transport/pages/pages.ts";
+import {
+  isRoomShowing,
+  isStandingStill,
+  newPageSchedule,
+  pageTurner,
+  playPages,
+} from "../../transport/pages/pages.ts";
 import type { PagePlan, PageSchedule } from "../../transport/pages/pageTurner.ts";
 import { asOf } from "../../transport/room/tellRoom.ts";
 import { areAllMissing, findPages, notePagesNamed } from "./missingPages.ts";
 
-type Pages = Pick<CuePage, "pattern" | "onCompletion"> & Pick<PagePlan, "began">;
+type Pages = Pick<CuePage, "pattern" | "onCompletion"> & Pick<PagePlan, "began" | "stood">;
 
 /** Opens pages on this screen, by the room's schedule. */
 export async function handlePageCue(
-  { pattern, onCompletion, began }: Pages,
+  { pattern, onCompletion, began, stood }: Pages,
   sched: PageSchedule,
   isOwnView = false,
 ): Promise<void> {
-  const end = await playPages({ pattern, onCompletion, sched, began }, { isOwnView });
+  const end = await playPages({ pattern, onCompletion, sched, began, stood }, { isOwnView });
   if (end === "empty") console.warn("[cuePage] ⚠ No valid pages in pattern.");
   else if (end === "left") console.log("[cuePage] ✖ Pattern cancelled — skipping after-action");
   else if (onCompletion) {
@@ -49,7 +56,10 @@ defineCue("cuePage", {
     const sched = newPageSchedule();
     // The room is in the middle of these pages. It keeps its own count, so this page does too.
     if (!isOwnView && isRoomShowing({ pattern, onCompletion, sched })) return undefined;
-    if (!isRemote && !isOwnView) broadcastViewNav({ kind: "page", pattern, onCompletion, sched }, element);
-    return runViewNav(() => handlePageCue({ pattern, onCompletion }, sched, isOwnView));
+    // Whoever meets the cue a moment late may have heard already that the room stands for its pages.
+    const stood = !isFiredByAll(firing) && isStandingStill();
+    if (!isRemote && !isOwnView)
+      broadcastViewNav({ kind: "page", pattern, onCompletion, sched, stood }, element);
+    return runViewNav(() => handlePageCue({ pattern, onCompletion, stood }, sched, isOwnView));
   },
 });

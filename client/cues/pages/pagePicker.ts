@@ -25,6 +25,7 @@ export function updatePagePickerUI(): void {
       ...entries.map((value) => new Option(value === SCROLL ? "scrolling score" : value, value)),
     );
   }
+  if (isChoosing) return;
   const { mode, current } = pageView.pageState;
   if (mode === "page" && current && projectPages.includes(current)) select.value = current;
   else if (scrollModeAvailable) select.value = SCROLL;
@@ -35,16 +36,41 @@ export function initPagePicker(): void {
   const select = picker();
   select?.addEventListener("keydown", (event) => {
     if (PEDAL.includes(event.key)) leaveTo(event, select);
-  });
-  select?.addEventListener("change", () => {
-    const { value } = select;
-    // The next key is the page's again.
-    select.blur();
-    if (value === SCROLL) returnToScrollingScore();
-    else if (value && value !== pageView.pageState.current) {
-      fireCue({ type: "cuePage", pattern: { type: "Literal", value }, onCompletion: null }, { force: true });
+    else if (event.key === "Enter" && isChoosing) {
+      event.preventDefault();
+      goTo(select);
+    } else if (event.key === "Escape") select.blur();
+    else {
+      isByKey = true;
+      setTimeout(() => {
+        isByKey = false;
+      });
     }
   });
+  select?.addEventListener("change", () => {
+    // In a closed list, each press of an arrow is a change.
+    if (isByKey) isChoosing = true;
+    else goTo(select);
+  });
+  select?.addEventListener("blur", () => {
+    isChoosing = false;
+    updatePagePickerUI();
+  });
+}
+
+/** A key is at work in the list. */
+let isByKey = false;
+/** The list shows what nobody has confirmed yet. */
+let isChoosing = false;
+
+function goTo(select: HTMLSelectElement): void {
+  const { value } = select;
+  // The next key is the page's again.
+  select.blur();
+  if (value === SCROLL) returnToScrollingScore();
+  else if (value && value !== pageView.pageState.current) {
+    fireCue({ type: "cuePage", pattern: { type: "Literal", value }, onCompletion: null }, { force: true });
+  }
 }
 
 /** In the list, a pedal would take the room to whatever page stands at its end. */

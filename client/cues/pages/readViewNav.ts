@@ -5,15 +5,16 @@ import type { PagePlan } from "../../transport/pages/pageTurner.ts";
 
 /** The trees of cues that come from other devices, or null for what is none. */
 
-type Plan = Pick<Message<"view_nav">, "pattern" | "onCompletion" | "sched" | "began">;
+type Plan = Pick<Message<"view_nav">, "pattern" | "onCompletion" | "sched" | "began" | "stood">;
 
-export function readPlan({ pattern, onCompletion, sched, began }: Plan): PagePlan | null {
+export function readPlan({ pattern, onCompletion, sched, began, stood }: Plan): PagePlan | null {
   if (!isPagePattern(pattern)) return null;
   return {
     pattern,
     onCompletion: isAfterAction(onCompletion) ? onCompletion : null,
     sched: sched ?? newPageSchedule(),
     began: began ?? undefined,
+    stood: stood ?? false,
   };
 }
 

@@ -16,6 +16,8 @@ export interface PagePlan extends Pick<CuePage, "pattern" | "onCompletion"> {
   readonly sched: PageSchedule;
   /** When the first page began by the room's present clock, if that has been set anew since. */
   readonly began?: number | undefined;
+  /** The score stood still as somebody turned to them, and so it does afterwards. */
+  readonly stood?: boolean;
 }
 
 /** One page on its turn, as the screen that shows it needs to know it. */
@@ -182,9 +184,9 @@ export function makePageTurner(stage: PageStage) {
     /** All that the room has said of these pages; null when this performer goes through them alone. */
     recount(): { readonly plan: PagePlan; readonly skips: readonly PageSkip[] } | null {
       if (!run || run.local) return null;
-      const { pattern, onCompletion, sched, timeline } = run;
+      const { pattern, onCompletion, sched, timeline, stood } = run;
       const skips = Array.from(timeline.skips(), ([turn, at]) => ({ turn, at, sched }));
-      return { plan: { pattern, onCompletion, sched, began: timeline.beginOf(0) }, skips };
+      return { plan: { pattern, onCompletion, sched, stood, began: timeline.beginOf(0) }, skips };
     },
 
     shiftClock(ms: number): void {

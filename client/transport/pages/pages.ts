@@ -2,6 +2,7 @@ import { publish, publishState } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
 import { broadcastViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback } from "../playback.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../room/roomNow.ts";
@@ -11,6 +12,8 @@ import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd } from 
 
 /** The page on screen is this performer's own view: the room was neither paused for it nor told. */
 let isOwnView = false;
+/** The room stood still before the pages that it shows. */
+let hasStood = false;
 
 export const pageTurner = makePageTurner({
   roomNow,
@@ -29,6 +32,11 @@ export function newPageSchedule(): PageSchedule {
   return { seed: drawSeed(), at: roomNow() };
 }
 
+/** Whether the score stands still apart from the pages that it makes way for. */
+export function isStandingStill(): boolean {
+  return pageView.pageState.mode === "page" && !isOwnView ? hasStood : !transport.isPlaying;
+}
+
 export function isOwnPageView(): boolean {
   return isOwnView;
 }
@@ -41,6 +49,7 @@ export function isRoomShowing(plan: PagePlan): boolean {
 /** Shows a sequence of pages. Resolves once it is over or has been left. */
 export async function playPages(plan: PagePlan, options: { readonly isOwnView: boolean }): Promise<PagesEnd> {
   isOwnView = options.isOwnView;
+  hasStood = plan.stood ?? false;
   endView();
   drawingScope()?.add(leavePages);
   const end = await pageTurner.play(plan, hereAt(plan.began ?? plan.sched.at));

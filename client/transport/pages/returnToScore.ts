@@ -1,45 +1,48 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { geometry } from "../../state/geometry.ts";
+import { modes } from "../../state/modes.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { registerEscapeLayer } from "../../ui/escape.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { broadcastViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback, startPlayback } from "../playback.ts";
 import { atThisMoment } from "../room/tellRoom.ts";
 import { releasePageCues } from "./mountPage.ts";
 import { fadeOverlay, isPageTimed, keepOverlay, setPageInURL } from "./pageOverlay.ts";
-import { isOwnPageView, leavePages, pageTurner, skipPageForAll } from "./pages.ts";
+import { isOwnPageView, isStandingStill, leavePages, pageTurner, skipPageForAll } from "./pages.ts";
 
 export interface ReturnOptions {
   /** Only this screen returns; the room's pages and its transport stay as they are. */
   readonly local?: boolean;
-  /** The room stands still where the score comes back. */
-  readonly paused?: boolean;
+  /** Whether the room plays or stands where the score comes back. Left out, it does as before its pages. */
+  readonly score?: "plays" | "stands";
 }
 
 /** Somebody who returns once more while the page fades does not undo that. */
-let staysPaused = false;
+let wish: ReturnOptions["score"];
 
-/** Leaves the pages for the scrolling score, with the whole room unless told otherwise, and plays on there. */
-export function returnToScrollingScore({ local = false, paused = false }: ReturnOptions = {}): void {
+/** Leaves the pages for the scrolling score, with the whole room unless told otherwise. */
+export function returnToScrollingScore({ local = false, score }: ReturnOptions = {}): void {
   if (!project.scrollModeAvailable) {
     console.warn("[cuePage] Cannot return to scroll — no score.svg loaded (pure page mode).");
     return;
   }
   endView();
   const isPage = pageView.pageState.mode === "page";
-  if (!local && isPage) broadcastViewNav({ kind: "return" });
   const leavesTransport = local || isOwnPageView();
-  staysPaused ||= paused;
+  if (!leavesTransport && isPage) broadcastViewNav({ kind: "return" });
+  if (isPage && !isStandingStill()) score ??= "plays";
+  if (wish !== "stands") wish = score ?? wish;
   leavePages();
   const goOn = atThisMoment(() => {
-    const isPaused = staysPaused;
-    staysPaused = false;
+    const next = wish;
+    wish = undefined;
     clearPage();
     if (leavesTransport) return;
-    if (isPaused) pausePlayback();
-    else startPlayback();
+    if (next === "stands") pausePlayback();
+    else if (next === "plays") startPlayback();
   });
   fadeOverlay(goOn);
 }
@@ -73,6 +76,13 @@ onRelocate(({ cause }) => {
   // Else the score would begin unseen, under pages that turn on.
   if (cause === "rewind" && isRoomPage && project.scrollModeAvailable)
     returnToScrollingScore({ local: true });
+});
+registerEscapeLayer({
+  id: "page",
+  tier: "view",
+  isActive: () =>
+    pageView.pageState.mode === "page" && project.scrollModeAvailable && !modes.transportControlsDisabled,
+  dismiss: () => returnToScrollingScore(),
 });
 onProject("opening", removePage);
 publish({ returnToScrollingScore });

@@ -46,7 +46,7 @@ export function sharePages(company: Company, project: string | null) {
 
     /** Takes note of a change of view. Answers whether the others have to hear it. */
     hear({ message, from }: Arrival<"view_nav">): boolean {
-      const { kind, action, sched } = message;
+      const { kind, action, sched, stood } = message;
       // A window that only goes with the others shows no pages.
       if (from.project === null) return true;
       const known = pages;
@@ -73,7 +73,8 @@ export function sharePages(company: Company, project: string | null) {
           break;
         case "nav":
           if (action === "scroll" || action === "scrollPaused") show(null);
-          else if (action !== "jump") show({ kind: "page", pattern: { type: "Literal", value: action } });
+          else if (action !== "jump")
+            show({ kind: "page", pattern: { type: "Literal", value: action }, stood });
       }
       return true;
     },
