@@ -201,6 +201,25 @@ const viewNav = {
   playheadX: v.nullish(number),
 };
 
+/** What a cue has left on the screens. */
+const standing = open({
+  kind: text,
+  /** Bears the cue: its id, or else the text of its cues. */
+  element: v.nullish(name),
+  uid: v.optional(name),
+  /** Its tree, of what shows what the cue says. */
+  cue: v.optional(v.unknown()),
+  /** When it began, on the server's clock. */
+  since: number,
+  /** What all show of it that was drawn by chance. */
+  selectedIndex: v.nullish(number),
+  shuffledSequence: v.nullish(v.array(number)),
+  /** Its time is over, and it stays. */
+  isOver: v.optional(flag),
+  /** Where a pin has taken its element, in world units. */
+  shift: v.optional(number),
+});
+
 const fields = {
   // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
   time_ping: { t0: number },
@@ -314,6 +333,9 @@ const fields = {
     elapsedTime: v.nullish(number),
     ...meant,
   },
+  /** From a page that has just come, or has slept. */
+  standing_request: { project },
+  standing_cues: { project, cues: v.array(standing) },
   cueTriggered: { cueId: name },
   cueStop: { id: v.optional(name) },
   audio_cue: { cueId: name },

@@ -4,6 +4,7 @@ import { makeScope } from "../core/scope.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
+import { ownTransport as transport } from "../state/transport.ts";
 import "./image.ts";
 
 const FOLDER = ["10 last.png", "2 next.png", "1 first.png", "notes.txt"];
@@ -71,6 +72,15 @@ test("a folder's pictures pass once the playhead meets them, and begin anew when
   expect(await seen(8)).toBe("1 2 10 1 2 10 10 10");
   jump(50);
   expect(inSight()).toBe("1 first.png");
+});
+
+test("who comes later finds the picture that the others have come to", async () => {
+  transport.duration = 100_000;
+  await draw("image(path:plates, dur:2, loop:2)");
+  jump(130);
+  await vi.waitFor(() => expect(inSight()).toBe("2 next.png"));
+  jump(500);
+  await vi.waitFor(() => expect(inSight()).toBe("10 last.png"));
 });
 
 test("an index picks from the folder, also live", async () => {

@@ -1,9 +1,9 @@
 import { bindParam, isOscRef, isSignalRef, releaseBinding } from "../control/paramBinding.ts";
-import { publishSignal } from "../control/publishSignal.ts";
+import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { defineCue } from "../engine/defineCue.ts";
-import { meetingTimeOf } from "../engine/meetingTime.ts";
+import { meetingTimeOf, scoreTimeOf } from "../engine/meetingTime.ts";
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
@@ -12,6 +12,7 @@ import { evalMaybeRandom } from "../parser/randomValues.ts";
 import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { projectPath } from "../state/project.ts";
+import { transport } from "../state/transport.ts";
 import {
   hangPictures,
   type ImageFrame,
@@ -65,18 +66,17 @@ export async function primeImage(cue: ImageCue, element: Element): Promise<void>
   placeFrame(image, element, box);
 }
 
-/** Starts the slideshow, or picks the picture that the cue names. */
-export async function handleImageCue(cue: ImageCue, element: Element | null): Promise<void> {
+/** Starts the slideshow, as it would be if it had `begun` earlier, or picks the picture that the cue names. */
+export async function handleImageCue(cue: ImageCue, element: Element | null, begun?: number): Promise<void> {
   if (!element) return;
-  const begun = meetingTimeOf(element) ?? performance.now();
+  const from = begun ?? meetingTimeOf(element) ?? performance.now();
   await primeImage(cue, element);
   const image = images.get(element);
   if (!image || isFollowing(cueParameter(cue, "index"))) return;
   endSlideshow(image);
   lookForMissing();
   show(image, firstIndex(cue));
-  if (cueParameter(cue, "index") === undefined && image.pictures.length > 1)
-    beginSlideshow(image, cue, begun);
+  if (cueParameter(cue, "index") === undefined && image.pictures.length > 1) beginSlideshow(image, cue, from);
 }
 
 /** Ends the slideshow and shows the first picture again. Answers whether anything has changed. */
@@ -162,13 +162,13 @@ function firstIndex(cue: ImageCue): number {
   return Number(evalMaybeRandom(cueParameter(cue, "index"))) || 0;
 }
 
-function show(image: ShownImage, wanted: number): void {
+function show(image: ShownImage, wanted: number, tell = publishSignal): void {
   const last = Math.max(0, image.pictures.length - 1);
   const index = Math.min(Math.max(Math.round(wanted), 0), last);
   image.index = index;
   showPicture(image, index);
   const uid = image.cue && cueUid(image.cue, null);
-  if (uid) publishSignal("image", uid, { index, t: last > 0 ? index / last : 0 });
+  if (uid) tell("image", uid, { index, t: last > 0 ? index / last : 0 });
 }
 
 /** Goes by the moment at which it has begun, so that all screens leaf together. */
@@ -185,7 +185,9 @@ function beginSlideshow(image: ShownImage, cue: ImageCue, begun: number): void {
       else endSlideshow(image);
     });
   };
-  turn(1);
+  const missed = Math.min(Math.floor((performance.now() - begun) / ms), end);
+  if (missed > 0) show(image, Math.min(missed, end - 1) % image.pictures.length, restoreSignal);
+  if (missed < end) turn(Math.max(0, missed) + 1);
 }
 
 function endSlideshow(image: ShownImage): boolean {
@@ -215,6 +217,13 @@ defineCue("cueImage", {
   fire: (cue, { element }) => handleImageCue(cue, element),
   unwind: ({ ast, element }) =>
     ast.type === "cueImage" && resetImage(element, ast) ? "image reset" : undefined,
+  /** A folder's pictures have passed since then, on every screen. */
+  overtake({ ast, element }) {
+    const metAt = cueParameter(ast, "path") === undefined ? undefined : scoreTimeOf(element);
+    if (ast.type !== "cueImage" || metAt === undefined || cueParameter(ast, "if") !== undefined) return;
+    const gone = (transport.elapsedTime - metAt) / Math.abs(transport.speedMultiplier || 1);
+    void handleImageCue(ast, element, performance.now() - gone);
+  },
   stop(uid) {
     for (const [element, image] of images)
       if (!uid || (image.cue && cueUid(image.cue, element) === uid)) endSlideshow(image);

@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { writeMessage } from "../../common/messages.ts";
 import { runFrame } from "../core/frame.ts";
+import { openLineForTests } from "../core/openLineForTests.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { jumpToCueId } from "../engine/jumpToCueId.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { geometry, rescaleScore } from "../state/geometry.ts";
-import { replaceDrawingScope } from "../state/project.ts";
+import { project, replaceDrawingScope } from "../state/project.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { forgetScoreSize } from "../transport/jumps/placement.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
@@ -17,6 +21,7 @@ import "./pinCues.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { openScore, play } from "../engine/scoreForTests.ts";
 
+openLineForTests();
 beforeEach(() => {
   replaceDrawingScope(makeScope());
   transport.isPlaying = true;
@@ -192,6 +197,28 @@ test("a pin on a hidden layer holds once it is shown", async () => {
   tellMoved({ element: layer });
   play(290, 310, 400);
   expect(svg.querySelector("[data-pin-held] #box")).not.toBeNull();
+});
+
+test("who comes during a hold lets go with the others, and holds nothing that they have let go", async () => {
+  const svg = await openScore(`<rect id="box" data-velmora="pin(5)" x="95" width="10" height="10"/>
+    <rect id="pad" data-velmora="pin(5)" x="95" width="10" height="10"/>`);
+  const held = () => Array.from(svg.querySelectorAll("[data-pin-held] > *"), ({ id }) => id);
+  const now = performance.now();
+  handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
+  project.currentProject = "piece";
+  await reachMoment("playable");
+  play(90, 110);
+  expect(held()).toEqual(["box", "pad"]);
+  const cues = [
+    { kind: "pin", element: "box", since: now - 4950 },
+    { kind: "pin", element: "pad", since: now - 5000, shift: 4, isOver: true },
+  ];
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+  expect(held()).toEqual(["box"]);
+  await vi.waitFor(() => {
+    play(transport.playheadX + 1);
+    expect(held()).toEqual([]);
+  });
 });
 
 test("the next score begins without pins", async () => {

@@ -135,6 +135,8 @@ export function makeRelay(room: RoomParts): Relay {
       const isInStep = typeof elapsedTime !== "number" || ensemble.transport.isAbout(elapsedTime, at);
       if (isInStep) passOnce(ensemble, arrival);
     }),
+    standing_request: toEnsemble,
+    standing_cues: toEnsemble,
     cueTriggered: toEnsemble,
     cueStop: toEnsemble,
     audio_cue: toEnsemble,

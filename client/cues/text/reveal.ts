@@ -3,11 +3,11 @@ import { fadeIn, fadeOut } from "./fades.ts";
 import { runSvgReveal } from "./revealInScore.ts";
 import { durationOf, type ShowText } from "./showing.ts";
 import { anchorOf, createTextOverlay, keepInWindow, positionOverlay } from "./textOverlay.ts";
-import { rafWait } from "./waits.ts";
+import { rafWait, waitUntil } from "./waits.ts";
 
 /** The items come one by one and stay, until they have been read and go together. */
 export const runRevealMode: ShowText = async (showing) => {
-  const { params, items, token, element, scope } = showing;
+  const { params, items, token, element, scope, from } = showing;
   const anchor = anchorOf(params, element);
   if (anchor instanceof SVGGraphicsElement) return runSvgReveal(showing, anchor);
 
@@ -17,15 +17,17 @@ export const runRevealMode: ShowText = async (showing) => {
   block.addEventListener("click", scope.dispose);
   scope.add(() => block.remove());
   document.body.append(block);
+  let at = from;
   for (const item of items) {
     const line = make("div", {}, item.text);
     block.append(line);
     keepInWindow(block);
     fadeIn(line, params.fade);
-    await rafWait(durationOf(item, params), token);
+    at += durationOf(item, params);
+    await waitUntil(at, token);
     if (token.cancel) return undefined;
   }
-  await rafWait(params.linger * 1000, token);
+  await waitUntil(at + params.linger * 1000, token);
   if (token.cancel) return undefined;
   fadeOut(block, params.fadeout * 1000);
   await rafWait(params.fadeout * 1000, token);

@@ -5,7 +5,7 @@ import { durationOf, type Showing } from "./showing.ts";
 import { faceOf, readStyle, type TextFace } from "./textFace.ts";
 import { textFont } from "./textFont.ts";
 import type { TextCueParams } from "./textParams.ts";
-import { rafWait } from "./waits.ts";
+import { waitUntil } from "./waits.ts";
 import { wrapLines } from "./wrapLines.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -22,7 +22,7 @@ const INHERITED = ["fill", "font", "letter-spacing", "word-spacing"]
  * are units of the group that it joins.
  */
 export async function runSvgReveal(showing: Showing, anchor: SVGGraphicsElement): Promise<undefined> {
-  const { params, items, token, scope } = showing;
+  const { params, items, token, scope, from } = showing;
   const host = anchor.closest("g") ?? anchor.ownerSVGElement ?? anchor;
   const style = readStyle(params.style);
   const face = faceOf(style);
@@ -40,16 +40,18 @@ export async function runSvgReveal(showing: Showing, anchor: SVGGraphicsElement)
   host.append(block);
 
   let top = 0;
+  let at = from;
   for (const item of items) {
     const group = document.createElementNS(SVG, "g");
     group.setAttribute("opacity", "0");
     block.append(group);
     top = layoutSvgRevealItem(group, item.text, top, { ...face, width: params.width, wrap: params.wrap });
     void fadeSvg(group, [0, 1], params.fade, token);
-    await rafWait(durationOf(item, params), token);
+    at += durationOf(item, params);
+    await waitUntil(at, token);
     if (token.cancel) return;
   }
-  await rafWait(params.linger * 1000, token);
+  await waitUntil(at + params.linger * 1000, token);
   await fadeSvg(block, [1, 0], params.fadeout * 1000, token);
 }
 

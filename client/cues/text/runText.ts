@@ -7,7 +7,7 @@ import { metPlaceOf, sharedMomentOf } from "../../engine/meetingTime.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
-import { hereAt, roomNow } from "../../transport/room/roomNow.ts";
+import { hereAt, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
 import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
 import { loadContent } from "./loadContent.ts";
@@ -37,11 +37,17 @@ export type StartedBy =
   | "this screen"
   | "a performer here"
   /** Another screen, which says what is to be shown, and for which moment of the room's clock. */
-  | (TextChoice & { readonly at?: number | null | undefined })
+  | RoomsStart
   /** What every screen does by itself, or has done without this one. */
   | "its place"
   /** Every screen goes on by itself where one text brings the next. */
   | "the text before it";
+
+interface RoomsStart extends TextChoice {
+  readonly at?: number | null | undefined;
+  /** Its time is over, and what follows it has begun: only what it leaves is still to be seen. */
+  readonly isOver?: boolean | undefined;
+}
 
 /** A cue that other screens can start on this one. */
 export interface KnownText {
@@ -55,6 +61,8 @@ type TextStart = Pick<MessageFields<"cueText">, "at" | "elapsedTime">;
 
 interface TextRun {
   readonly cue: TextCue;
+  /** Ms of the page's clock. */
+  readonly since: number;
   readonly params: TextCueParams;
   readonly element: Element | null;
   /** Holds all that is seen of it, also what stays after its end. */
@@ -71,8 +79,11 @@ interface TextRun {
 /** The running texts by uid, for whoever wants to cancel one. */
 const activeCueTexts = new Map<string, TextCueToken>();
 
-/** The latest run of each uid, until nothing is left of it. */
 const runs = new Map<string, TextRun>();
+export const isTextRunning = (uid: string): boolean => activeCueTexts.has(uid);
+
+/** The latest run of each uid, until nothing is left of it. */
+export const textRuns: ReadonlyMap<string, TextRun> = runs;
 const isNewStart = makeStarts();
 
 /** Runs a text cue once. Resolves when it has ended, however it did. Whoever is to end it gives it a name. */
@@ -89,7 +100,7 @@ export async function handleCueTextFromAST(
     return;
   }
   const isOfRoom = typeof by === "object";
-  const met = by === "a performer here" ? null : element;
+  const met = by === "this screen" ? element : null;
   const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(met);
   if (!isNewStart(uid, isOfRoom ? "the room" : "this screen", moment)) {
     const run = runs.get(uid);
@@ -102,6 +113,7 @@ export async function handleCueTextFromAST(
   const scope = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
   const run: TextRun = {
     cue,
+    since: ownTimeOf(moment),
     params,
     element,
     scope,
@@ -150,13 +162,14 @@ async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<v
   const isShared = by === "its place" || by === "the text before it";
   const shared = isShared && element ? sharedStart(uid, element) : null;
   const own = drawChoice(params, items, shared?.random ?? Math.random);
+  run.choice ??= own;
   if (by === "this screen" || by === "a performer here") announce(params, element, own, start);
 
   let last: HTMLElement | undefined;
   let choice: TextChoice;
   const joined = by === "its place" ? shared : null;
-  const from = joined?.from ?? performance.now();
-  const wanted = () => (params.sync ? (run.choice ?? own) : NO_CHOICE);
+  const from = joined?.from ?? run.since;
+  const wanted = () => (params.sync && run.choice ? run.choice : NO_CHOICE);
   do {
     choice = wanted();
     if (!fits(choice, items.length))
@@ -172,7 +185,8 @@ async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<v
   if (activeCueTexts.get(uid) === token) activeCueTexts.delete(uid);
   if (isComplete && params.hold && last) keepInPlace(last, params, element, scope);
   else scope.dispose();
-  if (isComplete && !joined?.isLate) runNext(params.next, element);
+  const hasFollowed = joined?.isLate || (typeof by === "object" && by.isOver);
+  if (isComplete && !hasFollowed) runNext(params.next, element);
 }
 
 function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly scope: Scope } {
@@ -190,7 +204,7 @@ function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly sc
 }
 
 /** Another screen has announced the same start first: what it shows holds for all. */
-function followChoice(run: TextRun, choice: TextChoice): void {
+export function followChoice(run: TextRun, choice: TextChoice): void {
   run.choice = choice;
   if (run.shown && run.params.sync && !isSame(choice, run.shown)) run.stopShowing();
 }

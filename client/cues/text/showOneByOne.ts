@@ -9,10 +9,10 @@ import { rafWait, waitUntil } from "./waits.ts";
 
 /** One of the items, drawn by chance. */
 export const runPickMode: ShowText = async (showing) => {
-  const { items, params, token, choice } = showing;
+  const { items, params, token, choice, from } = showing;
   const item = items[choice.index ?? Math.floor(Math.random() * items.length)]!;
   const { overlay } = showItem(showing, item, true);
-  await rafWait(durationOf(item, params), token);
+  await waitUntil(from + durationOf(item, params), token);
   if (!params.hold) await leave(overlay, showing);
   return overlay;
 };

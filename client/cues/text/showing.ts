@@ -15,7 +15,7 @@ export interface Showing {
   readonly scope: Scope;
   /** What the room shows of it; empty where each screen draws by itself. */
   readonly choice: TextChoice;
-  /** When the first item began, in ms of the page's clock: on a page of the room, that may be a while ago. */
+  /** When it began, in ms of the page's clock: for who comes late, that may be a while ago. */
   readonly from: number;
 }
 

@@ -12,7 +12,7 @@ const FADE_MS = 500;
 const DOUBLE_CLICK_MS = 300;
 
 /** All items in one column that moves up at the pace of a speaker, who can hold it. */
-export const runScrollMode: ShowText = async ({ params, items, token, element, scope }) => {
+export const runScrollMode: ShowText = async ({ params, items, token, element, scope, from }) => {
   const place = placeOverSelf(params, element);
   if (params.target === "self" && !place) console.warn("[scroll] target:self but no cueElement provided!");
   const box = createScrollContainer(items, params, place);
@@ -24,7 +24,7 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
   document.body.append(container);
   fadeIn(container, FADE_MS);
 
-  const motion = scrollUp(box, params.speed);
+  const motion = scrollUp(box, params.speed, from);
   const rewrap = new ResizeObserver(motion.refit);
   rewrap.observe(container);
   rewrap.observe(box.inner);
@@ -48,7 +48,7 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
 };
 
 /** One animation that the browser runs by itself, so that nothing else on the page makes it stumble. */
-function scrollUp({ container, inner }: TextBox, speed: number) {
+function scrollUp({ container, inner }: TextBox, speed: number, from: number) {
   const shapeNow = (): ScrollShape => {
     const lead = Number.parseFloat(getComputedStyle(inner).paddingTop);
     return { lead, box: container.clientHeight, text: inner.offsetHeight - 2 * lead };
@@ -62,6 +62,7 @@ function scrollUp({ container, inner }: TextBox, speed: number) {
   let shape = shapeNow();
   const motion = new Animation(wayThrough(shape));
   motion.play();
+  motion.currentTime = Math.max(0, performance.now() - from);
 
   const isHeld = () => motion.playState === "paused";
   const hold = () => {

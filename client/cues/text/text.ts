@@ -10,6 +10,7 @@ import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
 import { showPreview } from "./preview.ts";
 import { endText, handleCueTextFromAST, type KnownText, runningText, stopAllCueTexts } from "./runText.ts";
+import "./lateScreens.ts";
 import { parseTextParams, type TextCue, type TextCueParams } from "./textParams.ts";
 
 /**

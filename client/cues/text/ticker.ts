@@ -2,14 +2,14 @@ import { fadeIn, fadeOut } from "./fades.ts";
 import { hideCueElement } from "./hideElement.ts";
 import type { ShowText } from "./showing.ts";
 import { createTickerContainer, placeOverSelf } from "./textBoxes.ts";
-import { rafWait } from "./waits.ts";
+import { rafWait, waitUntil } from "./waits.ts";
 
 const FADE_MS = 500;
 /** Until the strip has its fonts and its width. */
 const SETTLE_MS = 100;
 
 /** A news crawl: all items on one strip, which passes through its box from edge to edge. */
-export const runTickerMode: ShowText = async ({ params, items, token, element, scope }) => {
+export const runTickerMode: ShowText = async ({ params, items, token, element, scope, from }) => {
   const place = placeOverSelf(params, element);
   const { container, inner } = createTickerContainer(items, params, place);
   if (place && params.hide) hideCueElement(element!, scope);
@@ -21,17 +21,19 @@ export const runTickerMode: ShowText = async ({ params, items, token, element, s
   inner.style.visibility = "hidden";
   document.body.append(container);
   fadeIn(container, FADE_MS);
-  await rafWait(SETTLE_MS, token);
+  await waitUntil(Math.max(performance.now(), from) + SETTLE_MS, token);
   if (token.cancel) return undefined;
 
   const way = [container.clientWidth, -inner.offsetWidth].map((x) => `translateX(${x}px)`);
   const passMs = ((container.clientWidth + inner.offsetWidth) / Math.abs(params.speed)) * 1000;
   inner.style.visibility = "";
-  inner.animate(
+  const strip = inner.animate(
     { transform: params.isRightwards ? way.reverse() : way },
     { duration: passMs, iterations: Math.max(0, params.loop), fill: "forwards" },
   );
-  await rafWait(passMs * Math.max(0, params.loop), token);
+  const begun = from + SETTLE_MS;
+  strip.currentTime = Math.max(0, performance.now() - begun);
+  await waitUntil(begun + passMs * Math.max(0, params.loop), token);
   if (token.cancel || params.hold) return container;
   fadeOut(container, FADE_MS);
   await rafWait(FADE_MS, token);

@@ -1,4 +1,4 @@
-import { publishSignal } from "../../control/publishSignal.ts";
+import { publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
@@ -11,6 +11,7 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
 import { writeTime } from "../../transport/runningTime.ts";
 import { onBoxesDismissed, timerBox } from "./timerBoxes.ts";
 
@@ -83,6 +84,15 @@ onMessage("cue_triggered", ({ cueId }) => {
   if (!fire) return;
   console.log("[socket] cue_triggered → firing stopwatch for", cueId);
   fire();
+});
+/** Who comes late sees the same seconds. */
+shareStanding("stopwatch", {
+  tell: () => [...running].map(([uid, since]) => ({ uid, since, element: null })),
+  join({ uid, since }) {
+    if (!uid || running.has(uid)) return;
+    running.set(uid, since);
+    restoreSignal("stopwatch", uid, { t: (performance.now() - since) / 1000 });
+  },
 });
 onBoxesDismissed(() => running.clear());
 watchFrame("signals", ({ now }) => {

@@ -5,9 +5,15 @@ import type { VideoParams } from "./videoParams.ts";
 
 /**
  * Plays a file once, several times, without end, or as grains: short pieces between which one element jumps. Whoever
- * gave the scope ends it when the last has been played.
+ * gave the scope ends it when the last has been played. What others have been playing since `joinedAt` goes on from
+ * where they are.
  */
-export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: Scope): void {
+export function playVideo(
+  video: HTMLVideoElement,
+  params: VideoParams,
+  scope: Scope,
+  joinedAt?: number,
+): void {
   const { signal } = scope;
   const { isInGrains, times } = params;
   let start = params.start.first;
@@ -52,13 +58,24 @@ export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: S
   video.loop = times === Infinity && !isInGrains;
   video.style.visibility = "hidden";
   const toStart = () => {
-    if (start <= 0) {
+    let place = start;
+    if (joinedAt !== undefined && !isInGrains) {
+      const gone = ((performance.now() - joinedAt) / 1000) * video.playbackRate;
+      const round = video.duration - start;
+      played = Math.floor(gone / round);
+      place += gone % round;
+      if (played >= times) {
+        scope.dispose();
+        return;
+      }
+    }
+    if (place <= 0) {
       begin();
       return;
     }
     video.pause();
     video.addEventListener("seeked", begin, { once: true, signal });
-    video.currentTime = start;
+    video.currentTime = place;
   };
   video.addEventListener("loadedmetadata", toStart, { once: true, signal });
   // A grain's timer may have led elsewhere just before.

@@ -1,17 +1,23 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { writeMessage } from "../../../common/messages.ts";
 import { get, set } from "../../control/paramBus.ts";
 import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../core/room.ts";
 import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import { findVideo } from "./findVideo.ts";
 import "./video.ts";
 
 /** 1.93 s of colours, 64 by 36 px. */
 const FILM = new URL("./twoSeconds.webm", import.meta.url).href;
 
+const told = openLineForTests();
 let ended: string[] = [];
 
 beforeEach(() => {
@@ -43,6 +49,20 @@ async function begin(cue: string): Promise<HTMLVideoElement> {
   await started;
   return films()[0]!;
 }
+
+test("who comes late sees a film of the others go on from where it is", async () => {
+  await openScore('<rect id="screen" x="100" y="20" width="80" height="50"/>');
+  await reachMoment("playable");
+  expect(told).toContainEqual(expect.objectContaining({ type: "standing_request" }));
+  const now = performance.now();
+  handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
+  const cue = { type: "cueVideo", params: { file: "a", loop: 0 } };
+  const film = { kind: "video", element: "screen", cue, since: roomNow() - 20_000 };
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues: [film] }));
+  await vi.waitFor(() => expect(films()[0]?.style.visibility).toBe(""));
+  // The eleventh time round.
+  expect(films()[0]!.currentTime).toBeGreaterThan(20 - 10 * films()[0]!.duration - 0.1);
+});
 
 test("a film carried by the score keeps its place and size in the drawing at any zoom", async () => {
   const film = await begin("video(file:a, location:scroll, w:40, h:20, loop:0, offsetX:5)");

@@ -6,6 +6,7 @@ import type { CueOf } from "../../parser/ast.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
@@ -16,8 +17,14 @@ import { readVideoParams, type VideoParams } from "./videoParams.ts";
 import { joinSignals } from "./videoSignals.ts";
 
 /** `video(file:waves.mp4, location:scroll)` plays a film over the score, carried by it, or behind it. */
+type VideoCue = CueOf<"cueVideo">;
+
 interface ShownVideo {
   readonly video: HTMLVideoElement;
+  readonly cue: VideoCue;
+  readonly element: Element | null;
+  /** Ms of the page's clock. */
+  since: number;
   /** Ends with the film, however that ends: all that belongs to it goes, and its end is told. */
   readonly scope: Scope;
 }
@@ -25,9 +32,11 @@ interface ShownVideo {
 /** The newest last. */
 let shown: readonly ShownVideo[] = [];
 
+/** `joinedAt`: the others have been showing it since then. */
 async function handleVideoCueFromAST(
-  cue: CueOf<"cueVideo">,
+  cue: VideoCue,
   cueElement: Element | null = null,
+  joinedAt?: number,
 ): Promise<void> {
   const params = readVideoParams(cue);
   if (!params) return;
@@ -36,6 +45,7 @@ async function handleVideoCueFromAST(
   if (owner.signal.aborted) return;
   const playing = findPlaying(params);
   if (playing) {
+    playing.since = performance.now();
     playAgain(playing.video, params, playing.scope.signal);
     return;
   }
@@ -44,7 +54,8 @@ async function handleVideoCueFromAST(
   // First of all: a new file takes the speed back.
   video.src = address;
   const scope = owner.child();
-  const film = { video, scope };
+  const since = joinedAt ?? performance.now();
+  const film: ShownVideo = { video, cue, element: cueElement, since, scope };
   shown = [...shown, film];
   scope.add(() => {
     shown = shown.filter((other) => other !== film);
@@ -59,12 +70,13 @@ async function handleVideoCueFromAST(
   surround(video, params, scope);
   const target = params.target ? shapeNamed(cueElement, params.target) : null;
   placeVideo(video, params, target ?? cueElement, scope);
-  playVideo(video, params, scope);
+  playVideo(video, params, scope, joinedAt);
   joinSignals(video, uid, params, scope);
   if (params.hold > 0) {
-    const end = runAfter(params.hold * 1000, scope.dispose);
+    const left = params.hold - (performance.now() - since) / 1000;
+    const end = runAfter(left * 1000, scope.dispose);
     scope.add(() => callOff(end));
-    if (params.fadeOut > 0) fadeAfter(params.hold - params.fadeOut, video, params.fadeOut, scope);
+    if (params.fadeOut > 0) fadeAfter(left - params.fadeOut, video, params.fadeOut, scope);
   }
 }
 
@@ -117,6 +129,10 @@ function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): v
   else endByClick(video);
 }
 
+function isVideoCue(cue: unknown): cue is VideoCue {
+  return typeof cue === "object" && cue !== null && "type" in cue && cue.type === "cueVideo";
+}
+
 defineCue("cueVideo", {
   found({ cue }) {
     // A film that is missing is told of now, and not in the concert.
@@ -125,6 +141,14 @@ defineCue("cueVideo", {
     return undefined;
   },
   fire: (cue, { element }) => void handleVideoCueFromAST(cue, element),
+});
+/** Who comes late sees the films that play, where they are. */
+shareStanding("video", {
+  tell: () => shown.map(({ cue, element, since }) => ({ cue, element, since })),
+  join({ cue, element, since }) {
+    if (isVideoCue(cue) && !shown.some((film) => film.element === element))
+      void handleVideoCueFromAST(cue, element, since);
+  },
 });
 registerEscapeLayer({
   id: "cue-video-fullscreen",

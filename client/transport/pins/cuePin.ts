@@ -6,6 +6,7 @@ import { transport } from "../../state/transport.ts";
 import { onPlaced, placedScore } from "../jumps/placement.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { onSlide } from "../jumps/slide.ts";
+import { shareStanding } from "../room/standing.ts";
 import { forgetPinHome, type PinHome, pinHomeOf } from "./pinHome.ts";
 import { findReleasePoint, type PinOptions, pinUidFor, readManner } from "./pinOptions.ts";
 import {
@@ -235,6 +236,28 @@ onRescaled((factor) => {
     });
   }
   for (const [element, release] of releases) releases.set(element, { ...release, x: release.x * factor });
+});
+/** All let go together, also who has come during the hold. */
+shareStanding("pin", {
+  tell: () =>
+    [...pins].flatMap(
+      ([
+        element,
+        {
+          state: { phase, heldMs, shift },
+        },
+      ]) => {
+        const isOver = phase === "drifting" || phase === "released";
+        return isOver || phase === "pinned"
+          ? { element, since: performance.now() - heldMs, shift, isOver }
+          : [];
+      },
+    ),
+  join({ element, since, shift = 0, isOver }) {
+    const pin = element && pins.get(element);
+    const phase = !isOver ? "pinned" : shift === 0 ? "released" : "drifting";
+    if (pin) show(pin, { phase, heldMs: performance.now() - since, shift });
+  },
 });
 onRelocate(({ cause }) => {
   if (cause !== "rewind") return;

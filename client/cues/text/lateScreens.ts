@@ -1,0 +1,29 @@
+import { roomTimeOf } from "../../transport/room/roomNow.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
+import { followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
+import type { TextCue } from "./textParams.ts";
+
+/** Who comes late sees the texts that run on the others' screens, at the same word, and what earlier ones have left. */
+shareStanding("text", {
+  tell: () =>
+    [...textRuns].map(([uid, { cue, element, since, choice }]) => ({
+      uid,
+      cue,
+      element,
+      since,
+      selectedIndex: choice?.index,
+      shuffledSequence: choice?.sequence && [...choice.sequence],
+      isOver: !isTextRunning(uid),
+    })),
+  join({ uid, cue, element, since, selectedIndex = null, shuffledSequence = null, isOver }) {
+    const choice = { index: selectedIndex, sequence: shuffledSequence };
+    const run = uid ? textRuns.get(uid) : undefined;
+    if (run) followChoice(run, choice);
+    else if (isTextCue(cue))
+      void handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver }, uid);
+  },
+});
+
+function isTextCue(cue: unknown): cue is TextCue {
+  return typeof cue === "object" && cue !== null && "type" in cue && cue.type === "cueText" && "args" in cue;
+}

@@ -1,0 +1,98 @@
+import type { Message } from "../../../common/messages.ts";
+import { onMessage, send } from "../../core/room.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { project } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { onRelocate } from "../jumps/relocate.ts";
+import { hereAt, ownTimeOf, roomTimeOf } from "./roomNow.ts";
+
+/**
+ * What cues leave on the screens for long, such as a text, a stopwatch, a film or a pin. Who comes late, reloads or has
+ * slept has not met them, and asks: one of the others says what stands there, and since when. It is put into its place
+ * and is no event.
+ */
+type Told = Message<"standing_cues">["cues"][number];
+
+export interface Standing extends Omit<Told, "kind" | "element" | "since"> {
+  readonly element: Element | null;
+  /** When it began, in ms of this page's clock. */
+  readonly since: number;
+}
+
+interface Hands {
+  /** What stands here, and would still stand on the screen of somebody who comes now. */
+  tell(): readonly Standing[];
+  /** Shows it as it looks by now. What this page has already is left alone. */
+  join(standing: Standing): void;
+}
+
+/** The answers come within this time. */
+const PATIENCE_MS = 4000;
+/** One who has just come itself leaves the answer to the others. */
+const NEWCOMERS_TURN_MS = 2000;
+const SPREAD_MS = 200;
+
+const kinds = new Map<string, Hands>();
+/** Until the room has answered. */
+let askedAt = Number.NEGATIVE_INFINITY;
+let turn: Timer | undefined;
+
+export function shareStanding(kind: string, hands: Hands): void {
+  kinds.set(kind, hands);
+}
+
+const isWaiting = () => performance.now() - askedAt < PATIENCE_MS;
+
+function ask(): void {
+  const { currentProject } = project;
+  if (currentProject && send("standing_request", { project: currentProject })) askedAt = performance.now();
+}
+
+function tell(): void {
+  const { currentProject, _projectLoaded } = project;
+  if (!currentProject || !_projectLoaded) return;
+  const cues = [...kinds].flatMap(([kind, hands]) =>
+    hands.tell().map(({ element, since, ...standing }) => ({
+      kind,
+      element: element && nameOf(element),
+      since: roomTimeOf(since),
+      ...standing,
+    })),
+  );
+  send("standing_cues", { project: currentProject, cues });
+}
+
+function join({ kind, element: name, since, ...standing }: Told): void {
+  const element = name ? findBearer(name) : null;
+  if (name && !element) return;
+  try {
+    kinds.get(kind)?.join({ ...standing, element, since: ownTimeOf(hereAt(since)) });
+  } catch (error) {
+    console.error(`[standing] A ${kind} of the others is not shown:`, error);
+  }
+}
+
+/** Drawings made by hand may do without ids: there the cue's own text says which element is meant. */
+function nameOf(element: Element): string | null {
+  return element.id || element.getAttribute("data-velmora");
+}
+
+function findBearer(name: string): Element | null {
+  const bearers = [...document.querySelectorAll("[data-velmora]")];
+  return document.getElementById(name) ?? bearers.find((element) => nameOf(element) === name) ?? null;
+}
+
+onProject("playable", ask);
+onRelocate(({ cause }) => {
+  if (cause === "room clock") ask();
+});
+onMessage("standing_request", () => {
+  callOff(turn);
+  turn = runAfter((isWaiting() ? NEWCOMERS_TURN_MS : 0) + Math.random() * SPREAD_MS, tell);
+});
+onMessage("standing_cues", ({ cues }) => {
+  callOff(turn);
+  if (!isWaiting()) return;
+  askedAt = Number.NEGATIVE_INFINITY;
+  for (const standing of cues) join(standing);
+});

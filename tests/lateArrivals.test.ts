@@ -1,0 +1,74 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+
+/** 100 units a second. */
+const cue = (x: number, text: string, id = `at${x}`) =>
+  `<rect id="${id}" data-velmora="${text}" x="${x}" y="20" width="40" height="40"/>`;
+const SCORE = drawing(
+  6000,
+  200,
+  cue(100, "text(cycle:['one', 'two', 'three', 'four'], dur:5, loop:0)") +
+    cue(110, "text(pick:'stays', dur:0.5, hold:true, target:self)") +
+    cue(120, "stopwatch(uid:solo)") +
+    cue(130, "zoom(target:low, factor:2)") +
+    cue(140, "pin(3)", "short") +
+    cue(150, "pin(90)", "long") +
+    '<rect id="low" x="400" y="150" width="20" height="20"/>',
+);
+
+beforeEach(async () => {
+  stage = await openStage();
+  await writeProject(stage.projectsDir, "hall", { "score.svg": SCORE }, { duration_minutes: 1 });
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const loaded = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+async function enter(): Promise<Page> {
+  const page = await stage.enter("?project=hall");
+  await loaded(page);
+  return page;
+}
+
+/** What a performer sees of all that passed cues have left. */
+const look = (page: Page) =>
+  page.evaluate(() => {
+    const texts = [...document.querySelectorAll<HTMLElement>(".cue-text-overlay:not([data-preview])")];
+    const held = [...document.querySelectorAll("[data-pin-held] > *")];
+    const [minutes, seconds] = (document.getElementById("cue-stopwatch-solo")?.textContent ?? "").split(":");
+    return {
+      texts: texts.map(({ textContent }) => textContent).sort(),
+      seconds: Number(minutes) * 60 + Number(seconds),
+      zoom: Reflect.get(globalThis, "scoreZoomAPI").getZoom(),
+      held: held.map(({ id }) => id),
+    };
+  });
+
+test("who comes late or reloads sees the texts, times, pins and zoom of the others, also after a rewind", async () => {
+  const [first, second] = [await enter(), await enter()];
+  await first.click("#toggle-button");
+  await expect.poll(async () => (await look(first)).held).toEqual(["long"]);
+  const late = await enter();
+  await second.reload();
+  await loaded(second);
+  const allSee = (expected: object) =>
+    vi.waitFor(async () => {
+      const [one, ...others] = await Promise.all([first, second, late].map(look));
+      expect(one).toMatchObject(expected);
+      // A busy page shows its seconds a little late.
+      const seconds = Number.isNaN(one!.seconds) ? Number.NaN : expect.closeTo(one!.seconds, -0.5);
+      for (const other of others) expect(other).toEqual({ ...one, seconds });
+    }, 15_000);
+  await allSee({
+    texts: [expect.any(String), "stays"],
+    seconds: expect.any(Number),
+    zoom: 2,
+    held: ["long"],
+  });
+  await second.click("#toggle-button");
+  await late.click("#rewind-to-zero-button");
+  await allSee({ seconds: Number.NaN, zoom: 1, held: [] });
+});
