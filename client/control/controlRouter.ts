@@ -35,6 +35,8 @@ function routeControl(uid: string, param: string, value: unknown, meta: SignalMe
 
 /** Sorts an OSC message by its address: to a cue's parameter at once, to the bus after the latency. */
 export function handleOSCIn(address: string, args: readonly unknown[]): void {
+  // On its way between pages, "not a number" has become null.
+  if (args.some((value) => value === null || (typeof value === "number" && !Number.isFinite(value)))) return;
   const [first, second, third] = args;
   if (address === "/velmora/set" && args.length >= 3) {
     routeControl(String(first), String(second), third, FROM_OSC);

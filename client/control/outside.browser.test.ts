@@ -49,6 +49,13 @@ test("a running rotation takes its speed from the room, the bus hears of it too"
   expect(spin.speedMultiplier).toBe(-0.5);
   expect(sequence.speedMultiplier).toBeGreaterThan(0);
   expect(metas).toEqual([{ source: "osc-in", routed: true, timestamp: Date.now() }]);
+
+  handleSocketMessage('{"type":"control_set","uid":7,"param":"rotspeed","value":null}');
+  handleOSCIn("/velmora/7/rotspeed", [""]);
+  expect(spin.speedMultiplier).toBe(-0.5);
+  // A turn has to count again after it.
+  handleOSCIn("/velmora/7/rotspeed", [1e38]);
+  expect(spin.speedMultiplier).toBeLessThan(1000);
 });
 
 test("every OSC message is announced as it came", () => {

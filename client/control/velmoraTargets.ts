@@ -25,6 +25,9 @@ export function setParam(uid: string, param: string, value: unknown, meta: Signa
 /** A sequence slowed down further would never reach its next step. */
 const SLOWEST_SEQUENCE = 0.01;
 
+/** Degrees a second, faster than any eye. Much larger angles would have no digits left for a turn. */
+const FASTEST = 36_000;
+
 interface Rotation {
   readonly mode?: string;
   /** Seconds for a turn, or for a step of a sequence. */
@@ -39,9 +42,9 @@ interface Rotation {
 export function createRotateTarget(rotation: Rotation): ControlTarget {
   return {
     setParam(param, value) {
-      const degrees = Number(value);
-      if (param !== "rotspeed" || !Number.isFinite(degrees)) return;
-      const speed = (degrees / 360) * (rotation.dur || 1);
+      const degrees = Number.parseFloat(String(value));
+      if (param !== "rotspeed" || Number.isNaN(degrees)) return;
+      const speed = (Math.min(FASTEST, Math.max(-FASTEST, degrees)) / 360) * (rotation.dur || 1);
       rotation.speedMultiplier = rotation.mode === "continuous" ? speed : Math.max(SLOWEST_SEQUENCE, speed);
     },
   };

@@ -16,8 +16,12 @@ test("a change of one value sends them all, until the cue changes", async () => 
     `<rect data-velmora="oscOut(addr:/fx, cut:follow(pad.x, 0, 100), q:7, mix:follow(pad.y))" width="9" height="9"/>`,
   );
   expect(sent).toEqual([[50, 7, 0.25]]);
-  set("pad.x", 1);
-  expect(sent.at(-1)).toEqual([100, 7, 0.25]);
+  set("pad.x", 0.1);
+  expect(sent.at(-1)).toEqual([10, 7, 0.25]);
+  // A controller repeats it, with as many digits as OSC has.
+  set("pad.x", 0.1);
+  set("pad.x", Math.fround(0.1));
+  expect(sent).toHaveLength(2);
   updateCueElement(svg.querySelector("rect"), "oscOut(addr:/fx, mix:follow(pad.y))");
   sent.length = 0;
   set("pad.x", 0);

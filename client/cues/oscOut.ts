@@ -9,7 +9,10 @@ import { scopeOf } from "../state/cueScope.ts";
 /** What is no value. */
 const RESERVED: ReadonlySet<string> = new Set(["addr", "uid"]);
 
-/** `oscOut(addr:/fx, cutoff:follow(hand.y, 200, 4000), q:2)` sends all its values whenever one of them changes. */
+/**
+ * `oscOut(addr:/fx, cutoff:follow(hand.y, 200, 4000), q:2)` sends all its values whenever one of them changes. A value
+ * that comes again is no change: a controller that repeats what it hears would never be silent.
+ */
 function handleOscOutCue(element: Element, args: readonly CueArg[]): void {
   const addr = args.find(({ type }) => type === "addr")?.value;
   if (addr === undefined || String(addr).trim() === "") {
@@ -21,10 +24,14 @@ function handleOscOutCue(element: Element, args: readonly CueArg[]): void {
   const values = sources.map(() => 0);
   let isComplete = false;
   let isDue = false;
+  let told: readonly number[] | null = null;
   const tell = () => {
     isDue = true;
-    if (isComplete)
-      sendOSC({ type: "osc_value", addr: String(addr), args: [...values], timestamp: Date.now() });
+    // As outside software has them, and sends them back.
+    const isNews = values.some((value, index) => Math.fround(value) !== told?.[index]);
+    if (!isComplete || !isNews) return;
+    told = values.map(Math.fround);
+    sendOSC({ type: "osc_value", addr: String(addr), args: [...values], timestamp: Date.now() });
   };
   for (const [index, { type, value }] of sources.entries()) {
     const follow = (now: number) => {

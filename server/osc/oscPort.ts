@@ -76,7 +76,10 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
 
 function messagesIn(packet: OscPacketOutput): IncomingOsc[] {
   if (packet.oscType === "bundle") return packet.elements.flatMap(messagesIn);
-  return [{ address: packet.address, args: packet.args.flatMap(readArgument) }];
+  const args = packet.args.flatMap(readArgument);
+  // "Not a number" and infinity say nothing: what they are meant for stays as it is.
+  const isSound = args.every((value) => typeof value !== "number" || Number.isFinite(value));
+  return isSound ? [{ address: packet.address, args }] : [];
 }
 
 /** Numbers, texts, true and false; outside software has no use of its own for the other types here. */
@@ -85,7 +88,6 @@ function readArgument(argument: OscArgOutputOrArray): (number | string | boolean
     case "integer":
     case "float":
     case "double":
-      return [Number.isFinite(argument.value) ? argument.value : 0];
     case "string":
     case "symbol":
     case "true":
