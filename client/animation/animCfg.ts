@@ -21,6 +21,8 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
   readonly valueAt?: "center" | "bbox" | "path" | undefined;
   /** A performer has switched its OSC on or off; undefined while nobody has. */
   _oscEnabled?: boolean;
+  /** When somebody last did so, or outside software set its speed, in ms of the page's monotonic clock. */
+  tunedAt?: number;
 
   /** Of a move: its waypoints. */
   readonly to?: CueValue;

@@ -33,6 +33,7 @@ interface Rotation {
   /** Seconds for a turn, or for a step of a sequence. */
   readonly dur?: number;
   speedMultiplier?: number;
+  tunedAt?: number;
 }
 
 /**
@@ -45,6 +46,7 @@ export function createRotateTarget(rotation: Rotation): ControlTarget {
       const degrees = Number.parseFloat(String(value));
       if (param !== "rotspeed" || Number.isNaN(degrees)) return;
       const speed = (Math.min(FASTEST, Math.max(-FASTEST, degrees)) / 360) * (rotation.dur || 1);
+      rotation.tunedAt = performance.now();
       rotation.speedMultiplier = rotation.mode === "continuous" ? speed : Math.max(SLOWEST_SEQUENCE, speed);
     },
   };

@@ -71,6 +71,13 @@ export function velocityChannels(
   return channels;
 }
 
+/** It was put aside by so much, as from the end of its path to the beginning: no way that it has gone. */
+export function leapBy(holder: object, dx: number, dy: number): void {
+  const movement = movements.get(holder);
+  if (movement)
+    movement.samples = movement.samples.map((sample) => ({ ...sample, x: sample.x + dx, y: sample.y + dy }));
+}
+
 function movementOf(holder: object): Movement {
   let movement = movements.get(holder);
   if (!movement) {

@@ -37,6 +37,9 @@ const SAME_PLACE_MS = 300;
 /** A cue or a hand may start a run here so long before it does on the leader's page. */
 const SAME_MOMENT_MS = 50;
 
+/** By then, the leader has heard of what others have switched. */
+const HEARD_MS = 500;
+
 let word: Word | null = null;
 
 function hear({ positions, project: of, at, elapsedTime }: Message<"anim_pos_sync">): void {
@@ -80,9 +83,10 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
     return cfg._armState !== "registered";
   }
   if (!cfg.sync || hasBegunSince || (cfg._armed && cfg._armState !== "running")) return true;
+  const isOlder = said.at !== null && (cfg.tunedAt ?? Number.NEGATIVE_INFINITY) > said.at - HEARD_MS;
   // Of no use to correct what runs at another speed.
-  if (speed) cfg.speedMultiplier = speed;
-  if (typeof oscEnabled === "boolean") takeOsc(uid, oscEnabled, oscColor, false);
+  if (speed && !isOlder) cfg.speedMultiplier = speed;
+  if (typeof oscEnabled === "boolean" && !isOlder) takeOsc(uid, oscEnabled, oscColor, false);
   const leading = placeAfter(toPlace(position), said.at === null ? 0 : (now - said.at) / 1000);
   if (!leading || (cfg._stopped && cfg._anim)) return true;
   if (cfg._anim) {

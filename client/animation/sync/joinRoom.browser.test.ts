@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { handleOSCIn } from "../../control/controlRouter.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import "../../cues/color/color.ts";
 import "../../cues/rotate/rotate.ts";
@@ -95,4 +96,23 @@ test("what waits for a hand because of a condition that was met does so on a lat
   expect(cfg._armState).toBe("armed");
   jump(0);
   expect(cfg._armState).toBe("registered");
+});
+
+test("a word that the leader said before somebody switched the OSC, or set the speed from outside, undoes neither", async () => {
+  vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
+  await openScore('<rect id="a" data-velmora="rotate(dur:4, oscToggle:1)" x="100" width="40" height="20"/>');
+  await pass(1);
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  const hear = async (at: number) => {
+    const positions = { a: { phase: 0.25, speed: 1, oscEnabled: false } };
+    handleSocketMessage(JSON.stringify({ type: "anim_pos_sync", positions, at }));
+    await pass(0.1);
+  };
+  handleSocketMessage('{"type":"osc_toggle_sync","uid":"a","oscEnabled":true}');
+  handleOSCIn("/velmora/a/rotspeed", [180]);
+  await hear(performance.now() - 20);
+  expect([cfg._oscEnabled, cfg.speedMultiplier]).toEqual([true, 2]);
+  await pass(1);
+  await hear(performance.now());
+  expect([cfg._oscEnabled, cfg.speedMultiplier]).toEqual([false, 1]);
 });

@@ -55,6 +55,7 @@ export function takeOsc(uid: string, oscMode: boolean, color?: string | null, is
   const before = toggleOf(uid);
   const oscColor = color ?? before.oscColor;
   cfg._oscEnabled = oscMode;
+  if (isSaved) cfg.tunedAt = performance.now();
   if (before.oscMode === oscMode && before.oscColor === oscColor) return;
   const next = { ...before, oscMode, oscColor, isOwn: false };
   if (isSaved) keep(uid, next);
@@ -106,6 +107,7 @@ function listen({ el, cfg, uid, scope }: AnimEntry): void {
   if (cfg.oscToggle)
     answer("velmora-osc-toggle", ({ oscEnabled = false }) => {
       cfg._oscEnabled = oscEnabled;
+      cfg.tunedAt = performance.now();
       send("osc_toggle_sync", { uid, oscEnabled, clientColor: ownColor() });
     });
   if (cfg.toggleStates)

@@ -70,13 +70,16 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
       output.tell({ progress: phase, clock });
     },
     onLoopComplete() {
+      const ends = [1 - run.getPhase(), run.getPhase()].map((phase) => traveller.table.at(place(phase)));
+      if (!alternates) output.leapt(ends[0]!, ends[1]!);
       planAnew();
       if (next?.isAfterEach) fireCue(next.cue);
     },
     onComplete() {
       if (!plan.freeze) {
+        const { point } = traveller;
         traveller.moveTo(start);
-        output.jumped();
+        output.jumped(point);
         output.tell({ progress: 1, clock });
       }
       life.dispose();
@@ -111,8 +114,9 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
       // What turns for itself has done so all the time that is left out here.
       const rounds = (run.getCounts().round ?? 0) - wasIn + (alternates ? 0 : run.getPhase() - before);
       traveller.spin(turnSpeed() * rounds * seconds);
+      const { point } = traveller;
       traveller.moveTo(place(run.getPhase()));
-      output.jumped();
+      output.jumped(point);
     },
     goOnFrom: (position) => journey.setPhase(phaseNear(position, place)),
   };

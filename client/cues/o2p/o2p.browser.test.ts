@@ -115,6 +115,15 @@ test("signals tell where it is", async () => {
   });
 });
 
+test("the leap back to the beginning of a line is no way that it has gone", async () => {
+  const speeds: unknown[] = [];
+  const end = subscribe("x.tvel", (speed) => speeds.push(speed));
+  await open("o2p(path:line, uid:x, dur:1, end:0.8)");
+  await pass(2.5);
+  end();
+  expect(Math.max(...speeds.map(Number))).toBeCloseTo(0.8);
+});
+
 test("what follows each traversal fires once until the playhead jumps, what follows the last one then", async () => {
   const { defineCue } = await import("../../engine/defineCue.ts");
   const fired: string[] = [];

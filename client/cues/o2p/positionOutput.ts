@@ -3,7 +3,7 @@ import { isOscEnabled } from "../../animation/animCfg.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { restoreSignal } from "../../control/publishSignal.ts";
-import { type VelocityChannels, velocityChannels } from "../../control/velocity.ts";
+import { leapBy, type VelocityChannels, velocityChannels } from "../../control/velocity.ts";
 import { watchLayout } from "../../core/frame.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
@@ -25,7 +25,9 @@ export interface PositionOutput {
     readonly by?: MovedBy;
   }): void;
   /** It has been put elsewhere, and has passed nothing on the way. */
-  jumped(): void;
+  jumped(from: Point): void;
+  /** A new lap begins at the other end of the path. */
+  leapt(from: Point, to: Point): void;
 }
 
 export type MovedBy =
@@ -89,6 +91,8 @@ export function makePositionOutput(
     before = t;
   };
 
+  const leap = (from: Point, to: Point) => leapBy(cfg, to.x - from.x, to.y - from.y);
+
   return {
     tell({ progress, clock, turned, by = "everybody" } = {}) {
       const { t, point } = traveller;
@@ -117,9 +121,11 @@ export function makePositionOutput(
       if (isOscEnabled(cfg)) waiting.add(outbox);
       else send(() => describe(outbox, point));
     },
-    jumped() {
+    jumped(from) {
       before = null;
+      leap(from, traveller.point);
     },
+    leapt: leap,
   };
 }
 
