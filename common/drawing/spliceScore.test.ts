@@ -172,7 +172,7 @@ describe("cue texts in ids", () => {
     const svg = [
       `<svg><a x="1>2"\n  id='cue:Fade(uid:a, "x")'/>`,
       `<b id="fade(uid:a)"/><c id="page(uid:b)"/><d id="b"/>`,
-      `<e id="stop()" title="a > b" data-velmora="x"/><f id="colour(x)" data-id="fade(x)"/></svg>`,
+      `<e id="stop()" title="a > b" data-velmora="x"/><f id="colours(x)" data-id="fade(x)"/></svg>`,
     ].join("\n");
     const { out, renames, skipped } = normalizeDslIdsInSvg(readDrawing(svg));
     expect(out).toContain(`<a x="1>2"\n  id='a' data-velmora='cue:Fade(uid:a, "x")'/>`);
