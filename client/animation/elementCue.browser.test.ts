@@ -157,3 +157,18 @@ test("each animation of an element has a name that stays, and ends with its cue"
   expect(Object.keys(velmoraAnimRegistry)).toEqual([]);
   expect(begun.filter(({ run }) => run.state !== "ended")).toEqual([]);
 });
+
+test("a shape that waits for a pedal has the page hear its devices, and takes a press once", async () => {
+  const ask = vi.spyOn(navigator, "requestMIDIAccess").mockRejectedValue(new Error("refused"));
+  await openScore(at(100, "a", "rotate(trig:midi, midi:cc64, init:armed)"));
+  expect(ask).toHaveBeenCalled();
+  play(50, 110);
+  const press = () =>
+    announce("velmora:midi-in", { kind: "cc", num: 64, ch: 1, value: 127, on: true, source: "Pedal" });
+  press();
+  expect(stateOf("a")).toBe("running");
+  // Another page on this machine has heard the same press a moment earlier.
+  applyRemoteArmSync("a", "paused");
+  press();
+  expect(stateOf("a")).toBe("paused");
+});

@@ -7,6 +7,7 @@ import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
+import { tellStarted } from "./arming/arming.ts";
 import { appearUnmet, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
@@ -127,7 +128,8 @@ function startArmed({ el, cfg }: AnimEntry): void {
 }
 
 /** The first click starts it. What is armed is then paused and resumed by the others. */
-function startByClick({ el, startFn, scope, cfg }: AnimEntry, { startsByClickAlone }: Manners): void {
+function startByClick(entry: AnimEntry, { startsByClickAlone }: Manners): void {
+  const { el, startFn, scope, cfg } = entry;
   const clicks = scope.child();
   let isStarted = false;
   watchPresses(el, clicks, {
@@ -139,8 +141,7 @@ function startByClick({ el, startFn, scope, cfg }: AnimEntry, { startsByClickAlo
         el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind: cfg.kind }, bubbles: true }));
       else {
         startFn();
-        // All screens follow, whoever has clicked.
-        leadership.take();
+        tellStarted(entry);
       }
       isStarted = true;
       if (startsByClickAlone) clicks.dispose();

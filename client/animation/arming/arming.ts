@@ -1,5 +1,7 @@
 import { parseMidiSpec } from "../../../common/midiEvent.ts";
-import { type MidiInMessage, midiIn, oscIn } from "../../control/devices.ts";
+import { type MidiInMessage, oscIn } from "../../control/devices.ts";
+import { hasMidi, openWebMidi } from "../../control/midi/midiDevices.ts";
+import { onMidiPress } from "../../control/midi/midiPresses.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { leadership } from "../leadership.ts";
@@ -14,10 +16,15 @@ import { showInHand } from "./looks.ts";
  * OSC or on a key of a MIDI device. The other pages follow.
  */
 
-/** Where a hit comes from: a hand on this page alone, or a device that all pages hear. */
-type Hitter = "hand" | "device";
+/** Who notices a hit: this page alone, as of a hand or of a pedal that is plugged in here, or all pages. */
+type HeardBy = "this page" | "all pages";
 
-export function hitAnimation(entry: AnimEntry, by: Hitter): void {
+/** A pedal at a machine with several pages is heard by each of them, and may come by way of the server as well. */
+const SAME_PRESS_MS = 300;
+/** When another page has last started or paused it, in ms of this page's monotonic clock. */
+const followedAt = new WeakMap<AnimEntry, number>();
+
+export function hitAnimation(entry: AnimEntry, heardBy: HeardBy): void {
   const { el, cfg, uid } = entry;
   const before = cfg._armState;
   const next = cfg._armed && nextArmState(before, "hit");
@@ -26,23 +33,27 @@ export function hitAnimation(entry: AnimEntry, by: Hitter): void {
   follow(entry, next);
   showInHand(el, cfg);
   // One message to thirty pages would otherwise become thirty.
-  if (by === "device" && leadership.isFollower()) return;
+  if (heardBy === "all pages" && leadership.isFollower()) return;
   if (next === "paused") {
     // It rests on all screens in the same place, also for who comes later.
     send("arm_sync", { uid, state: "paused", ...toldPlace(placeOf(cfg._anim)) });
     return;
   }
+  if (before === "armed") {
+    tellStarted(entry);
+    return;
+  }
+  leadership.take();
+  const moved = resumeT === undefined ? null : placeOf(cfg._anim);
+  send("arm_sync", { uid, state: "running", ...toldPlace(moved), resumeT });
+}
+
+/** A performer here has started it from its beginning, for all. */
+export function tellStarted({ uid, cfg }: AnimEntry): void {
   leadership.take();
   // The length of one step does not tell how far a list will have come.
   const dur = cfg._anim?.kind === "loop" ? cfg.dur : undefined;
-  const moved = resumeT === undefined ? null : placeOf(cfg._anim);
-  send("arm_sync", {
-    uid,
-    state: "running",
-    ...toldPlace(moved),
-    resumeT,
-    ...(before === "armed" && { dur, startT: 0 }),
-  });
+  send("arm_sync", { uid, state: "running", dur, startT: 0 });
 }
 
 function toldPlace(place: RunPlace | null) {
@@ -62,13 +73,16 @@ export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?
   if (!cfg._armed) {
     if (state !== "running" || (at === undefined && cfg._anim && cfg._armState === "running")) return;
     console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.phase.toFixed(3)}`}`);
-    cfg._armState = "running";
-    cfg._start(at);
+    if (at) {
+      cfg._armState = "running";
+      cfg._start(at);
+    } else entry.startFn();
     return;
   }
   const next = nextArmState(cfg._armState, state);
   if (!next) return;
   follow(entry, next, at);
+  followedAt.set(entry, performance.now());
   // It has begun on the other page, a moment ago.
   cfg._begunAt = 0;
   showInHand(el, cfg);
@@ -94,20 +108,22 @@ function listenForHits(entry: AnimEntry): void {
     const struck = event.target;
     // Hits bubble up. A moon is stopped without its planet.
     const isMeantForOther = struck !== el && struck instanceof Element && animationsOn(struck).length > 0;
-    if (kind === cfg.kind && !isMeantForOther) hitAnimation(entry, "hand");
+    if (kind === cfg.kind && !isMeantForOther) hitAnimation(entry, "this page");
   };
   el.addEventListener("velmora-hit", hit, { signal: scope.signal });
   if (cfg.trig === "osc" && cfg.oscAddr)
-    scope.add(oscIn.on(({ address }) => address === cfg.oscAddr && hitAnimation(entry, "device")));
+    scope.add(oscIn.on(({ address }) => address === cfg.oscAddr && hitAnimation(entry, "all pages")));
   if (cfg.trig !== "midi") return;
   const spec = parseMidiSpec(cfg.astArgs.find(({ type }) => type === "midi")?.value);
   if (!spec) console.warn(`[trig:midi] ${uid}: needs midi:<note|cc|pc><number>[@channel]`);
   else {
-    const press = ({ kind, num, ch, on }: MidiInMessage) => {
+    const press = ({ kind, num, ch, type }: MidiInMessage) => {
       const isMeant = kind === spec.kind && num === spec.num && (spec.ch === null || ch === spec.ch);
-      if (isMeant && on !== false) hitAnimation(entry, "device");
+      const isDone = performance.now() - (followedAt.get(entry) ?? Number.NEGATIVE_INFINITY) < SAME_PRESS_MS;
+      if (isMeant && !isDone) hitAnimation(entry, type === "midi_in" ? "all pages" : "this page");
     };
-    scope.add(midiIn.on(press));
+    scope.add(onMidiPress(press));
+    if (hasMidi()) void openWebMidi();
   }
 }
 

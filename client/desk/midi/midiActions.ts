@@ -32,7 +32,7 @@ function fireCuesOf(id: string): void {
   const name = CSS.escape(id);
   const element = document.querySelector(`#singlePage-content #${name}, #scoreContainer #${name}`);
   const text = element && cueTextOf(element);
-  if (!element || !text) fireCue(id, { force: true });
+  if (!element || !text) fireCue(id, { force: true, byClick: true });
   else
     for (const { cue } of readCues(element, text, "midi"))
       fireCue(cue, { element, force: true, byClick: true });

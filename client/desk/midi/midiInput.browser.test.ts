@@ -101,6 +101,6 @@ test("a pedal fires the cue of an element, and one of its own channel goes befor
   const bell = document.getElementById("bell");
   expect(vi.mocked(fireCue).mock.calls).toEqual([
     [expect.objectContaining({ type: "cueOsc" }), { element: bell, force: true, byClick: true }],
-    ["osc(addr:two)", { force: true }],
+    ["osc(addr:two)", { force: true, byClick: true }],
   ]);
 });

@@ -1,10 +1,10 @@
 import { parseMidiSpec, specToString } from "../../../common/midiEvent.ts";
-import { type MidiInMessage, midiIn } from "../../control/devices.ts";
+import type { MidiInMessage } from "../../control/devices.ts";
+import { onMidiPress } from "../../control/midi/midiPresses.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { MIDI_ACTIONS } from "./midiActions.ts";
 import { type Binding, bind, readMidiMap } from "./midiMap.ts";
-import { makePressFilter } from "./pedalPresses.ts";
 
 const changes = makeListeners("[midi-in] What was learned is not shown:");
 
@@ -13,7 +13,6 @@ export const onLearning = changes.add;
 
 /** The next press is for this. */
 let awaited: Binding | null = null;
-const isPress = makePressFilter();
 
 export const learning = (): string | null => awaited?.action ?? null;
 
@@ -24,7 +23,6 @@ export function learn(binding: Binding | null): void {
 }
 
 function hear(message: MidiInMessage): void {
-  if (!isPress(message, message.type === "midi_in", performance.now())) return;
   const spec = specToString(message);
   if (awaited) {
     bind(spec, awaited);
@@ -43,5 +41,5 @@ function hear(message: MidiInMessage): void {
   }
 }
 
-midiIn.on(hear);
+onMidiPress(hear);
 publish({ parseMidiSpec });

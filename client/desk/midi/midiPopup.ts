@@ -1,5 +1,6 @@
 import { specToString } from "../../../common/midiEvent.ts";
 import { midiIn } from "../../control/devices.ts";
+import { hasMidi, midiDevices, onMidiDevices, openWebMidi } from "../../control/midi/midiDevices.ts";
 import { paced } from "../../core/pace.ts";
 import { makeScope } from "../../core/scope.ts";
 import { button } from "../../ui/dialogCard.ts";
@@ -7,7 +8,6 @@ import { element } from "../../ui/element.ts";
 import { openNameDialog } from "../../ui/nameDialog.ts";
 import { isPopupOpen, onPopup, showPopup } from "../../ui/popups.ts";
 import { MIDI_ACTIONS } from "./midiActions.ts";
-import { hasMidi, midiDevices, onMidiDevices, openWebMidi } from "./midiDevices.ts";
 import { learn, learning, onLearning } from "./midiInput.ts";
 import { bind, readMidiMap } from "./midiMap.ts";
 

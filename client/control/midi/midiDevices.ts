@@ -1,6 +1,6 @@
 import { readMidi } from "../../../common/midiEvent.ts";
-import { midiIn } from "../../control/devices.ts";
 import { makeListeners } from "../../core/listeners.ts";
+import { midiIn } from "../devices.ts";
 
 const changes = makeListeners("[midi-in] A change of devices was not shown:");
 
