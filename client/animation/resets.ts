@@ -1,5 +1,6 @@
 import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
+import { onMessage, send } from "../core/room.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import {
@@ -10,7 +11,7 @@ import {
   runningAnimations,
 } from "./registry.ts";
 
-/** This page alone, or every page by itself, as after a rewind. */
+/** This page, which tells the others, or every page by itself, as after a rewind. */
 type ResetBy = "here" | "everybody";
 
 const resets = makeListeners<[by: ResetBy]>("[velmoraAnim] Something does not go back to its start:");
@@ -49,10 +50,13 @@ function putBack(entry: AnimEntry): void {
   }
 }
 
-/** As a performer asks for it, who would wonder why nothing moves. */
+/** As a performer asks for it, for all. */
 export function resetAnimationsByHand(): void {
+  send("reset_animations", {});
   if (resetAllAnimations() === 0) showNotice("This score has no animations to put back.");
 }
+
+onMessage("reset_animations", () => void resetAllAnimations("everybody"));
 
 onRelocate(({ cause }) => {
   if (cause === "rewind") resetAllAnimations("everybody");

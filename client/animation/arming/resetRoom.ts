@@ -1,13 +1,13 @@
-import { send } from "../../core/room.ts";
-import { storage } from "../../core/storage.ts";
+import { onMessage, send } from "../../core/room.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { resetAllAnimations } from "../resets.ts";
+import { forgetToggles } from "../toggles/toggles.ts";
 
-/** Forgets what performers have started, paused and switched, here and for whoever joins later. */
+/** Forgets what performers have started, paused and switched, for everybody. */
 function resetAllAnimationStates(): void {
   resetAllAnimations();
+  forgetToggles();
   send("reset_all_states", {});
-  storage.set("velmora.oscToggleState", null);
   console.log("[animShared] resetAllAnimationStates complete");
 }
 
@@ -22,3 +22,8 @@ export function askToResetRoom(): void {
     },
   });
 }
+
+onMessage("reset_all_states", () => {
+  resetAllAnimations("everybody");
+  forgetToggles();
+});

@@ -27,6 +27,10 @@ export function saveToggle(uid: string, { oscMode, oscColor, stateIndex, color }
   write(STATES_KEY, uid, { stateIndex, color });
 }
 
+export function forgetSavedToggles(): void {
+  for (const key of [OSC_KEY, STATES_KEY]) storage.set(key, null);
+}
+
 function write(key: string, uid: string, entry: object): void {
   storage.set(key, JSON.stringify({ ...read(key), [uid]: entry }));
 }

@@ -7,6 +7,8 @@ import { identity } from "../../state/identity.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { registerForTests } from "../animationForTests.ts";
 import { isOscEnabled } from "../animCfg.ts";
+import "../arming/resetRoom.ts";
+import { readToggle } from "./savedToggles.ts";
 import { toggleByHand, toggleOf } from "./toggles.ts";
 
 const told = openLineForTests();
@@ -55,4 +57,17 @@ test("what this browser remembers is in place from the start, and nobody is told
   localStorage.setItem("velmora.oscToggleState", `{"far": {"oscMode": true, "oscColor": "#aa0000"}}`);
   const { cfg } = registerForTests(find("far"), "rotate", { oscToggle: true });
   expect([isOscEnabled(cfg), toggleOf("far").oscColor, told]).toEqual([true, "#aa0000", []]);
+});
+
+test("a reset on another page forgets what was switched, also for the next load", () => {
+  const { cfg } = registerForTests(find("far"), "rotate", { oscToggle: true });
+  registerForTests(find("source"), "rotate", { toggleStates: ["idle", "claimed"] });
+  for (const uid of ["far", "source"]) toggleByHand(uid);
+  hear({ type: "reset_all_states" });
+  expect([isOscEnabled(cfg), toggleOf("far").oscMode, toggleOf("source").stateIndex]).toEqual([
+    false,
+    false,
+    0,
+  ]);
+  expect(readToggle("source")).toBeNull();
 });

@@ -6,7 +6,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { colorChanged, identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
-import { readToggle, saveToggle } from "./savedToggles.ts";
+import { forgetSavedToggles, readToggle, saveToggle } from "./savedToggles.ts";
 import { afterDoubleClick, readOnToggle, type Toggle, UNTOUCHED } from "./toggleRules.ts";
 
 /**
@@ -68,6 +68,15 @@ function takeState({ uid, stateIndex, stateName, color = null }: Message<"toggle
   console.log(`[hitLabel] Toggle state synced from remote: ${uid} ${stateName} ${stateIndex}`);
 }
 
+/** As if nobody had ever switched anything. */
+export function forgetToggles(): void {
+  forgetSavedToggles();
+  for (const uid of [...toggles.keys()]) {
+    delete velmoraAnimRegistry[uid]?.cfg._oscEnabled;
+    show(uid, UNTOUCHED);
+  }
+}
+
 function keep(uid: string, toggle: Toggle): void {
   saveToggle(uid, toggle);
   show(uid, toggle);
@@ -123,7 +132,7 @@ function obey(onToggle: string, change: Parameters<typeof readOnToggle>[1]): voi
   if (order.type === "cue") {
     console.log("[toggleStates] Executing onToggle:", order.text);
     try {
-      fireCue(order.text, { force: true });
+      fireCue(order.text, { force: true, byClick: true });
     } catch (error) {
       console.error("[toggleStates] onToggle error:", error);
     }

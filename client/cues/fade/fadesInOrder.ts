@@ -42,12 +42,13 @@ export function forgetFade(fade: Fade): void {
   restoreOpacity(fade.target);
 }
 
-/** All animations go back to their start: its element looks as the playhead's place asks. */
+/** All animations go back to their start: its element looks as the playhead's place asks, or as it was drawn. */
 export function resetFade(fade: Fade): void {
   endFade(fade);
-  if (!fades.has(fade)) return;
+  const isArranged = [...fades].some(({ target }) => target === fade.target);
+  if (!isArranged) restoreOpacity(fade.target);
   lookOf.delete(fade.target);
-  hasNew = true;
+  hasNew ||= isArranged;
 }
 
 /** It has fired by itself. */

@@ -147,6 +147,8 @@ export const TOOLS = {
   resetAnimations: {
     label: "Reset all animations to their start positions",
     button: "anim-reset-all",
+    tooltip:
+      "Reset all animations to their start positions — for everybody; what performers have switched stays",
     sign: "assets/icons.svg#rotate-ccw",
     menu: false,
     run: resetAnimationsByHand,
@@ -154,6 +156,7 @@ export const TOOLS = {
   resetRoom: {
     label: "Reset All Animations",
     button: "reset-anims-button",
+    tooltip: "Reset All Animations — for everybody, and with them what performers have switched; asks first",
     sign: "assets/icons.svg#list-restart",
     look: (button) => button.classList.add("icon-button--warning"),
     menu: false,

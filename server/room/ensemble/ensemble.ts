@@ -41,7 +41,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     isAlone: (member) => (transport.isNew() ? isOnlyOne(member) : isAlone(member)),
     bringBack: tellWhereWeAre,
     onRewound() {
-      latecomers.forgetAnimations();
+      latecomers.forgetRuns();
       pages.leave();
     },
   });

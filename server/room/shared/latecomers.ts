@@ -79,6 +79,14 @@ export function rememberForLatecomers(company: Company) {
     },
 
     forgetAnimations: () => animations.clear(),
+
+    /** What performers have switched stays. */
+    forgetRuns(): void {
+      for (const [uid, { oscEnabled, oscColor }] of animations) {
+        if (oscEnabled === undefined) animations.delete(uid);
+        else animations.set(uid, { oscEnabled, oscColor });
+      }
+    },
   };
 }
 
