@@ -337,6 +337,13 @@ const fields = {
   standing_request: { project },
   standing_cues: { project, cues: v.array(standing) },
   cueTriggered: { cueId: name },
+  /** A performer has fired it, or what stands `depth` times behind a `trigger:` in it. */
+  cue_by_hand: {
+    text: code,
+    depth: v.pipe(number, v.integer(), v.minValue(0), v.maxValue(100)),
+    element: v.nullish(v.object({ id: text, cues: text, place: number })),
+    ...meant,
+  },
   cueStop: { id: v.optional(name) },
   audio_cue: { cueId: name },
   livecode_exec: { cueExpr: v.optional(text), targetId: v.nullish(text) },
@@ -355,6 +362,9 @@ const fields = {
     round: v.nullish(number),
     step: v.nullish(number),
   },
+  /** All animations go back to their start. */
+  reset_animations: {},
+  /** So do they, and what performers have switched on them is forgotten. */
   reset_all_states: {},
   /** Where the animations were `at` an instant of the server's clock, and where in the score that was, in ms. */
   anim_pos_sync: {

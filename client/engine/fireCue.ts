@@ -16,6 +16,7 @@ import { asOf } from "../transport/room/tellRoom.ts";
 import { hasSleptThrough, isStandstill } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
+import { tellFiredByHand } from "./firedByHand.ts";
 
 export interface FireOptions extends Partial<Firing> {
   /** Fire also when the same text has fired since the last jump. */
@@ -108,6 +109,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
     });
     return undefined;
   }
+  if (firing.byClick) tellFiredByHand(cue, firing.element);
   const answer = dispatchCue(cue, firing);
   if (kind?.nests) triggerNestedCues(cue, firing.element);
   return answer;

@@ -8,6 +8,33 @@ import { CueParseError, showPlace, TokenReader } from "./tokenReader.ts";
 const trees = new Map<string, CueAst>();
 const MOST_TREES = 10_000;
 
+/** Where a tree has been read. */
+export interface CueSource {
+  readonly text: string;
+  /** How often `trigger:` leads further into that cue. */
+  readonly depth: number;
+}
+
+const sources = new WeakMap<CueAst, CueSource>();
+
+/** By this another page finds the same cue; undefined for a tree that a script has built. */
+export const sourceOf = (tree: CueAst): CueSource | undefined => sources.get(tree);
+
+export function cueAt({ text, depth }: CueSource): CueAst | null {
+  let tree = parseCueToAST(text);
+  for (let step = 0; tree && step < depth; step++) tree = triggerOf(tree);
+  return tree;
+}
+
+function triggerOf(tree: CueAst): CueAst | null {
+  return tree.type === "cueButton" || tree.type === "cueUi" ? (tree.triggerAst ?? null) : null;
+}
+
+function noteSources(tree: CueAst, text: string): void {
+  let depth = 0;
+  for (let at: CueAst | null = tree; at; at = triggerOf(at)) sources.set(at, { text, depth: depth++ });
+}
+
 /** Where something stands that a cue could be read without, by the cue's text. */
 const ignoredPlaces = new Map<string, string>();
 
@@ -30,6 +57,7 @@ export function parseCueToAST(text: string): CueAst | null {
     ignoredPlaces.clear();
   }
   trees.set(text, tree);
+  noteSources(tree, text);
   return tree;
 }
 

@@ -138,6 +138,7 @@ export function makeRelay(room: RoomParts): Relay {
     standing_request: toEnsemble,
     standing_cues: toEnsemble,
     cueTriggered: toEnsemble,
+    cue_by_hand: toEnsemble,
     cueStop: toEnsemble,
     audio_cue: toEnsemble,
     livecode_exec: toOthers,
@@ -146,7 +147,14 @@ export function makeRelay(room: RoomParts): Relay {
     arm_sync: among((ensemble, arrival) => {
       if (passOnce(ensemble, arrival)) ensemble.latecomers.arm(arrival);
     }),
-    reset_all_states: among(({ latecomers }) => latecomers.forgetAnimations()),
+    reset_animations: among((ensemble, arrival) => {
+      ensemble.latecomers.forgetRuns();
+      passOn(ensemble, arrival);
+    }),
+    reset_all_states: among((ensemble, arrival) => {
+      ensemble.latecomers.forgetAnimations();
+      passOn(ensemble, arrival);
+    }),
     anim_pos_sync: among((ensemble, arrival) => {
       if (!ensemble.leadership.isLeader(arrival.from)) return;
       ensemble.latecomers.heartbeat(arrival);

@@ -58,7 +58,7 @@ export function executeTrigger(
     return "stopped";
   }
   const answer = play(cue, element, theirs);
-  for (const other of others) fireCue(other, { element, force: true, byClick: true });
+  for (const other of others) fireCue(other, { element, force: true, byClick: !theirs });
   if (light) void answer.then(() => showRunning(light, uid));
   return answer;
 }

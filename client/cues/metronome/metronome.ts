@@ -31,18 +31,11 @@ const metronomes = new Map<string, RunningMetronome>();
 /** By then, all pages have met a cue. */
 const SETTLED_MS = 300;
 
-interface StartOptions {
-  /** A hand starts it on this page alone. */
-  readonly isOwn?: boolean;
-  /** Where it stands on the other pages. */
-  readonly shared?: SharedBeat;
-}
-
-/** Starts the metronome of the cue's uid, in place of the one that runs under it. */
+/** Starts the metronome of the cue's uid, in place of the one that runs under it, where others have it if they do. */
 export function handleMetronomeCue(
   cue: CueOf<"cueMetronome">,
   element: Element | null = null,
-  { isOwn = false, shared }: StartOptions = {},
+  shared?: SharedBeat,
 ): void {
   const uid = cueUid(cue, element);
   const settings = readMetronome(cue);
@@ -54,14 +47,11 @@ export function handleMetronomeCue(
   if (settings.clicks) void wakeFor("metronome");
   const origin = shared ? { at: shared.origin, source: "the room" } : findOrigin(element, barMs(settings));
   console.log(`[cue:metro] ${uid} ${describe(origin)}`);
-  const entry = isOwn
-    ? undefined
-    : cueState.cues.find((other) => other.element === element && other.ast === cue);
+  const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
   const flashes = settings.visual === "self";
   const metronome = new RunningMetronome({
     uid,
     settings,
-    isOwn,
     endsAt: shared?.endsAt,
     isJoining: shared !== undefined,
     cue: entry?.key ?? null,
@@ -143,11 +133,11 @@ defineCue("cueMetronome", {
     afterLoad(scopeOf(element), 1, () => handleMetronomeCue(cue, element));
     return "taken";
   },
-  fire: (cue, { element, byClick = false }) => handleMetronomeCue(cue, element, { isOwn: byClick }),
+  fire: (cue, { element }) => handleMetronomeCue(cue, element),
 });
 registerSounds({ keys: () => metronomes.keys(), uidOf: (uid) => uid, stop: stopMetro });
 const tellRoom = shareMetronomes(metronomes, {
-  start: (cue, element, shared) => handleMetronomeCue(cue, element, { shared }),
+  start: handleMetronomeCue,
   stop: stopMetro,
 });
 watchFrame("signals", () => foreseeDownbeats(metronomes));

@@ -32,8 +32,6 @@ export interface MetronomeStart {
   readonly uid: string;
   /** The cue's key, by which all pages know it; null for one that only this page has met. */
   readonly cue: string | null;
-  /** A hand has started it, on this page alone. */
-  readonly isOwn: boolean;
   readonly settings: MetronomeSettings;
   readonly look: Look;
   /** When beat 0 is. All instants here are in ms of the room's clock. */
@@ -158,7 +156,7 @@ export class RunningMetronome {
   private tell(beat: number, at: number): void {
     if (at - this.lastTold < LEAST_GAP_MS) return;
     this.lastTold = at;
-    const { uid, settings, isOwn } = this.start;
+    const { uid, settings } = this.start;
     sendOSC({
       type: "velmora/metro",
       uid: uid.replace(/^uid:/, "") || "default",
@@ -166,7 +164,8 @@ export class RunningMetronome {
       bpm: settings.bpm,
       client: identity.localClientName || "unnamed",
       timestamp: Date.now(),
-      ...(isOwn ? { own: true } : { at, elapsedTime: undefined }),
+      at,
+      elapsedTime: undefined,
     });
   }
 }

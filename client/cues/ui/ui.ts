@@ -50,11 +50,16 @@ const UI_RANGE: Readonly<Record<string, { readonly min: number; readonly max: nu
 };
 const USUAL_RANGE = { min: 0, max: 1 };
 
+interface UiFiring extends Pick<VisibilityOptions, "by"> {
+  /** Nobody sees the way there. */
+  readonly isAtOnce?: boolean;
+  readonly byClick?: boolean | undefined;
+}
+
 function handleUICue(
   cue: UiCue,
-  sourceEl: Element | null = null,
-  by: VisibilityOptions["by"] = "here",
-  isAtOnce = false,
+  sourceEl: Element | null,
+  { by = "here", isAtOnce = false, byClick }: UiFiring,
 ): void {
   const { args, triggerAst } = cue;
   // A script may have built the tree.
@@ -78,7 +83,7 @@ function handleUICue(
     const elements = findElements(String(selector));
     if (elements.length === 0) console.warn(`[ui] No elements match selector: ${selector}`);
     for (const element of elements) applyUiToElement(element, params, { dur, isPassed: by === "playhead" });
-  } else if (triggerAst) fireCue(triggerAst, { element: sourceEl, byClick: by === "here", force: true });
+  } else if (triggerAst) fireCue(triggerAst, { element: sourceEl, byClick, force: true });
   else console.warn("[ui] Missing selector or uid (required for UI manipulation):", cue);
 }
 
@@ -127,19 +132,19 @@ function lookAsPlayed(): undefined {
   shown = passed;
   takeBackPassed();
   takeBackPassedVisibility();
-  for (const { ast, element } of passed) handleUICue(ast, element, "playhead", true);
+  for (const { ast, element } of passed) handleUICue(ast, element, { by: "playhead", isAtOnce: true });
 }
 
 function fireUi(cue: UiCue, { element, byClick }: Firing): void {
   const isMet = !byClick && cueState.cues.some((entry) => entry.ast === cue && entry.element === element);
   const by = isMet ? "playhead" : isFiredByAll({ element, byClick }) ? "everybody" : "here";
-  handleUICue(cue, element, by);
+  handleUICue(cue, element, { by, byClick });
   if (isMet) shown = passedUi();
 }
 
 defineCue("cueUi", {
   found({ cue, element }) {
-    const open = () => handleUICue(cue, element, "opening");
+    const open = () => handleUICue(cue, element, { by: "opening" });
     // By then the page shows what the project remembers, which would overrule the cue.
     if (readWord(cue, "trig") === "auto") afterLoad(scopeOf(element), 1, open);
     else if (isOpeningState(cue)) open();

@@ -35,6 +35,8 @@ export interface CueKind {
   readonly media?: true;
   /** It waits out a `tdelay:` itself, so that its element is armed at once. */
   readonly waitsItself?: true;
+  /** Fired by hand on one screen, it fires on all. Others tell the room by themselves, or belong to that screen. */
+  readonly isForAll?: true;
   /** The cues in its body fire with it. */
   readonly nests?: true;
   /** The parameters that can follow a signal; left out, all of them can. */

@@ -31,6 +31,7 @@ export const MOVING_KINDS = {
     animates: true,
     waitsItself: true,
     nests: true,
+    isForAll: true,
     follows: ["dur"],
     parameters: {
       ...TOGGLED,
@@ -54,6 +55,7 @@ export const MOVING_KINDS = {
     animates: true,
     waitsItself: true,
     nests: true,
+    isForAll: true,
     follows: ["sx", "sy", "dur"],
     parameters: {
       ...ANIMATION,
@@ -78,6 +80,7 @@ export const MOVING_KINDS = {
     form: "value first",
     animates: true,
     waitsItself: true,
+    isForAll: true,
     follows: [],
     parameters: {
       ...ANIMATION,
@@ -98,6 +101,7 @@ export const MOVING_KINDS = {
     animates: true,
     waitsItself: true,
     nests: true,
+    isForAll: true,
     follows: ["dur"],
     parameters: {
       ...ANIMATION,
@@ -121,6 +125,7 @@ export const MOVING_KINDS = {
     animates: true,
     waitsItself: true,
     nests: true,
+    isForAll: true,
     follows: ["dur", "rotspeed"],
     parameters: {
       ...TOGGLED,
@@ -173,6 +178,7 @@ export const MOVING_KINDS = {
     reserves: "always",
     form: "own",
     animates: true,
+    isForAll: true,
     follows: ["dur", "from", "to"],
     parameters: {
       ...EVERY,
@@ -198,6 +204,7 @@ export const MOVING_KINDS = {
     words: ["draw"],
     reserves: "called",
     unwinds: true,
+    isForAll: true,
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),

@@ -27,6 +27,7 @@ export const SCORE_KINDS = {
     words: ["pin"],
     reserves: "always",
     form: "own",
+    isForAll: true,
     parameters: {
       dur: SECONDS,
       until: SHAPE,
@@ -71,7 +72,7 @@ export const SCORE_KINDS = {
       ...quiet({ add: { number: {} }, revtrig: { number: { from: 0, to: 2 } }, uid: NAME }),
     },
   },
-  cueStop: { words: ["stop"], reserves: "always", form: "own", parameters: EVERY },
+  cueStop: { words: ["stop"], reserves: "always", form: "own", isForAll: true, parameters: EVERY },
   /** Part of the language; it starts nothing. */
   cueRandom: { words: ["random"], reserves: "called", form: "strict", isQuiet: true, parameters: {} },
   /** Takes a fragment into the drawing before it is searched for cues. */

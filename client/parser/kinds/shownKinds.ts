@@ -31,6 +31,7 @@ export const SHOWN_KINDS = {
   cueImage: {
     words: ["image"],
     media: true,
+    isForAll: true,
     unwinds: true,
     parameters: {
       ...EVERY,
@@ -49,6 +50,7 @@ export const SHOWN_KINDS = {
     reserves: "always",
     form: "own",
     media: true,
+    isForAll: true,
     follows: ["opacity", "speed"],
     parameters: {
       ...EVERY,

@@ -128,6 +128,7 @@ export const SOUNDING_KINDS = {
   cueAudioStop: { words: [], form: "none", parameters: {} },
   cueMetronome: {
     words: ["metro", "metronome"],
+    isForAll: true,
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),

@@ -1,0 +1,95 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+const shape = (id: string, x: number, y: number, cue = "") =>
+  `<rect id="${id}" data-velmora="${cue}" x="${x}" y="${y}" width="40" height="40" fill="gray"/>`;
+
+const SHAPES = [
+  shape("pedal", 2, 300, "rotate(dur:5, init:armed, trig:midi, midi:cc64)"),
+  shape("chance", 40, 60, "rotate(dur:rand(4,6), trig:click)"),
+  shape("veil", 100, 60, "fade(mode:out, dur:0.2, click:1)"),
+  shape("beat", 160, 60, "metro(uid:pulse, bpm:90, click:1, hideTrigger:0)"),
+  shape("film", 220, 60, "video(file:sea.mp4, click:1, location:scroll)"),
+  shape("off", 280, 60, "button(label:'Off', trigger:fade(target:lamp, mode:out, dur:0.2))"),
+  shape("lamp", 280, 160),
+  shape("end", 160, 160, "button(label:'End', trigger:stop(uid:pulse))"),
+].join("");
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+  await writeProject(
+    stage.projectsDir,
+    "hands",
+    {
+      "score.svg": drawing(3000, 400, SHAPES),
+    },
+    { duration_minutes: 60 },
+  );
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+async function enter(): Promise<Page> {
+  const page = await stage.enter("?project=hands");
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  await page.waitForFunction(() => document.elementFromPoint(900, 300)?.closest("#scoreContainer"));
+  return page;
+}
+
+const click = async (page: Page, shape: string) => {
+  const [x, y] = await page.evaluate((id) => {
+    const box = document.getElementById(id)!.getBoundingClientRect();
+    return [box.x + box.width / 2, box.y + box.height / 2] as const;
+  }, shape);
+  await page.mouse.click(x, y);
+};
+
+const stateOf = (page: Page) =>
+  page.evaluate(() => {
+    const registry = Reflect.get(globalThis, "velmoraAnimRegistry");
+    const runs = (uid: string) =>
+      registry[uid].cfg._armState === "running" && registry[uid].cfg._anim !== null;
+    const isGone = (id: string) => Number(getComputedStyle(document.getElementById(id)!).opacity) === 0;
+    return {
+      pedal: runs("pedal"),
+      chance: runs("chance"),
+      veil: isGone("veil"),
+      lamp: isGone("lamp"),
+      metro: document.getElementById("cue-metro-pulse") !== null,
+      film: document.querySelector("video") !== null,
+    };
+  });
+
+/** A device that is plugged into the page's own machine. */
+const pressPedal = (page: Page) =>
+  page.evaluate(() => {
+    const press = { kind: "cc", num: 64, ch: 1, value: 127, on: true, source: "Pedal" };
+    dispatchEvent(new CustomEvent("velmora:midi-in", { detail: press }));
+    dispatchEvent(new CustomEvent("velmora:midi-in", { detail: { ...press, value: 0, on: false } }));
+  });
+
+test("what a performer starts, ends and puts back on one screen happens on all", async () => {
+  const [leader, other] = [await enter(), await enter()];
+  const expectAll = async (pages: readonly Page[], states: object) => {
+    for (const page of pages)
+      await vi.waitFor(async () => expect(await stateOf(page)).toMatchObject(states), { timeout: 20_000 });
+  };
+  await leader.click("#toggle-button");
+  await other.waitForFunction("velmoraAnimRegistry.pedal.cfg._armState === 'armed'");
+  // Both pages stand on one machine, and hear the same press.
+  await Promise.all([pressPedal(other), pressPedal(leader)]);
+  for (const shape of ["chance", "veil", "beat", "film", "off"]) await click(other, shape);
+  const started = { pedal: true, chance: true, veil: true, lamp: true, metro: true, film: true };
+  await expectAll([other, leader], started);
+  const late = await enter();
+  const { film: _, lamp: __, ...joined } = started;
+  await expectAll([late], joined);
+
+  await click(late, "end");
+  await expectAll([late, other, leader], { ...joined, metro: false });
+  await other.click("#anim-reset-all");
+  await expectAll([late, other, leader], { pedal: false, chance: false, veil: false, lamp: false });
+  await expectAll([await enter()], { pedal: false, chance: false, veil: false, metro: false });
+});
