@@ -155,6 +155,24 @@ test("an element on the screen keeps its place and size, whatever the score does
   expect(onScreen(title)).toEqual(place);
 });
 
+test("what is pinned to the screen keeps clear of the bars while they are there", async () => {
+  const svg = await openScore(
+    ["top", "bottom", "center"]
+      .map((at) => `<rect id="${at}" data-velmora="pin(viewport:${at}, size:actual)" width="9" height="10"/>`)
+      .join(""),
+  );
+  const tops = async () => {
+    await runFrame(0);
+    return ["top", "bottom", "center"].map((id) => onScreen(svg.querySelector(`#${id}`)!)[1]);
+  };
+  const bar = (id: string, side: string, height: number) =>
+    `<div id="${id}" style="position: fixed; ${side}: 0; width: 9px; height: ${height}px"></div>`;
+  document.body.insertAdjacentHTML("beforeend", bar("top-bar", "top", 40) + bar("controls", "bottom", 100));
+  expect(await tops()).toEqual([64, 300 - 100 - 24 - 10, 115]);
+  for (const id of ["top-bar", "controls"]) document.getElementById(id)!.style.display = "none";
+  expect(await tops()).toEqual([24, 300 - 24 - 10, 145]);
+});
+
 test("what is held stands still while the score slides", async () => {
   const svg = await openScore(`<g transform="rotate(90 300 50)">
       <rect id="box" data-velmora="pin(99)" x="290" y="40" width="20" height="20"/>

@@ -4,6 +4,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
+import { type BarInsets, readBarInsets } from "../bars/barInsets.ts";
 import { placedScore } from "../jumps/placement.ts";
 import { onSlide } from "../jumps/slide.ts";
 import type { PinOptions } from "./pinOptions.ts";
@@ -45,6 +46,7 @@ const screenPins = new Map<Element, ScreenPin>();
 /** Not looked at since they were registered or reset. */
 const unseen = new Set<ScreenPin>();
 let nextToSee = 0;
+let bars: BarInsets = { top: 0, bottom: 0 };
 
 export const screenPinCount = (): number => screenPins.size;
 
@@ -109,13 +111,17 @@ function readPlace({ viewport, size, margin }: PinOptions): ScreenPlace {
 }
 
 /** The new ones, and one of the others: what surrounds a pin may have moved, or been hidden until now. */
-function lookAtSome(): () => void {
+function lookAtSome(): (() => void) | undefined {
   const all = [...screenPins.values()];
-  nextToSee = (nextToSee + 1) % (all.length || 1);
+  if (all.length === 0) return undefined;
+  const { top, bottom } = bars;
+  bars = readBarInsets();
+  const isMoved = bars.top !== top || bars.bottom !== bottom;
+  nextToSee = (nextToSee + 1) % all.length;
   const due = new Set([...unseen, ...all.slice(nextToSee, nextToSee + 1)]);
   unseen.clear();
   for (const pin of due) measure(pin);
-  return () => due.forEach(place);
+  return () => (isMoved ? all : due).forEach(place);
 }
 
 function measure(pin: ScreenPin): void {
@@ -139,7 +145,10 @@ function place(pin: ScreenPin): void {
   const score = placedScore();
   if (!pin.natural || !pin.frame || (pin.isOnScore && !score)) return;
   const [width, height] = score ? [score.windowWidth, score.windowHeight] : [innerWidth, innerHeight];
-  const target = placeRect(pin.natural, { x: 0, y: 0, width, height }, pin.place);
+  // What covers the window lies under the bars; all else keeps clear of them.
+  const { top, bottom } = pin.place.size === "cover" ? { top: 0, bottom: 0 } : bars;
+  const free = { x: 0, y: top, width, height: height - top - bottom };
+  const target = placeRect(pin.natural, free, pin.place);
   const toScreen =
     pin.isOnScore && score
       ? composeMatrix({ a: score.width, b: 0, c: 0, d: score.width, e: score.left, f: score.top }, pin.frame)
