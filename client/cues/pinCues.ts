@@ -28,6 +28,13 @@ function secondsPinned({ cue, expression }: FoundCue): number {
   return isFiredByPlayhead(cue, expression) ? Number(cueParameter(cue, "pin")) || 0 : 0;
 }
 
+function pinWithCue(found: FoundCue): void {
+  const seconds = secondsPinned(found);
+  const { element, expression } = found;
+  if (seconds > 0)
+    pinOnceShown(element, () => registerPin(element, seconds, { uid: writtenUid(expression) }));
+}
+
 onMeasuring((found) => {
   for (const each of found) {
     const { element, cue } = each;
@@ -35,21 +42,22 @@ onMeasuring((found) => {
     const point = cue.type === "cuePin" && cue.until && findReleasePoint(element, cue.until);
     if (point) pinHomeOf(point);
   }
+  // The playhead meets their notes alone, so that no rule for other cues finds them.
+  for (const each of found) if (each.cue.type === "cueNotation") pinWithCue(each);
 });
 defineCue("cuePin", {
-  found({ element, cue }) {
+  /** First of all: what another cue draws for the element, such as a staff or a picture, is then held with it. */
+  prime({ element, cue }) {
     pinOnceShown(element, () => takePin(element, cue));
     const what = cue.release ? `release:${cue.release}` : (cue.dur ?? "until released");
     console.log(`[assignCues] pin(${what}${cue.edge ? `, edge:${cue.edge}` : ""}) → registered`);
-    return "taken";
+    return undefined;
   },
+  found: () => "taken",
   fire: (cue, { element }) => void takePin(element, cue),
 });
 onAnyCueFound((found) => {
-  const seconds = secondsPinned(found);
-  const { element, expression } = found;
-  if (seconds > 0)
-    pinOnceShown(element, () => registerPin(element, seconds, { uid: writtenUid(expression) }));
+  pinWithCue(found);
   return undefined;
 });
 onMoved(({ element }) => {

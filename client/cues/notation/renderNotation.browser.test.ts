@@ -1,14 +1,19 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Message } from "../../../common/messages.ts";
+import { makeScope } from "../../core/scope.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
 import type { CueParams } from "../../parser/ast.ts";
 import { mountScore, shapeScore } from "../../score/mountScore.ts";
 import { parseScore } from "../../score/parseScore.ts";
 import { cleanupDrag, handleDragSync, preProcessDrag } from "../../score/preProcessDrag.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
+import { replaceDrawingScope } from "../../state/project.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { setNotationMode } from "./edit/editMode.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
+import "../pinCues.ts";
+import "./notationCue.ts";
 import { renderNotationCue, renderNotationSystemCue } from "./renderNotation.ts";
 import { savedEdits } from "./savedEdits.ts";
 
@@ -43,6 +48,22 @@ beforeEach(() => {
   transport.playheadX = 0;
   setNotationMode(null);
   savedEdits._notationPositions = undefined;
+});
+
+test.each([
+  "notation(pitch:'~C4 ~D4', pin:9)",
+  "notation(pitch:'~C4 ~D4') pin(9)",
+  "pin(9) notation(pitch:'~C4')",
+])("%s: the staff stays with its element", async (cue) => {
+  replaceDrawingScope(makeScope());
+  await openScore(`<rect id="h1" data-velmora="${cue}" x="295" width="10" height="10"/>`);
+  transport.isPlaying = true;
+  const left = () => document.querySelector("[data-notation-uid] .notation-note")!.getBoundingClientRect().x;
+  play(290, 310);
+  const before = left();
+  play(400);
+  transport.isPlaying = false;
+  expect(left()).toBeCloseTo(before);
 });
 
 test.each<[string, string, string]>([
