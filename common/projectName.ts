@@ -7,3 +7,22 @@ export function isProjectName(name: unknown): name is string {
 
 /** What a page says that has no project open, where a message or an address needs a name. */
 export const NO_PROJECT = "unknown_project";
+
+/**
+ * Why a new project cannot have a name, null when it can. Projects travel, so what one system refuses none takes;
+ * older ones keep their names.
+ */
+export function whyNoNewName(name: string): string | null {
+  const [sign] = /[<>:"|?*]/.exec(name) ?? [];
+  if (sign) return `Windows knows no names with ${sign} in them. Leave it out.`;
+  if (/^\s|[. ]$/.test(name)) return "A name cannot begin with a blank, or end with a blank or a dot.";
+  if (/^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(name))
+    return `Windows keeps the name "${name}" for itself.`;
+  return null;
+}
+
+/** The name of the folder that a disk means which does not tell "Tide" from "tide", or has two ways to write "ü". */
+export function nameOnDisk(name: string, folders: readonly string[]): string {
+  const plain = (text: string) => text.normalize().toLowerCase();
+  return folders.includes(name) ? name : (folders.find((folder) => plain(folder) === plain(name)) ?? name);
+}

@@ -1,10 +1,10 @@
 import { neverWaitForTerminal } from "./patientTerminal.ts";
 import { performerAddresses } from "./performerAddresses.ts";
 import { recordConsole } from "./serverLog.ts";
-import { BadSetting, readSettings } from "./settings/readSettings.ts";
+import { BadSetting, readSettings, uselessArguments } from "./settings/readSettings.ts";
 import type { Settings } from "./settings/settings.ts";
 import { readSettingsFile, settingsFilePath } from "./settings/settingsFile.ts";
-import { startAgain } from "./startAgain.ts";
+import { startOnPort } from "./startOnPort.ts";
 import { type RunningServer, startServer } from "./startServer.ts";
 
 declare global {
@@ -12,16 +12,27 @@ declare global {
   var __velmoraShellRestart: (() => void) | undefined;
 }
 
+/** With this exit code `tools/start.mjs` starts the server again. */
+const ONCE_MORE = 75;
+
 neverWaitForTerminal();
 const log = recordConsole();
 
 const settingsFile = settingsFilePath();
 const settings = readSettingsOrEnd();
-const server = await startServer({ ...settings, settingsFile, log, restart }).catch(endWithoutServer);
+const canRestart = process.connected || globalThis.__velmoraShellRestart !== undefined;
+const server = await startServer({
+  ...settings,
+  settingsFile,
+  log,
+  restart: canRestart ? restart : undefined,
+}).catch(endWithoutServer);
 welcome(server);
+if (!globalThis.__velmoraShellRestart) tellUseless();
 // In a concert a server that lost one message is better than none.
 process.on("uncaughtException", (error) => console.error("[server] Unexpected:", error));
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
+process.on("disconnect", end);
 
 let ending: Promise<void> | undefined;
 
@@ -39,7 +50,8 @@ async function end(): Promise<void> {
 
 async function restart(): Promise<void> {
   await close();
-  (globalThis.__velmoraShellRestart ?? startAgain)();
+  if (globalThis.__velmoraShellRestart) globalThis.__velmoraShellRestart();
+  else process.exit(ONCE_MORE);
 }
 
 function readSettingsOrEnd(): Settings {
@@ -55,16 +67,23 @@ function readSettingsOrEnd(): Settings {
   }
 }
 
+function tellUseless(): void {
+  const useless = uselessArguments(process.argv.slice(2));
+  if (useless.length === 0) return;
+  console.warn(`Not understood, and without effect: ${useless.join(" ")}`);
+  console.warn("Options reach the server in every terminal by: node tools/start.mjs --osc-out HOST:PORT\n");
+}
+
 function endWithoutServer(error: NodeJS.ErrnoException): never {
   const { port } = settings;
   if (error.code === "EADDRINUSE") {
     return giveUp(
       `Port ${port} is already in use, most likely by a Velmora that still runs: see http://localhost:${port}/\n` +
-        `End that one first, or start this one on another port: VELMORA_PORT=${port + 1} npm start`,
+        `End that one first, or start this one on another port: ${startOnPort(port + 1)}`,
     );
   }
   if (error.code === "EACCES") {
-    return giveUp(`Port ${port} may not be opened. Choose one above 1023: VELMORA_PORT=8001 npm start`);
+    return giveUp(`Port ${port} may not be opened. Choose one above 1023: ${startOnPort(8001)}`);
   }
   throw error;
 }
@@ -77,20 +96,23 @@ function giveUp(message: string): never {
 }
 
 function welcome({ port }: RunningServer): void {
-  const performers = performerAddresses(port);
+  const performers = performerAddresses(port, settings.address);
   const lines = [
     "",
     "Velmora is running.",
     "",
     `  On this computer, open     http://localhost:${port}/`,
     ...performers.map(
-      (address, at) =>
-        `  ${at === 0 ? "Performers open           " : "or                        "} ${address}`,
+      ({ url, network }, at) =>
+        `  ${at === 0 ? "Performers open           " : "or                        "} ${url}${network ? `  (${network})` : ""}`,
     ),
     "",
     performers.length > 0
       ? "Performers' devices must be on the same network as this computer."
       : "No network was found, so other devices cannot connect yet.",
+    ...(process.platform === "linux"
+      ? []
+      : ["If the system asks whether Node may accept connections, allow it: else no device can connect."]),
     "Press Ctrl-C to stop.",
     "",
   ];

@@ -75,7 +75,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   };
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
 
-  http.get("/config", (request) => ({ websocketPort: addressedPort(request) }));
+  http.get("/config", (request) => ({ websocketPort: addressedPort(request, options.address) }));
   serveClient(http, publicDir);
   serveProjectFiles(http, paths, () => listProjects(folders));
   serveProjects(http, {
@@ -115,6 +115,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   });
   serveHost(http, {
     appDir,
+    address: options.address,
     log: options.log ?? { read: () => ({ entries: [], seq: 0 }) },
     restart: options.restart,
   });
@@ -165,10 +166,13 @@ function allInterfaces(): string {
 }
 
 /** The port that the client used, which a proxy in front may have moved. */
-function addressedPort(request: FastifyRequest): number | undefined {
-  const { host, referer, "x-forwarded-proto": forwarded } = request.headers;
+function addressedPort(request: FastifyRequest, proxy?: URL): number | undefined {
+  const { host, referer = "", "x-forwarded-proto": forwarded } = request.headers;
+  // A proxy may ask under a name that only it knows.
+  const isByProxy = proxy && (URL.canParse(referer) ? new URL(referer).host : host) === proxy.host;
+  if (isByProxy) return Number(proxy.port) || (proxy.protocol === "https:" ? 443 : 80);
   if (host === undefined) return request.socket.localPort;
   const named = /:(\d+)$/.exec(host)?.[1];
   if (named) return Number(named);
-  return forwarded === "https" || referer?.startsWith("https:") ? 443 : 80;
+  return forwarded === "https" || referer.startsWith("https:") ? 443 : 80;
 }

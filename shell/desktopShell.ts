@@ -106,7 +106,7 @@ export async function startShell(platform: ShellPlatform, { port, loadServer }: 
         menu: [
           { label: "Open Velmora", run: () => void createWindow() },
           "separator",
-          ...performerAddresses(port).map((address) => ({ label: `Clients connect to: ${address}` })),
+          ...performerAddresses(port).map(({ url }) => ({ label: `Clients connect to: ${url}` })),
           "separator",
           { label: "Quit (stops the server)", run: () => void quit() },
         ],

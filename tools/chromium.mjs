@@ -24,7 +24,7 @@ export function findChromium() {
   if (process.env.VELMORA_CHROMIUM) return process.env.VELMORA_CHROMIUM;
   const onPath = (process.env.PATH ?? "")
     .split(delimiter)
-    .flatMap((dir) => NAMES.map((name) => join(dir, name)));
+    .flatMap((dir) => NAMES.flatMap((name) => [join(dir, name), join(dir, `${name}.exe`)]));
   return [...onPath, ...USUAL_PLACES].find(isExecutable);
 }
 

@@ -1,9 +1,7 @@
 // `npm run desktop`: installs what is missing, builds, and opens the server's window.
 import { ensureChromium } from "./chromium.mjs";
-import { ensureInstalled } from "./install.mjs";
+import { prepare } from "./prepare.mjs";
 
 ensureChromium();
-ensureInstalled();
-const { ensureBuilt } = await import("./build.mjs");
-await ensureBuilt();
+await prepare();
 await import("../dist/shell/main.js");

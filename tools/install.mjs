@@ -1,7 +1,7 @@
 // Brings node_modules to the state of package-lock.json; does nothing when it is there already.
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -12,6 +12,7 @@ export function ensureInstalled() {
     .update(readFileSync(`${root}package-lock.json`))
     .digest("hex");
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
+  accessSync(root, constants.W_OK);
   console.log("Installing what Velmora needs …");
   execFileSync("npm", ["ci", "--include=dev", "--loglevel=error"], {
     cwd: root,

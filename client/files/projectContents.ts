@@ -7,13 +7,18 @@ export class NoSuchProject extends Error {}
 /** What lies at the top of the open project's folder, folders with a slash at their end; null when not known. */
 let entries: ReadonlySet<string> | null = null;
 
-/** Looks into a project's folder first, so that nothing is asked for that need not be there. */
-export async function readProjectContents(name: string): Promise<void> {
+/**
+ * Looks into a project's folder first, so that nothing is asked for that need not be there. Answers the folder's own
+ * name: some disks find it by others, too.
+ */
+export async function readProjectContents(name: string): Promise<string> {
   entries = new Set();
   const isLocal = localProjectFS.isActiveForProject(name);
   const listing = isLocal ? null : await fetchFresh(`scores/${encodeURIComponent(name)}/`);
   if (listing?.status === 404) throw new NoSuchProject(name);
   entries = listing?.ok ? new Set(entriesIn(await listing.text())) : null;
+  const [, folder] = (listing?.redirected && /\/([^/]+)\/$/.exec(listing.url)) || [];
+  return folder === undefined ? name : decodeURIComponent(folder);
 }
 
 /** False when the open project is known to be without this file or folder ("extensions/"). */

@@ -6,6 +6,8 @@ import { openNameDialog } from "./nameDialog.ts";
 interface FolderListing {
   readonly path: string;
   readonly parent?: string;
+  /** The computer's other disks, where no folder holds them all. */
+  readonly drives?: readonly string[];
   readonly dirs: readonly string[];
 }
 
@@ -27,7 +29,7 @@ export function makeFolderBrowser(
     tree.classList.remove("hidden");
   }
 
-  function folderRows({ path, parent, dirs }: FolderListing): HTMLElement[] {
+  function folderRows({ path, parent, drives = [], dirs }: FolderListing): HTMLElement[] {
     const header = element(
       "div",
       { class: "folder-browser-header" },
@@ -43,6 +45,7 @@ export function makeFolderBrowser(
     return [
       header,
       ...(parent ? [row("⬑ ..", parent)] : []),
+      ...drives.map((drive) => row(drive, drive)),
       ...dirs.map((name) => row(`📁 ${name}`, `${path}/${name}`)),
       ...(dirs.length ? [] : [element("div", { class: "folder-browser-empty" }, "(no subfolders)")]),
     ];

@@ -4,7 +4,7 @@ import type { MessageFields } from "../../common/messages.ts";
 import { readMidi } from "../../common/midiEvent.ts";
 import type { MidiPorts } from "../settings/settings.ts";
 import { type NotePlayer, playNotes } from "./notePlayer.ts";
-import { openWhenThere } from "./openWhenThere.ts";
+import { devicesOf, openWhenThere } from "./openWhenThere.ts";
 
 export interface MidiDevices extends Pick<NotePlayer, "play"> {
   close(): void;
@@ -23,7 +23,10 @@ export async function openMidi(
     return null;
   });
   if (!native) return { play() {}, close() {} };
-  const output = attempt("No notes go out", () => openOutput(new native.Output(), ports.out));
+  const output =
+    process.platform === "win32" && !ports.out
+      ? explainNoPort(new native.Output())
+      : attempt("No notes go out", () => openOutput(new native.Output(), ports.out));
   const input = ports.in
     ? attempt("No device is heard", () => openInput(new native.Input(), ports.in ?? "", hear))
     : null;
@@ -54,6 +57,15 @@ function openOutput(port: Output, name: string | undefined) {
       port.destroy();
     },
   };
+}
+
+/** Windows gives programs no ports of their own. */
+function explainNoPort(port: Output): null {
+  const found = devicesOf(port).map((name) => `"${name}"`);
+  port.destroy();
+  const devices = found.length > 0 ? `one of ${found.join(", ")}` : "an instrument, or a virtual cable";
+  console.warn(`[MIDI] To hear the notes of "midi" cues, name ${devices} with --midi-out-port.`);
+  return null;
 }
 
 function openInput(port: Input, name: string, hear: (event: MessageFields<"midi_in">) => void) {

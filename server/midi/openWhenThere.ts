@@ -5,6 +5,9 @@ export interface DevicePort {
   openPort(at: number): void;
 }
 
+export const devicesOf = (port: DevicePort): string[] =>
+  Array.from({ length: port.getPortCount() }, (_, at) => port.getPortName(at));
+
 /** An instrument may be plugged in, and its software started, after the server. */
 const LOOK_AGAIN_MS = 5000;
 
@@ -25,7 +28,7 @@ export function openWhenThere(port: DevicePort, name: string, onOpen: (device: s
 
   /** Answers what stands in the way. */
   function open(): string | null {
-    const names = Array.from({ length: port.getPortCount() }, (_, at) => port.getPortName(at));
+    const names = devicesOf(port);
     const at = names.findIndex((device) => device.toLowerCase().includes(name.toLowerCase()));
     if (at < 0) return `There is no device "${name}" (found: ${names.join(", ") || "none"})`;
     try {

@@ -1,5 +1,6 @@
-import { link, open, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
+import { link, open, realpath, rm, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { rename } from "./rename.ts";
 import { unfinishedIn } from "./unfinished.ts";
 
 export type FileContent = string | Uint8Array | AsyncIterable<string | Uint8Array>;

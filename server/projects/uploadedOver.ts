@@ -1,8 +1,9 @@
 /** What happens to a file of a project in whose place an upload goes. */
-import { copyFile, link, mkdir, open, realpath, rename, stat } from "node:fs/promises";
+import { copyFile, link, mkdir, open, realpath, stat } from "node:fs/promises";
 import { dirname, join, parse, relative, sep } from "node:path";
 import { isThere } from "./isThere.ts";
 import { isInside } from "./projectPaths.ts";
+import { rename } from "./rename.ts";
 
 /**
  * What a project keeps so that nothing is lost: earlier states, deleted items, damaged files that were set aside, and all

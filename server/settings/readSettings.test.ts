@@ -1,6 +1,6 @@
 import { homedir } from "node:os";
 import { expect, test } from "vitest";
-import { readSettings } from "./readSettings.ts";
+import { readSettings, uselessArguments } from "./readSettings.ts";
 
 const read = (args: string[], env: NodeJS.ProcessEnv = {}, stored = {}) =>
   readSettings({ args, env, stored });
@@ -52,4 +52,16 @@ test.each([
   [["--midi-in-port"], {}, "--midi-in-port needs a value"],
 ])("%j with %j is refused in plain words", (args, env, message) => {
   expect(() => read(args, env)).toThrow(message);
+});
+
+test.each([
+  [["--osc-out", "10.0.0.2:9000"], []],
+  [
+    ["--ocs-out", "10.0.0.2:9000"],
+    ["--ocs-out", "10.0.0.2:9000"],
+  ],
+  // PowerShell keeps the two dashes to itself, and npm then the option.
+  [["10.0.0.2:9000"], ["10.0.0.2:9000"]],
+])("of %j, %j has no effect", (args, useless) => {
+  expect(uselessArguments(args)).toEqual(useless);
 });

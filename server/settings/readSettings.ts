@@ -15,16 +15,22 @@ export interface SettingSources {
 }
 
 const texts = { type: "string", multiple: true } as const;
+const OPTIONS = { "osc-in-port": texts, "osc-out": texts, "midi-in-port": texts, "midi-out-port": texts };
+
+/** The desktop window hands on options of its own, so that none is refused. */
+const readArguments = (args: readonly string[]) =>
+  parseArgs({ args: [...args], options: OPTIONS, strict: false, allowPositionals: true });
+
+/** What of a command line has no effect: mistyped, or what a terminal has left of an option. */
+export function uselessArguments(args: readonly string[]): string[] {
+  const { values, positionals } = readArguments(args);
+  const unknown = Object.keys(values).filter((name) => !Object.hasOwn(OPTIONS, name));
+  return [...unknown.map((name) => `--${name}`), ...positionals];
+}
 
 /** An option wins over the environment, the environment over the settings file, the file over the default. */
 export function readSettings({ args, env, stored }: SettingSources): Settings {
-  const { values } = parseArgs({
-    args: [...args],
-    options: { "osc-in-port": texts, "osc-out": texts, "midi-in-port": texts, "midi-out-port": texts },
-    // The desktop window hands on options of its own.
-    strict: false,
-    allowPositionals: true,
-  });
+  const { values } = readArguments(args);
   const option = (name: string): string[] | undefined => {
     const given = values[name] as (string | boolean)[] | undefined;
     return given?.map((text) => {

@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
-import { mkdir, rename } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join } from "node:path";
 import * as v from "valibot";
+import { rename } from "../projects/rename.ts";
 import { replaceFile } from "../projects/replaceFile.ts";
 
 const port = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(65535));

@@ -6,24 +6,28 @@ interface ServerInfo {
   readonly version: string;
   /** The addresses at which performers reach the server. */
   readonly urls: readonly string[];
+  /** What the system calls the network of each. */
+  readonly networks?: readonly string[];
 }
 
 /** The addresses of the server, each with a code that a tablet's camera reads. */
 export function showAddresses(): Promise<void> {
-  return lookUp<ServerInfo>("/api/server-info", ({ version, urls = [] }) => {
+  return lookUp<ServerInfo>("/api/server-info", ({ version, urls = [], networks = [] }) => {
     if (version) document.getElementById("version")!.textContent = `Version ${version}`;
     const none = element(
       "p",
       { class: "hint" },
       "no external network detected — clients can use this machine only",
     );
-    document.getElementById("urls")!.replaceChildren(...(urls.length ? urls.map(addressRow) : [none]));
+    document
+      .getElementById("urls")!
+      .replaceChildren(...(urls.length ? urls.map((url, at) => addressRow(url, networks[at])) : [none]));
   });
 }
 
-function addressRow(url: string): HTMLElement {
+function addressRow(url: string, network = ""): HTMLElement {
   const link = element("a", { href: url, target: "_blank", rel: "noopener" }, url);
-  const row = element("div", { class: "address" }, link);
+  const row = element("div", { class: "address" }, link, element("span", { class: "hint" }, network));
   try {
     const small = element(
       "button",

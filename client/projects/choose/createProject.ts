@@ -1,4 +1,4 @@
-import { isProjectName } from "../../../common/projectName.ts";
+import { isProjectName, whyNoNewName } from "../../../common/projectName.ts";
 import { askServer, Refusal } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { openNameDialog } from "../../ui/nameDialog.ts";
@@ -29,6 +29,8 @@ export async function makeProject(name: string, { withoutScore = false } = {}): 
   if (!name) throw new Error("Give the piece a name first.");
   if (!isProjectName(name))
     throw new Error("A name cannot hold a slash, begin with a dot, or be longer than 200 characters.");
+  const problem = whyNoNewName(name);
+  if (problem) throw new Error(problem);
   await askServer("/api/project/new", { name, withoutScore }).catch((error) => {
     if (!(error instanceof Refusal) || error.status !== 409) throw error;
     throw new Error("There is a piece of this name already. Give this one another name.");

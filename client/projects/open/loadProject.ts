@@ -52,6 +52,7 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     return false;
   }
   loading = true;
+  let opened = name;
   project._projectLoaded = false;
   showLoader(name);
   suppressCues(true);
@@ -60,7 +61,8 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     await prepareProject(name, resetOnLoad);
     hideSplashScreen();
     updateLoader("Ready", 100);
-    recordRecentProject(name);
+    opened = project.currentProject ?? name;
+    recordRecentProject(opened);
     return true;
   } catch (error) {
     console.error(`[loadProject] ❌ Failed to load project "${name}":`, error);
@@ -74,15 +76,16 @@ export async function loadProject(name: string, { resetOnLoad = false } = {}): P
     hideLoader();
     project._projectLoaded = true;
     settleServerClock();
-    projectLoaded.tell({ project: name });
-    if (mayHold("extensions/")) void loadProjectExtensions(name);
+    projectLoaded.tell({ project: opened });
+    if (mayHold("extensions/")) void loadProjectExtensions(opened);
   }
 }
 
 async function prepareProject(name: string, resetOnLoad: boolean): Promise<void> {
   if (!isProjectName(name)) throw new NoSuchProject(name);
   await preferServedCopy(name);
-  const [scoreFiles] = await Promise.all([listScoreFiles(name), readProjectContents(name)]);
+  const [scoreFiles, folder] = await Promise.all([listScoreFiles(name), readProjectContents(name)]);
+  if (folder !== name) return prepareProject(folder, resetOnLoad);
   // What the tab showed before a reload counts as well.
   const before = project.currentProject ?? tabStorage.get(LAST_PROJECT_KEY) ?? name;
   const isSwitch = resetOnLoad || before !== name;

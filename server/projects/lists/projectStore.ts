@@ -1,6 +1,7 @@
-import { readFile, rename, stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { isThere } from "../isThere.ts";
+import { rename } from "../rename.ts";
 import { type FileContent, replaceFile } from "../replaceFile.ts";
 import type { Turns } from "../takingTurns.ts";
 import { type JoinedSaves, joinSaves, type SaveTimes } from "./joinedSaves.ts";

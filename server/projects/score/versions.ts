@@ -1,8 +1,9 @@
 /** The folder "versions" of each project, with earlier states of its score. */
-import { mkdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { mkdir, readFile, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { listFolder } from "../listFolder.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
+import { rename } from "../rename.ts";
 import { createFile } from "../replaceFile.ts";
 import { isPacked, isWorthPacking, packDrawing, readUnpacked, unpackedSize } from "./packedDrawing.ts";
 import { HOUR, thinVersions } from "./thinVersions.ts";

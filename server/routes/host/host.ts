@@ -13,17 +13,24 @@ import { checkout, pullUpdate } from "./updates.ts";
 export interface HostRoutes {
   /** The program's own folder. */
   readonly appDir: string;
+  /** At which a proxy serves it. */
+  readonly address?: URL | undefined;
   readonly log: ServerLog;
   /** Ends this server and starts it again. */
   restart?: (() => void) | undefined;
 }
 
-export function serveHost(http: FastifyInstance, { appDir, log, restart }: HostRoutes): void {
+export function serveHost(http: FastifyInstance, { appDir, address, log, restart }: HostRoutes): void {
   const onRequest = hostOnly;
 
   http.get("/api/server-info", async () => {
     const { port } = http.server.address() as AddressInfo;
-    return { version: appVersion(appDir), urls: performerAddresses(port) };
+    const addresses = performerAddresses(port, address);
+    return {
+      version: appVersion(appDir),
+      urls: addresses.map(({ url }) => url),
+      networks: addresses.map(({ network }) => network ?? ""),
+    };
   });
 
   http.post("/api/restart", { onRequest }, async (_request, reply) => {

@@ -85,7 +85,8 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
     const listing = await listFolder(path);
     if (!listing) throw new Refusal(404, `There is no folder "${path}".`);
     const parent = dirname(path);
-    return { ok: true, path, ...(parent === path ? {} : { parent }), dirs: listing.folders };
+    const up = parent === path ? { drives: await otherDrives(path) } : { parent };
+    return { ok: true, path, ...up, dirs: listing.folders };
   });
 
   http.post("/api/browse-mkdir", { onRequest }, async ({ body }) => {
@@ -98,6 +99,14 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
     await mkdir(folder);
     return { ok: true, path: folder };
   });
+}
+
+/** Windows has no folder above its disks. */
+async function otherDrives(path: string): Promise<string[]> {
+  if (process.platform !== "win32") return [];
+  const drives = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `${letter}:\\`);
+  const areThere = await Promise.all(drives.map(isThere));
+  return drives.filter((drive, at) => areThere[at] && drive !== path.toUpperCase());
 }
 
 function oscAnswer({ current }: RunningSettings) {

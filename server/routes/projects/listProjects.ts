@@ -12,9 +12,18 @@ export async function listProjectsIn(folder: string): Promise<string[]> {
   return names.filter((_, at) => areProjects[at]);
 }
 
-/** The user's projects, then the demos. A project of the user hides the demo of the same name. */
+/**
+ * The user's projects, then the demos. A project of the user hides the demo of the same name. Where the system lets
+ * nobody look, there are none.
+ */
 export async function listProjects({ userDir, demosDir }: ProjectFolders): Promise<string[]> {
-  const [own, demos] = await Promise.all([listProjectsIn(userDir), listProjectsIn(demosDir)]);
+  const list = (folder: string) =>
+    listProjectsIn(folder).catch((error: Error) => {
+      const hint = process.platform === "darwin" ? " Allow it in System Settings, Files & Folders." : "";
+      console.error(`[projects] The folder ${folder} cannot be read: ${error.message}.${hint}`);
+      return [];
+    });
+  const [own, demos] = await Promise.all([list(userDir), list(demosDir)]);
   return [...new Set([...own, ...demos])];
 }
 

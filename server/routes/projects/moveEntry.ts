@@ -1,5 +1,6 @@
-import { cp, rename, rm } from "node:fs/promises";
+import { cp, rm } from "node:fs/promises";
 import { dirname } from "node:path";
+import { rename } from "../../projects/rename.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
 
 /** Moves a file or a whole folder, also to another disk. */

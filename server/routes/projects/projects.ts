@@ -1,7 +1,8 @@
-import { mkdir, readFile, rename, rm } from "node:fs/promises";
+import { mkdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import type { Preferences } from "../../../common/preferences/preferences.ts";
+import { whyNoNewName } from "../../../common/projectName.ts";
 import { isObject } from "../../jsonObject.ts";
 import { isScoreFile } from "../../projects/isProjectFolder.ts";
 import { listFolder } from "../../projects/listFolder.ts";
@@ -12,6 +13,7 @@ import {
   pathElements,
   RefusedPath,
 } from "../../projects/projectPaths.ts";
+import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
 import { isKeptFile, setAside } from "../../projects/uploadedOver.ts";
@@ -49,8 +51,11 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   http.get("/api/projects", async () => {
     const names = await listProjects(folders);
     return Promise.all(
-      names.map(async (name) =>
-        describeProject(name, await paths.resolveProjectFile(name, "preferences.json")),
+      names.map((name) =>
+        paths.resolveProjectFile(name, "preferences.json").then(
+          (file) => describeProject(name, file),
+          () => ({ name }),
+        ),
       ),
     );
   });
@@ -58,6 +63,8 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   http.post("/api/project/new", async ({ body }) => {
     const { name, withoutScore } = isObject(body) ? body : {};
     assertSafeProjectName(name);
+    const problem = whyNoNewName(name);
+    if (problem) throw new Refusal(400, problem);
     // Its drawings would make a project of the folder around it, and open that to the room.
     if (/^pages[. ]*$/i.test(name)) throw new Refusal(400, `"${name}" cannot be the name of a project.`);
     if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");

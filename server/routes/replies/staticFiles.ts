@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import { nameOnDisk } from "../../../common/projectName.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import { decodePathElements, type ProjectPaths } from "../../projects/projectPaths.ts";
 import { isPacked, unpackedSize } from "../../projects/score/packedDrawing.ts";
@@ -25,7 +26,13 @@ export function serveProjectFiles(
       const [, project, ...names] = pathNames(request.url);
       if (project === undefined)
         return sendListing(reply, ["scores"], { folders: await listProjects(), files: [] });
-      return sendFound(request, reply, await fileOf(paths, project, names));
+      const path = await fileOf(paths, project, names);
+      if (names.length > 0) return sendFound(request, reply, path);
+      // One project must not have two names: each would have notes of its own.
+      const name = nameOnDisk(project, await listProjects());
+      return name === project
+        ? sendFound(request, reply, path)
+        : reply.redirect(`/scores/${encodeURIComponent(name)}/`);
     },
   });
 }

@@ -1,5 +1,6 @@
-import { readFile, rename } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
+import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { Refusal } from "./refusal.ts";
 

@@ -1,8 +1,9 @@
 import { createReadStream, createWriteStream } from "node:fs";
-import { realpath, rename, rm } from "node:fs/promises";
+import { realpath, rm } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import multipart from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
+import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
 import { isSameFile } from "../../projects/uploadedOver.ts";

@@ -25,14 +25,20 @@ export function answerError(error: Error & { statusCode?: number; code?: string 
   return reply.code(status).send({ ok: false, error: explain(error) });
 }
 
-/** By the codes of the system and of the HTTP library. */
+/** What is being written has a hidden name until it is whole: then the folder says more. */
+function nameIn(path = ""): string {
+  const name = path.split(/[/\\]/).findLast((part) => part !== "" && !part.startsWith("."));
+  return name ? `"${name}"` : "That file";
+}
+
+/** By the codes of the system and of the HTTP library. "%s" is the file or folder that it was about. */
 const explanations = new Map<string | undefined, string>(
   Object.entries({
     "ENOSPC EDQUOT": "The disk of the server's computer is full. Nothing was changed.",
-    "EACCES EPERM": "The server may not read or write there.",
-    EROFS: "The server may not write there: the disk is read-only.",
+    "EACCES EPERM": "The server may not read or write %s.",
+    EROFS: "The server may not write %s: the disk is read-only.",
     "EIO ENXIO ENODEV ENOTCONN ESTALE ETIMEDOUT EHOSTDOWN": "That disk does not answer.",
-    ENOENT: "That folder is no longer there.",
+    ENOENT: "%s is no longer there.",
     ENAMETOOLONG: "That name is too long.",
     EISDIR: "A folder of that name is in the way.",
     EEXIST: "That name is already taken.",
@@ -46,9 +52,9 @@ const explanations = new Map<string | undefined, string>(
 );
 
 /** A text fit to show. What only a developer understands goes to the log. */
-function explain(error: Error & { statusCode?: number; code?: string }): string {
+function explain(error: NodeJS.ErrnoException & { statusCode?: number; dest?: string }): string {
   const known = explanations.get(error.code);
-  if (known) return known;
+  if (known) return known.replace("%s", nameIn(error.dest ?? error.path));
   const isTold = error.statusCode !== undefined || (error.constructor === Error && error.code === undefined);
   return isTold ? error.message : "Something went wrong on the server. Its log says what.";
 }
