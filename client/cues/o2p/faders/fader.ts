@@ -35,8 +35,10 @@ export interface Fader {
   readonly turned: number | undefined;
   /** Ends when its cues are read anew or go. */
   readonly scope: Scope;
-  /** Puts it on a position of its path. `shown` is what its label says, if not the share of its part. */
-  moveTo(position: number, options?: { readonly shown?: number; readonly by?: Mover }): void;
+  /** How much of its own part lies behind it, 0..1: what its label says. */
+  readonly share: number;
+  /** Puts it on a position of its path. */
+  moveTo(position: number, options?: { readonly by?: Mover }): void;
   /** Sets the value 0..1 of its rotation handle. Left to each page. */
   turnTo(value: number, by?: Mover): void;
   /** Calls back after each move and turn, for whoever draws what turns it. */
@@ -59,6 +61,11 @@ const faders = new WeakMap<Element, Fader>();
 export function faderOf(element: Element): Fader | undefined {
   const fader = faders.get(element);
   return fader?.scope.signal.aborted ? undefined : fader;
+}
+
+/** The nearest position on the part of the path that belongs to it. */
+export function nearestOwn({ start, end }: Fader, position: number): number {
+  return Math.min(Math.max(start, end), Math.max(Math.min(start, end), position));
 }
 
 /** Makes the element of a `trig:touch` a fader, once for each reading of its cues. */
@@ -93,11 +100,10 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     callOff(rest);
     rest = runAfter(REST_MS, () => scope.signal.aborted || output.tell({ turned, by }));
   };
-  /** On every screen the label says the same: how much of the fader's own part of the path lies behind it. */
-  const shareAt = (position: number) => (plan.end === start ? 0 : (position - start) / (plan.end - start));
-  const stand = (position: number, shown = shareAt(position)) => {
+  const share = () => (plan.end === start ? 0 : (traveller.t - start) / (plan.end - start));
+  const stand = (position: number) => {
     traveller.moveTo(position);
-    updateHitLabelValue(uid, shown);
+    updateHitLabelValue(uid, share());
     moves.tell();
   };
   /** Where it stands at first, and after a lost connection, is no event. */
@@ -133,8 +139,11 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     get turned() {
       return turned;
     },
-    moveTo(position, { shown, by = "hand" } = {}) {
-      stand(within01(position), shown);
+    get share() {
+      return share();
+    },
+    moveTo(position, { by = "hand" } = {}) {
+      stand(within01(position));
       tell(by === "hand" ? "here" : "everybody");
       room.tell(traveller.t, by === "hand");
     },

@@ -49,8 +49,8 @@ test("a fader goes where it is pressed, follows the finger along its path, and k
       once: true,
     });
   point(hit, "pointerdown", left + 50);
-  expect(fader.traveller.t).toBeCloseTo(0.4);
-  expect(fader.label.valueLabel!.textContent).toBe("0.50");
+  expect(middleOf(element)).toBe(Math.round(left + 50));
+  expect(fader.label.valueLabel!.textContent).toBe("0.75");
   // Another finger changes nothing.
   point(hit, "pointerdown", left, 20, 2);
   point(document.body, "pointermove", left + 500);
@@ -62,7 +62,7 @@ test("a fader goes where it is pressed, follows the finger along its path, and k
 });
 
 test("a double tap lets a value be typed, and a quick hand does not", async () => {
-  const { fader, hit, left } = await open();
+  const { fader, hit, left } = await open(", end:0.8");
   const entry = () => document.getElementById("o2p-val-input");
   const press = (to = left + 50) => {
     point(hit, "pointerdown", left + 50);
@@ -74,16 +74,18 @@ test("a double tap lets a value be typed, and a quick hand does not", async () =
   expect(entry()).toBeNull();
   press();
   const field = entry()!.querySelector("input")!;
-  expect(field.value).toBe("0.500");
+  expect(field.value).toBe("0.625");
   for (const [typed, isOpen, t] of [
     ["1.7", true, 0.5],
     ["0.1234", true, 0.5],
-    ["0.125", false, 0.125],
+    ["0.25", false, 0.2],
   ] as const) {
     field.value = typed;
     entry()!.querySelector("form")!.requestSubmit();
     expect([entry() !== null, fader.traveller.t]).toEqual([isOpen, t]);
   }
+  // As on all other screens.
+  expect(fader.label.valueLabel!.textContent).toBe("0.25");
   press();
   press();
   await vi.waitFor(() => {

@@ -2,7 +2,7 @@ import { announce } from "../../../core/windowEvents.ts";
 import { takeInHand } from "../../../presets/hands.ts";
 import { screenMatrix } from "../../../score/svgCoords.ts";
 import { type DragGesture, hasTravelled, type PointerPlace, watchHold } from "../../../ui/drag.ts";
-import { type Fader, onFader } from "./fader.ts";
+import { type Fader, nearestOwn, onFader } from "./fader.ts";
 import { askForValue } from "./valueEntry.ts";
 
 /** A tap that follows another within this time opens the entry of a value. */
@@ -46,14 +46,14 @@ onFader((fader) => {
   watchHold(hit, fader.scope, take);
 });
 
-/** The finger has the whole path, however short the part of it that belongs to the fader. */
-function pull({ traveller, start, end, moveTo }: Fader, { clientX, clientY }: PointerPlace): void {
+/** It stays under the finger, as far as its own part of the path reaches. */
+function pull(fader: Fader, { clientX, clientY }: PointerPlace): void {
+  const { path, table } = fader.traveller;
   // Looked up each time: the score may scroll on, be zoomed or turned under the hand.
-  const matrix = screenMatrix(traveller.path);
+  const matrix = screenMatrix(path);
   if (!matrix) return;
   const { x, y } = new DOMPoint(clientX, clientY).matrixTransform(matrix.inverse());
-  const shown = traveller.table.nearest(x, y);
-  moveTo(start + shown * (end - start), { shown });
+  fader.moveTo(nearestOwn(fader, table.nearest(x, y)));
 }
 
 function tellDrag({ element, uid }: Fader, type: string): void {

@@ -7,7 +7,7 @@ import {
   faderGroups,
   type PathFaderEntry,
 } from "../../../presets/pathFaders.ts";
-import { type Fader, type Mover, onFader } from "./fader.ts";
+import { type Fader, type Mover, nearestOwn, onFader } from "./fader.ts";
 
 /** Faders that `group:` puts together: presets keep and recall them as one. */
 interface OpenGroup extends FaderGroup {
@@ -60,9 +60,7 @@ function placeOf({ traveller, turned }: Fader): FaderPlace {
 
 /** It keeps to its own part of the path. */
 function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
-  const { start, end } = fader;
-  const position = Math.min(Math.max(start, end), Math.max(Math.min(start, end), t));
-  fader.moveTo(position, { by });
+  fader.moveTo(nearestOwn(fader, t), { by });
   if (p !== undefined && fader.turned !== undefined) fader.turnTo(p, by);
 }
 

@@ -15,17 +15,18 @@ const SETTLE_MS = 120;
 
 let open: Scope | null = null;
 
-/** Lets a performer type where on its path a fader goes. There is one entry at a time. */
-export function askForValue({ uid, traveller, moveTo, scope: life }: Fader, near: DOMRectReadOnly): void {
+/** Lets a performer type the value that a fader shows. There is one entry at a time. */
+export function askForValue(fader: Fader, near: DOMRectReadOnly): void {
+  const { uid, start, end, share, moveTo, scope: life } = fader;
   open?.dispose();
   const scope = life.child();
   open = scope;
   const commit = (value: number) => {
-    moveTo(value, { shown: value });
+    moveTo(start + value * (end - start));
     scope.dispose();
   };
 
-  const value = traveller.t.toFixed(3);
+  const value = share.toFixed(3);
   const field = element("input", {
     type: "number",
     min: "0",
