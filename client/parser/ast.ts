@@ -285,10 +285,19 @@ export interface CueCondition {
 export type OscValue = WrittenValue | OscFuncValue;
 
 export type OscFuncValue =
-  | { readonly type: "deg"; readonly degree: number; readonly octave: number }
-  | { readonly type: "rand" | "irand" | "birand"; readonly min: number; readonly max: number }
-  | { readonly type: "hz" | "midi"; readonly value: number }
+  | { readonly type: "deg"; readonly degree: OscNumber; readonly octave: OscNumber }
+  | { readonly type: "hz" | "midi"; readonly value: OscNumber }
+  | OscRandom
   | { readonly type: "func"; readonly name: string; readonly args: readonly (number | null)[] };
+
+export type OscRandom = {
+  readonly type: "rand" | "irand" | "birand";
+  readonly min: number;
+  readonly max: number;
+};
+
+/** Drawn anew for each message, unless it is written. */
+export type OscNumber = number | OscRandom;
 
 /** The pages that a page cue runs through. */
 export type PagePattern = PageLiteral | PageSequence;

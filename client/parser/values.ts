@@ -8,6 +8,7 @@ import type {
   CueValue,
   FuncCallValue,
   OscFuncValue,
+  OscNumber,
   OscValue,
   PatternValue,
   WrittenValue,
@@ -126,16 +127,23 @@ export function toOscValue(written: Written): OscValue {
 
 function toOscCall(call: WrittenCall): OscFuncValue {
   const name = call.name.toLowerCase();
-  const args = call.args.map((arg) => (arg.kind === "NumberLiteral" ? Number(arg.image) : null));
+  const args = call.args.map(toOscNumber);
   const [first, second] = args;
-  if (args.length === 1 && typeof first === "number" && (name === "hz" || name === "midi"))
+  if (args.length === 1 && first != null && (name === "hz" || name === "midi"))
     return { type: name, value: first };
-  if (args.length === 2 && typeof first === "number" && typeof second === "number") {
+  if (args.length === 2 && first != null && second != null) {
     if (name === "deg") return { type: name, degree: first, octave: second };
-    if (name === "rand" || name === "irand" || name === "birand")
+    const isRandom = name === "rand" || name === "irand" || name === "birand";
+    if (isRandom && typeof first === "number" && typeof second === "number")
       return { type: name, min: first, max: second };
   }
-  return { type: "func", name, args };
+  return { type: "func", name, args: args.map((arg) => (typeof arg === "number" ? arg : null)) };
+}
+
+function toOscNumber(written: Written): OscNumber | null {
+  if (written.kind === "NumberLiteral") return Number(written.image);
+  const value = written.kind === "call" ? toOscCall(written) : null;
+  return value && "min" in value ? value : null;
 }
 
 /** The characters of a value that is a single word, number or quoted text, quotes included. */

@@ -19,6 +19,8 @@ test.each([
   ["osc(addr:voice, pitch:midi(60))", [3, 60, 0, 0.316, 0.316, 0.398]],
   ["osc(addr:voice, pitch:0.7, amp:0.75)", [4, 0.7, 0, 0.75, 0.316, 0.398]],
   ["osc(addr:voice, pitch:rand(0,1))", [4, 0.5, 0, 0.316, 0.316, 0.398]],
+  ["osc(addr:voice, pitch:midi(irand(48,72)))", [3, 60, 0, 0.316, 0.316, 0.398]],
+  ["osc(addr:voice, pitch:deg(irand(0,6),3))", [1, 3, 3, 0.316, 0.316, 0.398]],
   ["osc(addr:voice, pitch:x, env:height, root:48)", [0, 0, 0, 0.316, 0.2, 0.398, 48]],
 ])("%s", (text, expected) => {
   expect(argumentsOf(text)).toEqual(expected);

@@ -1,5 +1,5 @@
 import { within01 } from "../../../common/within01.ts";
-import type { CueArg, OscValue } from "../../parser/ast.ts";
+import type { CueArg, OscNumber, OscValue } from "../../parser/ast.ts";
 import type { VisualSample } from "../../score/visualSample.ts";
 
 /** Pitch types of a message's first argument. */
@@ -59,9 +59,11 @@ export function oscArguments(
 function pitchOf(pitch: OscValue | undefined, sample: VisualSample, random: () => number): number[] {
   if (pitch === "y") return [CONTROL_VALUE, sample.y, 0];
   if (pitch !== null && typeof pitch === "object") {
-    if (pitch.type === "deg") return [SCALE_DEGREE, Math.round(pitch.degree), Math.round(pitch.octave)];
-    if (pitch.type === "hz") return [FREQUENCY, pitch.value, 0];
-    if (pitch.type === "midi") return [MIDI_NUMBER, pitch.value, 0];
+    const draw = (number: OscNumber) => drawn(number, random);
+    if (pitch.type === "deg")
+      return [SCALE_DEGREE, Math.round(draw(pitch.degree)), Math.round(draw(pitch.octave))];
+    if (pitch.type === "hz") return [FREQUENCY, draw(pitch.value), 0];
+    if (pitch.type === "midi") return [MIDI_NUMBER, draw(pitch.value), 0];
   }
   const value = evaluate(pitch, random);
   return value === undefined ? [NO_PITCH, 0, 0] : [CONTROL_VALUE, value, 0];
@@ -71,10 +73,16 @@ function pitchOf(pitch: OscValue | undefined, sample: VisualSample, random: () =
 export function evaluate(value: OscValue | undefined, random: () => number): number | undefined {
   if (typeof value === "number") return Number.isFinite(value) ? value : undefined;
   if (typeof value !== "object" || value === null) return undefined;
-  if (value.type === "rand") return value.min + random() * (value.max - value.min);
-  if (value.type === "irand") return Math.floor(value.min + random() * (value.max - value.min + 1));
-  if (value.type === "deg") return 12 * value.octave + value.degree;
-  return undefined;
+  if (value.type === "deg") return 12 * drawn(value.octave, random) + drawn(value.degree, random);
+  return "min" in value ? drawn(value, random) : undefined;
+}
+
+function drawn(number: OscNumber, random: () => number): number {
+  if (typeof number === "number") return number;
+  const { type, min, max } = number;
+  if (type === "irand") return Math.floor(min + random() * (max - min + 1));
+  const value = min + random() * (max - min);
+  return type === "birand" && random() < 0.5 ? -value : value;
 }
 
 function rounded(value: number): number {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
+import { takeUnreadableCues } from "../../score/unreadableCues.ts";
 import "./oscCue.ts";
 
 const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);
@@ -15,5 +16,20 @@ test("what a hand plays is this page's own, what the playhead plays everybody's,
     { addr: "bell", own: false },
     { addr: "hand", own: true },
     { addr: "typed", own: false, args: [3, 60, 0, 0.8, 0.5, 0.5] },
+  ]);
+});
+
+test("what it cannot send is said as the score opens", async () => {
+  const cues = [
+    "pitch:midi(Pseq([60, 62]))",
+    "pitch:Pseq([60, 62])",
+    "pitch:midi(irand(48, 72)), if:k.t>0.5",
+  ];
+  const drawn = cues.map((more) => `<rect width="50" height="20" data-velmora="osc(addr:bell, ${more})"/>`);
+  takeUnreadableCues();
+  await openScore(drawn.join("").replaceAll(">0.5", "&gt;0.5"));
+  expect(takeUnreadableCues()).toEqual([
+    expect.stringContaining("midi(Pseq"),
+    expect.stringContaining("pitch:Pseq"),
   ]);
 });
