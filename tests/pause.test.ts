@@ -6,9 +6,9 @@ let stage: Stage;
 let pages: Page[];
 
 /** 100 units a second, and a rest after the first one. */
-async function openRest(seconds: number): Promise<void> {
+async function openRest(seconds: number, count = true): Promise<void> {
   stage = await openStage();
-  const rest = `<rect data-velmora="pause(dur:${seconds}, count:true)" x="100" y="0" width="4" height="50"/>`;
+  const rest = `<rect data-velmora="pause(dur:${seconds}, count:${count})" x="100" y="0" width="4" height="50"/>`;
   const score = drawing(6000, 100, rest);
   await writeProject(stage.projectsDir, "rest", { "score.svg": score }, { duration_minutes: 1 });
   pages = await Promise.all([1, 2, 3].map(() => stage.enter("?project=rest")));
@@ -80,4 +80,12 @@ test("a pause runs out though its server was started again, and the room plays o
   await pages.shift()!.close();
   await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true]), 20_000);
   for (const x of (await get("playheadX")) as number[]) expect(x).toBeGreaterThan(145);
+});
+
+test("a rest that nobody counts says on every screen that it is one, also to a latecomer", async () => {
+  await openRest(20, false);
+  await playToTheRest();
+  pages.push(await stage.enter("?project=rest"));
+  await expect.poll(seconds).toEqual(pages.map(() => expect.stringContaining("goes on by itself")));
+  expect(await everyone((page) => page.isVisible("#pause-countdown"))).toEqual([true, true, true, true]);
 });

@@ -21,7 +21,7 @@ export function setNetworkSync(mode: NetworkSync): void {
 
 export const toggleNetworkSync = (): void => setNetworkSync(isOutside() ? "full" : "disabled");
 
-const isOutside = () => roomSettings.networkSyncMode === "disabled";
+export const isOutside = () => roomSettings.networkSyncMode === "disabled";
 const isLost = () => isLineLost() && !isOutside();
 
 export function tellSync(): string {

@@ -1,6 +1,7 @@
 import { endRepeats } from "../engine/repeats.ts";
 import { pressedKey } from "../ui/keyNames.ts";
 import { wireActionButtons } from "./actions/actionButton.ts";
+import "./apartNotice.ts";
 import { TRANSPORT } from "./actions/transport.ts";
 import { initDrawnNotes } from "./drawnNotes.ts";
 import { initHeldNames } from "./heldNames.ts";

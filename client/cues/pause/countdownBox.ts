@@ -6,7 +6,15 @@ export function showCountdown(seconds: number): void {
   box()?.classList.remove("hidden");
 }
 
+/** Else a rest whose seconds are not shown looks as if somebody had pressed Pause. */
+export function showRest(): void {
+  writeSeconds("A rest: the score goes on by itself");
+  box()?.classList.add("is-uncounted");
+  box()?.classList.remove("hidden");
+}
+
 export function hideCountdown(): void {
+  box()?.classList.remove("is-uncounted");
   box()?.classList.add("hidden");
   writeSeconds("");
 }

@@ -8,7 +8,7 @@ import { setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { standWithRoom } from "../../transport/room/followRoom.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
-import { showCountdown, writeSeconds } from "./countdownBox.ts";
+import { showCountdown, showRest, writeSeconds } from "./countdownBox.ts";
 import { endPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 
 function followPause({ duration, playheadX, count = true }: Message<"cue_pause">): void {
@@ -28,12 +28,13 @@ function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): 
   if (secondsRemaining === undefined || transport.isPlaying) return;
   noteRemaining(secondsRemaining * 1000);
   if (transport.isMusicalPause) {
-    writeSeconds(String(secondsRemaining));
+    if (count) writeSeconds(String(secondsRemaining));
     return;
   }
   // This page has joined the room in the middle of a pause.
   setMusicalPause(true);
   if (count) showCountdown(secondsRemaining);
+  else showRest();
 }
 
 function followResume({ playheadX }: Message<"resume_after_pause">): void {

@@ -8,7 +8,7 @@ import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { tellRoom } from "../../transport/room/tellRoom.ts";
-import { hideCountdown, onCountdownClick, showCountdown } from "./countdownBox.ts";
+import { hideCountdown, onCountdownClick, showCountdown, showRest } from "./countdownBox.ts";
 
 /**
  * A pause that the score asks for. The server holds the room, counts the seconds and lets everybody play on; a
@@ -56,7 +56,9 @@ export function handlePauseCue(
     });
     if (told) echoGuard.expectPlaying(false);
   }
-  if (count && duration > SHORT_MS) showCountdown(Math.ceil(duration / 1000));
+  if (duration <= SHORT_MS) return;
+  if (count) showCountdown(Math.ceil(duration / 1000));
+  else showRest();
 }
 
 export function noteRemaining(ms: number): void {

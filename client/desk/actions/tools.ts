@@ -92,7 +92,7 @@ export const TOOLS = {
   connections: {
     label: "Connections",
     button: "connections-button",
-    tooltip: `Connections — the score's wiring (freezes the transport, ${ESCAPE.key} closes)`,
+    tooltip: `Connections — the score's wiring (this screen stands still, ${ESCAPE.key} closes)`,
     run: async () => (await import("../connections/connectionsView.ts")).toggleConnectionsView(),
   },
   muteOsc: {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { transport } from "../../state/transport.ts";
@@ -9,14 +9,14 @@ const view = () => document.getElementById("connections-view");
 const texts = (selector: string) =>
   Array.from(view()!.querySelectorAll(selector), ({ textContent }) => textContent);
 
-test("the view shows who drives whom and what leads nowhere, and holds playback until Escape", async () => {
+test("the view shows who drives whom and what leads nowhere, and holds this screen until Escape", async () => {
   await openScore(`<rect x="10" width="20" height="20" data-velmora="rotate(uid:wheel)"/>
     <rect x="400" width="20" height="20" data-velmora="synth(uid:tone, freq:follow(wheel.norm, 90, 400), amp:follow(lost.t))"/>
     <rect x="600" width="20" height="20" data-velmora="osc(addr:/hit, trig:wheel)"/>`);
   startPlayback();
   toggleConnectionsView();
   await runFrame(0);
-  expect(transport.isPlaying).toBe(false);
+  expect(transport).toMatchObject({ isPlaying: true, isSeeking: true });
   expect(texts(".connection-from, .connection-to")).toEqual([
     "wheel",
     "tone.freq90 – 400",
@@ -30,5 +30,5 @@ test("the view shows who drives whom and what leads nowhere, and holds playback 
 
   dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" }));
   expect(view()).toBeNull();
-  expect(transport.isPlaying).toBe(true);
+  await vi.waitFor(() => expect(transport).toMatchObject({ isPlaying: true, isSeeking: false }));
 });

@@ -5,17 +5,15 @@ import { makeScope, type Scope } from "../../core/scope.ts";
 import { pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { pausePlayback, startPlayback } from "../../transport/playback.ts";
+import { holdPlayhead, letGo } from "../../transport/jumps/seek.ts";
+import { onPlayState } from "../../transport/playState.ts";
 import { holdFocus } from "../../ui/dialogFocus.ts";
 import { element } from "../../ui/element.ts";
 import { makeConnectionLines } from "./connectionsViewLines.ts";
 import { makeConnectionList } from "./connectionsViewList.ts";
 
-/** Shows what drives what in the open score, as lines over it and as a list. Playback waits meanwhile. */
+/** Shows what drives what in the open score, as lines over it and as a list. The others play on meanwhile. */
 let view: Scope | null = null;
-
-/** The room stops a moment after this page, and the page then goes where the room is. In ms of score time. */
-const SETTLING_MS = 1000;
 
 export function toggleConnectionsView(): void {
   if (view) view.dispose();
@@ -36,18 +34,21 @@ function openView(): Scope {
     view = null;
   });
   scope.add(watchLayout(lines.look));
-  scope.add(holdPlayback());
+  scope.add(holdScreen());
   scope.add(holdFocus(list, scope.dispose));
   return scope;
 }
 
-/** The answer lets playback go on, unless somebody has moved the playhead meanwhile. */
-function holdPlayback(): () => void {
-  if (!transport.isPlaying) return () => {};
-  pausePlayback();
-  const { elapsedTime } = transport;
+/** While the room plays, this screen stands still. The answer lets it go to where the room is. */
+function holdScreen(): () => void {
+  const follow = () => {
+    if (transport.isPlaying) holdPlayhead("connections");
+    else letGo("connections");
+  };
+  follow();
+  const end = onPlayState(follow);
   return () => {
-    const moved = Math.abs(transport.elapsedTime - elapsedTime);
-    if (!transport.isPlaying && moved < SETTLING_MS) startPlayback();
+    end();
+    letGo("connections");
   };
 }

@@ -72,7 +72,7 @@ function setIsolated(isIsolated: boolean): void {
 const lockTransport = () => setLocked(true);
 const unlockTransport = () => setLocked(false);
 const isolateTransport = () => setIsolated(true);
-const deisolateTransport = () => setIsolated(false);
+export const deisolateTransport = () => setIsolated(false);
 
 export function tellLock(): string {
   if (isTransportLocked()) return "Transport locked — click to unlock";

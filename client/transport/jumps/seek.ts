@@ -8,7 +8,7 @@ import { ownTransport as transport } from "../../state/transport.ts";
  */
 
 /** What the playhead is held by. Several may overlap, such as a wheel that still turns under a drag. */
-export type Hold = "score" | "wheel" | "key" | "seek bar" | "overview";
+export type Hold = "score" | "wheel" | "key" | "seek bar" | "overview" | "connections";
 
 /** Another hold within this time belongs to the same seek. */
 const SETTLE_MS = 300;
