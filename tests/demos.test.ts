@@ -9,17 +9,18 @@ beforeEach(async () => {
 afterEach(() => stage.close());
 afterAll(closeBrowser);
 
-/** Where the playhead stands after "Back to the start" in a wide window, in units of a drawing 800 high. */
-const START = 1000;
-/** As much lies after the last cue: from there on a wide window shows the end of the drawing, and scrolls no further. */
+/** Whoever presses Play hears something within so many seconds. */
+const SILENCE = 2;
+/** In units of a drawing 800 high. As much lies after the last cue: from there on a wide window shows the end of the drawing, and scrolls no further. */
 const END = 1000;
-/** What is missed when the playhead begins after it. Animations of these demos wait for no playhead, or are met later. */
+/** What is heard, or seen for a moment. Animations of these demos wait for no playhead, or are met later. */
 const PLAYED = "/^cue(Audio|Synth|Osc|Midi|Text|Video|Metronome|Page|Speed)/";
 
 interface Found {
   /** Left edges of what the playhead plays, in units of the drawing. */
   readonly lefts: number[];
   readonly width: number;
+  readonly unitsPerSecond: number;
   readonly withoutId: string[];
   readonly lostNames: string[];
 }
@@ -27,7 +28,7 @@ interface Found {
 /** Extensions arrive after the score, and their cues ask for them meanwhile. */
 const isExpected = (text: string) => text.startsWith("[Extensions]");
 
-test("every demo opens whole, begins after its start, and has played all before it stops scrolling", async () => {
+test("every demo opens whole, begins at once, and has played all before it stops scrolling", async () => {
   const demos = (await readdir("scores")).filter((name) => name.startsWith("demo-"));
   const page = await stage.enter("");
   const problems: string[] = [];
@@ -41,7 +42,7 @@ test("every demo opens whole, begins after its start, and has played all before 
   for (demo of demos) {
     await page.goto(`${stage.address}?project=${demo}`);
     await page.waitForFunction("window._projectLoaded && window.cues?.length > 0");
-    const { lefts, width, withoutId, lostNames } = await page.evaluate<Found>(`(async () => {
+    const { lefts, width, unitsPerSecond, withoutId, lostNames } = await page.evaluate<Found>(`(async () => {
       const { getUnresolvedRefs } = await import("/client/refs.js");
       const score = document.querySelector("#scoreContainer svg");
       const toDrawing = score.getScreenCTM().inverse();
@@ -55,11 +56,13 @@ test("every demo opens whole, begins after its start, and has played all before 
       return {
         lefts: cues.filter(({ ast }) => ${PLAYED}.test(ast.type)).map(left),
         width: score.viewBox.baseVal.width,
+        unitsPerSecond: (score.viewBox.baseVal.width / duration) * 1000,
         withoutId: carriers.filter(({ id }) => !id).map((element) => element.getAttribute("data-velmora")),
         lostNames: getUnresolvedRefs().map(({ name }) => name),
       };
     })()`);
-    if (Math.min(...lefts) < START) problems.push(`${demo}: begins at ${Math.round(Math.min(...lefts))}`);
+    const silence = Math.min(...lefts) / unitsPerSecond;
+    if (silence > SILENCE) problems.push(`${demo}: begins after ${silence.toFixed(1)} seconds`);
     if (Math.max(...lefts) > width - END)
       problems.push(`${demo}: still begins at ${Math.round(Math.max(...lefts))}`);
     for (const cue of withoutId) problems.push(`${demo}: no id on ${cue}`);
