@@ -50,12 +50,28 @@ let watched = new WeakMap<CueEntry, Watched>();
 let evaluateCueIntersections = true;
 const checks = makeListeners("[cueTrigger] A check failed:");
 const regionEnds = makeListeners<[entry: CueEntry]>("[cueTrigger] The end of a region failed:");
+const regionJoins = makeListeners<[entry: CueEntry]>("[cueTrigger] A region was not joined:");
+/** Regions in which the playhead stands since a jump or a load, until it plays on. */
+const landedIn = new Set<CueEntry>();
+/** Until all cues have been looked at from where the playhead has landed. */
+let isLanding = true;
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
 export const onCueCheck = checks.add;
 
 /** Called when the playhead leaves the region of a cue, which then falls silent. */
 export const onRegionEnd = regionEnds.add;
+
+/**
+ * Called when the playhead plays on within the region of a cue that has not fired here: it has landed there by a jump or
+ * a load, or nothing could be heard yet.
+ */
+export const onRegionJoined = regionJoins.add;
+
+/** Lets all that the playhead is inside be joined: from now on, it can be heard. */
+export function joinOpenRegions(): void {
+  for (const entry of cueState.cues) if (watched.get(entry)?.isOpen) landedIn.add(entry);
+}
 
 /** One look at every cue of the score; fires those that the playhead has met since the last one. */
 export function checkCueTriggers(): void {
@@ -72,6 +88,12 @@ export function checkCueTriggers(): void {
   // In the order of the score, as if each had had a frame of its own. When one of them jumps, the rest is not met.
   const beforeJump = watched;
   for (const cue of met.sort(byPlace)) if (watched === beforeJump) answer(cue);
+  if (watched !== beforeJump) return;
+  isLanding = false;
+  if (!transport.isPlaying) return;
+  const joined = [...landedIn];
+  landedIn.clear();
+  for (const entry of joined) if (watched.get(entry)?.isOpen) regionJoins.tell(entry);
 }
 
 function isAsleep(): boolean {
@@ -82,6 +104,8 @@ function isAsleep(): boolean {
 /** Forgets where every cue was: those passed stay silent, those ahead fire when they are reached. */
 export function resetCueEdgeTracking(): void {
   watched = new WeakMap();
+  landedIn.clear();
+  isLanding = true;
   resetTriggeredCues();
 }
 
@@ -123,6 +147,7 @@ function firstSightOf(entry: CueEntry, edges: Edges): Watched {
   else if (unwinds) overtake(entry);
   if (inside) cueState.triggeredCues.add(entry.key);
   const isOpen = inside && isRendered(entry.element);
+  if (isOpen && isLanding) landedIn.add(entry);
   return {
     rule,
     reverseEdge: reverseEdgeOf(entry.ast),

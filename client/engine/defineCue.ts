@@ -41,6 +41,8 @@ export interface Firing {
   readonly byClick?: boolean;
   /** A page that this screen alone turns to: the room is neither told nor paused. */
   readonly isOwnView?: boolean;
+  /** So many seconds ago it began for all others: a sound joins in where they are. */
+  readonly missed?: number;
 }
 
 const behaviours = new Map<CueType, CueBehaviour>();

@@ -32,8 +32,9 @@ export interface FireOptions extends Partial<Firing> {
  */
 export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknown {
   if (!isScoreView()) return undefined;
-  const { element = null, isRemote = false, byClick = false, isOwnView = false, force = false } = options;
-  const firing: Firing = { element, isRemote, byClick, isOwnView };
+  const { element = null, isRemote = false, byClick = false, isOwnView = false, missed = 0 } = options;
+  const { force = false } = options;
+  const firing: Firing = { element, isRemote, byClick, isOwnView, missed };
   if (typeof cue !== "string") return fireTree(cue, { firing });
   const [text = "", ...others] = cuesIn(cue);
   if (others.length > 0) {
@@ -85,7 +86,7 @@ interface Attempt {
 }
 
 function fireTree(cue: CueAst, attempt: Attempt): unknown {
-  const { firing, text, hasWaited } = attempt;
+  const { text, hasWaited } = attempt;
   // A script may have built a tree of no known kind.
   const kind: CueKind | undefined = CUE_KINDS[cue.type];
   const condition = conditionOf(cue);
@@ -93,14 +94,17 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
     if (text !== undefined) cueState.triggeredCues.delete(text);
     return undefined;
   }
-  const delay = hasWaited || kind?.waitsItself ? 0 : readTdelay(cue);
+  const wait = hasWaited || kind?.waitsItself ? 0 : readTdelay(cue);
+  const { missed = 0 } = attempt.firing;
+  const firing = { ...attempt.firing, missed: Math.max(0, missed - wait) };
+  const delay = wait - missed;
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
     const fireLate = laterThanPlace(delay, () => {
       // The drawing may have gone while the cue waited.
       if (firing.element && !firing.element.isConnected) return;
-      asOf(due, () => fireTree(cue, { ...attempt, hasWaited: true }));
+      asOf(due, () => fireTree(cue, { firing, text, hasWaited: true }));
     });
     runAfter(delay * 1000, async () => {
       // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.

@@ -1,13 +1,14 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
 import { drawnPlace } from "../control/drawnPlace.ts";
 import { passageOf } from "../score/worldCoords.ts";
-import { cueState } from "../state/cueState.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
+import { referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { scoreSpan } from "../transport/jumps/relocate.ts";
 import { roomReaches } from "../transport/room/roomClock.ts";
 import { roomTimeOf } from "../transport/room/roomNow.ts";
 import { dueAt } from "../transport/room/tellRoom.ts";
-import { meetingPlaceOf } from "./cuePlaces.ts";
+import { edgesOf, meetingPlaceOf } from "./cuePlaces.ts";
 
 /** The score time at which the playhead meets the element; undefined for what it never meets. */
 export function scoreTimeOf(element: Element): number | undefined {
@@ -45,6 +46,14 @@ export function meetingTimeOf(element: Element): number | null {
 export function sharedMomentOf(element: Element | null): number {
   const met = element && roomMeets(element, LAGGING_MS);
   return met === null ? dueAt() : roomTimeOf(met);
+}
+
+/** Seconds that the playhead takes from where it enters a region to where it stands in it now. */
+export function secondsInside(entry: CueEntry): number {
+  const { speedMultiplier, duration } = transport;
+  const { leading, trailing } = edgesOf(entry) ?? { leading: 0, trailing: 0 };
+  const way = speedMultiplier < 0 ? trailing : -leading;
+  return (way * duration) / (referenceWidth() || 1) / Math.abs(speedMultiplier) / 1000;
 }
 
 function roomMeets(element: Element, withinMs: number): number | null {

@@ -4,6 +4,7 @@ import { isSounding, stopOldestSound, togglePause } from "../engine/sounds.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { clickKindOf } from "./clickRules.ts";
+import { isJoinedByTouch } from "./joinSounds.ts";
 import { endSound, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";
 import { answerTaps, type Instrument } from "./taps.ts";
@@ -27,7 +28,7 @@ export function bindAudioCueGestures(element: Element, area = element): void {
 
 function instrumentOf(element: Element): Instrument | null {
   const { clicked: cue } = soundStateOf(element);
-  if (!cue) return null;
+  if (!cue || isJoinedByTouch(cue, element)) return null;
   const uid = cueUid(cue, element);
   const kind = clickKindOf(cue);
   const fade = writtenFadeOut(cue) ?? STOP_FADE;

@@ -3,6 +3,7 @@ import { onMessage, send } from "../../core/room.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { isSounding, stopOldestSound, stopSounds, togglePause } from "../../engine/sounds.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
+import { isJoinedByTouch } from "../../sound/joinSounds.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
 import { answerTaps, type Instrument } from "../../sound/taps.ts";
 import { isMeantHere, targetClients } from "../../state/identity.ts";
@@ -37,7 +38,8 @@ onObjectShown(({ holder, object: { id } }, scope) => {
 function instrumentOf(id: string): Instrument | null {
   const shown = liveObject(id);
   if (!shown?.cue || isEditing()) return null;
-  const { cue, uid, object } = shown;
+  const { cue, uid, object, body } = shown;
+  if (isJoinedByTouch(cue, body)) return null;
   const add = () => void start(shown);
   return {
     kind: clickKindOf(cue),

@@ -16,6 +16,9 @@ export const RANGES = {
   glide: [0, 10],
 } as const satisfies Record<string, Range>;
 
+/** Of a synth that names none. */
+export const USUAL_LEVEL = 0.08;
+
 /** What is no number is the lowest. */
 export function within([low, high]: Range, value: number | undefined): number {
   return value !== undefined && Number.isFinite(value) ? Math.min(high, Math.max(low, value)) : low;

@@ -27,6 +27,6 @@ defineCue("cueSynth", {
     });
     return undefined;
   },
-  fire: (cue, { element, byClick }) =>
-    playSynth({ uid: cueUid(cue, element), params: lastOfEach(cue.args), element, byClick }),
+  fire: (cue, { element, byClick, missed }) =>
+    playSynth({ uid: cueUid(cue, element), params: lastOfEach(cue.args), element, byClick, missed }),
 });

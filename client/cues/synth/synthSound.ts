@@ -4,7 +4,7 @@ import { RANGES as EFFECTS, rampTo, writtenIn } from "../../sound/graph/voiceEff
 import { type Envelope, heldNote, readEnvelope, wholeNote } from "./envelope.ts";
 import { type FollowedSignals, followSignals, isFollowed } from "./followSignals.ts";
 import { hertzIn, isChord } from "./hertz.ts";
-import { drawNumber, isOn, RANGES, within } from "./ranges.ts";
+import { drawNumber, isOn, RANGES, USUAL_LEVEL, within } from "./ranges.ts";
 import type { Step } from "./stepPattern.ts";
 import { buildSynthGraph, changeEffects, type SynthGraph } from "./synthGraph.ts";
 import { isNoise, isShape, ToneSource } from "./toneSource.ts";
@@ -18,7 +18,6 @@ const LONGEST_GLIDE = 0.2;
 const USUAL_GLIDE = 0.02;
 /** Seconds in which a pitch jumps: in less, a bend in the wave would tick. */
 const JUMP = 0.005;
-const USUAL_LEVEL = 0.08;
 /** Hz that a single tone begins with at least. */
 const LOWEST_START = 20;
 
@@ -57,13 +56,13 @@ export class SynthSound {
     return this.audio.currentTime + LEAD;
   }
 
-  /** Opens the way. The source begins with `play`. */
-  open(at: number): void {
+  /** Opens the way, as it would be after so many seconds. The source begins with `play`. */
+  open(at: number, missed = 0): void {
     const { graph, params } = this;
     graph.gain.to(this.amp, at);
     const fadeIn = drawNumber(params["fadeIn"] ?? params["fadein"]) ?? 0;
-    graph.fade.to(fadeIn > 0 ? 0 : 1, at);
-    if (fadeIn > 0) graph.fade.to(1, at, fadeIn);
+    graph.fade.to(fadeIn > missed ? missed / fadeIn : 1, at);
+    if (fadeIn > missed) graph.fade.to(1, at, fadeIn - missed);
     if (!this.isArticulated) graph.envelope.through(at, heldNote(this.envelope, at));
   }
 

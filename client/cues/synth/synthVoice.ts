@@ -92,17 +92,21 @@ export class SynthVoice {
     this.sound.graph.output.connect(output);
   }
 
-  /** Its steps keep to the instant at which it was due, in ms of the page's clock; left out, that is now. */
-  start(dueAt: number | null = null): void {
+  /**
+   * Its steps keep to the instant at which it was due, in ms of the page's clock; left out, that is now. One that has
+   * begun for all others `missed` seconds ago joins in where they are.
+   */
+  start(dueAt: number | null = null, missed = 0): void {
     const moment = commonStart(this.audio, this.sound.soon);
     const soonest = Math.max(moment.at, this.audio.currentTime);
-    const due = moment.at - (dueAt === null ? 0 : moment.now - dueAt) / 1000;
+    const due = moment.at - missed - (dueAt === null ? 0 : moment.now - dueAt) / 1000;
     const at = Math.max(soonest, due);
     ringing.add(this);
-    this.sound.open(at);
+    this.endInTime(missed);
+    if (this.isOver) return;
+    this.sound.open(at, missed);
     if (this.pattern.hasSteps) this.beginSteps({ due, at });
     else this.sound.play(null, at);
-    this.endInTime();
     // Its pattern may have had nothing to play.
     if (!this.isOver) events.tell(this, { state: "start" });
   }
@@ -163,7 +167,7 @@ export class SynthVoice {
   }
 
   /** A voice without steps lasts as long as its `dur:` says; for all, `stopAfter:` has the last word. */
-  private endInTime(): void {
+  private endInTime(missed = 0): void {
     const { stopAfter, stop, lifeDur, dur } = this.params;
     for (const timer of this.endTimers) callOff(timer);
     this.endTimers = [];
@@ -171,12 +175,17 @@ export class SynthVoice {
     const seconds =
       drawNumber(stopAfter ?? stop ?? lifeDur ?? (this.pattern.hasSteps ? undefined : dur)) ?? 0;
     if (seconds <= 0 || this.isOver) return;
-    const end = this.sound.soon + seconds;
+    const left = seconds - missed;
+    if (left <= 0) {
+      this.stop();
+      return;
+    }
+    const end = this.sound.soon + left;
     this.endTimers = [
-      runAfter((seconds - AHEAD) * 1000, () => {
+      runAfter((left - AHEAD) * 1000, () => {
         this.fadeOut(Math.max(this.sound.soon, end), this.releaseOf(undefined));
       }),
-      runAfter(seconds * 1000, () => this.stop()),
+      runAfter(left * 1000, () => this.stop()),
     ];
   }
 

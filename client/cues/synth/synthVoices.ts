@@ -29,6 +29,8 @@ export interface SynthOrder {
   readonly element: Element | null;
   /** A performer's hand fired it, not the playhead. */
   readonly byClick?: boolean | undefined;
+  /** Seconds since it has begun for all others: it joins in there. */
+  readonly missed?: number | undefined;
 }
 
 let made = 0;
@@ -66,10 +68,10 @@ function answer(order: SynthOrder): SynthVoice | null {
   return start(uid, order);
 }
 
-function start(key: string, { uid, params, element, byClick }: SynthOrder): SynthVoice {
+function start(key: string, { uid, params, element, byClick, missed = 0 }: SynthOrder): SynthVoice {
   const voice = new SynthVoice({ uid: key, cueUid: uid, params, element, output: getBus("synth") });
   activeSynthVoices.set(key, voice);
-  voice.start(element && !byClick ? meetingTimeOf(element) : null);
+  voice.start(element && !byClick && !missed ? meetingTimeOf(element) : null, missed);
   return voice;
 }
 

@@ -54,6 +54,8 @@ export interface VoiceOrder {
   readonly request: AudioRequest;
   /** A performer's hand fired it here. */
   readonly byClick?: boolean;
+  /** Seconds since it has begun for all others. */
+  readonly missed?: number;
 }
 
 export interface VoiceSetup {
@@ -146,7 +148,8 @@ export class AudioVoice implements RingingVoice {
       return;
     }
     this.left -= plays + 1;
-    this.line.begin(this.plan(segment, { fadeIn: this._live.fadeIn, covered: covered % length }));
+    const fadeIn = Math.max(0, this._live.fadeIn - missed);
+    this.line.begin(this.plan(segment, { fadeIn, covered: covered % length }));
     begun.tell(this);
   }
 

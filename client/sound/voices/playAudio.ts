@@ -31,6 +31,8 @@ export interface Trigger {
   readonly element?: Element | null;
   /** A performer's hand fired it, not the playhead. */
   readonly byClick?: boolean | undefined;
+  /** Seconds since it has begun for all others: it joins in there. */
+  readonly missed?: number | undefined;
 }
 
 /**
@@ -39,11 +41,11 @@ export interface Trigger {
  */
 export async function handleAudioCue(
   request: AudioRequest,
-  { element = null, byClick = false }: Trigger = {},
+  { element = null, byClick = false, missed = 0 }: Trigger = {},
 ): Promise<void> {
   const src = wordIn(request.src);
   const uid = wordIn(request.uid) || src;
-  const order = { uid, element, request, byClick };
+  const order = { uid, element, request, byClick, missed };
   if (!src) {
     console.warn("[cueAudio] Missing src:", request);
     return;
@@ -108,8 +110,9 @@ async function spread(order: VoiceOrder, filename: string, count: number): Promi
   try {
     const duration = knownOutline(filename)?.duration ?? (await lengthOfSound(filename));
     for (const [index, copy] of copies.entries()) {
-      if (index === 0) void play(order, copy);
-      else runAfter(((index * duration) / count) * 1000, () => void play(order, copy));
+      const wait = (index * duration) / count - (order.missed ?? 0);
+      if (wait <= 0) void play({ ...order, missed: -wait }, copy);
+      else runAfter(wait * 1000, () => void play({ ...order, missed: 0 }, copy));
     }
   } catch (error) {
     fail(error, ...copies);
@@ -153,9 +156,10 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
     });
     entry = voice;
     enlist(voice);
+    const { byClick, missed = 0 } = order;
     const waited = (performance.now() - askedAt) / 1000;
     // Everybody else hears it already. Whoever plays it by hand has waited for its beginning.
-    voice.start(order.byClick || waited < LATEST ? 0 : waited);
+    voice.start(byClick || (!missed && waited < LATEST) ? 0 : missed + waited);
   } catch (error) {
     fail(error, entry);
   }

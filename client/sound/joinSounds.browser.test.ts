@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from "vitest";
+import { joinOpenRegions } from "../engine/checkCueTriggers.ts";
+import { updateCueElement } from "../engine/registerCue.ts";
+import { jump, openScore, play } from "../engine/scoreForTests.ts";
+import { stopAllSounds } from "../engine/sounds.ts";
+import { ownTransport as transport } from "../state/transport.ts";
+import "../cues/audio/audio.ts";
+import "../cues/synth/synth.ts";
+import { audioBufferCache } from "./buffers/audioFiles.ts";
+import "./soundCues.ts";
+import { activeSynthVoices } from "../cues/synth/synthVoices.ts";
+import type { AudioVoice } from "./voices/audioVoice.ts";
+import { activeAudioCues } from "./voices/voices.ts";
+
+for (const [name, seconds] of [
+  ["long.wav", 10],
+  ["short.wav", 1],
+] as const)
+  audioBufferCache.set(name, new AudioBuffer({ length: seconds * 48_000, sampleRate: 48_000 }));
+
+const places = () =>
+  Object.fromEntries(
+    Array.from(activeAudioCues, ([uid, voice]) => [uid, Math.floor((voice as AudioVoice).place!.seconds)]),
+  );
+
+/** All begin at 100, and a second is 100 world units long. */
+beforeEach(async () => {
+  stopAllSounds(0);
+  Object.assign(transport, { duration: 10_000, isPlaying: true, speedMultiplier: 1 });
+  await openScore(
+    [
+      "audio(src:long)",
+      "audio(src:long, uid:fast, speed:2, in:1)",
+      "audio(src:long, uid:waits, tdelay:2)",
+      "audio(src:short, uid:over)",
+      "audio(src:short, uid:again, loop:0)",
+      "synth(freq:440, uid:drone)",
+      "synth(freq:440, uid:note, dur:2)",
+    ]
+      .map((cue) => `<rect x="100" width="500" height="20" data-velmora='${cue}'/>`)
+      .join(""),
+  );
+  return () => {
+    transport.isPlaying = false;
+    stopAllSounds(0);
+  };
+});
+
+test("whoever lands in the middle of a long sound hears it from there", () => {
+  expect(places()).toEqual({});
+  jump(450);
+  expect(places()).toEqual({ long: 3, fast: 8, waits: 1, again: 0 });
+  expect([...activeSynthVoices.keys()]).toEqual(["drone"]);
+  jump(250);
+  expect(places()).toMatchObject({ long: 1, fast: 4 });
+  jump(700);
+  expect(places()).toEqual({});
+});
+
+test("a sound is joined once the score plays on, and what a hand has ended stays silent", () => {
+  transport.isPlaying = false;
+  jump(250);
+  expect(places()).toEqual({});
+  transport.isPlaying = true;
+  play(251);
+  expect(places()).toMatchObject({ long: 1 });
+  stopAllSounds(0);
+  play(252);
+  expect(places()).toEqual({});
+  // From now on the page may sound.
+  joinOpenRegions();
+  play(350);
+  expect(places()).toMatchObject({ long: 2 });
+});
+
+test("a cue that is written where the playhead is waits for its next beginning", () => {
+  const element = document.querySelector("#score rect")!;
+  jump(250);
+  updateCueElement(element, "audio(src:long, uid:new)");
+  play(260);
+  expect(places()).not.toHaveProperty("new");
+});
