@@ -10,6 +10,7 @@ import {
   gainOf,
   hasLine,
   hoverTextOf,
+  mostGainOf,
   nameOf,
   type Size,
   sizeOf,
@@ -83,7 +84,7 @@ export function dressObject(drawn: DrawnObject, object: AudioObject): void {
     ...EDGES.map((edge) => svgElement("rect", { class: "vlm-audio-edge", "data-edge": edge })),
   );
   resizeObject(drawn, size);
-  if (hasGain) drawGain(holder, gainOf(object));
+  if (hasGain) drawGain(holder, gainOf(object) / mostGainOf(object));
 }
 
 export function placeObject(

@@ -6,7 +6,7 @@ import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { type LiveObject, liveObject } from "./drawObjects.ts";
 import { drawGain, gainAt, positionOfGain } from "./gainStrip.ts";
-import { fileNameIn, gainOf } from "./objectShape.ts";
+import { fileNameIn, gainOf, mostGainOf } from "./objectShape.ts";
 import { setGainOf } from "./setGainOf.ts";
 
 /** Px. */
@@ -29,6 +29,7 @@ export function toggleGainPanel({ object, body }: LiveObject): void {
   if (isOwn) return;
   const scope = makeScope();
   open = { id, scope };
+  const most = mostGainOf(object);
   const value = element("output", {});
   const track = element("div", { class: "gain-track" });
   const panel = element(
@@ -39,7 +40,7 @@ export function toggleGainPanel({ object, body }: LiveObject): void {
     value,
   );
   const show = (gain: number) => {
-    track.style.setProperty("--position", String(positionOfGain(gain)));
+    track.style.setProperty("--position", String(positionOfGain(gain / most)));
     value.value = gain.toFixed(2);
   };
   show(gainOf(object));
@@ -47,11 +48,11 @@ export function toggleGainPanel({ object, body }: LiveObject): void {
     const letGo = audioObjects.hold([id]);
     const take = (pointer: PointerPlace): number => {
       const { bottom, height } = track.getBoundingClientRect();
-      const gain = gainAt((bottom - pointer.clientY) / height);
+      const gain = most * gainAt((bottom - pointer.clientY) / height);
       show(gain);
       const shown = liveObject(id);
       if (!shown) return gain;
-      drawGain(shown.holder, gain);
+      drawGain(shown.holder, gain / most);
       setGainOf(shown.uid, gain);
       // Another finger may play it meanwhile.
       shown.object = { ...shown.object, trigger: withGain(shown.object.trigger, gain) };

@@ -1,3 +1,4 @@
+import { RANGES, USUAL_LEVEL, within } from "../../cues/synth/ranges.ts";
 import { NOBODY } from "../../engine/roles.ts";
 import type { TriggerItem } from "../triggers/triggerConfigToDSL.ts";
 import type { AudioObject, DisplayMode } from "./audioObjects.ts";
@@ -66,7 +67,12 @@ export function synthColorOf({ trigger }: AudioObject): string | null {
 }
 
 export function gainOf({ trigger: { type, playback, synth } }: AudioObject): number {
-  return type === "synth" ? (synth?.amp ?? playback?.gain ?? 0.1) : (playback?.gain ?? 1);
+  return type === "synth" ? within(RANGES.level, synth?.amp ?? USUAL_LEVEL) : (playback?.gain ?? 1);
+}
+
+/** How far its fader goes: a synth at the level of a file would be far too loud. */
+export function mostGainOf({ trigger: { type } }: AudioObject): number {
+  return type === "synth" ? RANGES.level[1] : 1;
 }
 
 export function nameOf({ trigger: { type = "audio", label, source } }: AudioObject): string {

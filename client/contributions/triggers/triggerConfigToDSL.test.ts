@@ -83,7 +83,7 @@ test.each<[string, TriggerConfig, string, Partial<TriggerItem>?]>([
         envPerStep: true,
       },
     },
-    'synth(wave:triangle, freq:Pseq(A4, Prand(C5, E5), G4), dur:Pseq(0.5, 0.25), envPerStep:true, waveform:none, audioObjectType:"synth", uid:trigger-synth-aud_1)',
+    'synth(wave:triangle, freq:Pseq(A4, Prand(C5, E5), G4), amp:0.08, dur:Pseq(0.5, 0.25), envPerStep:true, waveform:none, audioObjectType:"synth", uid:trigger-synth-aud_1)',
     { waveform: { displayMode: "hidden" } },
   ],
   [

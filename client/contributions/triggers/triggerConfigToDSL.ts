@@ -1,3 +1,4 @@
+import { USUAL_LEVEL } from "../../cues/synth/ranges.ts";
 import { quoteCueValue } from "../../parser/quoteCueValue.ts";
 import { UIDS } from "./ownCue.ts";
 import type { Effects, Impulse, PatternValue, Playback, Synth, TriggerConfig } from "./triggerConfig.ts";
@@ -113,7 +114,7 @@ function writeSynth({ playback = {}, synth = {} }: TriggerConfig): Written[] {
   return [
     `wave:${synth.wave || "sine"}`,
     `freq:${patternText(synth.freq || 440)}`,
-    unless(0.5, "amp", synth.amp),
+    `amp:${number(synth.amp ?? USUAL_LEVEL)}`,
     duration(synth.dur),
     unless(0, "pan", playback.pan),
     hasEnvelope ? `env:{a:${number(a)}, d:${number(d)}, s:${number(s)}, r:${number(r)}}` : null,

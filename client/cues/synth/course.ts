@@ -34,6 +34,12 @@ export class Course {
     return this.legs.findLast(({ since }) => since <= time)?.at(time) ?? this.start;
   }
 
+  /** Where the leg leads that is under way then. */
+  goalAt(time: number): number {
+    const leg = this.legs.findLast(({ since }) => since <= time);
+    return leg ? leg.at(leg.until ?? Number.POSITIVE_INFINITY) : this.start;
+  }
+
   /** Straight from where it is at `since` to each point in turn, in place of all that was planned from then on. */
   through(since: number, points: readonly Point[]): void {
     let from = { at: since, value: this.leaveAt(since) };

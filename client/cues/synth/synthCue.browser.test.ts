@@ -73,6 +73,15 @@ test("a click ends what sounds, or changes it with toggle:0; the playhead starts
   expect(voices()).toEqual(["a"]);
 });
 
+test("a gliding tone is called by the pitch that it comes to", async () => {
+  const element = await draw("uid:a, freq:220, glide:0.2");
+  fireCue("synth(uid:a, freq:220, glide:0.2)", { element, force: true });
+  await runFrame(performance.now());
+  click(element, "uid:a, freq:880, glide:0.2, toggle:0");
+  expect(activeSynthVoices.get("a")!.sound.pitchOf(null)).toBe(880);
+  await expect.poll(() => element.parentElement?.textContent).toMatch("880Hz");
+});
+
 test("of several voices the oldest makes room, and a uid that only looks like one of theirs is left alone", async () => {
   const element = await draw("uid:a");
   for (let time = 0; time < 4; time++) fireCue("synth(uid:a, poly:3)", { element, force: true });

@@ -56,9 +56,9 @@ export class ToneSource {
     for (const { level } of this.parts) level.to(share, at);
   }
 
-  /** Hz of a single tone at that time. */
+  /** Hz of a single tone at that time; while it glides, those to which it does. */
   hertzAt(time: number): number | undefined {
-    return this.isChord ? undefined : this.parts[0]?.pitch?.at(time);
+    return this.isChord ? undefined : this.parts[0]?.pitch?.goalAt(time);
   }
 
   /** One note; nothing where it would change the nature of the voice. */

@@ -1,3 +1,4 @@
+import { USUAL_LEVEL } from "../../../cues/synth/ranges.ts";
 import { withParameter } from "../../../parser/cueParameters.ts";
 import { quoteCueValue } from "../../../parser/quoteCueValue.ts";
 import type { TriggerConfig } from "../../triggers/triggerConfig.ts";
@@ -34,6 +35,6 @@ function louder(trigger: TriggerConfig, by: number): TriggerConfig {
     const next = dslOverride.replace(AMP, (_, level) => `amp:${raise(Number(level)).toFixed(2)}`);
     return { ...trigger, dslOverride: next };
   }
-  if (type === "synth") return { ...trigger, synth: { ...synth, amp: raise(synth?.amp ?? 0.5) } };
+  if (type === "synth") return { ...trigger, synth: { ...synth, amp: raise(synth?.amp ?? USUAL_LEVEL) } };
   return { ...trigger, playback: { ...playback, gain: raise(playback?.gain ?? 1) } };
 }

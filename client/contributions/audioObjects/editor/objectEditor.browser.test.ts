@@ -114,7 +114,7 @@ test("what an object plays shows as it was stored, and is stored as it shows", (
   const synth: Synth = {
     freq: { type: "pattern", name: "Pxrand", values: ["A4", "Prand(C5, E5)"] },
     wave: "square",
-    amp: 0.3,
+    amp: 0.2,
     dur: 2,
     env: { a: 0.5, d: 0, s: 1, r: 2 },
     filter: { type: "notch", freq: 800, q: 2 },

@@ -1,3 +1,4 @@
+import { RANGES, USUAL_LEVEL } from "../../../cues/synth/ranges.ts";
 import { element } from "../../../ui/element.ts";
 import { checkField, choiceField, section, sliderField } from "../../editors/fields.ts";
 import { valueRows } from "../../editors/valueRows.ts";
@@ -31,7 +32,11 @@ export function makeSynthTab(trigger: TriggerConfig | null): SynthTab {
     readTones<"chord">(synth.freq, { none: "single", list: "chord", value: "440" }),
     { add: "+ Add Pitch", placeholder: "Hz or note", hint: "Hz, note name (A4), or rand(min,max)" },
   );
-  const amp = sliderField("Amp:", { id: "synth-amp", min: 0, max: 1, step: 0.05 }, synth.amp ?? 0.5);
+  const amp = sliderField(
+    "Amp:",
+    { id: "synth-amp", min: 0, max: RANGES.level[1], step: 0.01 },
+    synth.amp ?? USUAL_LEVEL,
+  );
   const durations = tonesField(
     "Duration:",
     { gate: "Gate (region)", single: "Single", sequence: "Sequence" },
