@@ -6,7 +6,11 @@ import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { masterOutput } from "../../sound/graph/buses.ts";
 import { activeAudioCues } from "../../sound/voices/voices.ts";
 import "../../sound/soundCues.ts";
+import { takeUnreadableCues } from "../../score/unreadableCues.ts";
+import { cueState } from "../../state/cueState.ts";
+import { identity } from "../../state/identity.ts";
 import "./audio.ts";
+import { noteSharedVoices } from "./sharedVoices.ts";
 
 /** The loudest sample that leaves the bus now. */
 function level(): number {
@@ -49,4 +53,22 @@ test("a file that is written again is heard and drawn anew", async () => {
   forgetAudioFile("take.wav");
   await expect.poll(lastPoint).not.toBe(before);
   expect(audioBufferCache.get("take.wav")).toBe(again);
+});
+
+test.each([
+  ["audio(src:tone)", "audio(src:tone, speed:2)", 1],
+  ["audio(src:tone)", "audio(src:tone, uid:second)", 0],
+  ["audio(src:tone)", "audio(src:other)", 0],
+  ["audio(src:tone, playback:ana)", "audio(src:tone, playback:ben)", 0],
+])("a score says whether %s and %s, which overlap, share a voice", async (one, other, notices) => {
+  Object.assign(identity, { localClientName: "ana", savedClientNames: ["ana", "ben"] });
+  const shape = (x: number, cue: string) => `<rect x="${x}" width="100" height="20" data-velmora="${cue}"/>`;
+  const told = async (...shapes: string[]) => {
+    await openScore(shapes.join(""));
+    takeUnreadableCues();
+    noteSharedVoices(cueState.cues);
+    return takeUnreadableCues();
+  };
+  expect(await told(shape(150, other), shape(100, one))).toHaveLength(notices);
+  expect(await told(shape(100, one), shape(200, other))).toEqual([]);
 });

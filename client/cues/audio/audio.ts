@@ -11,6 +11,7 @@ import { renderWaveform, type Waveform } from "../../sound/displays/waveform.ts"
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { prepareEffects } from "../../sound/graph/voiceEffects.ts";
 import { hasNoWaveform, primeAudioOverlay } from "../../sound/labels/voiceBoxes.ts";
+import "./sharedVoices.ts";
 import type { AudioRequest } from "../../sound/voices/audioRequest.ts";
 import { handleAudioCue } from "../../sound/voices/playAudio.ts";
 import { scopeOf } from "../../state/cueScope.ts";
