@@ -67,6 +67,15 @@ test.each<[string, AudioRequest, number[]]>([
   expect(quarters(left)).toEqual(levels);
 });
 
+test.each([2, 3, 4, 5, 6, 8])("of %s channels each is heard", async (numberOfChannels) => {
+  for (let channel = 0; channel < numberOfChannels; channel++) {
+    const file = new AudioBuffer({ length: RATE / 10, numberOfChannels, sampleRate: RATE });
+    file.getChannelData(channel).fill(1);
+    const sides = (await render({}, file, undefined, 0.1)).map((side) => at(side, 0.05)[0]!);
+    expect(Math.max(...sides)).toBeGreaterThan(0.4);
+  }
+});
+
 test("a voice has its place between left and right, and its echoes beside the dry sound", async () => {
   const sides = async (request: AudioRequest) =>
     (await render(request, fileOf(1))).map((side) => at(side, 0.1)[0]);

@@ -1,5 +1,6 @@
 import { getReversedBuffer } from "../buffers/reversedBuffer.ts";
 import { SILENCE, standsStill } from "../graph/build.ts";
+import { connectAllChannels } from "./allChannels.ts";
 import type { Segment } from "./segment.ts";
 import { coveredAt, RATE_GLIDE, rateAt, type Travel, timeOf } from "./travel.ts";
 
@@ -45,7 +46,8 @@ export class Play {
       buffer: speed < 0 ? getReversedBuffer(buffer) : buffer,
       playbackRate: rate,
     });
-    this.source.connect(this.envelope).connect(output);
+    connectAllChannels(this.source, this.envelope);
+    this.envelope.connect(output);
     this.source.onended = () => {
       this.envelope.disconnect();
       ended();
