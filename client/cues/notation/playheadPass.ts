@@ -74,5 +74,12 @@ function notesNewlyPassed(notation: DrawnNotation): ArmedNote[] {
 
 function measureNotes({ group, notes }: DrawnNotation): number[] | null {
   const toWorld = isOnScore(group) ? worldAxisOf(group) : null;
-  return toWorld && notes.map(({ x, y }) => toWorld(x, y));
+  if (!toWorld) return null;
+  const reach = (x: number, y: number) => Math.abs(toWorld(x, y) - toWorld(0, 0));
+  if (reach(1, 0) >= reach(0, 1)) return notes.map(({ x, y }) => toWorld(x, y));
+  // The playhead comes to all of them at once, as on a score that scrolls upwards: they play in the order of reading.
+  const { x: left, y: top, width, height } = group.getBBox();
+  const ends = [toWorld(left, top), toWorld(left, top + height)].sort((a, b) => a - b);
+  const [first, last] = geometry.scrollReversed ? ends.reverse() : ends;
+  return notes.map(({ x }) => first! + ((x - left) / (width || 1)) * (last! - first!));
 }

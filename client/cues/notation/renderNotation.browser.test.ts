@@ -111,8 +111,6 @@ test.each([
 test.each<[ScrollDirection, number, number, number]>([
   ["ltr", 100, 1000, 1],
   ["rtl", 1900, 100, -1],
-  ["ttb", 10, 1000, 1],
-  ["btu", 1900, 10, -1],
 ])(
   "on a score that runs %s, each note plays as the playhead passes it",
   async (direction, before, after, forward) => {
@@ -125,10 +123,7 @@ test.each<[ScrollDirection, number, number, number]>([
     };
     const box = notes[2]!.getBoundingClientRect();
     const score = document.getElementById("score")!.getBoundingClientRect();
-    const vertical = direction === "ttb" || direction === "btu";
-    const place = vertical
-      ? ((box.top + box.bottom) / 2 - score.top) * (2000 / score.height)
-      : ((box.left + box.right) / 2 - score.left) * (2000 / score.width);
+    const place = ((box.left + box.right) / 2 - score.left) * (2000 / score.width);
 
     expect(passing(before)).toEqual([]);
     expect(passing(place - forward)).not.toContain(2);
@@ -136,6 +131,25 @@ test.each<[ScrollDirection, number, number, number]>([
     expect(passing(after)).not.toContain(2);
     expect(passing(before)).toEqual([]);
     expect(passing(after)).toEqual([0, 2]);
+  },
+);
+
+test.each<[ScrollDirection, number, number]>([
+  ["ttb", 10, 1000],
+  ["btu", 1900, 10],
+])(
+  "on a score that runs %s, notes play one after the other as they are read",
+  async (direction, from, to) => {
+    const host = await open('<rect id="h1" x="300" y="200" width="10" height="10"/>', direction);
+    draw(host, { pitches: "~C4 ~C6 ~C4 ~G5" });
+    const steps: unknown[][] = [];
+    for (let x = from; Math.sign(to - from) * (to - x) >= 0; x += Math.sign(to - from)) {
+      transport.playheadX = x;
+      checkNotationNoteTriggers();
+      const now = heard();
+      if (now.length > 0) steps.push(now);
+    }
+    expect(steps).toEqual([[0], [1], [2], [3]]);
   },
 );
 
