@@ -12,6 +12,8 @@ import { findChromium } from "../tools/chromium.mjs";
 export interface Stage {
   readonly address: string;
   readonly projectsDir: string;
+  /** The port on which the server hears outside software. */
+  readonly oscIn: number;
   /** What outside software has received, in order. */
   readonly heard: readonly HeardOsc[];
   /** A performer's page, on a device of its own. */
@@ -99,8 +101,9 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
   const heard: HeardOsc[] = [];
   const listener = await listenForOsc(heard);
   const out = [{ host: "127.0.0.1", port: (listener.address() as AddressInfo).port }];
+  const oscIn = await findFreePort();
   const begin = (port: number) =>
-    startServer({ port, address: new URL(`http://${HALL}`), projectsDir, osc: { in: 0, out } });
+    startServer({ port, address: new URL(`http://${HALL}`), projectsDir, osc: { in: oscIn, out } });
   let server: RunningServer = await begin(0);
   const { port } = server;
   const pages: Page[] = [];
@@ -108,6 +111,7 @@ export async function openStage({ microphone }: { microphone?: string } = {}): P
   return {
     address: `http://localhost:${port}/`,
     projectsDir,
+    oscIn,
     heard,
     async enter(
       path,
@@ -187,6 +191,14 @@ async function openCable(serverPort: number): Promise<Cable & { close(): void }>
       cable.close();
     },
   };
+}
+
+async function findFreePort(): Promise<number> {
+  const socket = createSocket("udp4");
+  await new Promise<void>((resolve) => socket.bind(0, resolve));
+  const { port } = socket.address();
+  socket.close();
+  return port;
 }
 
 async function listenForOsc(heard: HeardOsc[]): Promise<Socket> {

@@ -34,7 +34,7 @@ test("tells the performer what the server refuses, and saves the rest", async ()
 });
 
 test("offers a project that has gone nothing until something happens, and tells the performer once", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval"] });
   const offered = vi.fn(async (_: string) =>
     Response.json({ error: 'There is no project "gone".' }, { status: 404 }),
   );

@@ -1,0 +1,48 @@
+import { createSocket } from "node:dgram";
+import { toBuffer } from "osc-min";
+import type { Page } from "playwright-core";
+import { afterAll, expect, test } from "vitest";
+import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+
+afterAll(closeBrowser);
+
+const angleOn = (page: Page) =>
+  page.evaluate(() => document.querySelector<SVGElement>(".velmora-anim-rotate")!.style.transform);
+
+test("a controller that repeats what it hears falls silent, and no number from outside stops a wheel for good", async () => {
+  const stage = await openStage();
+  await writeProject(stage.projectsDir, "desk", {
+    "score.svg": drawing(
+      2000,
+      400,
+      `<rect id="wheel" data-velmora="rotate(dur:4, uid:wheel)" x="20" y="40" width="90" height="20"/>
+       <rect data-velmora="oscOut(addr:/desk/level, v:follow(desk.level))" x="20" y="200" width="9" height="9"/>`,
+    ),
+  });
+  const pages = [await stage.enter("?project=desk"), await stage.enter("?project=desk")];
+  for (const page of pages) await page.waitForFunction("window._projectLoaded");
+  const controller = createSocket("udp4");
+  const say = (address: string, value: number) =>
+    controller.send(toBuffer({ address, args: [{ type: "float", value }] }), stage.oscIn, "127.0.0.1");
+
+  say("/desk/level", 0.3);
+  let repeated = 0;
+  const ends = performance.now() + 1500;
+  while (performance.now() < ends) {
+    for (; repeated < stage.heard.length; repeated++)
+      say("/desk/level", Number(stage.heard[repeated]!.args[0]));
+    await new Promise((resolve) => setTimeout(resolve, 10));
+  }
+  expect(stage.heard.map(({ address, args }) => [address, Math.fround(Number(args[0]))])).toEqual([
+    ["/desk/level", Math.fround(0.3)],
+  ]);
+
+  for (const speed of [1e38, Number.NaN, 45]) {
+    say("/velmora/wheel/rotspeed", speed);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+  }
+  const before = await Promise.all(pages.map(angleOn));
+  for (const [index, page] of pages.entries()) await expect.poll(() => angleOn(page)).not.toBe(before[index]);
+  controller.close();
+  await stage.close();
+});
