@@ -67,6 +67,7 @@ test("a device that was away and one that comes late turn the pages with the roo
 test("a screen that is reloaded or away as the room leaves its pages is back at the score", async () => {
   const cable = await stage.layCable();
   const [phone, tablet, laptop] = [await enter(), await enter(cable.port), await enter()];
+  await phone.click("#toggle-button");
   await open(phone, "page(a:60)");
   await expectSame([phone, tablet, laptop], /^a/);
   cable.hold();

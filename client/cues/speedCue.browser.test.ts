@@ -4,6 +4,7 @@ import { handleSocketMessage } from "../core/room.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
+import { togglePlay } from "../transport/playback.ts";
 import { updateSpeedFromPosition } from "../transport/speed/speed.ts";
 import { getSpeedForPosition, resetSpeedWatcher, setSpeedCueMap } from "../transport/speed/speedMarkers.ts";
 import { extractSpeedCues } from "./speedCue.ts";
@@ -71,4 +72,18 @@ test("the room's word on a crossing that this page has made itself comes late, a
   relocate({ x: 0, cause: "rewind" });
   expect(await speedsAt(60, 102)).toEqual([2, 0.3]);
   expect([hear(1), hear(2)]).toEqual([0.3, -1]);
+});
+
+test("where the score has turned round, Play goes on backwards, and a jump beyond that place leads forwards", async () => {
+  setSpeedCueMap(extractSpeedCues(await openScore(at(300, "speed(2)") + at(500, "speed(-1)"))));
+  relocate({ x: 0, cause: "rewind" });
+  transport.speedMultiplier = 0.3;
+  expect(await speedsAt(250, 350, 503)).toEqual([0.3, 0.6, -0.3]);
+  togglePlay();
+  togglePlay();
+  togglePlay();
+  expect(transport.speedMultiplier).toBe(-0.3);
+  relocate({ x: 700, cause: "mark" });
+  updateSpeedFromPosition();
+  expect(transport.speedMultiplier).toBe(0.6);
 });
