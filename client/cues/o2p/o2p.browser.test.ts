@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import "../../animation/arming/arming.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
-import { subscribe } from "../../control/paramBus.ts";
+import { set, subscribe } from "../../control/paramBus.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { makeScope } from "../../core/scope.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
@@ -122,6 +122,17 @@ test("the leap back to the beginning of a line is no way that it has gone", asyn
   await pass(2.5);
   end();
   expect(Math.max(...speeds.map(Number))).toBeCloseTo(0.8);
+});
+
+test("what turns for itself turns on after an endless speed from outside", async () => {
+  await open("o2p(path:line, dur:99999, rotate:spin, rotspeed:follow(/spin))");
+  for (const speed of [1e38, 90]) {
+    set("osc:spin", speed);
+    await pass(0.5);
+  }
+  const before = place();
+  await pass(1);
+  expect(place()).not.toBe(before);
 });
 
 test("what follows each traversal fires once until the playhead jumps, what follows the last one then", async () => {

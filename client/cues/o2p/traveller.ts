@@ -119,7 +119,8 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
       isOff = to;
       show();
     },
-    spin: (degrees) => void spun.set(element, (spun.get(element) ?? 0) + degrees),
+    // A speed from outside may be any number, and after it a degree has to count again.
+    spin: (degrees) => void spun.set(element, ((spun.get(element) ?? 0) + degrees) % 360),
   };
   travellers.set(element, { traveller, scope });
   return traveller;
