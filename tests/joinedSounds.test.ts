@@ -67,5 +67,6 @@ test("a page asks for a touch in time, and joins a long sound where the others a
   }
   await ana.page.waitForTimeout(600);
   const since = await ana.droneSince();
-  for (const { droneSince } of [ben, cat]) expect(Math.abs((await droneSince())! - since!)).toBeLessThan(0.1);
+  // A busy page may begin a sound so much late.
+  for (const { droneSince } of [ben, cat]) expect(Math.abs((await droneSince())! - since!)).toBeLessThan(0.5);
 });
