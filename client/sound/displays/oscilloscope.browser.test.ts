@@ -61,16 +61,10 @@ test.each(["1 0 0 -1 0 80", "-1 0 0 1 400 0"])(
   },
 );
 
-test("dashes lead to the end of the sound: the composer's own line, or a new one", async () => {
-  const { svg } = await open(HOST);
-  expect(svg.querySelectorAll(".scope-extent")).toHaveLength(2);
-
+test("the composer's own line to the end of the sound has dashes, as long as the picture is there", async () => {
   const own = await open(`<g>${HOST}<path id="own" style="stroke:#123" d="M300 40h90"/></g>`);
   const path = own.svg.querySelector<SVGElement>("#own")!;
   expect([path.style.strokeDasharray, path.style.stroke]).toEqual(["8, 4", "rgb(17, 34, 51)"]);
   own.scope.scope.dispose();
   expect(path.getAttribute("style")).toBe("stroke:#123");
-
-  const none = await open(HOST, { extent: null });
-  expect(none.svg.querySelectorAll(".scope-extent")).toHaveLength(0);
 });

@@ -8,7 +8,7 @@ import { showOnHover } from "./hoverText.ts";
 import { drawLabel, type LabelText } from "./label.ts";
 import { Pictures } from "./pictures.ts";
 import { type Box, layPlate, type Plate } from "./plate.ts";
-import { DASH_PERIOD, drawScopeExtent, type ScopeExtent } from "./scopeExtent.ts";
+import { DASH_PERIOD, findScopeExtent, type ScopeExtent } from "./scopeExtent.ts";
 import { takeClicks } from "./takeClicks.ts";
 import { displayTarget } from "./target.ts";
 import { staticWavePoints, tracePoints } from "./trace.ts";
@@ -20,8 +20,8 @@ export interface ScopeOrder extends ScopeLook {
   readonly element: Element;
   /** Where it is drawn, as cues write it: "self" for the element, or the id of another one. */
   readonly target?: CueValue | undefined;
-  /** Units from the element to the end of its sound; null when something else shows that. */
-  readonly extent?: number | null | undefined;
+  /** Null when something else shows how far its sound reaches. */
+  readonly extent?: null | undefined;
 }
 
 export interface ScopeLook {
@@ -34,7 +34,6 @@ export interface ScopeLook {
 }
 
 const DEFAULT_COLOR = "#0ac";
-const DEFAULT_EXTENT = 200;
 /** Units for two lines of text, and a gap below them. */
 const BAND = 32.8;
 /** Lower elements keep all their height for the trace. */
@@ -115,8 +114,7 @@ export class Oscilloscope {
     group.append(this.texts, this.border, this.centre, this.trace, this.edge, this.title);
     // An audio object shows its extent itself.
     const hasExtent = extent !== null && audioObject === null;
-    const line = { length: extent || DEFAULT_EXTENT, color: look.color ?? DEFAULT_COLOR };
-    this.extent = hasExtent ? drawScopeExtent(target, group, line) : null;
+    this.extent = hasExtent ? findScopeExtent(target, look.color ?? DEFAULT_COLOR) : null;
     scope.add(() => this.extent?.remove());
     showOnHover(this.title, scope, () => this.look.label ?? "");
     this.setLook(look);
@@ -184,7 +182,6 @@ export class Oscilloscope {
     this.title.style.pointerEvents = label.length > 0 ? "all" : "none";
     setAttributes(this.centre, { x1: box.x, x2: box.x + box.width, y1: middle, y2: middle });
     setAttributes(this.edge, { x1: box.x, x2: box.x, y1: host.y - OVERHANG, y2: host.y + host.height });
-    this.extent?.place(box);
     takeClicks(this.element, this.plate.group, this.border);
     if (!this.running) this.rest();
   }

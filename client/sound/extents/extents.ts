@@ -93,7 +93,6 @@ function showLine(element: Element, cue: CueAst, place: ParentPlace): void {
     end: (to) => settle(element, to),
   });
   moveEnd(line, place.left + (notedExtent(element) ?? 0));
-  hideDefaultExtent(element);
 }
 
 function removeLine(element: Element): void {
@@ -125,14 +124,6 @@ function settle(element: Element, extent: number | null): void {
   if (extent === null) removeDslExtent(element);
   else reach(element, extent);
   extentSettled.tell({ element, extent });
-}
-
-/** A synth's display draws an extent of its own, which this one replaces. */
-function hideDefaultExtent({ id }: Element): void {
-  for (const scope of document.getElementsByClassName("velmora-scope")) {
-    if (!id || scope.getAttribute("data-scope-target") !== id) continue;
-    for (const part of scope.querySelectorAll<SVGElement>(".scope-extent")) part.style.display = "none";
-  }
 }
 
 /** Elements that have been carried elsewhere, whose lines follow with the next frame. */
