@@ -115,6 +115,7 @@ const handlePosition = open({ x: number, y: number, p: v.optional(number) });
 const lastPosition = open({
   kind: text,
   t: v.nullish(number),
+  p: v.nullish(number),
   oscEnabled: v.nullish(flag),
   oscColor: v.nullish(text),
   handles: v.optional(v.record(name, handlePosition)),
@@ -169,7 +170,14 @@ const presetRecall = {
   loop: v.nullish(number),
   /** For those who join later: where each of them is then, by uid. */
   rests: v.optional(
-    v.record(name, open({ t: v.optional(number), handles: v.optional(v.record(name, handlePosition)) })),
+    v.record(
+      name,
+      open({
+        t: v.optional(number),
+        p: v.optional(number),
+        handles: v.optional(v.record(name, handlePosition)),
+      }),
+    ),
   ),
   /** A performer has done it. What a cue does, all pages do, and it is passed on once. */
   own: v.optional(flag),

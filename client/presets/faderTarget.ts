@@ -37,9 +37,9 @@ export const faderTarget: PresetTarget<FaderPlace> = {
   rests: (positions) =>
     Object.fromEntries(
       Object.entries(positions).flatMap(([groupId, places]) =>
-        Object.entries(places).flatMap(([id, { t }]) => {
+        Object.entries(places).flatMap(([id, place]) => {
           const uid = faderGroups[groupId]?.faders[id]?.uid;
-          return uid ? [[uid, { t }] as const] : [];
+          return uid ? [[uid, place] as const] : [];
         }),
       ),
     ),

@@ -539,7 +539,7 @@ describe("a latecomer", () => {
     ada.say("anim_pos_sync", { positions: { wheel: { t: 0.5 }, unknown: { t: 0.1 } } });
     ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "left", x: 0.1, y: 0.2 });
     ada.say("pos_sync", { kind: "xy", uid: "pad", handleId: "right", x: 0.3, y: 0.4, p: 0 });
-    ada.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.9, oscEnabled: false });
+    ada.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.9, p: 0.2, oscEnabled: false });
     const rests = { pad: { handles: { right: { x: 0.5, y: 0.6 } } } };
     ada.say("xy_preset_sync", { action: "recall", name: "calm", own: true, rests });
     ada.say("o2p_preset_sync", { action: "recall", name: "calm", own: true, rests: { fader: { t: 0.7 } } });
@@ -560,7 +560,7 @@ describe("a latecomer", () => {
     });
     expect(ben.hears("pos_sync_snapshot")[0]?.posSyncMap).toEqual({
       pad: { kind: "xy", handles: { left: { x: 0.1, y: 0.2 }, right: { x: 0.5, y: 0.6 } } },
-      fader: { kind: "o2p", t: 0.7, oscEnabled: false },
+      fader: { kind: "o2p", t: 0.7, p: 0.2, oscEnabled: false },
     });
     expect(ben.hears("sw_panel_sync")).toMatchObject([
       { running: true, elapsed: 6000, serverTime: Date.now() },

@@ -100,8 +100,8 @@ export function makePresets<Place>(target: PresetTarget<Place>) {
   /** What is on another page of the score stands there once that page is turned to. */
   function noteAbsent(rests: Said["rests"] = {}, moved: readonly string[]): void {
     const kind = target.name;
-    for (const [uid, { t, handles = {} }] of Object.entries(rests)) {
-      if (t !== undefined) notePlace({ kind, uid, t });
+    for (const [uid, { t, p, handles = {} }] of Object.entries(rests)) {
+      if (t !== undefined) notePlace({ kind, uid, t, p });
       else if (moved.includes(uid))
         for (const [handleId, place] of Object.entries(handles)) notePlace({ kind, uid, handleId, ...place });
     }

@@ -18,11 +18,14 @@ export function rememberForLatecomers(company: Company) {
   let played: Played = {};
 
   function place(move: MessageFields<"pos_sync">): void {
-    const { uid, kind, t, oscEnabled, oscColor } = move;
+    const { uid, kind, t, p, oscEnabled, oscColor } = move;
     if (!hasRoomFor(positions, uid)) return;
     const known = positions.get(uid);
     const last: LastPosition = { kind, t, oscEnabled, oscColor };
-    positions.set(uid, kind === "xy" ? { ...last, handles: handlesAfter(known, move) } : last);
+    positions.set(
+      uid,
+      kind === "xy" ? { ...last, handles: handlesAfter(known, move) } : { ...last, p: p ?? known?.p },
+    );
   }
 
   function tellPlaces(member: Member): void {
@@ -70,10 +73,10 @@ export function rememberForLatecomers(company: Company) {
       else if (message.action === "stop" && isPlayed) played = { ...played, [kind]: undefined };
       // From a page that has yet to hear of its end.
       else if (message.action === "step" && !isPlayed) return;
-      for (const [uid, { t, handles = {} }] of Object.entries(message.rests ?? {})) {
+      for (const [uid, { t, p, handles = {} }] of Object.entries(message.rests ?? {})) {
         const { oscEnabled, oscColor } = positions.get(uid) ?? {};
         const fader = { uid, kind, oscEnabled, oscColor } as const;
-        if (kind === "o2p") place({ ...fader, t });
+        if (kind === "o2p") place({ ...fader, t, p });
         for (const [handleId, at] of Object.entries(handles)) place({ ...fader, handleId, ...at });
       }
     },

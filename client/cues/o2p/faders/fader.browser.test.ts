@@ -66,6 +66,17 @@ test("the room moves it, also while its page is put away, and nothing is told ba
   expect(trigger).not.toHaveBeenCalled();
 });
 
+test("all screens turn it as far as a hand has turned it on one", async () => {
+  const { uid, fader } = await open(", hmode:limited");
+  fader().turnTo(0.7);
+  expect(told.filter(({ type }) => type === "pos_sync")).toMatchObject([{ uid, t: 0, p: 0.7 }]);
+  handleSocketMessage(JSON.stringify({ type: "pos_sync", kind: "o2p", uid, t: 0.3, p: 0.2 }));
+  expect([fader().traveller.t, fader().turned]).toEqual([0.3, 0.2]);
+  // An older page says nothing of it.
+  heard(uid, 0.4);
+  expect(fader().turned).toBe(0.2);
+});
+
 test("who works on a composition moves it alone", async () => {
   const { uid, fader } = await open();
   presets.presetScope = "composition";

@@ -11,6 +11,7 @@ import { makeListeners } from "../../../core/listeners.ts";
 import { callOff, runAfter, type Timer } from "../../../core/runAfter.ts";
 import type { Scope } from "../../../core/scope.ts";
 import type { CueArg, CueParams } from "../../../parser/ast.ts";
+import type { FaderPlace } from "../../../presets/pathFaders.ts";
 import { handTable } from "../../../score/pathTable.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
 import { readPathPlan } from "../pathPlan.ts";
@@ -39,7 +40,7 @@ export interface Fader {
   readonly share: number;
   /** Puts it on a position of its path. */
   moveTo(position: number, options?: { readonly by?: Mover }): void;
-  /** Sets the value 0..1 of its rotation handle. Left to each page. */
+  /** Sets the value 0..1 of its rotation handle. */
   turnTo(value: number, by?: Mover): void;
   /** Calls back after each move and turn, for whoever draws what turns it. */
   onMoved(show: () => void): void;
@@ -106,26 +107,31 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     updateHitLabelValue(uid, share());
     moves.tell();
   };
+  const place = (): FaderPlace => (turned === undefined ? { t: traveller.t } : { t: traveller.t, p: turned });
+  const take = ({ t, p = turned }: FaderPlace) => {
+    if (turned !== undefined) turned = p;
+    stand(t);
+  };
   /** Where it stands at first, and after a lost connection, is no event. */
-  const begin = (position: number) => {
-    stand(position);
+  const begin = (at: FaderPlace) => {
+    take(at);
     output.tell({ turned, by: "nobody" });
   };
-  const room = shareFader(element, cfg, scope, (t, by) => {
-    if (by === "nobody") begin(t);
+  const room = shareFader(element, cfg, scope, (at, by) => {
+    if (by === "nobody") begin(at);
     else {
-      stand(t);
+      take(at);
       tell(by);
     }
   });
 
   let home = start;
-  begin(room.lastPlace() ?? start);
+  begin(room.lastPlace() ?? { t: start });
   // A cue that follows it may say where it begins, as long as nobody has moved it.
   registerFaderUpdateCallback(uid, (t) => {
     if (scope.signal.aborted) return;
     home = t;
-    if (room.lastPlace() === undefined) begin(t);
+    if (!room.lastPlace()) begin({ t });
   });
   const fader: Fader = {
     uid,
@@ -145,11 +151,12 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: rea
     moveTo(position, { by = "hand" } = {}) {
       stand(within01(position));
       tell(by === "hand" ? "here" : "everybody");
-      room.tell(traveller.t, by === "hand");
+      room.tell(place(), by === "hand");
     },
     turnTo(value, by = "hand") {
       turned = within01(value);
       tell(by === "hand" ? "here" : "everybody");
+      room.tell(place(), by === "hand");
       moves.tell();
     },
     onMoved: (show) => void moves.add(show),

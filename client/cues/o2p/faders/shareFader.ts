@@ -12,6 +12,7 @@ import {
 import { makeListeners } from "../../../core/listeners.ts";
 import { paced } from "../../../core/pace.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
+import type { FaderPlace } from "../../../presets/pathFaders.ts";
 import { ownColor } from "../../../state/identity.ts";
 import { roomNow } from "../../../transport/room/roomNow.ts";
 import type { MovedBy } from "../positionOutput.ts";
@@ -22,14 +23,16 @@ const LEAST_MS = 50;
 const ENDLESS = makeScope();
 
 /** What this page has moved: a drawing and a page may show the same fader. */
-const moves = makeListeners<[uid: string, t: number, element: Element]>("[o2p] A fader does not follow:");
+const moves = makeListeners<[uid: string, place: FaderPlace, element: Element]>(
+  "[o2p] A fader does not follow:",
+);
 
-/** Keeps a fader where the room has it, and tells the room where this page has put it. Positions are 0..1. */
+/** Keeps a fader where the room has it, and tells the room where this page has put it. */
 export function shareFader(
   element: Element,
   cfg: AnimCfg,
   scope: Scope,
-  follow: (t: number, by: MovedBy) => void,
+  follow: (place: FaderPlace, by: MovedBy) => void,
 ) {
   const { uid, oscToggle } = cfg;
   let more: Partial<RoomPlace> = {};
@@ -37,27 +40,27 @@ export function shareFader(
   const say = paced(
     LEAST_MS,
     () => {
-      const t = lastPlace();
-      if (t === undefined) return;
+      const place = lastPlace();
+      if (!place) return;
       const isHeard = !isOscEnabled(cfg) || hasOscOutput();
       const osc = oscToggle ? { oscEnabled: cfg._oscEnabled ?? false, ...more } : {};
       more = {};
-      tellPlace({ kind: "o2p", uid, t, isHeard, at: roomNow(), ...osc });
+      tellPlace({ kind: "o2p", uid, ...place, isHeard, at: roomNow(), ...osc });
     },
     // A page may be put away at the end of a movement.
     ENDLESS,
   );
   scope.add(
-    onRoomPlace((place) => {
-      if (place.kind !== "o2p" || place.uid !== uid) return;
-      const t = placeOf(place);
-      if (t !== undefined) follow(t, place.isRestored ? "nobody" : place.isHeard ? "elsewhere" : "everybody");
-      if (typeof place.oscEnabled === "boolean") takeOsc(uid, place.oscEnabled, place.oscColor, false);
+    onRoomPlace((told) => {
+      if (told.kind !== "o2p" || told.uid !== uid) return;
+      const place = placeOf(told);
+      if (place) follow(place, told.isRestored ? "nobody" : told.isHeard ? "elsewhere" : "everybody");
+      if (typeof told.oscEnabled === "boolean") takeOsc(uid, told.oscEnabled, told.oscColor, false);
     }),
   );
   scope.add(
-    moves.add((moved, t, by) => {
-      if (moved === uid && by !== element) follow(t, "elsewhere");
+    moves.add((moved, place, by) => {
+      if (moved === uid && by !== element) follow(place, "elsewhere");
     }),
   );
   if (oscToggle)
@@ -73,16 +76,17 @@ export function shareFader(
   return {
     lastPlace,
     /** `isForAll` is false for what every page does by itself. */
-    tell(t: number, isForAll: boolean) {
-      notePlace({ kind: "o2p", uid, t });
-      moves.tell(uid, t, element);
+    tell(place: FaderPlace, isForAll: boolean) {
+      notePlace({ kind: "o2p", uid, ...place });
+      moves.tell(uid, place, element);
       if (isForAll) say();
     },
   };
 }
 
 /** Another page may say anything. */
-function placeOf(place: RoomPlace | undefined): number | undefined {
-  const t = place?.t;
-  return typeof t === "number" && Number.isFinite(t) ? within01(t) : undefined;
+function placeOf({ t, p }: Pick<RoomPlace, "t" | "p"> = {}): FaderPlace | undefined {
+  const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
+  if (!isNumber(t)) return undefined;
+  return isNumber(p) ? { t: within01(t), p: within01(p) } : { t: within01(t) };
 }
