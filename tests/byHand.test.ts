@@ -84,11 +84,10 @@ test("what a performer starts, ends and puts back on one screen happens on all",
   const started = { pedal: true, chance: true, veil: true, lamp: true, metro: true, film: true };
   await expectAll([other, leader], started);
   const late = await enter();
-  const { film: _, lamp: __, ...joined } = started;
-  await expectAll([late], joined);
+  await expectAll([late], started);
 
   await click(late, "end");
-  await expectAll([late, other, leader], { ...joined, metro: false });
+  await expectAll([late, other, leader], { ...started, metro: false });
   await other.click("#anim-reset-all");
   await expectAll([late, other, leader], { pedal: false, chance: false, veil: false, lamp: false });
   await expectAll([await enter()], { pedal: false, chance: false, veil: false, metro: false });

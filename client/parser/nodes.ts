@@ -1,5 +1,6 @@
 import type {
   Combination,
+  CueOf,
   FuncCallValue,
   OscFuncValue,
   OscRef,
@@ -7,6 +8,7 @@ import type {
   SignalRef,
   SynthConfigValue,
 } from "./ast.ts";
+import type { CueType } from "./kinds/cueKinds.ts";
 
 type ValueNode =
   FuncCallValue | PatternValue | SynthConfigValue | SignalRef | OscRef | Combination | OscFuncValue;
@@ -20,4 +22,9 @@ type NodeOf<Type, Node = ValueNode> = Node extends { readonly type: infer Own }
 /** Tells one kind of node among the values of a cue: `isNode(value, "pattern")`. */
 export function isNode<Type extends ValueNode["type"]>(value: unknown, type: Type): value is NodeOf<Type> {
   return typeof value === "object" && value !== null && "type" in value && value.type === type;
+}
+
+/** For a cue's tree that another page has sent. */
+export function isCueOf<Type extends CueType>(cue: unknown, type: Type): cue is CueOf<Type> {
+  return typeof cue === "object" && cue !== null && "type" in cue && cue.type === type;
 }

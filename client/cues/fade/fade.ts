@@ -5,11 +5,13 @@ import type { RunPlace } from "../../animation/run.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueArg, CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
+import { isCueOf } from "../../parser/nodes.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
 import { arrangeFades, forgetFade, noteFade, noteFired, resetFade, secondsSince } from "./fadesInOrder.ts";
 import type { Drawn } from "./opacity.ts";
-import { beginFade, endFade, type Fade, holdFades } from "./playFade.ts";
+import { beginFade, endFade, type Fade, fadeOn, holdFades, showSince } from "./playFade.ts";
 import { fadeParams, findTarget } from "./readFade.ts";
 
 /** `fade(mode:in, dur:2)` changes the opacity of its element, or of the one that `target:` names. */
@@ -17,8 +19,14 @@ type FadeCue = CueOf<"cueFade">;
 
 /** Those that were read with the score, by the element that carries them. */
 const read = new WeakMap<Element, Fade[]>();
-/** What a button or another cue has fired on an element: the last one. */
-const loose = new WeakMap<Element, Fade>();
+/** What a button or another cue has fired last on an element. */
+interface LooseFade {
+  readonly fade: Fade;
+  /** In ms of the page's monotonic clock; null once a reset has taken it back. */
+  since: number | null;
+}
+
+const loose = new Map<Drawn, LooseFade>();
 
 function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade {
   const params = fadeParams(cue.args);
@@ -43,7 +51,11 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
     _stopped: false,
     _begunAt: 0,
     _start: (at) => begin(fade, at),
-    _reset: () => resetFade(fade),
+    _reset() {
+      resetFade(fade);
+      const last = loose.get(target);
+      if (last?.fade === fade) last.since = null;
+    },
   };
   const fade: Fade = { cue, element, target, params, name, cfg, ends: new Set() };
   return fade;
@@ -68,25 +80,32 @@ function register(fade: Fade) {
   return registerAnimation(fade.element, "fade", fade.cfg, () => begin(fade));
 }
 
-function fireLoose(cue: FadeCue, element: Element | null): void {
+/** `joinedAt`: the others have had it since then. */
+function fireLoose(cue: FadeCue, element: Element | null, joinedAt?: number): void {
   const target = findTarget(fadeParams(cue.args), element);
   if (!target) {
     console.warn("[cueFade] No valid target, aborting.");
     return;
   }
   const last = loose.get(target);
-  const entry = last && velmoraAnimRegistry[last.cfg.uid];
-  if (last && entry?.cfg === last.cfg) {
-    if (last.cue === cue) {
-      begin(last);
+  const entry = last && velmoraAnimRegistry[last.fade.cfg.uid];
+  if (last && entry?.cfg === last.fade.cfg) {
+    if (last.fade.cue === cue) {
+      last.since = performance.now();
+      begin(last.fade);
       return;
     }
     entry.scope.dispose();
   }
   const fade = makeFade(cue, target, element ?? target);
-  loose.set(target, fade);
-  register(fade).scope.add(() => void endFade(fade));
-  begin(fade);
+  const fired: LooseFade = { fade, since: joinedAt ?? performance.now() };
+  loose.set(target, fired);
+  register(fade).scope.add(() => {
+    endFade(fade);
+    if (loose.get(target) === fired) loose.delete(target);
+  });
+  if (joinedAt === undefined) begin(fade);
+  else showSince(fade, (performance.now() - joinedAt) / 1000);
 }
 
 defineCue("cueFade", {
@@ -123,4 +142,16 @@ defineCue("cueFade", {
     return "fade reset";
   },
   stop: holdFades,
+});
+/** What the score itself says of its fades, each page works out alone. */
+shareStanding("fade", {
+  tell: () =>
+    [...loose.values()].flatMap(({ fade: { cue, element, target }, since }) => {
+      const last = fadeOn(target);
+      return since === null || (last && last.cue !== cue) ? [] : { cue, element, since };
+    }),
+  join({ cue, element, since }) {
+    const isKnown = [...loose.values()].some(({ fade }) => fade.element === element);
+    if (isCueOf(cue, "cueFade") && !isKnown) fireLoose(cue, element, since);
+  },
 });

@@ -8,8 +8,8 @@ import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
-import { beginFade, endFade, type Fade, fadeOn, isUnderWay } from "./playFade.ts";
-import { planFade, waitingOpacity } from "./readFade.ts";
+import { endFade, type Fade, fadeOn, isUnderWay, showSince } from "./playFade.ts";
+import { waitingOpacity } from "./readFade.ts";
 
 /**
  * How elements look that fade, wherever the playhead is put: as the last fade behind it has left them, and before the
@@ -132,17 +132,12 @@ function wait(fade: Fade): void {
  * played up to here.
  */
 function settle({ fade, ahead }: OrderedFade): void {
-  const { target, params, cue, cfg } = fade;
+  const { target, cue, cfg } = fade;
   const isByPlayhead = unwindsWithPlayhead(cue) && cueParameter(cue, "if") === undefined;
   if (!cfg.startsWithScore && !isByPlayhead) return;
   const shown = fadeOn(target);
   if (shown) endFade(shown);
-  const { from, to, delay, time, shape } = planFade(params);
-  const since = secondsFor(-ahead);
-  const rounds = shape ? Math.max(0, since - delay) / shape.seconds : 0;
-  if (!shape || (time > 0 && since >= time)) showOpacity(target, from);
-  else if (shape.isEndless || rounds < 1) beginFade(fade, { phase: rounds % 1 || 0, since });
-  else showOpacity(target, from + (to - from) * shape.at(1));
+  showSince(fade, secondsFor(-ahead));
 }
 
 /** Of playing, since the playhead has met the fade; 0 for one that something else has begun. */

@@ -78,6 +78,16 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
   if (time > 0) ends.add(runAfter((time - (at?.since ?? 0)) * 1000, () => stopAfter(fade, from, time)));
 }
 
+/** Has its element look as if it had begun so many seconds ago. */
+export function showSince(fade: Fade, since: number): void {
+  const { target, params } = fade;
+  const { from, to, delay, time, shape } = planFade(params);
+  const rounds = shape ? Math.max(0, since - delay) / shape.seconds : 0;
+  if (!shape || (time > 0 && since >= time)) showOpacity(target, from);
+  else if (shape.isEndless || rounds < 1) beginFade(fade, { phase: rounds % 1 || 0, since });
+  else showOpacity(target, from + (to - from) * shape.at(1));
+}
+
 /** Takes back what the fade has begun, and answers whether its element shows it. */
 export function endFade(fade: Fade): boolean {
   for (const end of fade.ends) callOff(end);

@@ -5,6 +5,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
+import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { elementNear } from "../../score/elementNear.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
@@ -14,7 +15,9 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { ownTimeOf, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
+import { type Standing, shareStanding } from "../../transport/room/standing.ts";
 import { foreseeDownbeats, takeDownbeat } from "./downbeats.ts";
 import { flashElement, showShape } from "./looks.ts";
 import { findOrigin, type Origin } from "./origin.ts";
@@ -27,6 +30,8 @@ import { type SharedBeat, shareMetronomes } from "./shareMetronomes.ts";
  * `uid.bar`. Its beats lie on a grid that all pages share, so that ten of them in one hall are heard as one.
  */
 const metronomes = new Map<string, RunningMetronome>();
+/** Those that no playhead has met, such as a button's: by what each has been started. */
+const startedBy = new WeakMap<RunningMetronome, Pick<Standing, "cue" | "element">>();
 
 /** By then, all pages have met a cue. */
 const SETTLED_MS = 300;
@@ -61,6 +66,7 @@ export function handleMetronomeCue(
     onOver: () => end(uid, metronome),
   });
   metronomes.set(uid, metronome);
+  if (!entry) startedBy.set(metronome, { cue, element });
   (element ? scopeOf(element) : drawingScope())?.add(() => end(uid, metronome));
   if (entry && !shared) tellRoom(SETTLED_MS);
   const { bpm, perBar, visual } = settings;
@@ -139,6 +145,18 @@ registerSounds({ keys: () => metronomes.keys(), uidOf: (uid) => uid, stop: stopM
 const tellRoom = shareMetronomes(metronomes, {
   start: handleMetronomeCue,
   stop: stopMetro,
+});
+shareStanding("metro", {
+  tell: () =>
+    [...metronomes.values()].flatMap((metronome) => {
+      const source = startedBy.get(metronome);
+      // One that ends by itself is soon over.
+      return source && metronome.endsAt === null ? { ...source, since: ownTimeOf(metronome.origin) } : [];
+    }),
+  join({ cue, element, since }) {
+    if (isCueOf(cue, "cueMetronome") && !metronomes.has(cueUid(cue, element)))
+      handleMetronomeCue(cue, element, { origin: roomTimeOf(since), endsAt: null });
+  },
 });
 watchFrame("signals", () => foreseeDownbeats(metronomes));
 onRelocate(({ cause }) => {

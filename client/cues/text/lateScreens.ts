@@ -1,7 +1,7 @@
+import { isCueOf } from "../../parser/nodes.ts";
 import { roomTimeOf } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
-import type { TextCue } from "./textParams.ts";
 
 /** Who comes late sees the texts that run on the others' screens, at the same word, and what earlier ones have left. */
 shareStanding("text", {
@@ -19,11 +19,7 @@ shareStanding("text", {
     const choice = { index: selectedIndex, sequence: shuffledSequence };
     const run = uid ? textRuns.get(uid) : undefined;
     if (run) followChoice(run, choice);
-    else if (isTextCue(cue))
+    else if (isCueOf(cue, "cueText"))
       void handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver }, uid);
   },
 });
-
-function isTextCue(cue: unknown): cue is TextCue {
-  return typeof cue === "object" && cue !== null && "type" in cue && cue.type === "cueText" && "args" in cue;
-}

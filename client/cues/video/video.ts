@@ -3,6 +3,7 @@ import { makeScope, type Scope } from "../../core/scope.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
+import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -129,10 +130,6 @@ function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): v
   else endByClick(video);
 }
 
-function isVideoCue(cue: unknown): cue is VideoCue {
-  return typeof cue === "object" && cue !== null && "type" in cue && cue.type === "cueVideo";
-}
-
 defineCue("cueVideo", {
   found({ cue }) {
     // A film that is missing is told of now, and not in the concert.
@@ -146,7 +143,7 @@ defineCue("cueVideo", {
 shareStanding("video", {
   tell: () => shown.map(({ cue, element, since }) => ({ cue, element, since })),
   join({ cue, element, since }) {
-    if (isVideoCue(cue) && !shown.some((film) => film.element === element))
+    if (isCueOf(cue, "cueVideo") && !shown.some((film) => film.element === element))
       void handleVideoCueFromAST(cue, element, since);
   },
 });
