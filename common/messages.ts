@@ -103,6 +103,8 @@ const animationPosition = open({
   dir: v.nullish(number),
   /** Its cue has gone by, and it waits for a performer. */
   armed: v.nullish(flag),
+  /** A stop has ended it there. */
+  isOver: v.nullish(flag),
   speed: v.nullish(number),
   oscEnabled: v.nullish(flag),
   oscColor: v.nullish(text),

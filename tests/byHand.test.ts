@@ -13,7 +13,7 @@ const SHAPES = [
   shape("film", 220, 60, "video(file:sea.mp4, click:1, location:scroll)"),
   shape("off", 280, 60, "button(label:'Off', trigger:fade(target:lamp, mode:out, dur:0.2))"),
   shape("lamp", 280, 160),
-  shape("end", 160, 160, "button(label:'End', trigger:stop(uid:pulse))"),
+  shape("end", 160, 160, "button(label:'End', trigger:stop())"),
 ].join("");
 
 let stage: Stage;
@@ -49,8 +49,10 @@ const click = async (page: Page, shape: string) => {
 const stateOf = (page: Page) =>
   page.evaluate(() => {
     const registry = Reflect.get(globalThis, "velmoraAnimRegistry");
-    const runs = (uid: string) =>
-      registry[uid].cfg._armState === "running" && registry[uid].cfg._anim !== null;
+    const runs = (uid: string) => {
+      const { _armState, _anim, _stopped } = registry[uid].cfg;
+      return _armState === "running" && _anim !== null && !_stopped;
+    };
     const isGone = (id: string) => Number(getComputedStyle(document.getElementById(id)!).opacity) === 0;
     return {
       pedal: runs("pedal"),
@@ -87,8 +89,22 @@ test("what a performer starts, ends and puts back on one screen happens on all",
   await expectAll([late], started);
 
   await click(late, "end");
-  await expectAll([late, other, leader], { ...started, metro: false });
+  const stopped = { pedal: false, chance: false, metro: false };
+  await expectAll([late, other, leader], stopped);
+  const last = await enter();
+  await expectAll([last], { ...stopped, lamp: true });
+  // It stands where the others have it, and not as it waited.
+  await vi.waitFor(async () => {
+    const [turned, shown] = await Promise.all([last, other].map(angleOf));
+    expect(turned).toBeCloseTo(shown!, 0);
+  }, 20_000);
+
   await other.click("#anim-reset-all");
-  await expectAll([late, other, leader], { pedal: false, chance: false, veil: false, lamp: false });
-  await expectAll([await enter()], { pedal: false, chance: false, veil: false, metro: false });
+  await expectAll([last, late, other, leader], { ...stopped, veil: false, lamp: false });
 });
+
+const angleOf = (page: Page) =>
+  page.evaluate(() => {
+    const { transform } = document.querySelector<SVGElement>(".velmora-anim-rotate:has(#pedal)")!.style;
+    return Number.parseFloat(transform.slice("rotate(".length));
+  });

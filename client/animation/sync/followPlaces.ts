@@ -5,6 +5,7 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
+import type { AnimCfg } from "../animCfg.ts";
 import { applyRemoteArmSync } from "../arming/arming.ts";
 import { armElement } from "../arming/looks.ts";
 import { leadership } from "../leadership.ts";
@@ -75,14 +76,15 @@ function isWhereItWas({ at, elapsedTime }: Word, now: number): boolean {
 /** Answers whether that is done. */
 function follow(entry: AnimEntry, position: Positions[string], said: Word, now: number): boolean {
   const { cfg, uid } = entry;
-  const { speed, oscEnabled, oscColor } = position;
+  const { speed, oscEnabled, oscColor, isOver } = position;
   const hasBegunSince = said.at !== null && cfg._begunAt > said.at - SAME_MOMENT_MS;
   if (position.armed) {
     // Its cue had gone by before this page came.
     if (cfg.sync && isWhereItWas(said, now) && armElement(entry.el, cfg)) entry.started = true;
     return cfg._armState !== "registered";
   }
-  if (!cfg.sync || hasBegunSince || (cfg._armed && cfg._armState !== "running")) return true;
+  if (hasBegunSince) return true;
+  if (!isOver && (!cfg.sync || (cfg._armed && cfg._armState !== "running"))) return true;
   const isOlder = said.at !== null && (cfg.tunedAt ?? Number.NEGATIVE_INFINITY) > said.at - HEARD_MS;
   // Of no use to correct what runs at another speed.
   if (speed && !isOlder) cfg.speedMultiplier = speed;
@@ -90,16 +92,24 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   const leading = placeAfter(toPlace(position), said.at === null ? 0 : (now - said.at) / 1000);
   if (!leading || (cfg._stopped && cfg._anim)) return true;
   if (cfg._anim) {
-    if (!entry._observerPaused) bringTo(leading, cfg._anim);
+    if (isOver) endAt(leading, cfg);
+    else if (!entry._observerPaused) bringTo(leading, cfg._anim);
     return true;
   }
   // Its cue had gone by before this page came.
-  if (isWhereItWas(said, now)) {
+  if (cfg.sync && isWhereItWas(said, now)) {
     cancelPendingStartByUid(uid);
     entry.started = entry.trig !== "auto";
     applyRemoteArmSync(uid, "running", leading);
   }
   return false;
+}
+
+/** What each page moves for itself ends where it is. */
+function endAt(place: Place, cfg: AnimCfg): void {
+  if (cfg.sync) takeTo(cfg._anim, place);
+  cfg._anim?.stop();
+  cfg._stopped = true;
 }
 
 function toPlace({ phase, t, pace, dir, round, step }: Positions[string]): Place {

@@ -60,11 +60,16 @@ watchFrame("animations", ({ now }) => {
 });
 
 function isShown({ cfg, _observerPaused }: AnimEntry): boolean {
-  return cfg.sync && cfg._armState === "running" && cfg._currentT !== undefined && !_observerPaused;
+  return (
+    (cfg.sync || cfg._stopped) &&
+    cfg._armState === "running" &&
+    cfg._currentT !== undefined &&
+    !_observerPaused
+  );
 }
 
 function describe({ uid, cfg }: AnimEntry): Positions[string] {
   const { _currentT: t, speedMultiplier: speed, oscToggle, _oscEnabled: oscEnabled = false } = cfg;
-  const position = { t, timestamp: Date.now(), speed };
+  const position = { t, timestamp: Date.now(), speed, isOver: cfg._stopped || undefined };
   return oscToggle ? { ...position, oscEnabled, oscColor: toggleOf(uid).oscColor } : position;
 }

@@ -32,6 +32,12 @@ export function rememberForLatecomers(company: Company) {
     company.tell(member, "pos_sync_snapshot", { posSyncMap: Object.fromEntries(positions), played });
   }
 
+  /** What performers have switched stays. */
+  function forgetRun(uid: string, { oscEnabled, oscColor }: AnimationState): void {
+    if (oscEnabled === undefined) animations.delete(uid);
+    else animations.set(uid, { oscEnabled, oscColor });
+  }
+
   return {
     tellPlaces,
 
@@ -53,6 +59,10 @@ export function rememberForLatecomers(company: Company) {
         const { t } = position;
         const known = animations.get(uid);
         if (known?.state !== "running" || typeof t !== "number") continue;
+        if (position.isOver) {
+          forgetRun(uid, known);
+          continue;
+        }
         animations.set(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
       }
     },
@@ -83,12 +93,8 @@ export function rememberForLatecomers(company: Company) {
 
     forgetAnimations: () => animations.clear(),
 
-    /** What performers have switched stays. */
     forgetRuns(): void {
-      for (const [uid, { oscEnabled, oscColor }] of animations) {
-        if (oscEnabled === undefined) animations.delete(uid);
-        else animations.set(uid, { oscEnabled, oscColor });
-      }
+      for (const [uid, known] of animations) forgetRun(uid, known);
     },
   };
 }
