@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -8,7 +8,9 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 
 const root = join(import.meta.dirname, "..");
-const program = join(root, ".cache/started-server/main.js");
+/** Beside a server that is there already: building one takes the pages away from the other tests. */
+const place = join(root, ".cache/started-server");
+const program = join(place, "start.mjs");
 const folder = mkdtempSync(join(tmpdir(), "velmora-start-"));
 const started: ChildProcess[] = [];
 let port: number;
@@ -19,12 +21,14 @@ beforeAll(async () => {
   await build({
     absWorkingDir: root,
     entryPoints: ["server/main.ts"],
-    outfile: program,
+    outfile: join(place, "main.js"),
     bundle: true,
     format: "esm",
     platform: "node",
     packages: "external",
   });
+  copyFileSync(join(root, "tools/start.mjs"), program);
+  writeFileSync(join(place, "serve.mjs"), 'import "./main.js";');
   const free = createServer().listen(0);
   await vi.waitFor(() => expect(free.listening).toBe(true));
   port = (free.address() as { port: number }).port;
@@ -84,6 +88,13 @@ test("says where to open it, restarts on request, and Ctrl-C writes what waits",
   expect(await first.code).toBe(0);
   expect(readFileSync(join(folder, "projects/Tide/annotations.json"), "utf8")).toMatch("breathe");
   await expect(fetch(`http://127.0.0.1:${port}/config`)).rejects.toThrow();
+});
+
+test("the server ends with the process that the terminal knows, whatever has ended that", async () => {
+  const { child } = start();
+  await answers();
+  child.kill("SIGKILL");
+  await vi.waitFor(() => expect(fetch(`http://127.0.0.1:${port}/config`)).rejects.toThrow(), 10_000);
 });
 
 test.runIf(process.platform === "linux").each([
