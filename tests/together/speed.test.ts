@@ -75,13 +75,17 @@ test("a tempo that performers set holds until they set it back, and beyond a tur
   await vi.waitFor(async () => expect(await speeds()).toEqual([1, 1, 1]), soon);
   pages.push(await enter());
   await vi.waitFor(async () => expect(await signs()).toEqual(pages.map(() => ["50%"])), soon);
+  await stage.restartServer();
+  await pages[0]!.waitForTimeout(3000);
+  pages.push(await enter());
+  await vi.waitFor(async () => expect(await signs()).toEqual(pages.map(() => ["50%"])), soon);
 
   await pages[3]!.evaluate(() => Reflect.get(globalThis, "jumpToRehearsalMark")("B"));
   await vi.waitFor(async () => {
     for (const page of pages) expect(await get(page, "playheadX")).toBeGreaterThan(1300);
   }, soon);
   await pages[0]!.click("#resetSpeed");
-  await vi.waitFor(async () => expect(await speeds()).toEqual([2, 2, 2, 2]), soon);
+  await vi.waitFor(async () => expect(await speeds()).toEqual([2, 2, 2, 2, 2]), soon);
   expect(await signs()).toEqual(pages.map(() => []));
   await stage.close();
 });

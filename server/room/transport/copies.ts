@@ -44,7 +44,9 @@ function saysTheSame(message: AnyMessage, last: AnyMessage, transport: Transport
     case "jump":
       return last.type === message.type && Math.abs(last.playheadX - message.playheadX) <= 10;
     case "set_speed_multiplier":
-      return last.type === message.type && last.multiplier === message.multiplier;
+      return (
+        last.type === message.type && last.multiplier === message.multiplier && last.tempo === message.tempo
+      );
     case "arm_sync":
       return last.type === message.type && last.state === message.state;
     case "xy_preset_sync":
