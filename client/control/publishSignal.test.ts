@@ -74,5 +74,8 @@ test("speed is the way travelled in the last 200 ms, and rests soon after the la
   expect(get("mover.vel")).toBe(1000);
   vi.advanceTimersByTime(1);
   expect(snapshot("mover.")).toEqual({ "mover.vel": 0, "mover.vx": 0, "mover.vy": 0, "mover.tvel": 0 });
+  // On a device that lags, the last place comes late.
+  publishSignal("o2p", "mover", { t: 1 });
+  expect(get("mover.t")).toBe(1);
   expect(move(900)).toEqual({ vel: 0, vx: 0, vy: 0, tvel: 0 });
 });

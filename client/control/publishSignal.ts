@@ -38,6 +38,15 @@ export function publishSignal(
   write(publisher, sourceType, uid, channels, now, isRestoring ? { ...meta, ...RESTORED } : meta);
 }
 
+/** As `publishSignal`, for what a timer says. It takes no turn: the source may say its last place right after it. */
+export function publishBetween(
+  sourceType: string,
+  uid: string,
+  channels: Readonly<Record<string, unknown>>,
+): void {
+  write(publisherOf(sourceType, uid), sourceType, uid, channels, performance.now());
+}
+
 /**
  * Says where a source stands that was put back into its place, as on a latecomer's page or after a reload. All
  * parameters follow, but nothing has happened: the value is where thresholds begin to count from.

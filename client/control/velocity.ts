@@ -1,5 +1,5 @@
 import { runAfter, type Timer } from "../core/runAfter.ts";
-import { publishSignal } from "./publishSignal.ts";
+import { publishBetween } from "./publishSignal.ts";
 
 /** The stretch of movement that a speed is measured over: frame times jitter too much to compare two frames. */
 export const VEL_WINDOW_MS = 200;
@@ -105,7 +105,7 @@ function restWhenIdle(movement: Movement, sourceType: string, uid: string): void
   movement.samples = [];
   movement.vx = 0;
   movement.vy = 0;
-  publishSignal(
+  publishBetween(
     sourceType,
     uid,
     movement.hasSpan ? { vel: 0, vx: 0, vy: 0, tvel: 0 } : { vel: 0, vx: 0, vy: 0 },
