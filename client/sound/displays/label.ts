@@ -17,6 +17,9 @@ const LINE = 1.2 * SIZE;
 const LETTER = 0.605 * SIZE;
 const FONT = `${SIZE}px ui-monospace, SFMono-Regular, Menlo, Consolas, "DejaVu Sans Mono", monospace`;
 const INSET = 2;
+/** Lets letters be read on a dark shape as well. */
+const HALO =
+  "paint-order: stroke; stroke: #fff; stroke-opacity: 0.8; stroke-width: 3; stroke-linejoin: round";
 
 interface Run {
   readonly text: string;
@@ -47,7 +50,7 @@ export function drawLabel({ header, details }: Label, { x, y, width }: Box): Dra
         {
           x: x + INSET,
           y: y + (index + 0.8) * LINE,
-          style: `font: ${weight} ${FONT}; fill: #000; fill-opacity: ${opacity}; white-space: pre`,
+          style: `font: ${weight} ${FONT}; fill: #000; fill-opacity: ${opacity}; white-space: pre; ${HALO}`,
         },
         ...runs.map(drawRun),
       ),

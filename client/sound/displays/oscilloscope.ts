@@ -74,6 +74,7 @@ export class Oscilloscope {
   /** It lies over another one, whose label and frame are enough. */
   private readonly isLayer: boolean;
   private look: ScopeLook = {};
+  private isQuiet = false;
   private host: Box | null = null;
   /** What the trace has of the element. */
   private box: Box | null = null;
@@ -108,7 +109,10 @@ export class Oscilloscope {
         ...(target.id && { "data-scope-target": target.id }),
         ...(audioObject !== null && { "data-audio-object-id": audioObject }),
       },
-      (box) => this.draw(box),
+      (box, isQuiet) => {
+        this.isQuiet = isQuiet;
+        this.draw(box);
+      },
     );
     const { group } = this.plate;
     group.append(this.texts, this.border, this.centre, this.trace, this.edge, this.title);
@@ -129,7 +133,6 @@ export class Oscilloscope {
     this.trace.style.setProperty("--color", color);
     this.edge.style.stroke = color;
     this.border.style.fill = (!this.isLayer && backgroundColor) || "none";
-    this.border.style.stroke = this.isLayer ? "none" : "#000";
     if (this.host) this.draw(this.host);
   }
 
@@ -171,7 +174,8 @@ export class Oscilloscope {
 
   private draw(host: Box): void {
     const { label = "" } = this.look;
-    const band = label.length > 0 && host.height >= LOWEST_WITH_LABEL ? BAND : 0;
+    this.border.style.stroke = this.isLayer || this.isQuiet ? "none" : "#000";
+    const band = label.length > 0 && !this.isQuiet && host.height >= LOWEST_WITH_LABEL ? BAND : 0;
     const lines = band > 0 && !this.isLayer ? drawLabel({ header: "", details: label }, host).lines : [];
     const box = { ...host, y: host.y + band, height: host.height - band };
     const middle = box.y + box.height / 2;
@@ -180,6 +184,7 @@ export class Oscilloscope {
     setAttributes(this.border, { ...box });
     setAttributes(this.title, { ...host, height: band || host.height });
     this.title.style.pointerEvents = label.length > 0 ? "all" : "none";
+    this.edge.style.display = this.isQuiet ? "none" : "";
     setAttributes(this.centre, { x1: box.x, x2: box.x + box.width, y1: middle, y2: middle });
     setAttributes(this.edge, { x1: box.x, x2: box.x, y1: host.y - OVERHANG, y2: host.y + host.height });
     takeClicks(this.element, this.plate.group, this.border);

@@ -8,7 +8,7 @@ import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 /**
- * What a picture of a sound is engraved on: a group in the drawing, right over the element that it belongs to. It
+ * What a picture of a sound is engraved on: a group in the drawing, right beside the element that it belongs to. It
  * goes where the element goes, but does not stand in it, since composers often hide the elements of sounds.
  */
 export interface Plate {
@@ -34,16 +34,25 @@ interface Scale {
   readonly y: number;
 }
 
+/**
+ * `isQuiet` on what is a drawing of its own, and no sheet for a picture: on text, circles and lines. The picture then lies
+ * beneath it, faint and without a frame.
+ */
+type Draw = (box: Box, isQuiet: boolean) => void;
+
 interface LaidPlate extends Plate {
   readonly target: SVGGraphicsElement;
   scale: Scale | null;
-  readonly draw: (box: Box) => void;
+  readonly draw: Draw;
   follow(): void;
 }
 
 /** What the groups around the element would lend to all that is drawn here. */
 const PLAIN =
   "stroke: none; stroke-opacity: 1; stroke-dasharray: none; fill: none; fill-opacity: 1; letter-spacing: normal; text-anchor: start";
+
+/** Opacity of a picture that lies beneath what was drawn. */
+const QUIET = 0.5;
 
 const plates = new Set<LaidPlate>();
 /** Those to be measured: one layout of the page serves all that come together. */
@@ -54,7 +63,7 @@ export function layPlate(
   target: SVGGraphicsElement,
   scope: Scope,
   attributes: Readonly<Record<string, string>>,
-  draw: (box: Box) => void,
+  draw: Draw,
 ): Plate {
   const group = svgElement("g", { ...attributes, "pointer-events": "none", style: PLAIN });
   const plate: LaidPlate = {
@@ -95,27 +104,46 @@ onMoved(({ element }) => redrawOn(element));
 
 watchLayout(() => {
   if (waiting.size === 0) return undefined;
-  const due = Array.from(waiting, (plate) => ({ plate, scale: scaleOf(plate), box: boxOf(plate.target) }));
+  const due = Array.from(waiting, (plate) => {
+    const [scale, box] = [scaleOf(plate), boxOf(plate.target)];
+    return { plate, scale, box, opacity: opacityOn(plate.target, box.height / Math.abs(scale.y)) };
+  });
   waiting = new Set();
   return () => {
-    for (const { plate, scale, box } of due) engrave(plate, scale, box);
+    for (const { plate, scale, box, opacity } of due) engrave(plate, scale, box, opacity);
   };
 });
 
-function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box): void {
+/** Units of a plate, below which a shape is a line. */
+const THIN = 12;
+
+/** 1 on what is there for the picture, 0 where the picture would only peep out from beneath. */
+function opacityOn(target: SVGGraphicsElement, height: number): number {
+  const { localName } = target;
+  const isFilled = () => getComputedStyle(target).fill !== "none";
+  if (/^(?:circle|ellipse)$/.test(localName)) return isFilled() ? 0 : QUIET;
+  const isLine = /^(?:text|tspan|line|polyline)$/.test(localName) || height < THIN;
+  return isLine || (localName === "path" && !isFilled()) ? QUIET : 1;
+}
+
+function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box, opacity: number): void {
   const { target, group } = plate;
   // Nothing is drawn on what is hidden. Whoever shows it says so.
   if (width === 0 && height === 0) return;
   plate.scale = scale;
   plate.follow();
-  plate.draw({
+  const box = {
     x: (scale.x < 0 ? x + width : x) / scale.x,
     y: (scale.y < 0 ? y + height : y) / scale.y,
     width: width / Math.abs(scale.x),
     height: height / Math.abs(scale.y),
-  });
+  };
+  const isQuiet = opacity < 1;
+  plate.draw(box, isQuiet);
+  group.style.opacity = String(opacity);
   // An animation may have put a group of its own around the element.
-  if (target.nextSibling !== group) target.after(group);
+  if (isQuiet && target.previousSibling !== group) target.before(group);
+  if (!isQuiet && target.nextSibling !== group) target.after(group);
 }
 
 function boxOf(target: SVGGraphicsElement): Box {

@@ -22,7 +22,6 @@ export function soundLabel(request: AudioRequest, filename: string, element: Ele
   return {
     header: buildAudioInfoHeader({ audioObjectType, audioObjectLabel, filename, playbackClients }),
     details: buildAudioInfoDetails({
-      filename,
       amp,
       loop,
       pan,

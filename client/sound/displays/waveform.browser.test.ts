@@ -67,10 +67,36 @@ test("what is said of a sound takes its room from the contours, and leaves some 
   const before = height();
   setAllWaveformLabelsVisible(true);
   await runFrame(performance.now());
-  expect(svg.querySelector("text")!.textContent).toBe("tone.wav | amp:0.5");
+  const texts = () => Array.from(svg.querySelectorAll("text"), ({ textContent }) => textContent);
+  expect(texts()).toEqual(["tone.wav", "amp:0.5"]);
   expect(height()).toBeGreaterThan(before);
   setAllWaveformLabelsVisible(false);
   await runFrame(performance.now());
   expect(height()).toBe(before);
-  expect(svg.querySelector("text")).toBeNull();
+  expect(texts()).toEqual(["tone.wav"]);
+});
+
+test("on what is no box of its own, a picture lies beneath the drawing, without a frame", async () => {
+  const svg = await open(`
+    <text id="word" y="80" font-size="40" data-velmora="audio(src:tone, uid:a)">Bells</text>
+    <line id="line" x1="200" x2="400" y1="50" y2="50" data-velmora="audio(src:tone, uid:b)"/>
+    <rect id="box" x="500" width="90" height="90" data-velmora="audio(src:tone, uid:c)"/>`);
+  const pictures = Array.from(svg.querySelectorAll<SVGElement>(".velmora-waveform"), (picture) => [
+    (picture.nextElementSibling ?? picture.previousElementSibling)?.id,
+    picture.style.opacity,
+    picture.querySelector("rect")!.style.stroke,
+  ]);
+  expect(pictures).toEqual([
+    ["word", "0.5", "none"],
+    ["line", "0.5", "none"],
+    ["box", "1", "rgb(0, 0, 0)"],
+  ]);
+});
+
+test("the contour of a steady tone lies within the frame", async () => {
+  const svg = await open(`<rect width="300" height="90" data-velmora="audio(src:tone)"/>`);
+  const [line, frame] = ["polyline", ".velmora-waveform rect"].map((part) =>
+    svg.querySelector(part)!.getBoundingClientRect(),
+  );
+  expect(line!.top).toBeGreaterThan(frame!.top + 1);
 });

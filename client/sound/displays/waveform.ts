@@ -49,6 +49,10 @@ const PREVIEW_OPACITY = 0.75;
 /** Units between the label and the contours, and the least that it leaves to them. */
 const GAP = 6;
 const LOWEST = 4;
+/** Lower elements keep all their height for the contours. */
+const LOWEST_WITH_HEADER = 40;
+/** Share of the height that the contours leave free above and below them. */
+const MARGIN = 0.08;
 
 const waveforms = new Pictures<Waveform>();
 let areDetailsShown = false;
@@ -82,6 +86,7 @@ export class Waveform {
   readonly plate: Plate;
   private readonly layers = new Map<string, DrawnLayer>();
   private label: Label;
+  private isQuiet = false;
   /** What the contours have of the element. */
   private area: Box | null = null;
   /** All that it covers; null before it is drawn. */
@@ -107,7 +112,10 @@ export class Waveform {
     const marks: Record<string, string> = audioObject === null ? {} : { "data-audio-object-id": audioObject };
     setAttributes(this.border, marks);
     const attributes = { class: "velmora-waveform", "data-uid": uid, ...marks };
-    this.plate = layPlate(target, scope, attributes, (box) => this.draw(box));
+    this.plate = layPlate(target, scope, attributes, (box, isQuiet) => {
+      this.isQuiet = isQuiet;
+      this.draw(box);
+    });
     this.plate.group.append(this.texts, this.previews, this.contours, this.cursors, this.border);
   }
 
@@ -153,14 +161,18 @@ export class Waveform {
 
   private draw(box: Box): void {
     if (this.layers.size === 0 && !this.area) return;
-    const label = areDetailsShown ? this.label : { ...this.label, details: "" };
-    const { lines, height } = drawLabel(label, box);
+    const details = areDetailsShown ? this.label.details : "";
+    const header = this.isQuiet || box.height < LOWEST_WITH_HEADER ? "" : this.label.header;
+    const { lines, height } = drawLabel({ header, details }, box);
     const band = height > 0 ? Math.min(height + GAP, Math.max(0, box.height - LOWEST)) : 0;
     this.texts.replaceChildren(...lines);
     this.box = box;
     setAttributes(this.border, { ...box });
+    this.border.style.stroke = this.isQuiet ? "none" : "#000";
     takeClicks(this.element, this.plate.group, this.border);
-    const area = { ...box, y: box.y + band, height: box.height - band };
+    const room = box.height - band;
+    // On the frame itself, the contour of a steady tone would not be seen.
+    const area = { ...box, y: box.y + band + MARGIN * room, height: (1 - 2 * MARGIN) * room };
     const before = this.area;
     this.area = area;
     if (before && SIDES.every((side) => before[side] === area[side])) return;

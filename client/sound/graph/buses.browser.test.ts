@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { set } from "../../control/paramBus.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import { busNamed, getBus, masterOutput, masterVolume, registerBus } from "./buses.ts";
@@ -52,6 +52,9 @@ test("a mixer panel reads what it has set", async () => {
 });
 
 test("a bus gives its delay and its reverb on until they are hushed", async () => {
+  // A busy machine takes longer than the time that it renders.
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   const echoesAfter = async (act: "hush" | "wait") => {
     const stage = new OfflineAudioContext(2, 48_000, 48_000);
     const strip = buildMasterBus(stage, {});

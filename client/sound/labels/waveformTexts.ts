@@ -4,7 +4,7 @@ import { fmtNum, formatOverlayValue } from "./valueTexts.ts";
 /** What a waveform says of its sound: a headline that always shows, and details that performers can hide. */
 
 export interface SoundHeader {
-  /** Kind of the audio object that plays; a cue of the score has none, and no headline. */
+  /** Kind of the audio object that plays; a cue of the score has none. */
   readonly audioObjectType?: CueValue | undefined;
   readonly audioObjectLabel?: CueValue | undefined;
   readonly filename?: string | undefined;
@@ -29,11 +29,11 @@ export interface SoundDetails {
 
 export function buildAudioInfoHeader(header: SoundHeader): string {
   const { audioObjectType, audioObjectLabel, filename, playbackClients } = header;
-  if (!audioObjectType) return "";
-  const label = audioObjectLabel ? ` [${String(audioObjectLabel).toUpperCase()}]` : "";
   const clients = playbackClients?.length ? ` → ${playbackClients.join(", ")}` : "";
-  const file = filename ? ` - ${filename.split("/").at(-1) || filename}` : "";
-  return `${audioObjectType}${label}${clients}${file}`;
+  const file = filename ? filename.split("/").at(-1) || filename : "";
+  if (!audioObjectType) return `${file}${clients}`;
+  const label = audioObjectLabel ? ` [${String(audioObjectLabel).toUpperCase()}]` : "";
+  return `${audioObjectType}${label}${clients}${file && ` - ${file}`}`;
 }
 
 export function buildAudioInfoDetails(details: SoundDetails): string {
