@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { hostSign } from "./routes/requests/hostSign.ts";
 import { type ServerOptions, startServer } from "./startServer.ts";
 
 /** A server of its own on a folder of its own, with the answers read as a person's browser would. */
@@ -28,6 +29,7 @@ export async function serverForTests(files: Record<string, string>, options: Par
         ? {}
         : { body: isForm || typeof body === "string" ? body : JSON.stringify(body) }),
       headers: {
+        cookie: hostSign(server.port),
         ...(isForm || body === undefined ? {} : { "content-type": "application/json" }),
         ...headers,
       },

@@ -23,6 +23,8 @@ import { serveProjects } from "./routes/projects/projects.ts";
 import { registerSvgEditRoutes } from "./routes/projects/svgEdit.ts";
 import { serveVersions } from "./routes/projects/versions.ts";
 import { serveClient, serveProjectFiles } from "./routes/replies/staticFiles.ts";
+import { isFromThisMachine } from "./routes/requests/callers.ts";
+import { openHostDoor } from "./routes/requests/hostSign.ts";
 import { makeHttp } from "./routes/requests/makeHttp.ts";
 import { serveAudioLibrary } from "./routes/sounds/audioLibrary.ts";
 import { serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
@@ -75,7 +77,10 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   };
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
 
-  http.get("/config", (request) => ({ websocketPort: addressedPort(request, options.address) }));
+  http.get("/config", (request) => ({
+    websocketPort: addressedPort(request, options.address),
+    ...(isFromThisMachine(request.raw) && { hostPort: hostDoor.port }),
+  }));
   serveClient(http, publicDir);
   serveProjectFiles(http, paths, () => listProjects(folders));
   serveProjects(http, {
@@ -133,15 +138,17 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     changed: (project, path) => tellOf("audio_files", project, path),
   });
   await http.listen({ port: options.port, host: allInterfaces() });
+  const { port } = http.server.address() as AddressInfo;
+  const hostDoor = await openHostDoor(port, allInterfaces());
   const room = await attachRoom(http.server, { ...options, contributions });
   letIn();
   sweepProjects(folders).catch((error) =>
     console.warn("[projects] Not all leftovers can be removed:", error),
   );
-  const { port } = http.server.address() as AddressInfo;
   return {
     port,
     async close() {
+      hostDoor.close();
       soundsOnDisk.close();
       room.close();
       await http.close();

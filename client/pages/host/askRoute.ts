@@ -29,9 +29,9 @@ export async function order<T>(path: string, body?: unknown): Promise<Partial<T>
 }
 
 /** A section's first look at its route. When that fails, the section stays as it was. */
-export async function lookUp<T>(path: string, show: (answer: Partial<T>) => void): Promise<void> {
+export async function lookUp<T>(path: string, show: (answer: Partial<T>) => unknown): Promise<void> {
   try {
-    show(await askRoute<T>(path));
+    await show(await askRoute<T>(path));
   } catch (error) {
     console.warn(`[console] ${path} gave no answer:`, error);
   }

@@ -1,4 +1,5 @@
 /** The server's own page: what the host machine sees and decides. Guests may read it. */
+import { takeHostSign } from "../../core/hostSign.ts";
 import { showAddresses } from "./addresses.ts";
 import { lookUp } from "./askRoute.ts";
 import { offerLauncher } from "./launcher.ts";
@@ -16,6 +17,7 @@ wireProjectsFolder();
 wireOscPorts();
 wireMigration();
 
+await lookUp<{ hostPort: number }>("/config", ({ hostPort }) => takeHostSign(hostPort));
 void showAddresses();
 void lookUp<ServerConfig>("/api/server-config", (config) => {
   if (config.canEdit === false) {

@@ -3,7 +3,7 @@ import { hostname, networkInterfaces } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { form, serverForTests } from "../../serverForTests.ts";
-import { isForeignPage, isHostMachine, isSentHere } from "../requests/callers.ts";
+import { isForeignPage, isFromThisMachine, isSentHere } from "../requests/callers.ts";
 
 let server: Awaited<ReturnType<typeof serverForTests>>;
 beforeAll(async () => {
@@ -24,10 +24,13 @@ test.each([
   ["127.0.0.1", undefined, {}, false],
   ["127.0.0.1", "localhost", { "x-forwarded-for": "127.0.0.1, 203.0.113.9" }, false],
   ["127.0.0.1", "localhost", { "x-forwarded-for": "127.0.0.1" }, true],
-])("a client at %s that asks %s, %j: is it the host's? %s", (remoteAddress, host, headers, isHost) => {
-  const socket = { remoteAddress } as Parameters<typeof isHostMachine>[0]["socket"];
-  expect(isHostMachine({ headers: { host, ...headers }, socket })).toBe(isHost);
-});
+])(
+  "a client at %s that asks %s, %j: does it seem to be the host's? %s",
+  (remoteAddress, host, headers, isHost) => {
+    const socket = { remoteAddress } as Parameters<typeof isFromThisMachine>[0]["socket"];
+    expect(isFromThisMachine({ headers: { host, ...headers }, socket })).toBe(isHost);
+  },
+);
 
 test.each([
   [undefined, false],
@@ -77,6 +80,19 @@ test.each([
     status: 403,
     body: { ok: false, error: "Only the computer running the server can do this." },
   });
+});
+
+test("whoever a proxy on the host's machine asks for is a guest; a page on the machine itself gets the host's sign", async () => {
+  const byProxy = { cookie: "" };
+  expect((await server.post("/api/restart", undefined, byProxy)).status).toBe(403);
+  expect((await server.get("/api/server-config", byProxy)).body.canEdit).toBe(false);
+
+  const { hostPort } = (await server.get("/config")).body;
+  const knock = (origin: string) => fetch(`http://127.0.0.1:${hostPort}/`, { headers: { origin } });
+  expect((await knock("http://evil.example")).status).toBe(403);
+  const [cookie = ""] = (await knock(server.address)).headers.getSetCookie();
+  const config = await server.get("/api/server-config", { cookie: cookie.replace(/;.*/, "") });
+  expect(config.body.canEdit).toBe(true);
 });
 
 test("a guest sees no way to change the host", async () => {

@@ -4,7 +4,7 @@ import type { FastifyInstance } from "fastify";
 import { appVersion } from "../../appFolder.ts";
 import { performerAddresses } from "../../performerAddresses.ts";
 import type { ServerLog } from "../../serverLog.ts";
-import { isHostMachine } from "../requests/callers.ts";
+import { isHostMachine } from "../requests/hostSign.ts";
 import { hostOnly } from "../requests/makeHttp.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { installLauncher, launcherStatus } from "./launcher.ts";

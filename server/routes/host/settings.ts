@@ -9,7 +9,7 @@ import { pathElements } from "../../projects/projectPaths.ts";
 import { absoluteFolder, BadSetting, defaultProjectsDir, readPort } from "../../settings/readSettings.ts";
 import type { RunningSettings } from "../../settings/runningSettings.ts";
 import type { OscDestination, OscPorts } from "../../settings/settings.ts";
-import { isHostMachine } from "../requests/callers.ts";
+import { isHostMachine } from "../requests/hostSign.ts";
 import { hostOnly } from "../requests/makeHttp.ts";
 import { Refusal } from "../requests/refusal.ts";
 

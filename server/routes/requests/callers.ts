@@ -4,10 +4,10 @@ import { isIP } from "node:net";
 import { hostname, networkInterfaces } from "node:os";
 
 /**
- * Whether a request comes from the machine that runs the server. The name it was sent to counts too: a web
+ * Whether a request seems to come from the machine that runs the server. The name it was sent to counts too: a web
  * page elsewhere can point a name of its own at this machine.
  */
-export function isHostMachine(request: Pick<IncomingMessage, "headers" | "socket">): boolean {
+export function isFromThisMachine(request: Pick<IncomingMessage, "headers" | "socket">): boolean {
   const { host, "x-forwarded-for": forwarded } = request.headers;
   // Behind a proxy on this machine every client seems to be local; then all of its addresses must be.
   const addresses = [request.socket.remoteAddress ?? "", ...String(forwarded ?? "").split(/\s*,\s*/)];

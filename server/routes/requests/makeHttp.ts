@@ -1,7 +1,8 @@
 import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
 import { compressReplies } from "../replies/compressReplies.ts";
-import { isForeignPage, isHostMachine, isSentHere } from "./callers.ts";
+import { isForeignPage, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
+import { isHostMachine } from "./hostSign.ts";
 import { messageBegins, messageEnds } from "./longMessages.ts";
 import { answerError, Refusal } from "./refusal.ts";
 
