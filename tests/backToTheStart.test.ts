@@ -12,9 +12,9 @@ afterEach(() => stage.close());
 afterAll(closeBrowser);
 
 /** A score of 100 units a second, as high as a window shows at its own size. */
-async function writeScore(content: string, pages: Readonly<Record<string, string>> = {}): Promise<void> {
+async function writeScore(content: string, others: Readonly<Record<string, string>> = {}): Promise<void> {
   const score = drawing(6000, 800, content);
-  await writeProject(stage.projectsDir, "piece", { "score.svg": score, ...pages }, { duration_minutes: 1 });
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score, ...others }, { duration_minutes: 1 });
 }
 
 async function enter(options = {}): Promise<Page> {
@@ -69,12 +69,14 @@ test("what the score hides on its way is there again at the start, and at the ne
     `<circle id="lamp" cx="500" cy="100" r="50"/>
     <rect data-velmora="ui(uid:lamp, visible:false, trig:playhead)" x="60" y="300" width="9" height="9"/>
     <rect data-velmora="ui('#controls', visible:false, trig:playhead)" x="60" y="400" width="9" height="9"/>`,
+    { "ui-state.json": `{ "lamp": { "visible": false } }` },
   );
   const pages = [await enter(), await enter({ width: 390, height: 844, isPhone: true })];
   const look = async () => [
     await everyone(pages, isSeen("#lamp")),
     await everyone(pages, isSeen("#controls")),
   ];
+  expect((await look()).flat()).not.toContain(false);
   await pages[0]!.click("#toggle-button");
   await vi.waitFor(
     async () =>

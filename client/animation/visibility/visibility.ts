@@ -2,10 +2,13 @@ import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, roomSettings, send } from "../../core/room.ts";
 import { announce } from "../../core/windowEvents.ts";
+import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { onScanned } from "../../engine/scanHooks.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { followOverlays } from "../../score/overlays.ts";
+import { cueState } from "../../state/cueState.ts";
 import { presets } from "../../state/presetScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -16,6 +19,7 @@ import { exchangeOf } from "./exchangeRules.ts";
 import { placeBeside } from "./placeBeside.ts";
 import {
   beginVisibilityState,
+  dropVisibility,
   keepVisibility,
   loadVisibilityState,
   saveVisibilityState,
@@ -152,9 +156,22 @@ function entriesOf(state: VisibilityState): [uid: string, visible: boolean][] {
   );
 }
 
+/** What the playhead does anyway when it comes there is no choice of a performer, whoever has saved it. */
+function isOnTheWay(uid: string, visible: boolean): boolean {
+  return cueState.cues.some(
+    ({ ast }) =>
+      ast.type === "cueUi" &&
+      unwindsWithPlayhead(ast) &&
+      cueParameter(ast, "uid") === uid &&
+      (cueParameter(ast, "visible") ?? visible) === visible,
+  );
+}
+
 /** Puts everything back as the project was left. Nothing has happened, so nobody is told. */
 async function restoreVisibility(): Promise<void> {
   if (!(await loadVisibilityState())) return;
+  for (const [uid, visible] of entriesOf(visibilityState()))
+    if (isOnTheWay(uid, visible)) dropVisibility(uid);
   for (const [uid, visible] of entriesOf(visibilityState())) setVisibility(uid, visible, "opening");
   announce("velmora:visibility-state-loaded");
 }

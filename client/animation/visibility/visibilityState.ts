@@ -28,6 +28,11 @@ export function keepVisibility(uid: string, visible: boolean): void {
   kept.state = { ...kept.state, [uid]: { visible } };
 }
 
+export function dropVisibility(uid: string): void {
+  const { [uid]: _, ...others } = kept.state;
+  kept.state = others;
+}
+
 /** Saves within a second, for the project that is open now. */
 export function saveVisibilityState(): void {
   const saved = kept;

@@ -7,6 +7,8 @@ import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isStandingStill, newPageSchedule } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { type CountedJump, pausePlayback, startPlayback } from "../../transport/playback.ts";
+import { onPlayState } from "../../transport/playState.ts";
+import { endNotice, showNotice } from "../../ui/noticeBar.ts";
 import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 
@@ -42,7 +44,14 @@ function returnToScore(local: boolean, paused: boolean): void {
     returnToScrollingScore({ local, score: paused ? "stands" : "plays" });
   else if (paused) pausePlayback();
   else startPlayback();
+  if (paused && !local) showNotice(WAITING);
 }
+
+/** Else it looks as if somebody had pressed Pause, or as if the score had stopped for good. */
+const WAITING = "The score waits here until somebody presses Play.";
+onPlayState((playing) => {
+  if (playing) endNotice(WAITING);
+});
 
 defineCue("cueNav", {
   fire(cue, firing) {
