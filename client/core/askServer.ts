@@ -19,9 +19,17 @@ export async function askServer<T>(path: string, body?: unknown): Promise<T> {
   });
   const reply = await answer.json().catch(() => {
     if (answer.ok) throw new Error("The server's answer could not be read.");
+    return { error: explainProxy(answer.status) };
   });
   if (!answer.ok || reply?.ok === false) throw new Refusal(String(reply?.error ?? ""), answer.status);
   return reply;
+}
+
+/** What an answer means that the server has not written itself: empty where that is nothing certain. */
+export function explainProxy(status: number): string {
+  if (status === 413)
+    return "This is larger than the proxy in front of the server lets through. Its settings can allow more.";
+  return [502, 503, 504].includes(status) ? "The proxy in front of the server cannot reach it." : "";
 }
 
 /** What went wrong, in one line. */

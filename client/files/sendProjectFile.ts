@@ -1,4 +1,4 @@
-import { Refusal } from "../core/askServer.ts";
+import { explainProxy, Refusal } from "../core/askServer.ts";
 
 /** Puts a file into a project on the server, at a path in its folder. Throws with the server's reason. */
 export async function sendProjectFile(project: string, path: string, file: File): Promise<void> {
@@ -11,5 +11,8 @@ export async function sendProjectFile(project: string, path: string, file: File)
   });
   if (answer.ok) return;
   const reply: { error?: string } = await answer.json().catch(() => ({}));
-  throw new Refusal(reply.error ?? "the server did not take this file", answer.status);
+  throw new Refusal(
+    reply.error || explainProxy(answer.status) || "the server did not take this file",
+    answer.status,
+  );
 }

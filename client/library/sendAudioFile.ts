@@ -1,3 +1,5 @@
+import { explainProxy } from "../core/askServer.ts";
+
 /** What the server has made of a sent file. */
 export interface AudioUpload {
   readonly status: number;
@@ -47,7 +49,10 @@ export function sendAudioFile(project: string, file: File, place: Place): Promis
       try {
         resolve({ ...JSON.parse(request.responseText), status: request.status });
       } catch {
-        reject(new Error("The server's answer could not be read."));
+        const { status } = request;
+        const error = explainProxy(status);
+        if (error) resolve({ status, error });
+        else reject(new Error("The server's answer could not be read."));
       }
     });
     request.open("POST", `/api/upload-audio/${encodeURIComponent(project)}${query}${free}`);
