@@ -1,4 +1,3 @@
-import { makeScope } from "../core/scope.ts";
 import { onRegionEnd } from "../engine/checkCueTriggers.ts";
 import { onAnyCueFound } from "../engine/scanHooks.ts";
 import { stopAllSounds } from "../engine/sounds.ts";
@@ -6,14 +5,11 @@ import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import type { CueType } from "../parser/kinds/cueKinds.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
-import { afterLoad } from "../state/afterLoad.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
-import { drawingScope } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
-import { wakeFor } from "./wakeFor.ts";
 import "./displays/showVoices.ts";
 import "./extents/extents.ts";
 import "./joinSounds.ts";
@@ -35,19 +31,9 @@ const REGION_FADES = new Map<CueType, number | undefined>([
   ["cueSynth", undefined],
 ]);
 
-/** Frames after a load by which a browser has opened its audio, if it may. */
-const SETTLED = 60;
-
-let hasSounds = false;
-
 onAnyCueFound(({ element, cue }) => {
   const { sounds, media } = CUE_KINDS[cue.type];
-  if (sounds) {
-    endSoundWithCue(cue, element, CUT_FADE);
-    // Asked for now, no sound is lost before the touch.
-    if (!hasSounds) afterLoad(drawingScope() ?? makeScope(), SETTLED, () => void wakeFor("the score"));
-    hasSounds = true;
-  }
+  if (sounds) endSoundWithCue(cue, element, CUT_FADE);
   // Audio objects answer to hands themselves, and tell the room.
   if (media && !refusesClicks(cue) && !element.hasAttribute("data-audio-object-id")) {
     const state = soundStateOf(element);
@@ -77,7 +63,4 @@ onRelocate(() => {
     if (REGION_FADES.get(ast.type)) endSound(ast, element, CUT_FADE);
 });
 
-onProject("opening", () => {
-  hasSounds = false;
-  stopAllSounds(CUT_FADE);
-});
+onProject("opening", () => stopAllSounds(CUT_FADE));

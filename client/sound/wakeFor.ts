@@ -1,7 +1,14 @@
 import { joinOpenRegions } from "../engine/checkCueTriggers.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
+import { afterLoad } from "../state/afterLoad.ts";
+import { cueState } from "../state/cueState.ts";
+import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { openNoticeBar } from "../ui/noticeBar.ts";
 import { isAudioAwake, sharedAudioCtx, wakeAudio } from "./graph/audioContext.ts";
+
+/** Frames after a load by which a browser has opened its audio, if it may. */
+const SETTLED = 60;
 
 /** Answers false, and asks the performer for a touch, while the browser does not let a sound begin. */
 export async function wakeFor(sound: string): Promise<boolean> {
@@ -27,3 +34,10 @@ function askForTouch(): void {
   };
   sharedAudioCtx.addEventListener("statechange", answer);
 }
+
+// A score with sounds asks as it opens, before the first of them is lost.
+onProject("playable", (scope) => {
+  afterLoad(scope, SETTLED, () => {
+    if (cueState.cues.some(({ ast }) => CUE_KINDS[ast.type].sounds)) void wakeFor("the score");
+  });
+});
