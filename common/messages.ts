@@ -351,7 +351,8 @@ const fields = {
   cue_by_hand: {
     text: code,
     depth: v.pipe(number, v.integer(), v.minValue(0), v.maxValue(100)),
-    element: v.nullish(v.object({ id: text, cues: text, place: number })),
+    /** Bears the cue: its id, or else the text of its cues. */
+    element: v.nullish(name),
     ...meant,
   },
   cueStop: { id: v.optional(name) },

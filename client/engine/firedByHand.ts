@@ -2,7 +2,7 @@ import { onMessage, send } from "../core/room.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { cueAt, sourceOf } from "../parser/parseCue.ts";
-import { elementOf, nameForAll } from "../score/sharedElement.ts";
+import { elementOfName, nameForAll } from "../score/sharedElement.ts";
 import { isScoreView } from "../state/view.ts";
 import { roomNow } from "../transport/room/roomNow.ts";
 import { asOf } from "../transport/room/tellRoom.ts";
@@ -11,13 +11,14 @@ import { dispatchCue } from "./dispatchCue.ts";
 /** What a performer starts on the score, or ends there, happens on all screens. */
 export function tellFiredByHand(cue: CueAst, element: Element | null): void {
   const source = CUE_KINDS[cue.type]?.isForAll && sourceOf(cue);
-  if (!source) return;
-  send("cue_by_hand", { ...source, element: element && nameForAll(element), at: roomNow() });
+  const name = element && nameForAll(element);
+  // What only this page has, the others cannot change.
+  if (source && (name || !element)) send("cue_by_hand", { ...source, element: name, at: roomNow() });
 }
 
 /** Its condition was met where it was fired, and its delay is over. */
 onMessage("cue_by_hand", ({ text, depth, element: name, at = null }) => {
-  const element = name ? elementOf(name) : null;
+  const element = name ? elementOfName(name) : null;
   const cue = cueAt({ text, depth });
   if (!isScoreView() || !cue || (name && !element)) return;
   asOf(at, () => dispatchCue(cue, { element, isRemote: true }));

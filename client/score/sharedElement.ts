@@ -1,25 +1,21 @@
 /**
- * All screens read the same drawing. An element is known on each of them by its id and its cues, and among those alike
- * by its place.
+ * All screens read the same drawing, and know an element by its id. Drawings made by hand may do without: there its cues
+ * say which one is meant, and its place among those that say the same.
  */
-export interface ElementName {
-  readonly id: string;
-  readonly cues: string;
-  readonly place: number;
-}
-
-export function nameForAll(element: Element): ElementName {
-  const { id } = element;
-  const cues = element.getAttribute("data-velmora") ?? "";
-  return { id, cues, place: alike(id, cues).indexOf(element) };
+export function nameForAll(element: Element): string | null {
+  if (element.id && document.getElementById(element.id) === element) return element.id;
+  const cues = element.getAttribute("data-velmora");
+  if (!cues) return null;
+  const place = withCues(cues).indexOf(element) + 1;
+  return place > 1 ? `${cues}#${place}` : cues;
 }
 
 /** Null where it is not drawn, as in another part. */
-export function elementOf({ id, cues, place }: ElementName): Element | null {
-  return alike(id, cues)[place] ?? null;
+export function elementOfName(name: string): Element | null {
+  const [, cues = name, place = "1"] = /^(.*)#(\d+)$/s.exec(name) ?? [];
+  return document.getElementById(name) ?? withCues(cues)[Number(place) - 1] ?? null;
 }
 
-function alike(id: string, cues: string): Element[] {
-  const named = cues ? `[data-velmora="${CSS.escape(cues)}"]` : `#${CSS.escape(id)}`;
-  return id || cues ? [...document.querySelectorAll(named)].filter((element) => element.id === id) : [];
+function withCues(cues: string): Element[] {
+  return [...document.querySelectorAll(`[data-velmora="${CSS.escape(cues)}"]`)];
 }

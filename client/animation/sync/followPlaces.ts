@@ -90,10 +90,10 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   if (speed && !isOlder) cfg.speedMultiplier = speed;
   if (typeof oscEnabled === "boolean" && !isOlder) takeOsc(uid, oscEnabled, oscColor, false);
   const leading = placeAfter(toPlace(position), said.at === null ? 0 : (now - said.at) / 1000);
-  if (!leading || (cfg._stopped && cfg._anim)) return true;
+  if (!leading) return true;
   if (cfg._anim) {
     if (isOver) endAt(leading, cfg);
-    else if (!entry._observerPaused) bringTo(leading, cfg._anim);
+    else if (!cfg._stopped && !entry._observerPaused) bringTo(leading, cfg._anim);
     return true;
   }
   // Its cue had gone by before this page came.

@@ -1,6 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -54,7 +55,7 @@ function tell(): void {
   const cues = [...kinds].flatMap(([kind, hands]) =>
     hands.tell().map(({ element, since, ...standing }) => ({
       kind,
-      element: element && nameOf(element),
+      element: element && nameForAll(element),
       since: roomTimeOf(since),
       ...standing,
     })),
@@ -63,23 +64,13 @@ function tell(): void {
 }
 
 function join({ kind, element: name, since, ...standing }: Told): void {
-  const element = name ? findBearer(name) : null;
+  const element = name ? elementOfName(name) : null;
   if (name && !element) return;
   try {
     kinds.get(kind)?.join({ ...standing, element, since: ownTimeOf(hereAt(since)) });
   } catch (error) {
     console.error(`[standing] A ${kind} of the others is not shown:`, error);
   }
-}
-
-/** Drawings made by hand may do without ids: there the cue's own text says which element is meant. */
-function nameOf(element: Element): string | null {
-  return element.id || element.getAttribute("data-velmora");
-}
-
-function findBearer(name: string): Element | null {
-  const bearers = [...document.querySelectorAll("[data-velmora]")];
-  return document.getElementById(name) ?? bearers.find((element) => nameOf(element) === name) ?? null;
 }
 
 onProject("playable", ask);
