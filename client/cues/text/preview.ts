@@ -2,6 +2,7 @@ import type { Scope } from "../../core/scope.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { fadeIn } from "./fades.ts";
 import { keepInPlace } from "./followElements.ts";
+import { suitGround } from "./ground.ts";
 import { loadContent } from "./loadContent.ts";
 import type { TextItem } from "./splitContent.ts";
 import { createScrollContainer, createTickerContainer, placeOverSelf } from "./textBoxes.ts";
@@ -26,6 +27,7 @@ export async function showPreview(params: TextCueParams, element: Element): Prom
   overlay.dataset["preview"] = "true";
   scope.add(() => overlay.remove());
   document.body.append(overlay);
+  suitGround(overlay);
   keepInPlace(overlay, params, element, scope);
   fadeIn(overlay, mode === "scroll" || mode === "ticker" ? BOX_FADE_MS : fade);
 }

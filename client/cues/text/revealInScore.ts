@@ -1,6 +1,7 @@
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { fadeSvg } from "./fades.ts";
+import { isDarkAt } from "./ground.ts";
 import { durationOf, type Showing } from "./showing.ts";
 import { faceOf, readStyle, type TextFace } from "./textFace.ts";
 import { textFont } from "./textFont.ts";
@@ -31,7 +32,9 @@ export async function runSvgReveal(showing: Showing, anchor: SVGGraphicsElement)
   block.dataset["uid"] = params.uid;
   const { x, y } = cornerBelow(anchor, host, params);
   block.setAttribute("transform", `translate(${x} ${y})`);
-  block.setAttribute("fill", style.get("color") || style.get("fill") || "#000");
+  const { left, bottom } = anchor.getBoundingClientRect();
+  const ink = isDarkAt(left + 1, bottom + 1) ? "#fff" : "#000";
+  block.setAttribute("fill", style.get("color") || style.get("fill") || ink);
   block.setAttribute("font-size", String(face.fontSize));
   block.style.fontFamily = style.get("font-family") || textFont() || "sans-serif";
   for (const name of COPIED) block.style.setProperty(name, style.get(name) ?? "");

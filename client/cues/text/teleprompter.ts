@@ -1,4 +1,5 @@
 import { fadeIn, fadeOut } from "./fades.ts";
+import { suitGround } from "./ground.ts";
 import { hideCueElement } from "./hideElement.ts";
 import { keepReading, type ScrollShape, scrollWay } from "./placement.ts";
 import { showConfirmDialog } from "./showConfirmDialog.ts";
@@ -22,6 +23,7 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
     positionOverlay(container, params, element, scope);
   scope.add(() => container.remove());
   document.body.append(container);
+  suitGround(container, box.inner);
   fadeIn(container, FADE_MS);
 
   const motion = scrollUp(box, params.speed, from);

@@ -180,6 +180,24 @@ test("a cue that holds is seen before its start and after its end, over its elem
   expect(seen()).toEqual(["a"]);
 });
 
+test.each([
+  ["#fdfbf4", false],
+  ["#102030", true],
+])("a text suits the drawing that it stands on, of %s, and its size", async (paper, isOnDark) => {
+  const svg = await openScore(
+    `<rect width="1000" height="100" fill="${paper}"/><rect id="cue0" width="50" height="50" fill="none"/>`,
+  );
+  Object.assign(svg.style, { width: "4000px", height: "400px" });
+  const cue = "text(pick:'a', dur:9, target:self, style:'position:fixed')";
+  fireCue(cue, { element: cueElement(), force: true });
+  await pass(50);
+  const [text] = areas();
+  expect([text!.classList.contains("is-on-dark"), text!.style.getPropertyValue("--size")]).toEqual([
+    isOnDark,
+    "0.5",
+  ]);
+});
+
 test("a text revealed in the drawing hangs from its element, line by line, and goes at its end", async () => {
   const more = "target:self, offsetY:3, width:70, dur:1, linger:1, fadeout:1, hold:true";
   await draw(`text(reveal:['one', 'words that are wrapped'], ${more}, style:'font-size:10px;color:#f00')`);

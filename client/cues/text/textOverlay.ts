@@ -1,6 +1,7 @@
 import type { Scope } from "../../core/scope.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { element } from "../../ui/element.ts";
+import { sizeOfDrawing, suitGround } from "./ground.ts";
 import { hideCueElement } from "./hideElement.ts";
 import { nudge, roomAround } from "./placement.ts";
 import { textFont } from "./textFont.ts";
@@ -35,6 +36,7 @@ export function positionOverlay(
 ): void {
   const anchor = anchorOf(params, cueElement);
   const { offsetX, offsetY } = params;
+  overlay.style.setProperty("--size", String(sizeOfDrawing(cueElement)));
   if (anchor) {
     centreOn(overlay, anchor.getBoundingClientRect(), params);
     if (scope && params.hide) hideCueElement(anchor, scope);
@@ -57,10 +59,14 @@ export function centreOn(
     overlay.style.setProperty("--room", `${roomAround(x, innerWidth)}px`);
 }
 
-/** Moves a text on the page by what the window would cut off of it. It keeps that distance wherever it goes. */
+/**
+ * Moves a text on the page by what the window would cut off of it, and colours it for what lies under it there. It
+ * keeps both wherever it goes.
+ */
 export function keepInWindow(overlay: HTMLElement): void {
   Object.assign(overlay.style, { marginLeft: "", marginTop: "" });
   const { left, right, top, bottom } = overlay.getBoundingClientRect();
   overlay.style.marginLeft = `${nudge(left, right, innerWidth)}px`;
   overlay.style.marginTop = `${nudge(top, bottom, innerHeight)}px`;
+  suitGround(overlay);
 }
