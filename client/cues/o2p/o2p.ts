@@ -4,6 +4,7 @@ import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
 import "./faders/faderFingers.ts";
 import "./faders/faderTurns.ts";
+import "./faders/nameFader.ts";
 import "./faders/targetButtons.ts";
 import { makeFader } from "./faders/fader.ts";
 import { runAlong } from "./journeyRun.ts";

@@ -57,6 +57,7 @@ test("the room moves it, also while its page is put away, and nothing is told ba
   registerSignalTrigger(`${uid}.t>0.6`, trigger, { key: document.body, cue: "text(value:hi)" });
   heard(uid, 0.3);
   expect([fader().traveller.t, shown()]).toEqual([0.3, "0.50"]);
+  expect(fader().element).toMatchObject({ role: "slider", ariaLabel: "a", ariaValueNow: "0.50" });
   const cue = document.getElementById("a")!.getAttribute("data-velmora")!;
   updateCueElement(document.getElementById("a"), "osc(addr:x)");
   heard(uid, 0.7);
