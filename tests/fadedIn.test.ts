@@ -43,6 +43,7 @@ test("what has faded in or out is so on a page that comes late, and after the dr
     await page.waitForSelector("rect.new", { state: "attached" });
     await expect.poll(() => look(page)).toBe("1 0 0");
   }
+  await first.click("#toggle-button");
   await first.click("#rewind-to-zero-button");
   for (const page of [first, late]) await expect.poll(() => look(page)).toBe("0 1 0");
 });
