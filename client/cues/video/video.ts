@@ -122,7 +122,8 @@ function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): v
   if (hasBackdrop) lay(element("div", { class: "cue-video-backdrop" }));
   if (closeButton !== "none") {
     const name = `cue-video-close ${closeButton === "shy" ? "is-shy" : ""}`.trim();
-    lay(element("button", { class: name, type: "button", "aria-label": "Close the video" }, "✕"));
+    const label = "Close the video on this screen";
+    lay(element("button", { class: name, type: "button", title: label, "aria-label": label }, "✕"));
   }
   if (isBehind || (isFullscreen && !isClickable)) video.style.pointerEvents = "none";
   // Whoever presses Pause does not want to lose it.
