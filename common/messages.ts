@@ -601,6 +601,8 @@ const fields = {
 
   // From outside software.
   osc_in: { address: v.optional(text), args: v.optional(v.array(v.unknown())) },
+  /** What came last for each address, for pages that were not there. */
+  osc_values: { heard: v.array(v.object({ address: text, args: v.array(v.unknown()) })) },
   /** From a page: a control value for outside software. To a page: the same as `osc_in`. */
   osc_control: {
     ...osc,

@@ -46,3 +46,25 @@ test("a controller that repeats what it hears falls silent, and no number from o
   controller.close();
   await stage.close();
 });
+
+test("who comes late or reloads sees where the knobs stand", async () => {
+  const stage = await openStage();
+  const shape = `<rect id="sail" data-velmora="scale(sx:follow(/knob/1, 1, 3))" x="500" y="40" width="90" height="20"/>`;
+  await writeProject(stage.projectsDir, "desk", { "score.svg": drawing(2000, 400, shape) });
+  const widthOn = (page: Page) =>
+    page.evaluate(() => document.querySelector("#sail")!.getBoundingClientRect().width);
+  const controller = createSocket("udp4");
+  const first = await stage.enter("?project=desk");
+  await first.waitForFunction("window._projectLoaded");
+  const before = await widthOn(first);
+  controller.send(toBuffer({ address: "/knob/1", args: [1] }), stage.oscIn, "127.0.0.1");
+  await expect.poll(() => widthOn(first)).toBeGreaterThan(before * 2.5);
+  const wide = await widthOn(first);
+
+  const late = await stage.enter("?project=desk");
+  await first.reload();
+  for (const page of [late, first])
+    await expect.poll(() => widthOn(page), { timeout: 10_000 }).toBeCloseTo(wide, 0);
+  controller.close();
+  await stage.close();
+});

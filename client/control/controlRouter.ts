@@ -34,28 +34,35 @@ function routeControl(uid: string, param: string, value: unknown, meta: SignalMe
 }
 
 /** Sorts an OSC message by its address: to a cue's parameter at once, to the bus after the latency. */
-export function handleOSCIn(address: string, args: readonly unknown[]): void {
+export function handleOSCIn(address: string, args: readonly unknown[], more: SignalMeta = {}): void {
   // On its way between pages, "not a number" has become null.
   if (args.some((value) => value === null || (typeof value === "number" && !Number.isFinite(value)))) return;
   const [first, second, third] = args;
+  const meta = { ...FROM_OSC, ...more };
   if (address === "/velmora/set" && args.length >= 3) {
-    routeControl(String(first), String(second), third, FROM_OSC);
+    routeControl(String(first), String(second), third, meta);
     return;
   }
   const [, uid, param] = /^\/velmora\/([^/]+)\/([^/]+)$/.exec(address) ?? [];
   if (uid && param && args.length > 0) {
-    routeControl(uid, param, first, FROM_OSC);
+    routeControl(uid, param, first, meta);
     return;
   }
   const arrived = Date.now();
-  afterLatency(() => {
+  const path = oscPath(address);
+  const raw = { ...meta, raw: true };
+  const write = () => {
     const segments = address.split("/").filter(Boolean);
     // Such an address is both: a signal that the score follows by name, and an address it may follow as such.
-    if (segments.length === 2 && args.length > 0) {
-      set(segments.join("."), first, { ...FROM_OSC, timestamp: arrived });
-    }
-    set(oscPath(address), args.length === 1 ? first : args, { ...FROM_OSC, raw: true });
-  });
+    if (segments.length === 2 && args.length > 0)
+      set(segments.join("."), first, { ...meta, timestamp: arrived });
+    // What is sent without a value happens once, and lasts for nobody.
+    if (args.length === 0) set(path, 1, raw);
+    set(path, args.length === 1 ? first : args, raw);
+    for (const [at, value] of args.entries()) if (at > 0) set(`${path}/${at + 1}`, value, raw);
+  };
+  if (more["isRestored"]) write();
+  else afterLatency(write);
 }
 
 function afterLatency(write: () => void): void {
@@ -84,6 +91,9 @@ function receiveOsc(message: { readonly address?: string; readonly args?: readon
 
 onMessage("osc_in", receiveOsc);
 onMessage("osc_control", receiveOsc);
+onMessage("osc_values", ({ heard }) => {
+  for (const { address, args } of heard) handleOSCIn(address, args, { isRestored: true });
+});
 onMessage("control_set", (message) => {
   const { uid, param, value } = message;
   if (uid && param) handleOSCIn("/velmora/set", [uid, param, value]);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../core/room.ts";
 import { holdPreferences } from "../state/preferences.ts";
 import { handleOSCIn } from "./controlRouter.ts";
-import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
+import { followNumber, get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
 import { createRotateTarget, register } from "./velmoraTargets.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -15,15 +15,24 @@ test.each<[string, string, unknown[], Record<string, unknown>]>([
   ["a cue's parameter", "/velmora/set", ["a1", "amp", 0.6, 9], { "cue:a1.amp": 0.6 }],
   ["the same by address", "/velmora/a2/amp", [0.5], { "cue:a2.amp": 0.5 }],
   ["a signal, also by its address", "/a3/1", [1.5], { "a3.1": 1.5, "osc:a3/1": 1.5 }],
-  ["a signal with many values", "//a4//t/", [1, 2], { "a4.t": 1, "osc:/a4//t/": [1, 2] }],
+  ["a signal with many values", "//a4//t/", [1, 2], { "a4.t": 1, "osc:/a4//t/": [1, 2], "osc:/a4//t//2": 2 }],
   ["one raw value", "/a5/b/c", [0.2], { "osc:a5/b/c": 0.2 }],
-  ["a raw list", "/a6/b/c", [0.2, 0.4], { "osc:a6/b/c": [0.2, 0.4] }],
+  ["a raw list", "/a6/b/c", [0.2, 0.4], { "osc:a6/b/c": [0.2, 0.4], "osc:a6/b/c/2": 0.4 }],
   ["no value", "/velmora/a7/amp", [], { "osc:velmora/a7/amp": [] }],
 ])("%s", (_name, address, args, expected) => {
   const uid = /a\d/.exec(args.length > 2 ? String(args[0]) : address)?.[0] ?? "";
   handleOSCIn(address, args);
   const written = Object.entries(snapshot()).filter(([path]) => path.includes(uid));
   expect(Object.fromEntries(written)).toEqual(expected);
+});
+
+test("a field's first number counts, a switch is 1 or 0, and a bang rises once; what was said before is no event", () => {
+  const heard: unknown[] = [];
+  const end = followNumber("osc:pad/x/y", (value, meta) => heard.push(meta["isRestored"] ? [value] : value));
+  for (const args of [[0.3, 0.4], [true], []]) handleOSCIn("/pad/x/y", args);
+  handleSocketMessage('{"type":"osc_values","heard":[{"address":"/pad/x/y","args":[0.7]}]}');
+  end();
+  expect(heard).toEqual([0.3, 1, 1, 0, [0.7]]);
 });
 
 test("values for the bus wait for the audio engine, those for a cue do not", () => {

@@ -75,14 +75,17 @@ test("smoothing keeps a share of the value before", () => {
   expect(bindAndWrite(follow("t"), { smoothing: 0.5 }, [1, 1]).updates).toEqual([0, 0.5, 0.75]);
 });
 
-test("an OSC address is followed with its own range alone, and is not called for what came before", () => {
+test("an OSC address is followed with its own range alone, from where its knob stands", () => {
   const address = `/${uid}/1`;
   const path = `osc:${uid}/1`;
   const ranged = osc(address, { range: [90, 2000], default: 300 });
-  expect(bindAndWrite(ranged, { default: 5 }, [0.5, [1, 2]], path)).toEqual({ start: 300, updates: [1045] });
+  expect(bindAndWrite(ranged, { default: 5 }, [0.5, [1, 2]], path)).toEqual({
+    start: 300,
+    updates: [1045, 2000],
+  });
   expect(bindAndWrite(osc(address), { min: 10, max: 20 }, [64], path)).toEqual({
     start: 0.123,
-    updates: [64],
+    updates: [0.123, 64],
   });
 });
 

@@ -124,6 +124,7 @@ function bindOsc(ref: OscRef, onUpdate: UpdateHandler, options: BindingOptions):
   const existing = readNumber(path);
   const value = existing === undefined ? (ref.default ?? options.default ?? range?.[0] ?? 0) : map(existing);
   const update = guarded(onUpdate, "[bindParam] OSC update error:");
+  if (existing !== undefined) update(value, existing);
   return { value, isBinding: true, path, unbind: followNumber(path, (raw) => update(map(raw), raw)) };
 }
 

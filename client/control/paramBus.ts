@@ -55,11 +55,8 @@ export function get(path: string, fallback?: unknown): unknown {
   return values.has(path) ? values.get(path) : fallback;
 }
 
-/** The value of a path when it is a finite number; undefined otherwise. */
-export function readNumber(path: string): number | undefined {
-  const value = values.get(path);
-  return isFiniteNumber(value) ? value : undefined;
-}
+/** The number that a path says; undefined when it says none. */
+export const readNumber = (path: string): number | undefined => numberIn(values.get(path));
 
 /**
  * Calls back at each later write to a path, or to every path that begins with the text before a final "*".
@@ -83,10 +80,11 @@ export function subscribe(pattern: string, callback: SignalCallback): () => void
   };
 }
 
-/** As `subscribe` for one path, passing over every value that is not a finite number. */
+/** As `subscribe` for one path, passing over every value that says no number. */
 export function followNumber(path: string, callback: (value: number, meta: SignalMeta) => void): () => void {
   return subscribe(path, (value, _path, meta) => {
-    if (isFiniteNumber(value)) callback(value, meta);
+    const number = numberIn(value);
+    if (number !== undefined) callback(number, meta);
   });
 }
 
@@ -127,8 +125,11 @@ export function parsePath(path: unknown): SignalPath | null {
   return { uid: path.slice(0, dot), channel: path.slice(dot + 1), address: "" };
 }
 
-function isFiniteNumber(value: unknown): value is number {
-  return Number.isFinite(value);
+/** Outside software has switches, and sends several numbers at once, as a field does: then the first counts. */
+function numberIn(value: unknown): number | undefined {
+  if (Array.isArray(value)) return value.length > 0 ? numberIn(value[0]) : 0;
+  if (typeof value === "boolean") return Number(value);
+  return typeof value === "number" && Number.isFinite(value) ? value : undefined;
 }
 
 function notify(

@@ -24,3 +24,20 @@ test("a port that is taken leaves the old one open, and nonsense is told of once
   osc.close();
   software.close();
 });
+
+test("a bundle that is sent ahead waits for its time, unless its clock is far off, and long integers count", async () => {
+  const heard: [string, number][] = [];
+  const osc = openOsc(({ args }) => heard.push([args.join(), Date.now()]));
+  await osc.listen(0);
+  const software = createSocket("udp4");
+  const begun = Date.now();
+  for (const ahead of [400, 0, 3_600_000]) {
+    const args = [{ type: "bigint", value: BigInt(ahead) } as const];
+    const packet = toBuffer({ timetag: new Date(begun + ahead), elements: [{ address: "/go", args }] });
+    software.send(packet, osc.listeningPort() ?? 0, "127.0.0.1");
+  }
+  await vi.waitFor(() => expect(heard.map(([text]) => text)).toEqual(["0", "3600000", "400"]));
+  expect(heard[2]![1] - begun).toBeGreaterThan(395);
+  osc.close();
+  software.close();
+});

@@ -1,6 +1,6 @@
 import { createSocket, type RemoteInfo, type Socket } from "node:dgram";
 import { once } from "node:events";
-import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput } from "osc-min";
+import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput, timetagToDate } from "osc-min";
 import type { OscPacket } from "../../common/oscPacket.ts";
 import type { OscDestination } from "../settings/settings.ts";
 import { openOscOutput } from "./oscOutput.ts";
@@ -12,6 +12,8 @@ export interface IncomingOsc {
 
 /** Anybody can write any address on a packet. */
 const MOST_STRANGERS = 100;
+/** Some software sends ahead, for an even beat. Whose clock differs by more than this, in ms, is heard at once. */
+const LONGEST_AHEAD = 5000;
 
 export interface OscPort {
   /** One packet for each destination, at once. */
@@ -31,17 +33,39 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
   /** The addresses of devices that send something else, each named in the log once. */
   const strangers = new Set<string>();
 
-  /** The messages of one packet, bundles taken apart in order. */
-  function readPacket(packet: Buffer, { address }: RemoteInfo): IncomingOsc[] {
+  const waiting = new Set<ReturnType<typeof setTimeout>>();
+
+  /** Each message of a packet at its time, bundles taken apart in order. */
+  function hearPacket(packet: OscPacketOutput): void {
+    if (packet.oscType === "bundle") {
+      const hearAll = () => packet.elements.forEach(hearPacket);
+      const ahead = timetagToDate(packet.timetag).getTime() - Date.now();
+      if (ahead <= 0 || ahead > LONGEST_AHEAD) {
+        hearAll();
+        return;
+      }
+      const timer = setTimeout(() => {
+        waiting.delete(timer);
+        hearAll();
+      }, ahead);
+      waiting.add(timer);
+      return;
+    }
+    const args = packet.args.flatMap(readArgument);
+    // "Not a number" and infinity say nothing: what they are meant for stays as it is.
+    const isSound = args.every((value) => typeof value !== "number" || Number.isFinite(value));
+    if (isSound) hear({ address: packet.address, args });
+  }
+
+  function receive(packet: Buffer, { address }: RemoteInfo): void {
     try {
-      return messagesIn(fromBuffer(packet));
+      hearPacket(fromBuffer(packet));
     } catch (error) {
       if (!strangers.has(address) && strangers.size < MOST_STRANGERS) {
         strangers.add(address);
         const reason = error instanceof Error ? error.message : error;
         console.warn(`[OSC] ${address} sends packets that are no OSC. They are passed over:`, reason);
       }
-      return [];
     }
   }
 
@@ -57,9 +81,7 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
         throw error;
       });
       next.on("error", (error) => console.warn("[OSC] Listening failed:", error.message));
-      next.on("message", (packet, sender) => {
-        for (const message of readPacket(packet, sender)) hear(message);
-      });
+      next.on("message", receive);
       input?.close();
       input = next;
     },
@@ -68,18 +90,11 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
 
     close() {
       output.close();
+      for (const timer of waiting) clearTimeout(timer);
       input?.close();
       input = null;
     },
   };
-}
-
-function messagesIn(packet: OscPacketOutput): IncomingOsc[] {
-  if (packet.oscType === "bundle") return packet.elements.flatMap(messagesIn);
-  const args = packet.args.flatMap(readArgument);
-  // "Not a number" and infinity say nothing: what they are meant for stays as it is.
-  const isSound = args.every((value) => typeof value !== "number" || Number.isFinite(value));
-  return isSound ? [{ address: packet.address, args }] : [];
 }
 
 /** Numbers, texts, true and false; outside software has no use of its own for the other types here. */
@@ -93,6 +108,8 @@ function readArgument(argument: OscArgOutputOrArray): (number | string | boolean
     case "true":
     case "false":
       return [argument.value];
+    case "bigint":
+      return [Number(argument.value)];
     case "array":
       return argument.value.flatMap(readArgument);
     default:

@@ -256,6 +256,7 @@ export function makeRelay(room: RoomParts): Relay {
     livecode_buffer_clear: ignore,
     countdown_cue_complete: ignore,
     osc_in: ignore,
+    osc_values: ignore,
     midi_in: ignore,
     repeat_state_map: ignore,
     repeat_update: ignore,

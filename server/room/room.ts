@@ -1,8 +1,10 @@
 import { type MessageFields, type MessageType, readMessage, refuse } from "../../common/messages.ts";
+import type { IncomingOsc } from "../osc/oscPort.ts";
 import type { DragPositions, NotationCues } from "../projects/lists/contributions.ts";
 import { LARGEST_ITEM } from "../projects/lists/savedList.ts";
 import { complainOnce } from "./door/refusedFrames.ts";
 import { type Arriving, gatherEnsembles } from "./ensemble/ensembles.ts";
+import { rememberHeard } from "./outside/lastHeard.ts";
 import type { Outside } from "./outside/outside.ts";
 import { type AnyArrival, type Frame, gatherCompany, type Line } from "./people/company.ts";
 import { keepPresence } from "./people/presence.ts";
@@ -20,6 +22,8 @@ export interface Room {
   /** Takes in a new connection. */
   join(line: Line, arriving?: Arriving | null): Visit;
   tellAll<T extends MessageType>(type: T, fields: MessageFields<T>): void;
+  /** Outside software says something to all pages, also to those that come later. */
+  hearOsc(message: IncomingOsc): void;
   /** Sends a message that is already text to everybody. */
   broadcast(frame: Frame): void;
   /** Whether anybody has the project open. */
@@ -64,6 +68,7 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     notationCues: shareNotationCues(company, contributions.notationCues),
   });
 
+  const lastHeard = rememberHeard();
   const complain = complainOnce();
 
   const ticking = setInterval(ensembles.settle, SYNC_MS);
@@ -72,6 +77,8 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
     join(line, arriving = null) {
       const member = presence.enter(line);
       company.tell(member, "welcome", { name: member.name, color: member.color });
+      const heard = lastHeard.all();
+      if (heard.length > 0) company.tell(member, "osc_values", { heard: [...heard] });
       ensembles.arrive(member, arriving);
 
       return {
@@ -99,6 +106,10 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       };
     },
     tellAll: company.tellAll,
+    hearOsc(message) {
+      lastHeard.note(message);
+      company.tellAll("osc_in", message);
+    },
     broadcast: (frame) => company.pass(frame),
     isOpen: (project) => [...company.members].some((member) => member.project === project),
     close() {

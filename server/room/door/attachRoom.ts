@@ -23,7 +23,7 @@ export interface RoomSettings extends Pick<RoomOptions, "contributions"> {
 
 /** Opens the room on an HTTP server, with its ports to outside software. */
 export async function attachRoom(server: Server, settings: RoomSettings): Promise<AttachedRoom> {
-  const osc = openOsc((message) => room.tellAll("osc_in", message));
+  const osc = openOsc((message) => room.hearOsc(message));
   const midi = settings.midi
     ? await openMidi(settings.midi, (event) => room.tellAll("midi_in", event))
     : { play() {}, close() {} };
