@@ -1,8 +1,7 @@
 import { modes } from "../state/modes.ts";
 import { pageView } from "../state/pageView.ts";
 import type { PointerPlace } from "../ui/drag.ts";
-import { endNotice, showNotice } from "../ui/noticeBar.ts";
-import { type CreationTool, creationTool, isEditing, onEditMode } from "./editMode.ts";
+import { type CreationTool, creationTool, isEditing } from "./editMode.ts";
 import { areContributionsShown } from "./showContributions.ts";
 
 /** What is there already has its own use for a double click. */
@@ -25,39 +24,18 @@ export function isEmptyPlace(target: EventTarget | null): target is Element {
 }
 
 export function initCreating(): void {
-  const score = document.getElementById("scoreContainer");
-  score?.addEventListener("dblclick", (event) => {
-    if (!isEmptyPlace(event.target)) return;
-    mastered.add(creationTool());
-    // It would lie over the editor.
-    endNotice(HOW_TO[creationTool()]);
-    creators.get(creationTool())?.(event, event.target);
-  });
-  score?.addEventListener("click", ({ target }) => isEmptyPlace(target) && explainSoon());
-  onEditMode((isOn) => {
-    // A tool that is put away takes its advice along.
-    for (const advice of Object.values(HOW_TO)) endNotice(advice);
-    if (isOn) explainSoon();
+  document.getElementById("scoreContainer")?.addEventListener("dblclick", (event) => {
+    if (isEmptyPlace(event.target)) creators.get(creationTool())?.(event, event.target);
   });
 }
 
-/** Tools with which this performer has created something. */
-const mastered = new Set<CreationTool>();
-
 const HOW_TO: Readonly<Record<CreationTool, string>> = {
-  annotation: "Click or tap twice on the score where your note should stand.",
-  audio: "Click or tap twice on the score where your sound should lie.",
+  annotation: "Click or tap twice for a new note.",
+  audio: "Click or tap twice for a new sound.",
 };
 
-/** Ms in which a second click shows that nobody has to be told, or the pen is taken up. */
-const DOUBLE_CLICK_MS = 400;
-
-function explainSoon(): void {
-  setTimeout(() => {
-    if (!isEditing() || modes.drawModeActive || mastered.has(creationTool())) return;
-    const isPage = pageView.pageState.mode === "page";
-    showNotice(
-      isPage ? "Notes and sounds go on the scrolling score, not on its pages." : HOW_TO[creationTool()],
-    );
-  }, DOUBLE_CLICK_MS);
+/** What a performer should know who has just begun to edit. */
+export function howToCreate(): string {
+  const isPage = pageView.pageState.mode === "page";
+  return isPage ? "Notes and sounds go on the scrolling score, not on its pages." : HOW_TO[creationTool()];
 }

@@ -12,7 +12,8 @@ import { initMarquee } from "./audioObjects/marquee.ts";
 import { initPlaceControls } from "./audioObjects/placeControls.ts";
 import { initCreating } from "./creating.ts";
 import { initDoubleTaps } from "./doubleTaps.ts";
-import { watchEditKeys } from "./editKeys.ts";
+import { watchEditKeys } from "./editActs.ts";
+import { initEditBar } from "./editBar.ts";
 import { initEditMode } from "./editMode.ts";
 import { initDrawing } from "./ink/ink.ts";
 import { initMarkers } from "./markers/markers.ts";
@@ -28,6 +29,7 @@ export function startContributions(): void {
   initMarquee();
   watchEditKeys();
   initDrawing();
+  initEditBar();
   initMarkers();
   initPlaceControls();
   holdOneTool();

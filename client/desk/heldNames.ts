@@ -1,7 +1,7 @@
 import { hasTravelled } from "../ui/drag.ts";
 import { element } from "../ui/element.ts";
 
-const NAMED = ":is(#top-bar, #controls, #velmora-draw-toolbar) button[title]";
+const NAMED = ":is(#top-bar, #controls, .edit-tools) button[title]";
 /** In the middle of a piece, a firm press on these must not be taken for a question. */
 const URGENT = ".bar-group--transport button, #mute-button, #stop-audio-button";
 

@@ -14,6 +14,13 @@ export interface NoticeBar {
 /** Several notices stand one above the other. */
 const stack = element("div", { id: "notices" });
 
+/** Keeps tools at the foot of the page, below all notices: none ever covers them. */
+export function standBelowNotices(tools: HTMLElement): void {
+  tools.classList.add("below-notices");
+  stack.append(tools);
+  document.body.append(stack);
+}
+
 /** A bar at the foot of the page that asks for a decision; null when it is there already. */
 export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): NoticeBar | null {
   if (document.getElementById(id)) return null;

@@ -4,7 +4,7 @@ import { fileURLToPath } from "node:url";
 import { build } from "esbuild";
 
 /** The files that hold rows. All that rows act on needs a page, and is left out. */
-const ROWS = /\/(desk\/actions\/\w+|keySections|keyTable|keyNames|editKeys|inkKeys|consoleKeys)\.ts$/;
+const ROWS = /\/(desk\/actions\/\w+|keySections|keyTable|keyNames|editActs|inkKeys|consoleKeys)\.ts$/;
 
 const NOTHING = `
   const nothing = new Proxy(() => {}, { get: () => nothing, apply: () => nothing });

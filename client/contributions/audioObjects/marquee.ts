@@ -15,7 +15,7 @@ export function initMarquee(): void {
     followDrag(press, (drawingScope() ?? makeScope()).child(), (from) => drawFrame(from, press.shiftKey));
   });
   container?.addEventListener("click", ({ target }) => {
-    if (selection.size > 0 && isEmptyPlace(target)) select();
+    if (isEmptyPlace(target)) select();
   });
 }
 

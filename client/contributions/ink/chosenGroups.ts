@@ -1,5 +1,7 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { tellSwitched } from "../../ui/switches.ts";
 import { annotations, type Stroke } from "../annotations.ts";
+import { onSelection, select, selection } from "../selection.ts";
 import { inkOverlay, isScoreInk, pathOf } from "./drawnStrokes.ts";
 import { makeGlow } from "./glow.ts";
 
@@ -33,16 +35,21 @@ export function chosenStrokes(): Stroke[] {
 
 const isChosen = ({ stroke }: Stroke) => chosen.has(stroke.groupId);
 
-/** In place of what was chosen before; without a group, nothing is. */
+/** In place of what was chosen before, ink or notes; without a group, no ink is. */
 export function chooseGroup(group?: string): void {
   chosen.clear();
-  if (group) chosen.add(group);
+  if (group) addGroup(group);
   showChosen();
 }
 
 export function toggleGroup(group: string): void {
-  if (!chosen.delete(group)) chosen.add(group);
+  if (!chosen.delete(group)) addGroup(group);
   showChosen();
+}
+
+function addGroup(group: string): void {
+  if (selection.size > 0) select();
+  chosen.add(group);
 }
 
 export function deleteSelectedGroup(): void {
@@ -64,6 +71,7 @@ export function toggleSelectedScope(): void {
 function showChosen(): void {
   for (const path of inkOverlay.querySelectorAll(`.${SELECTED}`)) path.classList.remove(SELECTED);
   selectionFrame.remove();
+  tellSwitched();
   const strokes = chosen.size > 0 ? chosenStrokes() : [];
   const paths = strokes.flatMap(({ id }) => pathOf(id) ?? []);
   glowBehind(paths);
@@ -95,4 +103,7 @@ annotations.onChange(() => {
   const groups = new Set(chosenStrokes().map(({ stroke }) => stroke.groupId));
   for (const group of chosen) if (!groups.has(group)) chosen.delete(group);
   showChosen();
+});
+onSelection(() => {
+  if (chosen.size > 0) chooseGroup();
 });

@@ -9,6 +9,7 @@ import { placeScore } from "../../score/placeScore.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { annotations, type Stroke } from "../annotations.ts";
+import { watchEditKeys } from "../editActs.ts";
 import { initEditMode, isEditing, setEditMode } from "../editMode.ts";
 import { inkOverlay, pathOf } from "./drawnStrokes.ts";
 import { initDrawing } from "./ink.ts";
@@ -24,6 +25,7 @@ const buttons = ["annotation-toggle", "audio-object-toggle", "draw-toggle"].map(
 document.body.append(...buttons);
 initEditMode();
 initDrawing();
+watchEditKeys();
 wireActionButtons([TOOLS.annotations, TOOLS.audioObjects, TOOLS.draw]);
 const look = document.createElement("link");
 Object.assign(look, { rel: "stylesheet", href: "/client/pages/score/styles/contributions.css" });
@@ -287,10 +289,10 @@ test("answers the keys of the tool in the hand, and leaves the others to the pag
   expect(key("Delete")).toBe(true);
   expect(strokes().map(({ id }) => id)).toEqual(["other"]);
   expect([key("d"), inkTool(), key("z", { ctrlKey: true })]).toEqual([true, "draw", true]);
-  expect(strokes()).toEqual([]);
-  expect([key("Escape"), inkTool(), key("e")]).toEqual([true, null, false]);
-  annotations.undo();
+  expect(strokes().map(({ id }) => id)).toEqual(["other", "a", "b"]);
+  expect(key("y", { ctrlKey: true })).toBe(true);
   expect(strokes().map(({ id }) => id)).toEqual(["other"]);
+  expect([key("Escape"), inkTool(), key("e")]).toEqual([true, null, false]);
 });
 
 test("Escape puts the pen down, and leaves the edit mode at the next press", () => {

@@ -9,7 +9,6 @@ import { watchInk } from "./inkHand.ts";
 import { inkKeys } from "./inkKeys.ts";
 import { clearLocalStrokes, undoLastStroke } from "./ownStrokes.ts";
 import * as pen from "./pen.ts";
-import { createDrawToolbar } from "./toolbar.ts";
 import * as tools from "./tools.ts";
 
 // Before the edit mode, in which the pen may be in the hand: that one is left by the next press.
@@ -23,7 +22,6 @@ registerEscapeLayer({
 /** Lets performers draw on the score; once, at the start of its page. */
 export function initDrawing(): void {
   watchInk();
-  createDrawToolbar();
   onEditMode((isOn) => {
     inkOverlay.classList.toggle("is-editing", isOn);
     tools.setDrawMode(false);

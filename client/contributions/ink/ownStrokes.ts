@@ -1,10 +1,7 @@
 import { annotations } from "../annotations.ts";
 import { ownAuthor } from "../lists/ownAuthor.ts";
 
-/**
- * Takes back the last stroke that this performer has drawn, wherever it is; false when there is none. One too many
- * comes back by the edit mode's undo, once the pen is down.
- */
+/** Removes the last stroke that this performer has drawn, whatever came after it; false when there is none. */
 export function undoLastStroke(): boolean {
   const last = ownStrokes().at(-1);
   if (last) annotations.batch(() => annotations.remove(last.id));

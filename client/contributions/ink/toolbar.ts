@@ -1,18 +1,15 @@
 import { createColorPicker } from "../../ui/colorPicker.ts";
 import { getDrawingPresetColors } from "../../ui/colors.ts";
 import { element } from "../../ui/element.ts";
-import { pressedKey } from "../../ui/keyNames.ts";
-import { makeDraggable } from "../../ui/makeDraggable.ts";
-import { svgElement } from "../../ui/svgElement.ts";
-import { UNDO_STROKE } from "./inkKeys.ts";
+import { label, signButton } from "../signButton.ts";
 import * as pen from "./pen.ts";
-import { showToolbar } from "./toolbarPlace.ts";
+import { makeMovable, showToolbar } from "./toolbarPlace.ts";
 import { isDrawMode, onInkTool, setDrawMode, toggleEraserMode, toggleSelectMode } from "./tools.ts";
 
 const STROKE_SIZES = [1, 2, 3, 5, 8, 12, 16, 20] as const;
 
-/** Floats over the score while one of the ink's tools is in the hand. */
-export function createDrawToolbar(): void {
+/** Stands beside the edit bar while one of the ink's tools is in the hand, or wherever a performer has moved it. */
+export function makeInkToolbar(): HTMLElement {
   const { picker, setColor } = createColorPicker({
     currentColor: pen.getStrokeColor(),
     presets: getDrawingPresetColors(),
@@ -26,21 +23,13 @@ export function createDrawToolbar(): void {
   picker.addEventListener("change", ({ target }) => target instanceof HTMLElement && target.blur());
   const widths = new Map(STROKE_SIZES.map((size) => [size as number, widthButton(size)]));
 
-  const select = toolButton("draw-select-btn", "assets/icons.svg#move", toggleSelectMode);
+  const select = signButton("assets/icons.svg#move", toggleSelectMode, "draw-select-btn");
   label(select, "Select & Move (tap a drawing to select, drag to move)");
-  const eraser = toolButton("draw-eraser-btn", "assets/icons.svg#eraser", toggleEraserMode);
+  const eraser = signButton("assets/icons.svg#eraser", toggleEraserMode, "draw-eraser-btn");
   label(eraser, "Eraser (tap strokes to delete)");
-  const share = toolButton("draw-share-btn", "assets/icons.svg#share-2", () => pen.toggleShareDrawing());
-  const undo = toolButton("draw-undo-btn", "assets/icons.svg#undo-2", UNDO_STROKE.run);
-  label(undo, `Undo last stroke (${pressedKey(UNDO_STROKE.key)})`);
+  const share = signButton("assets/icons.svg#share-2", () => pen.toggleShareDrawing(), "draw-share-btn");
 
   const grip = element("div", { class: "vlm-draw-toolbar-handle" });
-  const hints = element(
-    "div",
-    { class: "vlm-draw-hints" },
-    element("span", { title: "Delete selected" }, "Del"),
-    element("span", { title: "Exit" }, "Esc"),
-  );
   const toolbar = element(
     "div",
     {
@@ -59,13 +48,9 @@ export function createDrawToolbar(): void {
     eraser,
     separator(),
     share,
-    separator(),
-    undo,
-    hints,
     grip,
   );
-  document.body.append(toolbar);
-  makeDraggable(toolbar, grip);
+  makeMovable(toolbar, grip);
 
   function showPen(): void {
     setColor(pen.getStrokeColor());
@@ -85,6 +70,7 @@ export function createDrawToolbar(): void {
     press(eraser, tool === "eraser");
     showToolbar(toolbar, tool !== null);
   });
+  return toolbar;
 }
 
 function widthButton(width: number): HTMLButtonElement {
@@ -100,26 +86,10 @@ function widthButton(width: number): HTMLButtonElement {
   return button;
 }
 
-function toolButton(id: string, icon: string, act: () => void): HTMLButtonElement {
-  const picture = svgElement(
-    "svg",
-    { class: "icon", viewBox: "0 0 24 24" },
-    svgElement("use", { href: icon }),
-  );
-  const button = element("button", { id, type: "button", class: "icon-button" }, picture);
-  button.addEventListener("click", act);
-  return button;
-}
-
 function separator(): HTMLElement {
   return element("span", { class: "vlm-draw-separator" });
 }
 
 function press(button: HTMLElement, isPressed: boolean): void {
   button.setAttribute("aria-pressed", String(isPressed));
-}
-
-function label(button: HTMLElement, text: string): void {
-  button.title = text;
-  button.setAttribute("aria-label", text);
 }

@@ -1,29 +1,47 @@
 import { expect, test } from "vitest";
 import { project } from "../../state/project.ts";
-import { showToolbar } from "./toolbarPlace.ts";
+import { makeMovable, showToolbar } from "./toolbarPlace.ts";
 
 const KEY = "velmora-draw-toolbar-pos::hall";
-const CENTRE = [innerWidth / 2 - 50, innerHeight / 2 - 20];
+/** Where the page has put it. */
+const HOME = [30, 300];
 
 test.each<[stored: string, place: number[]]>([
   ['{"x":1,"y":60}', [1, 60]],
   // Under the top bar, or out of the window: it would be out of reach.
-  ['{"x":1,"y":59}', CENTRE],
-  ['{"x":0,"y":60}', CENTRE],
-  [`{"x":${innerWidth - 100},"y":60}`, CENTRE],
-  ['{"x":"1"', CENTRE],
-])("a toolbar stored at %s comes back at %j, and stays where it is left", (stored, place) => {
+  ['{"x":1,"y":59}', HOME],
+  ['{"x":0,"y":60}', HOME],
+  [`{"x":${innerWidth - 100},"y":60}`, HOME],
+  ['{"x":"1"', HOME],
+])("a toolbar stored at %s comes back at %j, and stays where a hand leaves it", (stored, place) => {
   project.currentProject = "hall";
   localStorage.setItem(KEY, stored);
+  const foot = document.createElement("div");
+  foot.style.cssText = "position: fixed; left: 30px; top: 300px";
   const toolbar = document.createElement("div");
+  toolbar.style.cssText = "width: 100px; height: 40px";
   toolbar.hidden = true;
-  toolbar.style.cssText = "position: fixed; width: 100px; height: 40px";
-  document.body.append(toolbar);
+  foot.append(toolbar);
+  document.body.append(foot);
+  makeMovable(toolbar, toolbar);
+  const placeNow = () => {
+    const { left, top } = toolbar.getBoundingClientRect();
+    return [left, top];
+  };
+
   showToolbar(toolbar, true);
-  const { left, top } = toolbar.getBoundingClientRect();
-  expect([left, top]).toEqual(place);
-  toolbar.style.left = "7px";
+  expect(placeNow()).toEqual(place);
   showToolbar(toolbar, false);
-  expect(JSON.parse(localStorage.getItem(KEY)!)).toEqual({ x: 7, y: top });
-  toolbar.remove();
+  expect(localStorage.getItem(KEY)).toBe(stored);
+  showToolbar(toolbar, true);
+  const at = (type: string, clientX: number, clientY: number) =>
+    toolbar.dispatchEvent(new PointerEvent(type, { bubbles: true, isPrimary: true, clientX, clientY }));
+  at("pointerdown", 0, 0);
+  at("pointermove", 20, 5);
+  at("pointerup", 20, 5);
+  const [x, y] = [place[0]! + 20, place[1]! + 5];
+  expect(placeNow()).toEqual([x, y]);
+  showToolbar(toolbar, false);
+  expect(JSON.parse(localStorage.getItem(KEY)!)).toEqual({ x, y });
+  foot.remove();
 });

@@ -1,5 +1,6 @@
 import { storage } from "../../core/storage.ts";
 import { project } from "../../state/project.ts";
+import { makeDraggable } from "../../ui/makeDraggable.ts";
 
 /** Px from the window's upper left corner. */
 interface Corner {
@@ -10,17 +11,31 @@ interface Corner {
 /** The top bar must not cover it. */
 const HIGHEST = 60;
 
+/** It stands where the page has put it, until a performer takes it by its grip. */
+export function makeMovable(toolbar: HTMLElement, grip: HTMLElement): void {
+  grip.addEventListener("pointerdown", () => {
+    const { left: x, top: y } = toolbar.getBoundingClientRect();
+    moveTo(toolbar, { x, y });
+  });
+  makeDraggable(toolbar, grip);
+}
+
 /** Shows and hides a toolbar. It comes back where the performer has left it, also after a reload. */
 export function showToolbar(toolbar: HTMLElement, isShown: boolean): void {
   if (isShown === !toolbar.hidden) return;
-  if (!isShown) storeCorner(toolbar.getBoundingClientRect());
+  const isMoved = toolbar.style.left !== "";
+  if (!isShown && isMoved) storeCorner(toolbar.getBoundingClientRect());
   toolbar.hidden = !isShown;
   if (!isShown) return;
-  const { left, top, width, height } = toolbar.getBoundingClientRect();
-  const isPlaced = toolbar.style.left !== "";
-  const centre = { x: (innerWidth - width) / 2, y: (innerHeight - height) / 2 };
-  const { x, y } = isPlaced ? { x: left, y: top } : (storedCorner() ?? centre);
-  // Its grip is at its far end: in a window that has become smaller, nobody would reach it.
+  const { left: x, top: y } = toolbar.getBoundingClientRect();
+  const corner = isMoved ? { x, y } : storedCorner();
+  if (corner) moveTo(toolbar, corner);
+}
+
+/** Its grip is at its far end: in a window that has become smaller, nobody would reach it. */
+function moveTo(toolbar: HTMLElement, { x, y }: Corner): void {
+  toolbar.style.position = "fixed";
+  const { width, height } = toolbar.getBoundingClientRect();
   toolbar.style.left = `${Math.max(0, Math.min(x, innerWidth - width))}px`;
   toolbar.style.top = `${Math.max(0, Math.min(y, innerHeight - height))}px`;
 }

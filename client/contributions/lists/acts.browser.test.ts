@@ -43,4 +43,7 @@ test("a step takes back what was done last, in all lists that it has touched", a
   sounds.batch(() => sounds.put(item("d")));
   redoAct(lists);
   expect(ids()).toEqual(["b", "ad"]);
+  undoAct(lists);
+  redoAct(lists);
+  expect(ids()).toEqual(["b", "ad"]);
 });

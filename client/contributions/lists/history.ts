@@ -1,4 +1,4 @@
-import { currentAct } from "./acts.ts";
+import { currentAct, onNewAct } from "./acts.ts";
 import type { Items, ListItem } from "./listItem.ts";
 import { type ItemStep, planUndo, type UndoStep } from "./undoSteps.ts";
 
@@ -54,12 +54,16 @@ export function makeHistory<Item extends ListItem>(
     );
   }
 
+  // In the other list, too: else that one would repeat what has long been overtaken.
+  onNewAct(() => {
+    redoSteps = [];
+  });
+
   return {
     batch(change) {
       if (open) return change();
       record(change, (step) => {
         undoSteps = [...undoSteps, { act: currentAct(), step }].slice(-MAX_HISTORY);
-        redoSteps = [];
       });
     },
     note(id, { before, after }) {

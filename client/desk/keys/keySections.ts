@@ -1,4 +1,4 @@
-import { EDIT_KEYS } from "../../contributions/editKeys.ts";
+import { EDIT_KEYS } from "../../contributions/editActs.ts";
 import { INK_KEYS } from "../../contributions/ink/inkKeys.ts";
 import { pressedKey, typedKey } from "../../ui/keyNames.ts";
 import { ESCAPE, type KeyRow, keysOf } from "../../ui/keyTable.ts";

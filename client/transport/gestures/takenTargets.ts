@@ -16,6 +16,13 @@ export function isTaken(target: EventTarget | null): boolean {
   return isControl(target) || keepsPresses(target) || target.closest(PIECES) !== null;
 }
 
+/** What performers have written can be taken along with the score. Tapped, it does nothing. */
+const WRITTEN = ".vlm-anno-pin";
+
+export function ignoresTaps(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest(WRITTEN) !== null;
+}
+
 /** Whether it belongs to what the performer reads: the score, or the page that covers it. */
 export function isMusic(target: EventTarget | null): boolean {
   return target instanceof Element && target.closest("#scoreContainer, #singlePage-container") !== null;

@@ -12,7 +12,7 @@ import { stopScoreMomentum, throwScore } from "./glide.ts";
 import { handling } from "./handling.ts";
 import { makeScoreGesture, type PointerPlace, type Press, type ScoreIntent } from "./scoreGesture.ts";
 import { scrubTo } from "./scrub.ts";
-import { isControl, isTaken } from "./takenTargets.ts";
+import { ignoresTaps, isControl, isTaken } from "./takenTargets.ts";
 import { watchWheel } from "./wheel.ts";
 import { endPinch, movePan, movePinch, startPan, startPinch } from "./zoomAndPan.ts";
 
@@ -153,6 +153,7 @@ function capture({ pointerId }: PointerEvent): void {
 
 /** The edges of the window call up the bars, and the cue editor chooses elements by taps. */
 function tap(event: PointerEvent): void {
-  if (!isMiddleZone(event.clientY) || cueEditor.dslInspectorActive) taps.forget();
+  const isElsewhere = !isMiddleZone(event.clientY) || ignoresTaps(event.target);
+  if (isElsewhere || cueEditor.dslInspectorActive) taps.forget();
   else if (taps.isSecond(event.timeStamp)) doubleTapAction(event);
 }

@@ -1,37 +1,88 @@
+import { isMusic } from "../transport/gestures/takenTargets.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 import { answerKey, keyTable, type ToolKey } from "../ui/keyTable.ts";
 import { registerKeyContext } from "../ui/pageKeys.ts";
+import { tellSwitched } from "../ui/switches.ts";
 import { annotations } from "./annotations.ts";
 import { audioObjectId, audioObjects } from "./audioObjects/audioObjects.ts";
 import { copyOfObject } from "./audioObjects/copyOfObject.ts";
 import { isEditing, setEditMode } from "./editMode.ts";
-import { redoAct, undoAct } from "./lists/acts.ts";
+import { chosenGroups, deleteSelectedGroup } from "./ink/chosenGroups.ts";
+import { inkTool } from "./ink/tools.ts";
+import { canRedo, canUndo, redoAct, undoAct } from "./lists/acts.ts";
 import { ulidLike } from "./lists/ownAuthor.ts";
 import { isScoreNote } from "./notes/notePin.ts";
 import { type Point, readScoreGrid } from "./scorePoints.ts";
 import { select, selection } from "./selection.ts";
 
+/** What performers do with what they have written, by a key or by its button in the edit bar. */
+export interface EditAct extends ToolKey {
+  readonly name: string;
+  readonly sign: `assets/icons.svg#${string}`;
+  /** Without a button while ink is in the hand. */
+  readonly isForNotes?: true;
+  hasUse(): boolean;
+}
+
 const LISTS = [annotations, audioObjects];
-const undo = () => undoAct(LISTS);
-const redo = () => redoAct(LISTS);
 
-const hasChosen = () => isEditing() && selection.size > 0;
-const hasCopied = () => isEditing() && copied.notes.length + copied.objects.length > 0;
+/** While notes and sounds can be changed, or ink is in the hand. */
+export const isAtWork = (): boolean => isEditing() || inkTool() !== null;
 
-/** Keys of the edit mode, for notes and sounds alike. */
+export const EDIT_ACTS: readonly EditAct[] = [
+  {
+    key: "Ctrl+z",
+    label: "Undo / redo",
+    name: "Undo",
+    sign: "assets/icons.svg#undo-2",
+    hasUse: () => isAtWork() && canUndo(LISTS),
+    run: () => undoAct(LISTS),
+  },
+  {
+    key: ["Ctrl+y", "Ctrl+Shift+z"],
+    label: "Undo / redo",
+    name: "Redo",
+    sign: "assets/icons.svg#redo-2",
+    hasUse: () => isAtWork() && canRedo(LISTS),
+    run: () => redoAct(LISTS),
+  },
+  {
+    key: "Ctrl+c",
+    label: "Copy / paste",
+    name: "Copy",
+    sign: "assets/icons.svg#copy",
+    isForNotes: true,
+    hasUse: () => isEditing() && selection.size > 0,
+    run: copy,
+  },
+  {
+    key: "Ctrl+v",
+    label: "Copy / paste",
+    name: "Paste",
+    sign: "assets/icons.svg#clipboard-paste",
+    isForNotes: true,
+    hasUse: () => isEditing() && copied.notes.length + copied.objects.length > 0,
+    run: paste,
+  },
+  {
+    key: ["Delete", "Backspace"],
+    label: "Delete what is chosen",
+    name: "Delete",
+    sign: "assets/icons.svg#trash-2",
+    hasUse: () => isAtWork() && selection.size + chosenGroups.size > 0,
+    run: removeChosen,
+  },
+];
+
 export const EDIT_KEYS: readonly ToolKey[] = [
   { key: "Ctrl+e", run: () => setEditMode(!isEditing()) },
-  { key: "Ctrl+z", label: "Undo / redo", hasUse: isEditing, run: undo },
-  { key: ["Ctrl+y", "Ctrl+Shift+z"], label: "Undo / redo", hasUse: isEditing, run: redo },
-  { key: "Ctrl+c", label: "Copy / paste", hasUse: hasChosen, run: copy },
-  { key: "Ctrl+v", label: "Copy / paste", hasUse: hasCopied, run: paste },
-  { key: ["Delete", "Backspace"], hasUse: hasChosen, run: removeChosen },
+  ...EDIT_ACTS,
 ];
 
 const editKeys = keyTable(EDIT_KEYS);
 
 let copied = chosen();
-/** Where the mouse was last seen; copies come there, or into the middle of the window. */
+/** Where the mouse is on the score. Copies come there, and else into the middle of the window. */
 let pointer: PointerPlace | null = null;
 
 export function watchEditKeys(): void {
@@ -41,9 +92,9 @@ export function watchEditKeys(): void {
     isActive: () => true,
     handle: (event) => answerKey(editKeys, event),
   });
-  addEventListener("pointermove", ({ pointerType, clientX, clientY }) => {
+  addEventListener("pointermove", ({ pointerType, target, clientX, clientY }) => {
     // The event itself would keep what it met, and with it the drawing of a project that has been left.
-    if (pointerType === "mouse") pointer = { clientX, clientY };
+    pointer = pointerType === "mouse" && isMusic(target) ? { clientX, clientY } : null;
   });
 }
 
@@ -57,6 +108,7 @@ function chosen() {
 
 function copy(): void {
   copied = chosen();
+  tellSwitched();
 }
 
 /** The copies lie as the originals did, around the pointer, and are what is chosen now. */
@@ -94,6 +146,7 @@ function paste(): void {
 }
 
 function removeChosen(): void {
+  deleteSelectedGroup();
   const ids = [...selection];
   for (const list of LISTS) {
     list.batch(() => {
