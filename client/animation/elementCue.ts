@@ -3,6 +3,7 @@ import type { CueAst, CueOf, CueParams } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import type { CueTypeOfForm } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
+import { withSingleSteps } from "../parser/patternGenerator.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
@@ -95,13 +96,8 @@ export function defineElementCue<Plan extends AnyPlan>(
   });
 }
 
-/** Only what sounds can take a list at once. For what moves, `Pseq([0, 90], 2)` has two steps. */
 function inSingleSteps(params: CueParams): CueParams {
-  const spread = (value: CueParams[string]) => {
-    if (!isNode(value, "pattern")) return value;
-    const [list, ...others] = value.values;
-    return Array.isArray(list) && others.length === 0 ? { ...value, values: list } : value;
-  };
+  const spread = (value: CueParams[string]) => (isNode(value, "pattern") ? withSingleSteps(value) : value);
   return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, spread(value)]));
 }
 

@@ -36,6 +36,12 @@ export function makePatternGenerator(
   return steps.length > 0 ? new Steps(pattern, steps, random) : null;
 }
 
+/** Only what sounds can take a list at once. For all else, `Pseq([0, 90], 2)` has two steps. */
+export function withSingleSteps(pattern: PatternValue): PatternValue {
+  const [list, ...others] = pattern.values;
+  return Array.isArray(list) && others.length === 0 ? { ...pattern, values: list } : pattern;
+}
+
 class Steps implements PatternGenerator {
   readonly values: readonly CueValue[];
   readonly name: string;

@@ -1,5 +1,6 @@
 import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
+import { withSingleSteps } from "../../parser/patternGenerator.ts";
 
 /** Next step of each stepping pattern: placeholders that say the same walk through one list together. */
 const cursors = new Map<string, number>();
@@ -39,9 +40,9 @@ export function resolveFolderIndex(
 }
 
 function patternStep(pattern: PatternValue, folder: string, random: () => number): number {
-  const values = pattern.values.filter((value) => typeof value === "number");
+  const values = withSingleSteps(pattern).values.filter((value) => typeof value === "number");
   if (values.length === 0) return 0;
-  if (Number.isFinite(pattern.repeats)) {
+  if (Number.isFinite(pattern.repeats) && !Array.isArray(pattern.values[0])) {
     const written = [...values, pattern.repeats].join(",");
     console.warn(
       `[use] ${pattern.name}(…, ${pattern.repeats}) — a trailing number is a repeat count, not an index. ` +

@@ -97,8 +97,8 @@ test("a folder's files fill their placeholders in turn, counting those that can 
     ),
   });
   const root = mount(`
-    <rect id="use(path:soft/gestures, index:Pseq(0,1,inf))@self" x="10" y="20" width="300" height="200"/>
-    <rect id="use(path:soft/gestures, index:Pseq(0,1,inf))" width="3" height="2"/>
+    <rect id="use(path:soft/gestures, index:Pseq([0,1],inf))@self" x="10" y="20" width="300" height="200"/>
+    <rect id="use(path:soft/gestures, index:Pseq([0,1],inf))" width="3" height="2"/>
     <rect id="use(path:nowhere)"/><rect id="use(path:'../pages')"/>`);
   await preloadUseFolders(root);
   autoInjectUseBlocks(root);

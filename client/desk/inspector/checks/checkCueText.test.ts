@@ -7,6 +7,11 @@ test.each([
   ["synth(freq:[440,220], dur:1)", undefined],
   ["drag(uid:puck) osc(addr:bell, click:1)", undefined],
   ["osc(addr:bell) drag(uid:puck", "a parenthesis is not closed at 27"],
+  [
+    "synth(freq:Pseq(220, 330, 440), dur:1)",
+    "The last number of a pattern says how often it is played: 440 is never heard. Write Pseq(220, 330, 440, inf) at 26",
+  ],
+  ["synth(freq:Pseq(220, 330, 440, 4), speed:Pseq([1, 1.5], 2), dur:1)", undefined],
 ])("%s: %s", (text, complaint) => {
   const [first] = checkCueText(text);
   expect(first && `${first.text} at ${first.at}`).toBe(complaint);

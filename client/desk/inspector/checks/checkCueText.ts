@@ -5,6 +5,7 @@ import { isDragToken } from "../../../score/dragToken.ts";
 import { applyPlaceholders, readTemplate } from "../../../score/macros/propagateTemplate.ts";
 import { cuePlaces } from "./cuePlaces.ts";
 import { misspeltParameters } from "./misspeltParameters.ts";
+import { doubtfulRounds } from "./patternRounds.ts";
 
 export interface CueComplaint {
   readonly text: string;
@@ -39,6 +40,8 @@ function checkCue(cue: string): CueComplaint[] {
   if (isMisspelt(cue)) return fatal(`no cue begins like "${cue.slice(0, 40)}"`);
   try {
     const { tree, ignored } = readStrictly(cue);
+    const doubtful = doubtfulRounds(cue);
+    if (doubtful) return [{ ...doubtful, isFatal: false }];
     if (ignored === undefined)
       return misspeltParameters(cue, tree.type).map(({ name, meant, at }) => ({
         text: `“${name}” has no effect. Do you mean “${meant}”?`,
