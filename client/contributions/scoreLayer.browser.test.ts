@@ -3,7 +3,7 @@ import { openScore } from "../engine/scoreForTests.ts";
 import { placeScore } from "../score/placeScore.ts";
 import { reachMoment } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
-import { inWorldUnits, layOverScore } from "./scoreLayer.ts";
+import { inLetterUnits, inWorldUnits, layOverScore } from "./scoreLayer.ts";
 import { layScoreSheet } from "./scoreSheet.ts";
 
 const look = document.createElement("link");
@@ -32,4 +32,22 @@ test("a zoom carries all that is written along at once, and lays it out for its 
   // As it was, four times as large.
   expect(seen()).toEqual({ note: [400, 216], ink: [0, 2000] });
   await vi.waitFor(() => expect(seen()).toEqual({ note: [400, 204], ink: [0, 2000] }), 2000);
+});
+
+test.each([
+  ["pixels", 5000, 500],
+  ["millimetres", 1000, 100],
+])("letters are as high beside the music on a score of %s", async (_, length, height) => {
+  await reachMoment("opening");
+  const drawing = await openScore("", { scoreWidth: length });
+  drawing.setAttribute("viewBox", `0 0 ${length} ${height}`);
+  await reachMoment("drawn");
+  placeScore({ resized: true });
+  const letter = element("div", {});
+  Object.assign(letter.style, { width: "1px", height: inLetterUnits(100) });
+  layOverScore(letter);
+  await vi.waitFor(() => {
+    const share = letter.getBoundingClientRect().height / drawing.getBoundingClientRect().height;
+    expect(share).toBeCloseTo(100 / 500);
+  }, 2000);
 });

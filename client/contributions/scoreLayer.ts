@@ -2,6 +2,7 @@ import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
 import { onRescaled, scoreDrawing } from "../state/geometry.ts";
 import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
+import { handyUnit } from "./handyUnit.ts";
 import { onScaled, onScaleRests, scoreScale } from "./scoreScale.ts";
 
 /**
@@ -22,6 +23,11 @@ let next: ReturnType<typeof setTimeout> | undefined;
 /** A length for the style of something in the layer. */
 export function inWorldUnits(length: number): string {
   return `calc(var(--world-unit) * ${length})`;
+}
+
+/** The size of letters: the same for eyes on scores of pixels and of millimetres. */
+export function inLetterUnits(size: number): string {
+  return `calc(var(--world-unit) * var(--handy-unit) * ${size})`;
 }
 
 export function layOverScore(added: HTMLElement): void {
@@ -49,6 +55,7 @@ function attach(): void {
   const { width, height } = drawing.viewBox.baseVal;
   const perUnit = unitsPerDrawingUnit(drawing);
   Object.assign(scoreLayer.style, { width: `${width * perUnit}px`, height: `${height * perUnit}px` });
+  scoreLayer.style.setProperty("--handy-unit", String(handyUnit()));
   drawing.parentElement?.append(scoreLayer);
 }
 

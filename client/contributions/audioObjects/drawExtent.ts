@@ -1,6 +1,6 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { inHandyUnits } from "../handyUnit.ts";
 import type { AudioObject } from "./audioObjects.ts";
-import { inHandyUnits } from "./handyUnit.ts";
 import { displayModeOf, extentOf, sizeOf } from "./objectShape.ts";
 
 const HALF_START_BAR = 8;

@@ -16,11 +16,11 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { onEditMode } from "../editMode.ts";
+import { handyUnitOfDrawing, inHandyUnits } from "../handyUnit.ts";
 import { areContributionsShown, onContributionsShown } from "../showContributions.ts";
 import { triggerCueText } from "../triggers/playTrigger.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { type DrawnObject, dressObject, makeObject, showPlayers } from "./drawnObject.ts";
-import { inHandyUnits, measureHandyUnit } from "./handyUnit.ts";
 import { displayModeOf, extentOf, gainOf, sizeOf, triggerItemOf } from "./objectShape.ts";
 import { setGainOf } from "./setGainOf.ts";
 
@@ -82,7 +82,7 @@ function clear(): void {
 
 function measureGround(): void {
   const { x = 0, y = 0 } = scoreDrawing()?.viewBox.baseVal ?? {};
-  setAttributes(objectGround, { transform: `translate(${x}, ${y}) scale(${measureHandyUnit()})` });
+  setAttributes(objectGround, { transform: `translate(${x}, ${y}) scale(${handyUnitOfDrawing()})` });
 }
 
 function draw(ids: Iterable<string>): void {

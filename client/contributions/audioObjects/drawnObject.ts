@@ -1,10 +1,10 @@
 import { nextLiveColor } from "../../sound/liveRects/livePalette.ts";
 import { soundStateOf } from "../../sound/soundState.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { inHandyUnits } from "../handyUnit.ts";
 import type { AudioObject } from "./audioObjects.ts";
 import { drawExtent } from "./drawExtent.ts";
 import { drawGain, gainStrip } from "./gainStrip.ts";
-import { inHandyUnits } from "./handyUnit.ts";
 import {
   displayModeOf,
   gainOf,

@@ -1,9 +1,9 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { inHandyUnits } from "../handyUnit.ts";
 import type { Point } from "../scorePoints.ts";
 import { joinGroupMoves } from "../selection.ts";
 import { audioObjects } from "./audioObjects.ts";
 import { liveObject, objectGround } from "./drawObjects.ts";
-import { inHandyUnits } from "./handyUnit.ts";
 
 /**
  * While objects are moved, their outlines go with the hand. They themselves stay where the playhead meets them, until

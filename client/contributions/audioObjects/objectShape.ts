@@ -1,8 +1,8 @@
 import { RANGES, USUAL_LEVEL, within } from "../../cues/synth/ranges.ts";
 import { NOBODY } from "../../engine/roles.ts";
+import { handyUnit, ofHandyUnits } from "../handyUnit.ts";
 import type { TriggerItem } from "../triggers/triggerConfigToDSL.ts";
 import type { AudioObject, DisplayMode } from "./audioObjects.ts";
-import { handyUnit, ofHandyUnits } from "./handyUnit.ts";
 
 /** What follows from an audio object before anything is drawn: its cue, its size, and what is said of it. */
 

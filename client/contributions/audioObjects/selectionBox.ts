@@ -1,9 +1,9 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { inHandyUnits } from "../handyUnit.ts";
 import { onSelection, selection } from "../selection.ts";
 import { audioObjects } from "./audioObjects.ts";
 import { chosenObjects } from "./chosenObjects.ts";
 import { liveObjects, objectGround } from "./drawObjects.ts";
-import { inHandyUnits } from "./handyUnit.ts";
 import { sizeOf } from "./objectShape.ts";
 
 const MARGIN = 4;

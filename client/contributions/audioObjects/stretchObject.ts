@@ -1,10 +1,10 @@
 import type { DragGesture } from "../../ui/drag.ts";
+import { handyUnit } from "../handyUnit.ts";
 import { readScoreGrid } from "../scorePoints.ts";
 import { type AudioObject, audioObjects } from "./audioObjects.ts";
 import { moveExtentEnd, moveExtentStart } from "./drawExtent.ts";
 import { dressObject, type Edge, placeObject, resizeObject } from "./drawnObject.ts";
 import { type LiveObject, liveObject } from "./drawObjects.ts";
-import { handyUnit } from "./handyUnit.ts";
 import { displayModeOf, extentOf, type Size, sizeOf } from "./objectShape.ts";
 import { toGrid } from "./toGrid.ts";
 

@@ -1,4 +1,4 @@
-import { inHandyUnits, ofHandyUnits } from "./handyUnit.ts";
+import { inHandyUnits, ofHandyUnits } from "../handyUnit.ts";
 
 /** Handy units: sounds that lie beside each other are easily brought in line. */
 const GRID = 5;

@@ -1,11 +1,12 @@
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { tellSwitched } from "../../ui/switches.ts";
 import { annotations, type Stroke } from "../annotations.ts";
+import { handyUnitOfDrawing } from "../handyUnit.ts";
 import { onSelection, select, selection } from "../selection.ts";
 import { inkOverlay, isScoreInk, pathOf } from "./drawnStrokes.ts";
 import { makeGlow } from "./glow.ts";
 
-/** Around what is chosen, in units of the drawing. */
+/** Around what is chosen, in handy units. */
 const MARGIN = 10;
 const SELECTED = "vlm-drawing-selected";
 const { glow, show: glowBehind } = makeGlow(2, 0.35);
@@ -90,11 +91,12 @@ function frameOf(strokes: readonly Stroke[]) {
     right = Math.max(right, x);
     bottom = Math.max(bottom, y);
   }
+  const margin = MARGIN * handyUnitOfDrawing();
   return {
-    x: left - MARGIN,
-    y: top - MARGIN,
-    width: right - left + 2 * MARGIN,
-    height: bottom - top + 2 * MARGIN,
+    x: left - margin,
+    y: top - margin,
+    width: right - left + 2 * margin,
+    height: bottom - top + 2 * margin,
   };
 }
 

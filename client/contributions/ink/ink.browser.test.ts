@@ -253,7 +253,7 @@ test("moves what was drawn in one go together, by a unit or more", async () => {
   await runFrame(0);
   expect(pathOf("a")!.getAttribute("d")).toMatch(/^M120 45/);
   expect(pathOf("a")!.hasAttribute("transform")).toBe(false);
-  expect(inkOverlay.querySelector("rect")!.getBBox()).toMatchObject({ x: 110, y: 35, width: 50, height: 40 });
+  expect(inkOverlay.querySelector("rect")!.getBBox()).toMatchObject({ x: 118, y: 43, width: 34, height: 24 });
 });
 
 test("erases a thin line under a finger, whoever drew it", async () => {

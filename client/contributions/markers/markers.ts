@@ -17,15 +17,16 @@ import { keepPresses } from "../../ui/ownPresses.ts";
 import { tellSwitched } from "../../ui/switches.ts";
 import { type Annotation, annotations, type Marker } from "../annotations.ts";
 import { drawItems } from "../drawItems.ts";
+import { ofHandyUnits } from "../handyUnit.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
-import { inWorldUnits, scoreLayer } from "../scoreLayer.ts";
+import { inLetterUnits, inWorldUnits, scoreLayer } from "../scoreLayer.ts";
 import { readScoreGrid } from "../scorePoints.ts";
 import { openMarkerEditor } from "./markerEditor.ts";
 import { type TimedPause, timeText } from "./markerTime.ts";
 
 const FONT_SIZE = 14;
 /** World units: from the score's edge to a label, and what is left of the score below it. */
-const LABEL_Y = 30;
+const labelRoom = (): number => ofHandyUnits(30);
 
 let markersVisible = true;
 
@@ -51,7 +52,7 @@ export function dropMarker({ shared = true }: { readonly shared?: boolean } = {}
     vertical: true,
     color: DEFAULT_MARKER_COLOR,
     fontSize: FONT_SIZE,
-    labelY: LABEL_Y,
+    labelY: labelRoom(),
   };
   annotations.batch(() => annotations.put(marker));
   console.log("[marker] Dropped at", playheadX, marker.scope);
@@ -107,7 +108,7 @@ function byPosition(markers: readonly Marker[]): Marker[] {
 function makeMarkerEl(marker: Marker, scope: Scope): HTMLElement {
   const { id, text, vertical, fontSize, color } = marker;
   const label = element("div", { class: "vlm-marker-label" }, text || "m");
-  label.style.fontSize = inWorldUnits(fontSize || FONT_SIZE);
+  label.style.fontSize = inLetterUnits(fontSize || FONT_SIZE);
   const made = element("div", { class: "vlm-marker", "data-id": id });
   made.append(element("div", { class: "vlm-marker-line" }), label);
   made.classList.toggle("vlm-marker--vertical", vertical ?? false);
@@ -132,7 +133,7 @@ function makeMarkerEl(marker: Marker, scope: Scope): HTMLElement {
   return made;
 }
 
-function place(made: HTMLElement, x: number, labelY = LABEL_Y): void {
+function place(made: HTMLElement, x: number, labelY = labelRoom()): void {
   made.style.setProperty("--along", String(x));
   made.style.setProperty("--across", inWorldUnits(labelY));
 }
@@ -154,10 +155,10 @@ function drag(made: HTMLElement, id: string, press: PointerPlace) {
       const [dx, dy] = [to.x - from.x, to.y - from.y];
       const [along, across] = isDown ? [dy, dx] : [dx, dy];
       const breadth = isDown ? scoreLayer.offsetWidth : scoreLayer.offsetHeight;
-      const lowest = Math.max(0, breadth - LABEL_Y);
+      const lowest = Math.max(0, breadth - labelRoom());
       now = {
         x: Math.max(0, start.placement.x + along),
-        labelY: Math.max(0, Math.min((start.labelY ?? LABEL_Y) + across, lowest)),
+        labelY: Math.max(0, Math.min((start.labelY ?? labelRoom()) + across, lowest)),
       };
       place(made, now.x, now.labelY);
     },

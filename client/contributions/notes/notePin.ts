@@ -1,6 +1,6 @@
 import { element } from "../../ui/element.ts";
 import type { Annotation, NotePlacement, TextNote, TriggerNote } from "../annotations.ts";
-import { inWorldUnits } from "../scoreLayer.ts";
+import { inLetterUnits, inWorldUnits } from "../scoreLayer.ts";
 import type { TriggerConfig } from "../triggers/triggerConfig.ts";
 
 export type Note = TextNote | TriggerNote;
@@ -30,7 +30,7 @@ export function makePinEl(note: ScoreNote): HTMLElement {
   const isAudioOnly = trigger?.visualMode === "audio";
   const text = isAudioOnly ? soundNameOf(trigger) : note.text;
   const label = element("div", { class: "vlm-anno-label", "data-annotation-id": note.id }, text);
-  label.style.fontSize = inWorldUnits(isAudioOnly ? FONT_SIZE : (note.style?.fontSize ?? FONT_SIZE));
+  label.style.fontSize = inLetterUnits(isAudioOnly ? FONT_SIZE : (note.style?.fontSize ?? FONT_SIZE));
   if (trigger) {
     pin.classList.add("vlm-anno-pin--trigger");
     pin.append(...["start", "line", "handle"].map((part) => element("div", { class: `vlm-extent-${part}` })));

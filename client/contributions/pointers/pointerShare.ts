@@ -7,10 +7,11 @@ import { hexToRgb } from "../../ui/colors.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { tellSwitched } from "../../ui/switches.ts";
+import { handyUnitOfDrawing } from "../handyUnit.ts";
 import type { Point } from "../scorePoints.ts";
 import { layScoreSheet } from "../scoreSheet.ts";
 
-/** In units of the drawing: a disk covers the same notes on every screen. */
+/** Handy units of the score: a disk covers the same notes on every screen. */
 const POINTER_RADIUS = 15;
 const POINTER_OPACITY = 0.4;
 const THROTTLE_MS = 50;
@@ -83,7 +84,13 @@ onMessage("pointer_position", ({ x, y, clientName, clientColor }) => {
 });
 
 function moveDisk(disk: SVGCircleElement, { x, y }: Point, color: string): void {
-  setAttributes(disk, { cx: x, cy: y, r: POINTER_RADIUS, fill: color, "fill-opacity": POINTER_OPACITY });
+  setAttributes(disk, {
+    cx: x,
+    cy: y,
+    r: POINTER_RADIUS * handyUnitOfDrawing(),
+    fill: color,
+    "fill-opacity": POINTER_OPACITY,
+  });
 }
 
 function forget(clientName: string): void {

@@ -1,7 +1,7 @@
 import { element } from "../../../ui/element.ts";
 import { choiceField, numberField, section, showWhile, sliderField } from "../../editors/fields.ts";
+import { inHandyUnits, ofHandyUnits } from "../../handyUnit.ts";
 import type { DisplayMode, ObjectLook } from "../audioObjects.ts";
-import { inHandyUnits, ofHandyUnits } from "../handyUnit.ts";
 import { type FormPart, free } from "./formPart.ts";
 
 const MODES: Readonly<Record<DisplayMode, string>> = {

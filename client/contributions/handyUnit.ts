@@ -1,18 +1,23 @@
-import { fineUnitOf } from "../../score/fineUnit.ts";
-import { unitsPerDrawingUnit } from "../../score/worldCoords.ts";
-import { scoreDrawing } from "../../state/geometry.ts";
+import { fineUnitOf } from "../score/fineUnit.ts";
+import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
+import { onRescaled, scoreDrawing } from "../state/geometry.ts";
+import { onProject } from "../state/projectLife.ts";
 
 /**
  * Scores count in pixels or in millimetres. Lines, letters and what a hand takes hold of are drawn in a unit that is
  * as handy on each of them; what a list keeps is in world units.
  */
 let unit = 1;
+let inDrawing = 1;
 
 /** Below this, in fine units, a drawing counts in something coarser than pixels. */
 const COARSE = 0.5;
 
 /** World units for one handy unit: 1 on most scores. */
 export const handyUnit = (): number => unit;
+
+/** Units of the drawing for one. */
+export const handyUnitOfDrawing = (): number => inDrawing;
 
 export const inHandyUnits = (length: number): number => length / unit;
 
@@ -21,11 +26,13 @@ export function ofHandyUnits(length: number): number {
   return Number((length * unit).toPrecision(12));
 }
 
-/** Answers how many units of the drawing one is. */
-export function measureHandyUnit(): number {
+function measure(): void {
   const drawing = scoreDrawing();
   const fine = fineUnitOf(drawing);
-  const inDrawing = fine < COARSE ? fine : 1;
+  inDrawing = fine < COARSE ? fine : 1;
   unit = inDrawing * unitsPerDrawingUnit(drawing);
-  return inDrawing;
 }
+
+// Before all who draw by it.
+onProject("drawn", measure);
+onRescaled(measure);
