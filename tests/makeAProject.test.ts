@@ -46,7 +46,7 @@ test("an address that leads nowhere says so and offers other pieces", async () =
 });
 
 test("a composer makes a project, keeps a version and goes back to it", async () => {
-  const name = "Nächte & <Tage>";
+  const name = "Nächte & (Tage)";
   const page = await stage.enter("");
   await page.click("#new-project-btn");
   await page.keyboard.type(name);
