@@ -1,5 +1,8 @@
 import { makeListeners } from "../core/listeners.ts";
-import { isEditing, setEditMode } from "./editMode.ts";
+import { onOtherProject } from "../state/followedProject.ts";
+import { tellSwitched } from "../ui/switches.ts";
+import { isEditing, onEditMode, setEditMode } from "./editMode.ts";
+import { onInkTool } from "./ink/tools.ts";
 
 const switches = makeListeners("[annotations] What is hidden was not told:");
 
@@ -15,4 +18,12 @@ export function setAnnotationsEnabled(isOn: boolean): void {
   document.getElementById("scoreContainer")?.classList.toggle("hides-contributions", !areShown);
   if (!areShown && isEditing()) setEditMode(false);
   switches.tell();
+  tellSwitched();
 }
+
+const showAgain = () => areShown || setAnnotationsEnabled(true);
+
+// Nobody writes on what they do not see, and the next piece begins with all that sounds in it.
+onEditMode((isOn) => isOn && showAgain());
+onInkTool((tool) => tool && showAgain());
+onOtherProject(showAgain);

@@ -1,3 +1,6 @@
+import { annotations } from "../contributions/annotations.ts";
+import { audioObjects } from "../contributions/audioObjects/audioObjects.ts";
+import { areContributionsShown, setAnnotationsEnabled } from "../contributions/showContributions.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { onProject } from "../state/projectLife.ts";
@@ -11,25 +14,44 @@ const ALL_MARKS = `svg :is(${MARKS})`;
 
 const find = (selector: string) => [...document.querySelectorAll<SVGElement>(selector)];
 
+let areNotesShown = true;
+
 /** The first one says for all whether they show. */
 export function toggleScoreNotes(): void {
-  const notes = find(NOTES);
-  if (notes.length === 0) showNotice("This score has no notes to show or hide.");
-  const isShown = notes[0]?.style.display === "none";
-  for (const note of notes) {
-    note.style.display = isShown ? "" : "none";
-    tellMoved({ element: note });
-  }
-  if (notes.length > 0) showNotesAs(isShown);
+  const [first] = find(NOTES);
+  if (first) showScoreNotes(isHidden(first));
+  else showNotice(NO_NOTES);
 }
 
-let areNotesShown = false;
+const NO_NOTES = "This score has no notes to show or hide.";
+const isHidden = (note: SVGElement) => note.style.display === "none";
 
-export const areScoreNotesShown = (): boolean => areNotesShown;
+function showScoreNotes(areShown: boolean): void {
+  for (const note of find(NOTES)) {
+    note.style.display = areShown ? "" : "none";
+    tellMoved({ element: note });
+  }
+  showNotesAs(areShown);
+}
 
 function showNotesAs(areShown: boolean): void {
   areNotesShown = areShown;
   tellSwitched();
+}
+
+/** Whether all shows that is written on the music, by its composer and by performers. */
+export const isWritingShown = (): boolean => areNotesShown && areContributionsShown();
+
+/** Shows all of it when some was hidden. */
+export function toggleWriting(): void {
+  const areAdded = annotations.items().length + audioObjects.items().length > 0;
+  const isShown = !isWritingShown();
+  if (areAdded || find(NOTES).length > 0) {
+    showScoreNotes(isShown);
+    setAnnotationsEnabled(isShown);
+  } else showNotice(NO_NOTES);
+  if (areAdded && !isShown)
+    showNotice("Notes, ink and sounds are hidden on this screen, and it plays none of these sounds.");
 }
 
 /** A hidden mark keeps its place: one can still jump there. */
@@ -63,7 +85,7 @@ export function initDrawnNotes(): void {
 
 // A new drawing shows all of it.
 onProject("drawn", () => {
-  showNotesAs(find(NOTES).length > 0);
+  showNotesAs(!find(NOTES).slice(0, 1).some(isHidden));
   showMarksAs(true);
 });
 publish({ toggleScoreNotes, toggleRehearsalMarks });

@@ -21,6 +21,7 @@ import { ofHandyUnits } from "../handyUnit.ts";
 import { ulidLike } from "../lists/ownAuthor.ts";
 import { inLetterUnits, inWorldUnits, scoreLayer } from "../scoreLayer.ts";
 import { readScoreGrid } from "../scorePoints.ts";
+import { areContributionsShown } from "../showContributions.ts";
 import { openMarkerEditor } from "./markerEditor.ts";
 import { type TimedPause, timeText } from "./markerTime.ts";
 
@@ -63,7 +64,8 @@ export function dropMarker({ shared = true }: { readonly shared?: boolean } = {}
 export function dropMarkerByHand(): void {
   if (!dropMarker()) return;
   if (pageView.pageState.mode === "page") showNotice("The marker stands in the score, behind this page.");
-  else if (!markersVisible) showNotice("The marker is there. Markers are hidden on this screen.");
+  else if (!markersVisible || !areContributionsShown())
+    showNotice("The marker is there. Markers are hidden on this screen.");
 }
 
 /** Shows or hides all markers on this screen; the answer says whether they show. */

@@ -11,7 +11,7 @@ import { barPins, toggleControlsPin, toggleTopBarPin } from "../../transport/bar
 import { showNotice } from "../../ui/noticeBar.ts";
 import { togglePopup } from "../../ui/popups.ts";
 import { toggleDarkMode } from "../darkMode.ts";
-import { areScoreNotesShown, toggleScoreNotes } from "../drawnNotes.ts";
+import { isWritingShown, toggleWriting } from "../drawnNotes.ts";
 import { toggleFullscreen } from "../fullscreen.ts";
 import type { Action } from "./action.ts";
 
@@ -91,12 +91,12 @@ export const VIEW = {
     run: cyclePlayheadVisibility,
   },
   scoreNotes: {
-    label: "Show or hide the score notes",
+    label: "Show or hide notes, ink and sounds",
     anywhere: true,
     button: "toggle-notes-button",
     menu: false,
-    isOn: areScoreNotesShown,
-    run: toggleScoreNotes,
+    isOn: isWritingShown,
+    run: toggleWriting,
   },
   pinTopBar: {
     label: "Pin top bar",
