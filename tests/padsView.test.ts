@@ -12,6 +12,10 @@ beforeAll(async () => {
     "score.svg": drawing(2000, 400, pad("wind", 600)),
     "pages/sea.svg": drawing(400, 300, pad("tide", 0)),
   });
+  const wide = `<rect id="sky" data-velmora="controlXY(uid:sky, touchpt:kite)" x="90" y="9" width="500" height="100"/>`;
+  await writeProject(stage.projectsDir, "Sky", {
+    "score.svg": drawing(2000, 400, `<g transform="scale(2)">${wide}</g><path id="kite" d="M0 0H20V20H0Z"/>`),
+  });
 });
 afterAll(async () => {
   await stage.close();
@@ -31,4 +35,21 @@ test("a window of pads has those of the score and of its pages, and moves everyb
   await pads.mouse.move(0, 0, { steps: 3 });
   await pads.mouse.up();
   await expect.poll(() => windOn(ada)).toEqual({ x: 0, y: 1 });
+});
+
+test("a wide pad stands upright on an upright tablet, also once that is turned, with its handle in shape", async () => {
+  const page = await stage.enter("?project=Sky&view=controlxy", { width: 1180, height: 820 });
+  await page.waitForSelector("#kite");
+  await page.setViewportSize({ width: 820, height: 1180 });
+  const box = async (id: string) => (await page.locator(id).boundingBox())!;
+  await expect.poll(async () => (await box("#sky")).height).toBeGreaterThan(800);
+  const [sky, kite] = [await box("#sky"), await box("#kite")];
+  expect(sky.width).toBeGreaterThan(700);
+  expect(kite.width).toBeCloseTo(kite.height, 1);
+  await page.mouse.move(kite.x + kite.width / 2, kite.y + kite.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(sky.x + 0.2 * sky.width, sky.y + 0.3 * sky.height, { steps: 3 });
+  await page.mouse.up();
+  const { x, y } = await page.evaluate<{ x: number; y: number }>("_controlXYPads.sky.captureState().kite");
+  expect([x, y].map((value) => Number(value.toFixed(1)))).toEqual([0.2, 0.7]);
 });

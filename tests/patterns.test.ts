@@ -21,7 +21,7 @@ const SCORE = drawing(
 
 async function enter(): Promise<Page> {
   const page = await stage.enter("?project=wind");
-  await page.waitForSelector(".controlxy-launcher");
+  await page.waitForSelector(".launcher-toggle");
   await page.waitForFunction("window._projectLoaded");
   return page;
 }
@@ -76,12 +76,13 @@ test("a pattern plays on every screen, leaves what a hand holds, and ends for al
 
   // It goes on without the one who has begun it, and for who comes back.
   await ada.reload();
-  await ada.waitForSelector(".controlxy-launcher");
+  await ada.waitForSelector(".launcher-toggle");
   await expect.poll(() => status(ada)).toBe("[>] round");
   await ada.close();
   const moving = await placeOf(eva, "kite");
   await expect.poll(() => placeOf(eva, "kite")).not.toEqual(moving);
 
+  await eva.locator(".launcher-toggle").click();
   await eva.locator('[data-action="seq-stop"]').click();
   await expect.poll(() => Promise.all([ben, eva].map(status))).toEqual(["", ""]);
   const last = await placeOf(eva, "kite");
@@ -103,7 +104,7 @@ test("who has gone apart from the others reads so until they come back, and find
   await fly(ben);
   await put(ada, 0.2);
   await ben.reload();
-  await ben.waitForSelector(".controlxy-launcher");
+  await ben.waitForSelector(".launcher-toggle");
   expect((await placeOf(ada, "bird")).x).toBe(0.2);
   await fly(ada);
   const { x, y } = await placeOf(ada, "bird");

@@ -1,4 +1,5 @@
 import { type HandleName, handleKey, isShared, onHandPlace } from "../control/roomPlaces.ts";
+import { makeListeners } from "../core/listeners.ts";
 import { onMessage, send } from "../core/room.ts";
 import { onOtherProject } from "../state/followedProject.ts";
 import { onRoomClockMoved, roomNow } from "../transport/room/roomNow.ts";
@@ -19,6 +20,11 @@ const heldElsewhere = new Map<string, number>();
 /** When a hand last had it, by the room's clock. */
 const lastHeld = new Map<string, number>();
 
+const touches = makeListeners<[HandleName]>("[hands] A touch was not followed:");
+
+/** Called with each handle that a hand takes on this page. */
+export const onTouched = touches.add;
+
 /** Answers how to let it go; null while somebody else has it. */
 export function takeInHand(handle: HandleName): (() => void) | null {
   const key = handleKey(handle);
@@ -26,6 +32,7 @@ export function takeInHand(handle: HandleName): (() => void) | null {
   const say = (isHeld: boolean) => isShared() && send("hold_sync", { ...handle, isHeld, at: roomNow() });
   heldHere.set(key, (heldHere.get(key) ?? 0) + 1);
   say(true);
+  touches.tell(handle);
   const reminder = setInterval(() => say(true), REPEAT_MS);
   return () => {
     clearInterval(reminder);

@@ -57,7 +57,7 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
   watchFingers({ uid, field, handles, moved: (handle) => output.moved(handle, "hand") }, scope);
   guardBounds(bounds, handles, scope);
   watchMutes(uid, handles, scope);
-  if (launcher) createLauncher({ uid, bounds: field.bounds, parent: ground, ...launcher }, scope);
+  if (launcher) createLauncher({ uid, bounds, ...launcher }, scope);
 
   const setPosition = (id: string, x: number, y: number, p?: number) =>
     move(id, p === undefined ? { x, y } : { x, y, p }, "preset");

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { runFrame } from "../../core/frame.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
+import { element } from "../../ui/element.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 import { padPresets } from "../controlXYPresets.ts";
 import { getByKind, saveByKind } from "../items/itemEdits.ts";
@@ -15,10 +17,9 @@ beforeEach(async () => {
   places = addPadsForTests("pad");
   await openItemsForTests();
   scope = makeScope();
-  const parent = svgElement("svg", { width: 400, height: 400 });
-  document.body.append(parent);
-  const bounds = { x: 30, y: 0, width: 300, height: 100 };
-  createLauncher({ uid: "pad", bounds, slots: 4, banks: 3, parent }, scope);
+  const bounds = svgElement("rect", { x: 30, width: 300, height: 100 });
+  document.body.append(svgElement("svg", { width: 400, height: 400 }, bounds));
+  createLauncher({ uid: "pad", bounds, slots: 4, banks: 3 }, scope);
 });
 
 const find = (selector: string) => document.querySelector<HTMLElement>(`.controlxy-launcher ${selector}`)!;
@@ -54,15 +55,26 @@ test("a slot keeps where the pads are and takes them there again", async () => {
   press(slot(0));
 });
 
-test("its buttons are as large on a score in millimetres, also in a layer of another scale", () => {
-  const group = svgElement("g", { transform: "scale(0.25)" });
-  const svg = svgElement("svg", { viewBox: "0 0 250 250", width: 500, height: 500 }, group);
-  document.body.replaceChildren(svg);
-  const bounds = { x: 60, y: 0, width: 600, height: 100 };
-  createLauncher({ uid: "fine", bounds, slots: 4, banks: 3, parent: group }, scope);
-  const row = find(".controlxy-launcher-buttons");
-  // A drawing of the usual height would show a pixel of theirs as one, too.
-  expect([row.offsetWidth, row.getBoundingClientRect().width]).toEqual([300, 300]);
+test.each([
+  { units: 100, width: 600, isOpen: true },
+  { units: 100, width: 200, isOpen: false },
+  { units: 4000, width: 600, isOpen: true },
+])("a pad of $units units, $width px wide, has buttons for fingers", async ({ units, width, isOpen }) => {
+  const bounds = svgElement("rect", { width: units, height: units / 4 });
+  const svg = svgElement("svg", { viewBox: `0 0 ${units} ${units}`, width, height: width }, bounds);
+  document.body.replaceChildren(element("div", { style: "position: absolute; top: 0" }, svg));
+  createLauncher({ uid: "fine", bounds, slots: 4, banks: 3 }, scope);
+  await runFrame(performance.now());
+  const [bar, toggle] = [".controlxy-launcher", ".launcher-toggle"].map(
+    (name) => document.querySelector<HTMLElement>(name)!,
+  );
+  expect(bar!.checkVisibility()).toBe(isOpen);
+  if (!isOpen) toggle!.click();
+  const { height } = slot(0).getBoundingClientRect();
+  expect(height).toBeCloseTo(slot(0).offsetHeight, 2);
+  toggle!.click();
+  await runFrame(performance.now());
+  expect(bar!.checkVisibility()).toBe(false);
 });
 
 test("sequences run on from bank to bank, and every bar shows what plays", async () => {
@@ -84,13 +96,7 @@ test("it shows what others have put into it, however little that was, and goes w
   find('[data-action="next"]').click();
   await vi.waitFor(() => expect(labels()).toEqual(["calm", "Empty", "Empty", "Empty"]));
 
-  const container = document.querySelector<HTMLElement>(".controlxy-launcher-container")!;
-  const circle = document.querySelector(".controlxy-hideshow-circle")!;
-  press(circle);
-  expect(container.style.display).toBe("none");
-  press(circle);
-  expect(container.style.display).toBe("");
   scope.dispose();
-  expect(document.querySelector("svg")?.childElementCount).toBe(0);
+  expect(document.querySelector(".controlxy-launcher")).toBeNull();
   expect(getByKind("launcher", "pad")).not.toBeNull();
 });

@@ -20,7 +20,8 @@ import {
 /** Milliseconds for which a pressed slot shows that it was. */
 const FLASH_MS = 300;
 const GLIDE_SECONDS = 1;
-const NARROWEST = 34;
+/** Of a slot whose name can be read, in px. */
+const NARROWEST = 64;
 
 /**
  * The buttons by which a performer recalls presets and keeps new ones. They always show what is kept, whoever has
@@ -184,7 +185,7 @@ export function makeLauncherBar(
   return bar;
 }
 
-/** Rows of equal length, as few as there can be under a finger. */
+/** Rows of equal length, as few as there can be. */
 function columnsFor(slots: number, width: number): number {
   const rows = Math.ceil((slots * NARROWEST) / width);
   return Math.ceil(slots / Math.max(rows, 1)) || 1;

@@ -74,13 +74,13 @@ export function nameRow(
   return { field, row: element("div", { class: "preset-row" }, field, save) };
 }
 
-/** One line for each name, or words for none. */
+/** One line for each name, or words for none, if there are any. */
 export function fillList(
   list: HTMLElement,
   names: readonly string[],
   nothing: string,
   makeEntry: (name: string) => HTMLElement,
 ): void {
-  const empty = element("p", { class: "controlxy-empty" }, nothing);
-  list.replaceChildren(...(names.length > 0 ? names.map(makeEntry) : [empty]));
+  const empty = nothing ? [element("p", { class: "controlxy-empty" }, nothing)] : [];
+  list.replaceChildren(...(names.length > 0 ? names.map(makeEntry) : empty));
 }

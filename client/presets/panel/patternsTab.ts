@@ -3,6 +3,7 @@ import { button, messageLine } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { generate, padPresets } from "../controlXYPresets.ts";
 import type { PatternName } from "../generatePresets.ts";
+import { onTouched } from "../hands.ts";
 import type { PatternOptions } from "../patterns.ts";
 import { xyPads } from "../xyPads.ts";
 import { labelled, option } from "./controls.ts";
@@ -117,6 +118,11 @@ export function makePatternsTab({ manner }: { manner: () => { dur: number; ease:
     handles.replaceChildren(...(pad?.handles ?? []).map((id) => option(id, id)));
   }
 
+  function fillIn(pad: string, handleId: string): void {
+    uid.value = pad;
+    handle.value = handleId;
+  }
+
   function readOptions(): PatternOptions {
     const values = pattern().fields.flatMap((one) => {
       const value = inputOf(one)?.valueAsNumber ?? Number.NaN;
@@ -145,8 +151,17 @@ export function makePatternsTab({ manner }: { manner: () => { dur: number; ease:
 
   type.addEventListener("change", showOptions);
   for (const field of [uid, handle]) field.addEventListener("focus", offerNames);
+  onTouched(({ kind, uid, handleId }) => {
+    if (kind === "xy" && handleId) fillIn(uid, handleId);
+  });
   showOptions();
   return {
+    /** Before anybody has touched one, the first handle there is. */
+    refresh(): void {
+      const [pad] = Object.values(xyPads);
+      const [first] = pad?.handles ?? [];
+      if (pad && first && !uid.value && !handle.value) fillIn(pad.uid, first);
+    },
     content: [
       labelled("Pattern", type),
       options,

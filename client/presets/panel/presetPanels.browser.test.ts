@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { presets as scopes } from "../../state/presetScope.ts";
 import { padPresets } from "../controlXYPresets.ts";
+import { takeInHand } from "../hands.ts";
 import { getByKind, listByKind, saveByKind } from "../items/itemEdits.ts";
 import { openItems } from "../items/openItems.ts";
 import { openItemsForTests } from "../items/openItemsForTests.ts";
@@ -94,7 +95,10 @@ test("a sequence is edited step by step, and keeps how often it is played", asyn
   expect(padPresets.getSequence("swell")).toEqual({ steps: [step, step], loop: 2 });
 });
 
-test("a pattern is made for the handle that is named, and plays at once", () => {
+test("a pattern is made for the handle touched last, plays at once, and goes with all its presets", async () => {
+  const fields = ["uid", "handle"].map((id) => find<HTMLInputElement>(`#controlxy-gen-${id}`));
+  takeInHand({ kind: "xy", uid: "sea", handleId: "boat" })!();
+  expect(fields.map(({ value }) => value)).toEqual(["sea", "boat"]);
   find("#controlxy-gen-btn").click();
   expect(texts("#controlxy-gen-info")).toEqual(["⚠️ Please enter a pattern name"]);
   fill("controlxy-gen-type", "circle");
@@ -106,6 +110,15 @@ test("a pattern is made for the handle that is named, and plays at once", () => 
   expect(padPresets.getActiveSequence()?.name).toBe("round");
   padPresets.stopSequence();
   expect(padPresets.getSequence("round")).toMatchObject({ loop: false });
+
+  padPresets.save("calm");
+  padPresets.defineSequence("both", ["round_3", "calm"]);
+  await vi.waitFor(() => expect(texts("#controlxy-preset-list > *")).toHaveLength(2));
+  expect(texts("#controlxy-preset-list [data-preset] .controlxy-preset-name")).toEqual(["calm"]);
+  find('[data-pattern="round"] button').click();
+  answer("Delete");
+  // Another sequence plays that one.
+  expect([padPresets.list(), padPresets.listSequences()]).toEqual([["round_3", "calm"], ["both"]]);
 });
 
 test("the panel of faders keeps for the performer or for all, and takes in what is new of a file", async () => {

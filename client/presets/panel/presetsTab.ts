@@ -6,6 +6,7 @@ import { element } from "../../ui/element.ts";
 import { secondsOf } from "../engine/sequenceRules.ts";
 import { getByKind, listByKind, saveByKind } from "../items/itemEdits.ts";
 import { easeSelect, fillList, labelled, nameRow, option, secondsField, smallButton } from "./controls.ts";
+import { deleteSequence, foldPatterns } from "./madePatterns.ts";
 import { idIn, type PanelLook } from "./panelLook.ts";
 import {
   assignPreset,
@@ -90,6 +91,40 @@ export function makePresetsTab(look: PanelLook) {
     });
   }
 
+  /** Patterns that somebody has unfolded. */
+  const unfolded = new Set<string>();
+
+  function makeFold(pattern: string, steps: readonly string[], all: ReturnType<typeof launchers>) {
+    const fold = element(
+      "details",
+      { class: "preset-fold", "data-pattern": pattern },
+      element(
+        "summary",
+        { class: "controlxy-preset-item" },
+        element("strong", { class: "controlxy-preset-name", title: pattern }, pattern),
+        element("small", {}, `${steps.length} presets`),
+        smallButton(signs.remove, "Delete pattern", () => removePattern(pattern), "controlxy-delete-btn"),
+      ),
+    );
+    const fill = () => fold.append(...steps.map((name) => makeEntry(name, all)));
+    fold.open = unfolded.has(pattern);
+    if (fold.open) fill();
+    fold.addEventListener("toggle", () => {
+      if (fold.open === unfolded.has(pattern)) return;
+      if (fold.open) unfolded.add(pattern);
+      else unfolded.delete(pattern);
+      if (fold.open && fold.childElementCount === 1) fill();
+    });
+    return fold;
+  }
+
+  function removePattern(pattern: string): void {
+    askFirst(`Delete pattern "${pattern}"?`, {
+      Cancel() {},
+      Delete: () => deleteSequence(presets, pattern),
+    });
+  }
+
   return {
     motion,
     content: [
@@ -100,7 +135,9 @@ export function makePresetsTab(look: PanelLook) {
     refresh(): void {
       const all = launchers();
       const whose = prefix === "o2p" && scopes.presetScope === "user" ? "user presets" : "presets";
-      fillList(list, presets.list(), `No ${whose} saved`, (name) => makeEntry(name, all));
+      const { others, patterns } = foldPatterns(presets);
+      fillList(list, others, patterns.length > 0 ? "" : `No ${whose} saved`, (name) => makeEntry(name, all));
+      list.append(...patterns.map(([pattern, steps]) => makeFold(pattern, steps, all)));
     },
   };
 }

@@ -12,6 +12,7 @@ import {
   secondsField,
   smallButton,
 } from "./controls.ts";
+import { deleteSequence, foldPatterns } from "./madePatterns.ts";
 import { idIn, type PanelLook } from "./panelLook.ts";
 import { createStepEditor } from "./stepEditor.ts";
 
@@ -126,7 +127,7 @@ export function makeSequencesTab(look: PanelLook, { say }: { say: (text: string)
   function remove(sequence: string): void {
     askFirst(`Delete sequence "${sequence}"?`, {
       Cancel() {},
-      Delete: () => presets.deleteSequence(sequence),
+      Delete: () => deleteSequence(presets, sequence),
     });
   }
 
@@ -164,13 +165,15 @@ export function makeSequencesTab(look: PanelLook, { say }: { say: (text: string)
           ? [element("optgroup", { label }, ...values.map((value) => option(value, value)))]
           : [];
       const sequences = presets.listSequences();
+      const { others, patterns } = foldPatterns(presets);
       choice.replaceChildren(
         option("", "Select preset..."),
-        ...group("Presets", presets.list()),
+        ...group("Presets", others),
         ...group(
           "Sequences (nested)",
           sequences.map((one) => `${NESTED}${one}`),
         ),
+        ...patterns.flatMap(([pattern, steps]) => group(pattern, steps)),
       );
       choice.value = chosen;
       fillList(list, sequences, "No sequences defined", makeEntry);
