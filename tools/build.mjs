@@ -13,6 +13,7 @@ import {
 import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { buildDocs } from "./buildDocs.mjs";
+import { refuseTooNew } from "./refuseTooNew.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const publicDir = join(root, "dist/public");
@@ -102,6 +103,9 @@ export async function build() {
     }),
     buildDocs("eleventy.config.js", "../../dist/public/docs/site"),
   ]);
+  const programs = join(publicDir, "client");
+  for (const file of readdirSync(programs, { recursive: true, encoding: "utf8" }))
+    if (file.endsWith(".js")) refuseTooNew(join(programs, file));
   writeFileSync(stamp, sources);
 }
 

@@ -1,4 +1,5 @@
 /** The composition root: whatever registers itself is imported here, and the page is started. */
+import "../core/olderBrowsers.ts";
 import "./onlyProgram.ts";
 import "../animation/arming/arming.ts";
 import "../animation/oscValues.ts";

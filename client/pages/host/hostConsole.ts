@@ -1,4 +1,5 @@
 /** The server's own page: what the host machine sees and decides. Guests may read it. */
+import "../../core/olderBrowsers.ts";
 import { takeHostSign } from "../../core/hostSign.ts";
 import { showAddresses } from "./addresses.ts";
 import { lookUp } from "./askRoute.ts";

@@ -1,4 +1,5 @@
 /** A thread that reads what somebody has saved: a large drawing would hold up the page that plays it. */
+import "../../core/olderBrowsers.ts";
 import { readDrawing } from "../../../common/drawing/drawing.ts";
 import { textOf } from "../../files/textOf.ts";
 import { compareDrawings, type DrawingChanges } from "./compareDrawings.ts";

@@ -1,0 +1,33 @@
+/**
+ * What the code uses and the oldest of its browsers lack: lists in Chrome 109, visibility in Safari before 17.4. Imported
+ * before all else. `tools/refuseTooNew.mjs` names what may not be used at all.
+ */
+const lists = {
+  toReversed<Item>(this: readonly Item[]) {
+    return [...this].reverse();
+  },
+  toSorted<Item>(this: readonly Item[], compare?: (one: Item, other: Item) => number) {
+    return [...this].sort(compare);
+  },
+  toSpliced<Item>(this: readonly Item[], start: number, count: number, ...items: readonly Item[]) {
+    const copy = [...this];
+    copy.splice(start, count, ...items);
+    return copy;
+  },
+  with<Item>(this: readonly Item[], index: number, item: Item) {
+    const copy = [...this];
+    copy[index < 0 ? copy.length + index : index] = item;
+    return copy;
+  },
+};
+
+for (const [name, value] of Object.entries(lists)) {
+  if (!(name in Array.prototype))
+    Object.defineProperty(Array.prototype, name, { value, configurable: true, writable: true });
+}
+
+// Threads have no elements.
+if (typeof Element !== "undefined")
+  Element.prototype.checkVisibility ??= function (this: Element) {
+    return this.getClientRects().length > 0;
+  };
