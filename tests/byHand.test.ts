@@ -99,6 +99,11 @@ test("what a performer starts, ends and puts back on one screen happens on all",
     expect(turned).toBeCloseTo(shown!, 0);
   }, 20_000);
 
+  // What a stop has ended, a hand begins anew.
+  await pressPedal(last);
+  await click(last, "chance");
+  await expectAll([last, late, other, leader], { pedal: true, chance: true });
+
   await other.click("#anim-reset-all");
   await expectAll([last, late, other, leader], { ...stopped, veil: false, lamp: false });
 });

@@ -8,12 +8,11 @@ import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { lastOfEach } from "./animCfg.ts";
-import { tellStarted } from "./arming/arming.ts";
+import { endAnimation, tellStarted } from "./arming/arming.ts";
 import { appearUnmet, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { leadership } from "./leadership.ts";
-import { cancelPendingStartByUid } from "./pendingStarts.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
 
 /**
@@ -91,7 +90,7 @@ export function defineElementCue<Plan extends AnyPlan>(
     },
     stop(uid) {
       for (const entry of allAnimations())
-        if (entry.cfg.kind === kind && (uid === null || uid === entry.uid)) stop(entry);
+        if (entry.cfg.kind === kind && (uid === null || uid === entry.uid)) endAnimation(entry);
     },
   });
 }
@@ -130,8 +129,8 @@ function startByClick(entry: AnimEntry, { startsByClickAlone }: Manners): void {
   let isStarted = false;
   watchPresses(el, clicks, {
     click() {
-      // A rewind has taken it back.
-      if (cfg._stopped && !cfg._anim) isStarted = false;
+      // A rewind has taken it back, or a stop has ended it.
+      if (cfg._stopped) isStarted = false;
       // Somebody else may have started it, for all.
       if (isStarted || (cfg._anim && !cfg._stopped))
         el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind: cfg.kind }, bubbles: true }));
@@ -143,12 +142,6 @@ function startByClick(entry: AnimEntry, { startsByClickAlone }: Manners): void {
       if (startsByClickAlone) clicks.dispose();
     },
   });
-}
-
-function stop({ uid, cfg }: AnimEntry): void {
-  cancelPendingStartByUid(uid);
-  cfg._anim?.stop();
-  cfg._stopped = true;
 }
 
 function raise(element: SVGGraphicsElement): void {

@@ -12,6 +12,9 @@ test.each<[from: ArmState, steps: [ArmEvent, ArmState | undefined][]]>([
       ["hit", "paused"],
       ["cue", undefined],
       ["hit", "running"],
+      ["ended", "armed"],
+      ["ended", undefined],
+      ["hit", "running"],
     ],
   ],
   [

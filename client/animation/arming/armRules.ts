@@ -21,13 +21,15 @@ export type ArmEvent =
   | "hit"
   /** Another page says how it stands there. */
   | "running"
-  | "paused";
+  | "paused"
+  /** A stop has ended it, for everybody. */
+  | "ended";
 
 const STEPS: Readonly<Record<ArmState, Partial<Record<ArmEvent, ArmState>>>> = {
   registered: { cue: "armed", running: "running" },
   armed: { hit: "running", running: "running" },
-  running: { hit: "paused", paused: "paused" },
-  paused: { hit: "running", running: "running" },
+  running: { hit: "paused", paused: "paused", ended: "armed" },
+  paused: { hit: "running", running: "running", ended: "armed" },
   idle: {},
 };
 

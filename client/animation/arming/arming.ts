@@ -56,6 +56,19 @@ export function tellStarted({ uid, cfg }: AnimEntry): void {
   send("arm_sync", { uid, state: "running", dur, startT: 0 });
 }
 
+/** A stop has ended it, on all screens. What waited for a hand waits for the next one, where it stands. */
+export function endAnimation({ el, cfg, uid }: AnimEntry): void {
+  // It has no run of its own: its signal goes on.
+  if (cfg._anim?.kind === "bound") return;
+  cancelPendingStartByUid(uid);
+  cfg._anim?.stop();
+  cfg._stopped = true;
+  const next = cfg._armed && nextArmState(cfg._armState, "ended");
+  if (!next) return;
+  cfg._armState = next;
+  showInHand(el, cfg);
+}
+
 function toldPlace(place: RunPlace | null) {
   if (!place) return {};
   const { phase, direction, round, step } = place;
@@ -71,7 +84,8 @@ export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?
   if (!entry) return;
   const { el, cfg } = entry;
   if (!cfg._armed) {
-    if (state !== "running" || (at === undefined && cfg._anim && cfg._armState === "running")) return;
+    const isRunning = cfg._anim && !cfg._stopped && cfg._armState === "running";
+    if (state !== "running" || (at === undefined && isRunning)) return;
     console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.phase.toFixed(3)}`}`);
     if (at) {
       cfg._armState = "running";

@@ -5,8 +5,7 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
-import type { AnimCfg } from "../animCfg.ts";
-import { applyRemoteArmSync } from "../arming/arming.ts";
+import { applyRemoteArmSync, endAnimation } from "../arming/arming.ts";
 import { armElement } from "../arming/looks.ts";
 import { leadership } from "../leadership.ts";
 import { cancelPendingStartByUid } from "../pendingStarts.ts";
@@ -92,7 +91,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   const leading = placeAfter(toPlace(position), said.at === null ? 0 : (now - said.at) / 1000);
   if (!leading) return true;
   if (cfg._anim) {
-    if (isOver) endAt(leading, cfg);
+    if (isOver) endAt(leading, entry);
     else if (!cfg._stopped && !entry._observerPaused) bringTo(leading, cfg._anim);
     return true;
   }
@@ -106,10 +105,9 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
 }
 
 /** What each page moves for itself ends where it is. */
-function endAt(place: Place, cfg: AnimCfg): void {
-  if (cfg.sync) takeTo(cfg._anim, place);
-  cfg._anim?.stop();
-  cfg._stopped = true;
+function endAt(place: Place, entry: AnimEntry): void {
+  if (entry.cfg.sync) takeTo(entry.cfg._anim, place);
+  endAnimation(entry);
 }
 
 function toPlace({ phase, t, pace, dir, round, step }: Positions[string]): Place {

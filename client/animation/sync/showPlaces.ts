@@ -61,8 +61,7 @@ watchFrame("animations", ({ now }) => {
 
 function isShown({ cfg, _observerPaused }: AnimEntry): boolean {
   return (
-    (cfg.sync || cfg._stopped) &&
-    cfg._armState === "running" &&
+    (cfg._stopped || (cfg.sync && cfg._armState === "running")) &&
     cfg._currentT !== undefined &&
     !_observerPaused
   );

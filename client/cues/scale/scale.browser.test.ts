@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { set } from "../../control/paramBus.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { handleStopCue } from "../../engine/stopCue.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import "./scale.ts";
 
@@ -46,6 +47,8 @@ test("a side follows its signal from the first moment, and springs back", async 
     rect("scale(sx:follow(hand.t), sy:follow(foot.t, 1, 3), decay:1, ease:linear, trig:playhead)"),
   );
   expect(size()).toBe("1.55 1");
+  // It has no end of its own.
+  handleStopCue("cueStop");
   set("foot.t", 1);
   expect(size()).toBe("1.55 3");
   await pass(0.5);

@@ -58,11 +58,8 @@ export function rememberForLatecomers(company: Company) {
       for (const [uid, position] of Object.entries(message.positions)) {
         const { t } = position;
         const known = animations.get(uid);
-        if (known?.state !== "running" || typeof t !== "number") continue;
-        if (position.isOver) {
-          forgetRun(uid, known);
-          continue;
-        }
+        if (known && position.isOver) forgetRun(uid, known);
+        if (known?.state !== "running" || typeof t !== "number" || position.isOver) continue;
         animations.set(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
       }
     },
