@@ -98,13 +98,18 @@ test("what two performers click at the same moment starts on both screens, and a
 });
 
 test("a shape that turns takes its tone's waves along, and sweeps no line over the score", async () => {
-  const shapes = ["synth(freq:440, dur:1)", "synth(freq:440, dur:1) rotate(dur:6)"].map(
-    (cues, at) => `<rect data-velmora="${cues}" x="${at * 100}" y="80" width="60" height="60"/>`,
-  );
-  await writeProject(stage.projectsDir, "tones", { "score.svg": drawing(4000, 200, shapes.join("")) });
+  const tone = "synth(freq:440, dur:1, extent:200) rotate(uid:wheel, dur:20)";
+  const shape = `<rect data-velmora="${tone}" x="100" y="80" width="60" height="60"/>`;
+  await writeProject(stage.projectsDir, "tones", { "score.svg": drawing(4000, 200, shape) });
   const page = await stage.enter("?project=tones");
-  await expect.poll(() => page.locator(".velmora-scope polyline").count()).toBe(2);
-  const ends = await page.locator("line.scope-extent").all();
-  const seen = await Promise.all(ends.map((line) => line.evaluate((each) => each.checkVisibility())));
-  expect(seen).toEqual([true, true, false, false]);
+  await page.waitForFunction(
+    "window._projectLoaded && velmoraAnimRegistry.wheel.cfg._anim?.getPhase() > 0.03",
+  );
+  const slopeOf = (line: string) =>
+    page.locator(line).evaluate((each) => {
+      const { b = 0, d = 1 } = (each as SVGGraphicsElement).getScreenCTM() ?? {};
+      return Math.abs(Math.atan2(b, d));
+    });
+  expect(await slopeOf(".velmora-scope polyline")).toBeGreaterThan(0.1);
+  expect(await slopeOf(".dsl-extent-line line:first-child")).toBe(0);
 });

@@ -37,10 +37,12 @@ const SAME_PLACE_MS = 300;
 /** A cue or a hand may start a run here so long before it does on the leader's page. */
 const SAME_MOMENT_MS = 50;
 
-/** By then, the leader has heard of what others have switched. */
+/** By then, the leader has heard of what others have switched or put back. */
 const HEARD_MS = 500;
 
 let word: Word | null = null;
+/** When everything went back to its start, in ms of this page's clock. */
+let resetAt = Number.NEGATIVE_INFINITY;
 
 function hear({ positions, project: of, at, elapsedTime }: Message<"anim_pos_sync">): void {
   // It can reach the page that has just taken the lead.
@@ -48,9 +50,12 @@ function hear({ positions, project: of, at, elapsedTime }: Message<"anim_pos_syn
     word = null;
     return;
   }
+  const saidAt = at ? serverClock.toLocal(at) : null;
+  // What ran before a rewind is not to begin anew by it.
+  if ((saidAt ?? performance.now()) < resetAt + HEARD_MS) return;
   word = {
     heardAt: performance.now(),
-    at: at ? serverClock.toLocal(at) : null,
+    at: saidAt,
     elapsedTime: elapsedTime ?? null,
     open: new Map(Object.entries(positions)),
   };
@@ -129,7 +134,7 @@ function bringTo(leading: Place, run: Run): void {
 }
 
 onMessage("anim_pos_sync", hear);
-// What ran before a rewind is not to begin anew by it.
 onResetAll(() => {
   word = null;
+  resetAt = performance.now();
 });

@@ -10,6 +10,7 @@ import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { pass, testInOwnTime } from "../animationForTests.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
+import { resetAllAnimations } from "../resets.ts";
 import { placeOf } from "../run.ts";
 import "./followPlaces.ts";
 import "./joinRoom.ts";
@@ -115,4 +116,22 @@ test("a word that the leader said before somebody switched the OSC, or set the s
   await pass(1);
   await hear(performance.now());
   expect([cfg._oscEnabled, cfg.speedMultiplier]).toEqual([false, 1]);
+});
+
+test("a word that the leader said before it heard of a reset begins nothing anew", async () => {
+  vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
+  await openScore('<rect id="a" data-velmora="rotate(dur:4, trig:click)" x="100" width="40" height="20"/>');
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  const hear = async (at: number) => {
+    const positions = { a: { phase: 0.25, t: 0.25 } };
+    const { elapsedTime } = transport;
+    handleSocketMessage(JSON.stringify({ type: "anim_pos_sync", positions, at, elapsedTime }));
+    await pass(0.1);
+  };
+  resetAllAnimations("everybody");
+  await hear(performance.now() + 20);
+  expect(cfg._anim).toBeNull();
+  await pass(1);
+  await hear(performance.now());
+  expect(cfg._anim).not.toBeNull();
 });
