@@ -9,8 +9,13 @@ const READINGS = 15;
 /** What the page's clock was ahead of the audio that was heard just then, in ms: the last few times. */
 let readings: number[] = [];
 
+/** Firefox asks its device for the first reading, and waits for good where voices begin meanwhile. */
+const readOnce = () => void sharedAudioCtx.outputLatency;
+
+readOnce();
 sharedAudioCtx.addEventListener("statechange", () => {
   readings = [];
+  readOnce();
 });
 
 /** A busy device answers late now and then, so the middle of several answers counts. */

@@ -10,6 +10,13 @@ export type Build<Settings, Part extends GraphPart = GraphPart> = (
   settings: Settings,
 ) => Part;
 
+/**
+ * Where all that passes a bus stands between left and right. A limiter before it gives on two channels in some browsers
+ * and one in others, which a panner then lets through 3 dB softer: here it is always two.
+ */
+export const buildBusPan = (audio: BaseAudioContext): StereoPannerNode =>
+  new StereoPannerNode(audio, { channelCount: 2, channelCountMode: "explicit" });
+
 /** Seconds in which a control gets most of the way: a jump would click. */
 const GLIDE = 0.02;
 

@@ -2,6 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import type { GraphPart } from "./build.ts";
+import { buildBusPan } from "./build.ts";
 import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channelStrip.ts";
 
 /** All that sounds goes through one of these buses, and they all end in the master volume. */
@@ -72,7 +73,7 @@ export function panOf(name: string): AudioParam | undefined {
 
 function buildMasterVolume(audio: BaseAudioContext): MasterVolume {
   const gain = new GainNode(audio, { gain: 0.85 });
-  const pan = new StereoPannerNode(audio);
+  const pan = buildBusPan(audio);
   const limiter = new DynamicsCompressorNode(audio, {
     threshold: -2,
     knee: 0,

@@ -1,4 +1,5 @@
 import type { Build, GraphPart } from "./build.ts";
+import { buildBusPan } from "./build.ts";
 import { makeImpulseResponse } from "./impulseResponse.ts";
 import { rampTo } from "./voiceEffects.ts";
 
@@ -44,7 +45,7 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
   const delayFb = new GainNode(audio, { gain: 0.35 });
   const reverbSend = new GainNode(audio, { gain: 0 });
   const limiter = new DynamicsCompressorNode(audio, { ...LIMITER, ...limiterOptions });
-  const pan = new StereoPannerNode(audio);
+  const pan = buildBusPan(audio);
   let response: AudioBuffer | null = null;
   const makeDelay = () => new DelayNode(audio, { maxDelayTime: 5, delayTime: 0.35 });
   const makeReverb = () => new ConvolverNode(audio, { buffer: response });
