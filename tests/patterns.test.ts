@@ -48,11 +48,13 @@ const touch = (page: Page, type: string, id: string) =>
     [type, id],
   );
 
+const PLAY_ROUND = `controlXYPresets.generateCircle("round", { uid: "wind", handleId: "kite", steps: 8 });
+  controlXYPresets.playSequence("round", { dur: 0.4, loop: true })`;
+
 test("a pattern plays on every screen, leaves what a hand holds, and ends for all where anybody stops it", async () => {
   const [ada, ben] = [await enter(), await enter()];
   // Only Ada keeps it.
-  await ada.evaluate(`controlXYPresets.generateCircle("round", { uid: "wind", handleId: "kite", steps: 8 });
-    controlXYPresets.playSequence("round", { dur: 0.4, loop: true })`);
+  await ada.evaluate(PLAY_ROUND);
   await expect.poll(() => status(ben)).toBe("[>] round");
   const eva = await enter();
   await expect.poll(() => status(eva)).toBe("[>] round");
@@ -89,6 +91,18 @@ test("a pattern plays on every screen, leaves what a hand holds, and ends for al
   await new Promise((resolve) => setTimeout(resolve, 1000));
   const after = await Promise.all([ben, eva, await enter()].map((page) => placeOf(page, "kite")));
   expect(after).toEqual([last, last, last]);
+});
+
+test("a pattern ends on every screen where anybody goes back to the start, and all find the handle in one place", async () => {
+  const pages = [await enter(), await enter()];
+  await pages[0]!.waitForFunction("clients?.some(({ leader }) => leader)");
+  await pages[0]!.evaluate(PLAY_ROUND);
+  await expect.poll(() => Promise.all(pages.map(status))).toEqual(["[>] round", "[>] round"]);
+  await pages[1]!.evaluate("rewindToStart()");
+  await expect.poll(() => Promise.all(pages.map(status))).toEqual(["", ""]);
+  pages.push(await enter());
+  const [first, ...others] = await Promise.all(pages.map((page) => placeOf(page, "kite")));
+  expect(others).toEqual([first, first]);
 });
 
 test("who has gone apart from the others reads so until they come back, and finds everything where they have it", async () => {

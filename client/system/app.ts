@@ -49,6 +49,7 @@ import "../cues/synth/synth.ts";
 import "../cues/text/text.ts";
 import "../cues/trans/trans.ts";
 import "../desk/console/relayedLines.ts";
+import "../desk/pads/endPatterns.ts";
 import "../engine/relayedCues.ts";
 import "../engine/repeats.ts";
 import "../engine/signalTriggerCues.ts";
