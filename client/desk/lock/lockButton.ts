@@ -49,7 +49,9 @@ function togglePopup(): void {
   popup.style.left = "0";
   const left = (button.left + button.right - popup.offsetWidth) / 2;
   popup.style.left = `${Math.max(GAP, Math.min(left, innerWidth - popup.offsetWidth - GAP))}px`;
-  popup.style.bottom = `${innerHeight - button.top + GAP}px`;
+  // A phone held across has less room above the button.
+  const highest = innerHeight - popup.offsetHeight - GAP;
+  popup.style.bottom = `${Math.max(GAP, Math.min(innerHeight - button.top + GAP, highest))}px`;
 }
 
 const isTransportLocked = (): boolean => modes.transportControlsDisabled;

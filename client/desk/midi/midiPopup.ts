@@ -58,15 +58,19 @@ function render(): void {
   );
   document.getElementById(ID)?.replaceChildren(
     element("h2", {}, "MIDI input"),
-    statusLine(),
-    element("table", {}, ...rows),
-    lastLine,
     element(
-      "p",
-      { class: "midi-hint" },
-      "Learn: click, then press the pedal or key once. Fires on note-on, CC ≥ 64, or any program change. Cues can also listen directly: ",
-      element("code", {}, "trig:midi, midi:cc64"),
-      ". Mappings are saved in this browser.",
+      "div",
+      { class: "midi-body" },
+      statusLine(),
+      element("table", {}, ...rows),
+      lastLine,
+      element(
+        "p",
+        { class: "midi-hint" },
+        "Learn: click, then press the pedal or key once. Fires on note-on, CC ≥ 64, or any program change. Cues can also listen directly: ",
+        element("code", {}, "trig:midi, midi:cc64"),
+        ". Mappings are saved in this browser.",
+      ),
     ),
     button("Close", () => showPopup(ID, false), { id: "midi-popup-close" }),
   );
