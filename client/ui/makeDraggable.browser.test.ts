@@ -9,6 +9,18 @@ const point = (on: EventTarget, type: string, clientX: number, clientY: number, 
     new PointerEvent(type, { clientX, clientY, bubbles: true, pointerId, isPrimary: pointerId === 1 }),
   );
 
+test("a sheet that hangs on both sides of a phone and on its bar keeps its size in the hand", () => {
+  const rules = element("style", {}, ".hanging { position: fixed; left: 8px; right: 8px; bottom: 64px }");
+  const sheet = element("div", { class: "hanging" }, element("p", {}, "Tools"));
+  document.body.append(rules, sheet);
+  makeDraggable(sheet);
+  const { width, height, top } = sheet.getBoundingClientRect();
+  point(sheet, "pointerdown", 50, 200);
+  point(window, "pointermove", 60, 170);
+  point(window, "pointerup", 60, 170);
+  expect(sheet.getBoundingClientRect()).toMatchObject({ width, height, left: 18, top: top - 30 });
+});
+
 test.each([
   ["by left and top", "left: 100px; top: 80px", ["200px", "180px"]],
   ["by right and top", "right: 100px; top: 80px", [`${innerWidth - 100}px`, "180px"]],

@@ -5,7 +5,11 @@ import { followPointer } from "./drag.ts";
 const FIELDS = "input, textarea, select, button";
 
 /** Lets a floating element be moved by a part of it. It goes wherever it is drawn, also over the window's edge. */
-export function makeDraggable(floating: HTMLElement, handle: HTMLElement = floating): void {
+export function makeDraggable(
+  floating: HTMLElement,
+  handle: HTMLElement = floating,
+  letGo: () => void = () => {},
+): void {
   handle.classList.add("drag-handle");
   handle.addEventListener("pointerdown", (press) => {
     if (!press.isPrimary || hasOwnUse(press)) return;
@@ -21,6 +25,7 @@ export function makeDraggable(floating: HTMLElement, handle: HTMLElement = float
       },
       end() {
         handle.style.cursor = "grab";
+        letGo();
       },
     });
     // A second finger lets go.
@@ -36,11 +41,9 @@ function hasOwnUse({ target }: Event): boolean {
   return target instanceof Element && target.matches(FIELDS);
 }
 
-/** Else it would be pulled wide between two sides. */
+/** Whatever a style sheet has it hang on, such as both sides of a phone: it would be pulled wide, or squeezed. */
 function standByLeftAndTop(floating: HTMLElement): void {
-  const { left, top } = floating.getBoundingClientRect();
-  const { style } = floating;
-  const isSet = (side: string) => side !== "" && side !== "auto";
-  if (isSet(style.right) && !isSet(style.left)) Object.assign(style, { left: `${left}px`, right: "auto" });
-  if (isSet(style.bottom) && !isSet(style.top)) Object.assign(style, { top: `${top}px`, bottom: "auto" });
+  const { style, offsetLeft, offsetTop, offsetWidth } = floating;
+  Object.assign(style, { left: `${offsetLeft}px`, top: `${offsetTop}px`, right: "auto", bottom: "auto" });
+  if (floating.offsetWidth !== offsetWidth) style.width = `${offsetWidth}px`;
 }

@@ -44,6 +44,19 @@ test("a panel that was left outside the window, even in part, comes back when it
   expect(panel.getBoundingClientRect().bottom).toBe(innerHeight - 20);
 });
 
+test("a panel that is let go below the window comes back whole, also one that stands by its middle", () => {
+  const { panel, open } = makePanel({ id: "low", heading: "Low" });
+  const style = { position: "fixed", left: "50px", top: "200px", width: "200px", height: "100px" };
+  Object.assign(panel.style, style, { transform: "translateY(-50%)" });
+  open();
+  const move = (on: EventTarget, type: string, clientY: number) =>
+    on.dispatchEvent(new PointerEvent(type, { clientX: 80, clientY, bubbles: true, isPrimary: true }));
+  move(panel.querySelector(".drag-handle")!, "pointerdown", 160);
+  move(window, "pointermove", innerHeight - 5);
+  move(window, "pointerup", innerHeight - 5);
+  expect(panel.getBoundingClientRect()).toMatchObject({ left: 50, bottom: innerHeight });
+});
+
 test("an editor opens within the window, stays there as it grows, and Escape closes the last one first", async () => {
   const closed = vi.fn();
   const open = (id: string) => {

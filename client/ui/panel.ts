@@ -70,7 +70,7 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
       opened.push(made);
       panel.hidden = false;
       // One that was moved may lie outside the window, or with its buttons below it.
-      if (panel.style.left) placePanel(panel, { x: panel.offsetLeft, y: panel.offsetTop });
+      if (panel.style.left) placePanel(panel, panel.getBoundingClientRect());
       toggled.tell();
     },
     close() {
@@ -88,7 +88,7 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
   panel.addEventListener("keydown", ({ key, target, defaultPrevented }) => {
     if (key === "Escape" && !keepsFocus && !defaultPrevented && target instanceof HTMLElement) target.blur();
   });
-  makeDraggable(panel, head);
+  makeDraggable(panel, head, () => bringBack(panel));
   panel.hidden = true;
   document.body.append(panel);
   return made;
@@ -110,7 +110,7 @@ export function openPanel(
   panel.setAttribute("role", "dialog");
   made.open();
   // One that grows comes back into the window.
-  const sizes = new ResizeObserver(() => placePanel(panel, { x: panel.offsetLeft, y: panel.offsetTop }));
+  const sizes = new ResizeObserver(() => placePanel(panel, panel.getBoundingClientRect()));
   if (look.place) {
     placePanel(panel, look.place);
     sizes.observe(panel);
@@ -123,11 +123,18 @@ export function openPanel(
   return made;
 }
 
+/** Of what is let go below the edge of a phone, the buttons would be out of reach, and the head. */
+export function bringBack(panel: HTMLElement): void {
+  placePanel(panel, panel.getBoundingClientRect(), 0);
+}
+
 /** Puts it as near to a place as the window lets it. */
-function placePanel(panel: HTMLElement, { x, y }: Place): void {
-  const { offsetWidth, offsetHeight } = panel;
-  panel.style.left = `${Math.max(MARGIN, Math.min(x, innerWidth - offsetWidth - MARGIN))}px`;
-  panel.style.top = `${Math.max(MARGIN, Math.min(y, innerHeight - offsetHeight - MARGIN))}px`;
+function placePanel(panel: HTMLElement, { x, y }: Place, margin = MARGIN): void {
+  const { left, top, width, height } = panel.getBoundingClientRect();
+  const within = (at: number, room: number) => Math.max(margin, Math.min(at, room - margin));
+  // A style sheet may shift it from where it stands.
+  panel.style.left = `${panel.offsetLeft - left + within(x, innerWidth - width)}px`;
+  panel.style.top = `${panel.offsetTop - top + within(y, innerHeight - height)}px`;
 }
 
 registerEscapeLayer({

@@ -9,6 +9,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { messageLine } from "../../ui/dialogCard.ts";
 import { holdFocus } from "../../ui/dialogFocus.ts";
 import { makeDraggable } from "../../ui/makeDraggable.ts";
+import { bringBack } from "../../ui/panel.ts";
 import type { EditedPreferences } from "./preferencesForm.ts";
 
 /** Long enough for the room to hear what has changed. */
@@ -79,7 +80,7 @@ async function read(): Promise<StoredPreferences> {
 function wire(dialog: HTMLElement): void {
   if (isWired) return;
   isWired = true;
-  makeDraggable(dialog, byId("preferences-header") ?? dialog);
+  makeDraggable(dialog, byId("preferences-header") ?? dialog, () => bringBack(dialog));
   for (const id of ["preferences-close", "preferences-overlay"]) {
     byId(id)?.addEventListener("click", hidePreferencesDialog);
   }
