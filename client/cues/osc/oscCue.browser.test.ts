@@ -19,6 +19,17 @@ test("what a hand plays is this page's own, what the playhead plays everybody's,
   ]);
 });
 
+test.each([
+  ["", []],
+  [", gate:1", [1]],
+  [", root:48", [48, 2]],
+  [", root:48, gate:0", [48, 0]],
+])("a root and a gate are told apart by their places: %s", (written, last) => {
+  sent.length = 0;
+  fireCue(`osc(addr:bell, pitch:midi(60)${written})`, { force: true });
+  expect(sent).toMatchObject([{ args: [3, 60, 0, 0.5, 0.5, 0.5, ...last] }]);
+});
+
 test("what it cannot send is said as the score opens", async () => {
   const cues = [
     "pitch:midi(Pseq([60, 62]))",

@@ -11,6 +11,9 @@ import { evaluate, oscArguments } from "./oscArguments.ts";
 
 const DEFAULT_FLASH_SECONDS = 0.35;
 
+/** The gate of a note that begins and ends with one message. Only behind a `root` does it have to be said. */
+const ENDS_BY_ITSELF = 2;
+
 /**
  * Turns a drawn element into one OSC event: what is seen at this moment is what is sent. Every page sends what the
  * playhead fires, and one of them is heard; a click happens on one page alone, which is heard in any case.
@@ -46,7 +49,9 @@ function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byCl
       laterThanPlace(seconds, () => sendNote([0])),
     );
   } else {
-    sendNote([]);
+    // A last number that stands alone would be taken for the gate.
+    const hasRoot = evaluate(written.get("root"), Math.random) !== undefined;
+    sendNote(hasRoot ? [ENDS_BY_ITSELF] : []);
   }
   emitCueComplete(addr, "osc");
   if (element) flash(element, numberOf(written.get("flash")), numberOf(written.get("flashdur")));
