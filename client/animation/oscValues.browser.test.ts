@@ -12,12 +12,12 @@ const said = () =>
   [...document.querySelectorAll(".velmora-overlay:not(.hidden)")].map(({ textContent }) => textContent);
 
 test("an element tells where its values go while they do, and as much as is wished", async () => {
-  await openScore(`<rect data-velmora="rotate(uid:a, dur:4, osc:1, oscaddr:/wheel)" width="40" height="20"/>
+  await openScore(`<rect data-velmora="rotate(uid:a, dur:4, osc:1, oscaddr:wheel)" width="40" height="20"/>
     <rect data-velmora="rotate(uid:b, dur:4)" x="100" width="40" height="20"/>`);
   await pass(1);
-  expect(said()).toEqual(["/wheel"]);
+  expect(said()).toEqual(["/velmora/wheel"]);
   for (const [overlayMode, texts] of [
-    ["vals", ["/wheel — deg:99.0"]],
+    ["vals", ["/velmora/wheel — deg:99.0"]],
     ["off", []],
   ] as const) {
     project.velmoraPrefs = { overlayMode };
@@ -31,7 +31,7 @@ test("an element tells where its values go while they do, and as much as is wish
   expect(said()).toEqual([]);
   cfg._oscEnabled = true;
   await pass(0.1);
-  expect(said()).toEqual(["/wheel"]);
+  expect(said()).toEqual(["/velmora/wheel"]);
   cfg._reset();
   expect(said()).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import { oscPacketOf } from "../../common/oscPacket.ts";
 import { elementNear } from "../score/elementNear.ts";
 import { createOscOverlay, type OscOverlay } from "../score/oscOverlay.ts";
 import { onValueSent, type Stage } from "./stage.ts";
@@ -5,7 +6,7 @@ import { onValueSent, type Stage } from "./stage.ts";
 /** Shows beside an animation where it sends its values, from the first one to the end of its run. */
 const overlays = new WeakMap<Stage, OscOverlay>();
 
-onValueSent((stage, text) => {
+onValueSent((stage, text, message) => {
   const { element, cfg, life } = stage;
   if (!cfg.valueAt || life.signal.aborted) return;
   let overlay = overlays.get(stage);
@@ -18,7 +19,7 @@ onValueSent((stage, text) => {
     const path = cfg.valueAt === "path" && cfg.path ? elementNear(element, cfg.path) : null;
     overlay = createOscOverlay({
       anchorEl: path ?? element,
-      label: cfg.oscAddr ?? cfg.uid,
+      label: (message && oscPacketOf(message)?.address) ?? cfg.oscAddr ?? cfg.uid,
       anchorMode: cfg.valueAt === "center" ? "center" : "bbox",
     });
     overlays.set(stage, overlay);

@@ -36,7 +36,9 @@ export interface SentValue {
   readonly text: string;
 }
 
-const sentValues = makeListeners<[stage: Stage, text: string | null]>("[animation] A value is not shown:");
+const sentValues = makeListeners<[stage: Stage, text: string | null, message?: OscMessage]>(
+  "[animation] A value is not shown:",
+);
 
 /** Called with each value that goes out as OSC, and with null once that has been switched off. */
 export const onValueSent = sentValues.add;
@@ -75,7 +77,7 @@ export function makeStage(
       isHeard = true;
       const { message, text } = make();
       sendOSC(message, options);
-      sentValues.tell(stage, text);
+      sentValues.tell(stage, text, message);
     },
     note(text) {
       if (isOscEnabled(cfg)) sentValues.tell(stage, text);

@@ -26,6 +26,7 @@ test.each([
   ["flat", "M100 50 H300", [50]],
 ])("the height of a path %s goes out while the playhead is on it", async (_, data, values) => {
   await lane(data);
+  expect(document.querySelector(".velmora-overlay")?.textContent).toBe("/velmora/control/cut");
   for (const x of [90, 100, 200, 300, 310]) await stand(x);
   expect(sent.map(({ value }) => Math.round(value))).toEqual(values);
 });

@@ -1,3 +1,4 @@
+import { oscPacketOf } from "../../../common/oscPacket.ts";
 import { animationUid } from "../../animation/animationUid.ts";
 import { lastOfEach } from "../../animation/animCfg.ts";
 import { clearRunningAnimation, registerRunningAnimation } from "../../animation/registry.ts";
@@ -62,6 +63,8 @@ function handleOscCtrlCue(element: Element, args: readonly CueArg[]): void {
   const uid = animationUid(element, "oscCtrl", params);
   // Typed by hand, the cue comes again and again.
   for (const before of lanes) if (before.path === element && before.uid === uid) before.scope.dispose();
+  // Whatever is written, its messages stand under an address of their own.
+  const label = oscPacketOf({ type: "osc_control", addr })?.address ?? addr;
   const lane: Lane = {
     uid,
     addr,
@@ -70,7 +73,7 @@ function handleOscCtrlCue(element: Element, args: readonly CueArg[]): void {
     path: element,
     scope: scopeOf(element).child(),
     isContinuous: String(params["mode"] ?? "event").toLowerCase() !== "event",
-    overlay: createOscOverlay({ anchorEl: element, label: addr }),
+    overlay: createOscOverlay({ anchorEl: element, label }),
     place: null,
     isLandedOn: true,
     sent: null,
