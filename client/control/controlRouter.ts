@@ -53,12 +53,14 @@ export function handleOSCIn(address: string, args: readonly unknown[], more: Sig
   const raw = { ...meta, raw: true };
   const write = () => {
     const segments = address.split("/").filter(Boolean);
-    // Such an address is both: a signal that the score follows by name, and an address it may follow as such.
-    if (segments.length === 2 && args.length > 0)
-      set(segments.join("."), first, { ...meta, timestamp: arrived });
     // What is sent without a value happens once, and lasts for nobody.
-    if (args.length === 0) set(path, 1, raw);
-    set(path, args.length === 1 ? first : args, raw);
+    const tell = (signal: string, value: unknown, about: SignalMeta) => {
+      if (args.length === 0) set(signal, 1, about);
+      set(signal, value, about);
+    };
+    // Such an address is both: a signal that the score follows by name, and an address it may follow as such.
+    if (segments.length === 2) tell(segments.join("."), first ?? 0, { ...meta, timestamp: arrived });
+    tell(path, args.length === 1 ? first : args, raw);
     for (const [at, value] of args.entries()) if (at > 0) set(`${path}/${at + 1}`, value, raw);
   };
   if (more["isRestored"]) write();

@@ -33,6 +33,12 @@ test("a field's first number counts, a switch is 1 or 0, and a bang rises once; 
   handleSocketMessage('{"type":"osc_values","heard":[{"address":"/pad/x/y","args":[0.7]}]}');
   end();
   expect(heard).toEqual([0.3, 1, 1, 0, [0.7]]);
+
+  const pressed: number[] = [];
+  const endNamed = followNumber("pedal.press", (value) => pressed.push(value));
+  handleOSCIn("/pedal/press", []);
+  endNamed();
+  expect(pressed).toEqual([1, 0]);
 });
 
 test("values for the bus wait for the audio engine, those for a cue do not", () => {
