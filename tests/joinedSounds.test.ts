@@ -9,21 +9,18 @@ let stage: Stage;
 
 beforeAll(async () => {
   stage = await openStage();
-  const drone = `<rect data-velmora="audio(src:drone)" x="300" y="100" width="2500" height="100"/>`;
-  await writeProject(
-    stage.projectsDir,
-    "hall",
-    { "score.svg": drawing(3000, 300, drone) },
-    { duration_minutes: 1 },
-  );
+  const drone = `<rect data-velmora="audio(src:drone)" x="300" y="100" width="2500" height="100"/>
+    <rect data-velmora="button(label:'End', trigger:stop(uid:drone))" x="300" y="20" width="60" height="40" id="end"/>`;
   const tone = new Float32Array(RATE * 40).map(
     (_, index) => 0.3 * Math.sin((2 * Math.PI * 220 * index) / RATE),
   );
-  await mkdir(join(stage.projectsDir, "hall/audio"));
-  await writeFile(
-    join(stage.projectsDir, "hall/audio/drone.wav"),
-    Buffer.from(await (await encodeWAV([tone], RATE)).arrayBuffer()),
-  );
+  const file = Buffer.from(await (await encodeWAV([tone], RATE)).arrayBuffer());
+  for (const name of ["hall", "garden"]) {
+    const files = { "score.svg": drawing(3000, 300, drone) };
+    await writeProject(stage.projectsDir, name, files, { duration_minutes: 1 });
+    await mkdir(join(stage.projectsDir, name, "audio"));
+    await writeFile(join(stage.projectsDir, name, "audio/drone.wav"), file);
+  }
 });
 afterAll(async () => {
   await stage.close();
@@ -31,8 +28,8 @@ afterAll(async () => {
 });
 
 /** A device that nobody has touched. Whatever playwright itself asks of a page counts as a touch. */
-async function enter() {
-  const page = await stage.enter("?project=hall");
+async function enter(project: string) {
+  const page = await stage.enter(`?project=${project}`);
   const session = await page.context().newCDPSession(page);
   const read = async (expression: string) =>
     (await session.send("Runtime.evaluate", { expression, returnByValue: true })).result.value;
@@ -50,13 +47,13 @@ async function enter() {
 const soon = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 20_000, interval: 100 });
 
 test("a page asks for a touch in time, and joins a long sound where the others are", async () => {
-  const [ana, ben] = [await enter(), await enter()];
+  const [ana, ben] = [await enter("hall"), await enter("hall")];
   for (const { asksForTouch } of [ana, ben]) await soon(async () => expect(await asksForTouch()).toBe(true));
   await ana.page.click("#toggle-button");
   await soon(async () => expect(await ana.droneSince()).not.toBeNull());
   await ana.page.waitForTimeout(1500);
   expect(await ben.droneSince()).toBeNull();
-  const cat = await enter();
+  const cat = await enter("hall");
   await soon(async () => expect(await cat.asksForTouch()).toBe(true));
   const drawn = (await ana.page.locator("[data-velmora]").first().boundingBox())!;
   for (const { page, asksForTouch, droneSince } of [ben, cat]) {
@@ -69,4 +66,26 @@ test("a page asks for a touch in time, and joins a long sound where the others a
   const since = await ana.droneSince();
   // A busy page may begin a sound so much late.
   for (const { droneSince } of [ben, cat]) expect(Math.abs((await droneSince())! - since!)).toBeLessThan(0.5);
+});
+
+test("who comes after a pause within a long sound joins the others there, and hears nothing that has been stopped", async () => {
+  const ana = await enter("garden");
+  await ana.page.click("#toggle-button");
+  await soon(async () => expect(await ana.droneSince()).not.toBeNull());
+  await ana.page.click("#toggle-button");
+  await ana.page.waitForTimeout(2000);
+  await ana.page.click("#toggle-button");
+  const ben = await enter("garden");
+  await ben.page.mouse.click(700, 650);
+  await soon(async () =>
+    expect(Math.abs((await ben.droneSince())! - (await ana.droneSince())!)).toBeLessThan(0.5),
+  );
+
+  for (const type of ["pointerdown", "pointerup"])
+    await ana.page.locator("#end").dispatchEvent(type, { button: 0 });
+  await soon(async () => expect(await ben.droneSince()).toBeNull());
+  const cat = await enter("garden");
+  await cat.page.mouse.click(700, 650);
+  await cat.page.waitForTimeout(2000);
+  expect(await cat.droneSince()).toBeNull();
 });

@@ -70,5 +70,5 @@ test("who comes late or reloads sees the texts, times, pins and zoom of the othe
   });
   await second.click("#toggle-button");
   await late.click("#rewind-to-zero-button");
-  await allSee({ seconds: Number.NaN, zoom: 1, held: [] });
+  await allSee({ texts: [], seconds: Number.NaN, zoom: 1, held: [] });
 });

@@ -49,6 +49,7 @@ interface MetCue extends Meeting {
 let watched = new WeakMap<CueEntry, Watched>();
 let evaluateCueIntersections = true;
 const checks = makeListeners("[cueTrigger] A check failed:");
+const regionBegins = makeListeners<[entry: CueEntry]>("[cueTrigger] The beginning of a region failed:");
 const regionEnds = makeListeners<[entry: CueEntry]>("[cueTrigger] The end of a region failed:");
 const regionJoins = makeListeners<[entry: CueEntry]>("[cueTrigger] A region was not joined:");
 /** Regions in which the playhead stands since a jump or a load, until it plays on. */
@@ -58,6 +59,9 @@ let isLanding = true;
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
 export const onCueCheck = checks.add;
+
+/** Called when the playhead enters the region of a cue, which fires then. */
+export const onRegionBegin = regionBegins.add;
 
 /** Called when the playhead leaves the region of a cue, which then falls silent. */
 export const onRegionEnd = regionEnds.add;
@@ -191,6 +195,7 @@ function enterRegion(entry: CueEntry, known: Watched): void {
   if (isMessage && time - known.firedAt < COOLDOWN_MS) return;
   known.firedAt = time;
   cueState.triggeredCues.add(entry.key);
+  regionBegins.tell(entry);
   fire(entry);
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { joinOpenRegions } from "../engine/checkCueTriggers.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
@@ -41,6 +41,7 @@ beforeEach(async () => {
       .join(""),
   );
   return () => {
+    vi.restoreAllMocks();
     transport.isPlaying = false;
     stopAllSounds(0);
   };
@@ -67,7 +68,9 @@ test("a sound is joined once the score plays on, and what a hand has ended stays
   stopAllSounds(0);
   play(252);
   expect(places()).toEqual({});
-  // From now on the page may sound.
+  // A second later, the page may sound.
+  const now = performance.now() + 1000;
+  vi.spyOn(performance, "now").mockReturnValue(now);
   joinOpenRegions();
   play(350);
   expect(places()).toMatchObject({ long: 2 });

@@ -1,13 +1,19 @@
-import { onRegionJoined } from "../engine/checkCueTriggers.ts";
+import { onRegionBegin, onRegionEnd, onRegionJoined } from "../engine/checkCueTriggers.ts";
 import { isPlayheadAt } from "../engine/cuePlaces.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { fireCue } from "../engine/fireCue.ts";
-import { secondsInside } from "../engine/meetingTime.ts";
+import { secondsInside, sharedMomentOf } from "../engine/meetingTime.ts";
 import { isSounding } from "../engine/sounds.ts";
+import { onStopped } from "../engine/stopCue.ts";
 import type { CueAst } from "../parser/ast.ts";
 import type { CueType } from "../parser/kinds/cueKinds.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
+import { onRelocate } from "../transport/jumps/relocate.ts";
+import { ownTimeOf } from "../transport/room/roomNow.ts";
+import { shareStanding } from "../transport/room/standing.ts";
 import { isAudioAwake } from "./graph/audioContext.ts";
+import { endSound } from "./soundEnd.ts";
 
 /** By the touch that lets the page sound, a performer joins what is under way, and does not play it anew. */
 export function isJoinedByTouch(cue: CueAst, element: Element): boolean {
@@ -17,9 +23,67 @@ export function isJoinedByTouch(cue: CueAst, element: Element): boolean {
 /** What one hit of a pool has drawn on the other pages is known to them alone. */
 const JOINED: ReadonlySet<CueType> = new Set<CueType>(["cueAudio", "cueAudioImpulse", "cueSynth"]);
 
+/** Since when the playhead is inside the region of a sound. */
+interface Visit {
+  /** In ms of this page's clock: a sound goes on while the score rests. */
+  readonly since: number;
+  /** A stop has ended it on all screens. */
+  readonly isOver: boolean;
+}
+
+const visits = new Map<CueEntry, Visit>();
+
+/** Seconds by which nobody hears that a long sound is elsewhere. */
+const UNHEARD = 0.3;
+/** Seconds in which a voice gives way to the one that is where the others are. */
+const GIVING_WAY = 0.15;
+
+const secondsSince = ({ since }: Visit) => (performance.now() - since) / 1000;
+
+function join(entry: CueEntry): void {
+  const { ast, element } = entry;
+  const visit = visits.get(entry) ?? {
+    since: performance.now() - secondsInside(entry) * 1000,
+    isOver: false,
+  };
+  visits.set(entry, visit);
+  if (!visit.isOver && !isSounding(cueUid(ast, element)))
+    void fireCue(ast, { element, missed: secondsSince(visit) });
+}
+
+onRegionBegin((entry) => {
+  if (!JOINED.has(entry.ast.type)) return;
+  visits.set(entry, { since: ownTimeOf(sharedMomentOf(entry.element)), isOver: false });
+});
 // Whoever comes late, jumps into the middle of a long sound, or may sound only now, hears it from where it would be.
 onRegionJoined((entry) => {
-  const { ast, element } = entry;
-  if (!JOINED.has(ast.type) || isSounding(cueUid(ast, element))) return;
-  void fireCue(ast, { element, missed: secondsInside(entry) });
+  if (JOINED.has(entry.ast.type)) join(entry);
+});
+onStopped((uid) => {
+  for (const [entry, visit] of visits)
+    if (uid === null || uid === cueUid(entry.ast, entry.element))
+      visits.set(entry, { ...visit, isOver: true });
+});
+onRegionEnd((entry) => void visits.delete(entry));
+onRelocate(() => visits.clear());
+
+// Where the playhead stands does not tell whether the score has rested within a sound, or that this was stopped.
+shareStanding("sound", {
+  tell: () =>
+    [...visits].flatMap(([entry, visit]) => {
+      const isAsExpected = Math.abs(secondsSince(visit) - secondsInside(entry)) < UNHEARD;
+      const { ast, element } = entry;
+      return isAsExpected && !visit.isOver ? [] : { element, uid: cueUid(ast, element), ...visit };
+    }),
+  join({ element, uid = "", since, isOver = false }) {
+    const entry = cueState.cues.find(
+      ({ ast, element: own }) => own === element && JOINED.has(ast.type) && cueUid(ast, own) === uid,
+    );
+    if (!entry) return;
+    visits.set(entry, { since, isOver });
+    // Otherwise it is joined once the score plays, or the page may sound.
+    if (!isSounding(uid)) return;
+    endSound(entry.ast, entry.element, GIVING_WAY);
+    join(entry);
+  },
 });

@@ -5,11 +5,19 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
 import { showPreview } from "./preview.ts";
-import { endText, handleCueTextFromAST, type KnownText, runningText, stopAllCueTexts } from "./runText.ts";
+import {
+  endText,
+  handleCueTextFromAST,
+  type KnownText,
+  runningText,
+  stopAllCueTexts,
+  textRuns,
+} from "./runText.ts";
 import "./lateScreens.ts";
 import { parseTextParams, type TextCue, type TextCueParams } from "./textParams.ts";
 
@@ -132,6 +140,12 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
 }
 
 onMessage("cueText", handleCueTextFromNetwork);
+onRelocate(({ cause }) => {
+  if (cause !== "rewind") return;
+  for (const [uid, { params, element }] of [...textRuns])
+    if (!element) endText(uid);
+    else if (isOnScore(element) && !params.autostart && params.trig !== "extent") takeBack(params, element);
+});
 onProject("playable", () => {
   for (const start of waiting.splice(0)) start();
 });
