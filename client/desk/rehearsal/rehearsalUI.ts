@@ -11,6 +11,8 @@ import { isPopupOpen, showPopup } from "../../ui/popups.ts";
 
 /** The places of the score to jump to: its rehearsal marks, and the markers that performers have dropped. */
 const POPUP = "rehearsal-popup";
+/** The last one in it. */
+const CLOSE = "rehearsal-close-button";
 
 export function toggleRehearsalPopup(): void {
   if (isPopupOpen(POPUP)) closeRehearsalPopup();
@@ -27,7 +29,7 @@ function openRehearsalPopup(): void {
     return;
   }
   popup.querySelector(".marker-nav-section")?.remove();
-  if (markers.length > 0) popup.append(markersSection(markers));
+  if (markers.length > 0) popup.insertBefore(markersSection(markers), document.getElementById(CLOSE));
   showPopup(POPUP, true);
   popup.querySelector<HTMLElement>(".rehearsal-popup-btn")?.focus();
 }
@@ -62,5 +64,5 @@ function markerButton({ name }: NavPoint): HTMLElement {
   return button;
 }
 
-document.getElementById("rehearsal-close-button")?.addEventListener("click", closeRehearsalPopup);
+document.getElementById(CLOSE)?.addEventListener("click", closeRehearsalPopup);
 publish({ openRehearsalPopup, closeRehearsalPopup, toggleRehearsalPopup });
