@@ -59,6 +59,7 @@ test("a sound made in the editor is heard when the playhead comes, by those for 
   await ana.keyboard.press("Control+e");
   await ana.mouse.dblclick(900, 200);
   await ana.fill('[placeholder="audio/my-sound.wav"]', "bell.wav");
+  await ana.click('summary:has-text("More")');
   await choose(ana, "Scope:", "Shared");
   await choose(ana, "Playback:", "ana", "ben");
   await ana.click(".vlm-audio-editor .vlm-dialog-btn--primary");

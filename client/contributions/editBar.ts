@@ -1,3 +1,4 @@
+import { isEditorOpen } from "../state/modes.ts";
 import { onPageView } from "../state/pageView.ts";
 import { element } from "../ui/element.ts";
 import { pressedKey } from "../ui/keyNames.ts";
@@ -38,7 +39,8 @@ export function initEditBar(): void {
   standBelowNotices(element("div", { class: "edit-tools" }, makeInkToolbar(), bar));
 
   function show(): void {
-    bar.hidden = !isAtWork();
+    // An editor has buttons of its own, and needs the room.
+    bar.hidden = !isAtWork() || isEditorOpen();
     if (bar.hidden) return;
     const isInk = inkTool() !== null;
     status.hidden = isInk;

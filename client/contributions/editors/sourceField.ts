@@ -8,11 +8,16 @@ import { type Field, textField } from "./fields.ts";
 
 let count = 0;
 
+export interface SourceField extends Field<string> {
+  /** Shows what there is. */
+  readonly browser: HTMLButtonElement;
+}
+
 /**
- * The path of a sound below the project's audio folder. While it is written, what lies there is offered; the buttons
- * under it bring others. `onFilled` hears of a path that came by them.
+ * Brings a sound: one that is there, a new file, or what a microphone hears. Under the buttons stands its path below the
+ * project's audio folder, which can be written as well. `onFilled` hears of a path that came by the buttons.
  */
-export function sourceField(path: string, onFilled: () => void): Field<string> {
+export function sourceField(path: string, onFilled: () => void): SourceField {
   const field = textField("Source:", path, "audio/my-sound.wav");
   const offers = element("datalist", { id: `audio-sources-${++count}` });
   field.control.setAttribute("list", offers.id);
@@ -67,8 +72,9 @@ export function sourceField(path: string, onFilled: () => void): Field<string> {
 
   // Where there is no microphone, a press says what to do instead.
   const cannotRecord = !isRecordingSupported() && getRecordingUnsupportedReason();
+  const browser = button("📂 Choose", () => void run(browse), { title: "Browse audio files" });
   const buttons = [
-    button("📂", () => void run(browse), { title: "Browse audio files", "aria-label": "Browse audio files" }),
+    browser,
     button("⬆️ Upload", () => file.click()),
     button(
       "🎤 Record",
@@ -78,6 +84,7 @@ export function sourceField(path: string, onFilled: () => void): Field<string> {
   ];
   return {
     ...field,
-    row: element("div", {}, field.row, element("div", { class: "source-buttons" }, ...buttons, file), line),
+    browser,
+    row: element("div", {}, element("div", { class: "source-buttons" }, ...buttons, file), field.row, line),
   };
 }

@@ -129,6 +129,15 @@ test("what an object plays shows as it was stored, and is stored as it shows", (
   expect(saved().trigger.playback).not.toHaveProperty("pitchRandom");
 });
 
+test("a new sound asks for a file first, and brings no keyboard over the score", () => {
+  open();
+  expect(document.activeElement).toBe(button("📂 Choose"));
+  expect([find(SOURCE), find(".vlm-dialog-tab")].map((each) => each.checkVisibility())).toEqual([
+    true,
+    false,
+  ]);
+});
+
 test("only the tabs of its type show", () => {
   open({ type: "audioImpulse", source: { path: "rain" } });
   const tabs = () =>

@@ -1,3 +1,4 @@
+import { element } from "../../../ui/element.ts";
 import { makeTabs } from "../../../ui/tabs.ts";
 import { makeCueTextBox } from "../../editors/cueTextBox.ts";
 import { choiceField, textField } from "../../editors/fields.ts";
@@ -31,7 +32,7 @@ const TYPES: Readonly<Record<TriggerType, string>> = {
   synth: "Synth (oscillator)",
 };
 
-/** All fields of an audio object, on five tabs, with the cue that they make. */
+/** What an audio object plays, and folded away all else that can be said of it, on five tabs. */
 export function makeObjectForm(id: string, { scope, playbackClients, waveform, trigger }: ObjectDraft) {
   const type = choiceField("Type:", TYPES, trigger?.type ?? "audio");
   const label = free(textField("Label:", trigger?.label ?? "", "Display name"));
@@ -77,13 +78,22 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
   const tabs = makeTabs("audio-object", [
     {
       name: "Source",
-      content: [type.row, label.row, source.row, ...look.parts, audience.row, players.row, section],
+      content: [type.row, label.row, ...look.parts, audience.row, players.row, section],
     },
     { name: "Playback", content: playback.parts },
     { name: "Impulse", content: impulse.parts },
     { name: "Synth", content: synth.parts },
     { name: "Effects", content: effects.parts },
   ]);
+  tabs.bar.dataset["free"] = "";
+  const more = element(
+    "details",
+    { open: trigger?.type === "synth" || isAlone() },
+    element("summary", {}, element("strong", {}, "More")),
+    tabs.bar,
+    ...tabs.panels,
+  );
+  const body = element("div", { class: "editor-body" }, source.row, more);
 
   function showType(): void {
     const kind = type.read();
@@ -95,10 +105,8 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
 
   /** The text alone says what sounds. */
   function disable(isOff: boolean): void {
-    for (const panel of tabs.panels) {
-      for (const control of panel.querySelectorAll<HTMLInputElement | HTMLButtonElement>("input, button")) {
-        if (!control.closest("[data-free]") && control !== players.control) control.disabled = isOff;
-      }
+    for (const control of body.querySelectorAll<HTMLInputElement | HTMLButtonElement>("input, button")) {
+      if (!control.closest("[data-free]") && control !== players.control) control.disabled = isOff;
     }
   }
 
@@ -115,14 +123,12 @@ export function makeObjectForm(id: string, { scope, playbackClients, waveform, t
   }
 
   type.control.addEventListener("change", showType);
-  for (const panel of tabs.panels) {
-    panel.addEventListener("input", follow);
-    panel.addEventListener("change", follow);
-  }
+  body.addEventListener("input", follow);
+  body.addEventListener("change", follow);
   showType();
   if (isAlone()) disable(true);
   return {
-    tabs,
+    body,
     source,
     read(): WrittenObject {
       const written = text.override();

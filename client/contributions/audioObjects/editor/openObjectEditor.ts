@@ -29,14 +29,19 @@ export function openObjectEditor({ id, place, draft, save, remove, close }: Obje
     const missing = whatIsMissing(id, written);
     if (missing) {
       say(missing, "bad");
-      form.tabs.activate("Source");
-      form.source.control.focus();
+      form.source.browser.focus();
       return;
     }
     save(written);
     panel.close();
   }
 
+  const deleteButton = dialogButton("Delete", "danger", () => {
+    remove();
+    panel.close();
+  });
+  // A new one is not there yet.
+  deleteButton.hidden = draft.trigger === null;
   const panel = openEditor(
     {
       heading: "Audio Object",
@@ -45,21 +50,18 @@ export function openObjectEditor({ id, place, draft, save, remove, close }: Obje
       read: form.read,
       onClose: close,
     },
-    form.tabs.bar,
-    element("div", { class: "editor-body" }, ...form.tabs.panels),
+    form.body,
     element(
       "div",
       { class: "vlm-dialog-actions" },
       line,
       dialogButton("Cancel", "ghost", () => panel.close()),
-      dialogButton("Delete", "danger", () => {
-        remove();
-        panel.close();
-      }),
+      deleteButton,
       dialogButton("Save", "primary", trySave),
     ),
   );
-  form.source.control.focus();
+  // A field would bring a tablet's keyboard over the score.
+  form.source.browser.focus();
   return panel;
 }
 
