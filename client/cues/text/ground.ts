@@ -1,5 +1,6 @@
 import { drawingOf, isOnScore } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
+import { isPaintedDark, lightnessOf } from "../../ui/darkShapes.ts";
 
 /** The window for which texts have the size that is written. */
 const USUAL_WINDOW = { width: 1280, height: 800 };
@@ -41,15 +42,8 @@ export function suitGround(text: HTMLElement, letters: Element = text): void {
 export function isDarkAt(x: number, y: number): boolean {
   for (const shape of document.elementsFromPoint(x, y)) {
     if (!(shape instanceof SVGGeometryElement)) continue;
-    const { fill, fillOpacity, opacity } = getComputedStyle(shape);
-    // Half transparent, or a pattern: what lies beneath it tells more.
-    if (/^rgb\(/.test(fill) && Number(fillOpacity) * Number(opacity) > 0.5) return lightnessOf(fill) < 0.4;
+    const isDark = isPaintedDark(shape);
+    if (isDark !== null) return isDark;
   }
   return false;
-}
-
-/** 0..1, of a colour as browsers compute it. */
-function lightnessOf(colour: string): number {
-  const [red = 0, green = 0, blue = 0] = (colour.match(/[\d.]+/g) ?? []).map(Number);
-  return (0.3 * red + 0.59 * green + 0.11 * blue) / 255;
 }

@@ -17,9 +17,8 @@ const LINE = 1.2 * SIZE;
 const LETTER = 0.605 * SIZE;
 const FONT = `${SIZE}px ui-monospace, SFMono-Regular, Menlo, Consolas, "DejaVu Sans Mono", monospace`;
 const INSET = 2;
-/** Lets letters be read on a dark shape as well. */
-const HALO =
-  "paint-order: stroke; stroke: #fff; stroke-opacity: 0.8; stroke-width: 3; stroke-linejoin: round";
+/** What shines through the slip of paper on which a line stands: the drawing beneath may have any colour. */
+const SLIP_OPACITY = 0.75;
 
 interface Run {
   readonly text: string;
@@ -27,7 +26,7 @@ interface Run {
 }
 
 export interface DrawnLabel {
-  readonly lines: readonly SVGTextElement[];
+  readonly lines: readonly SVGGElement[];
   readonly height: number;
 }
 
@@ -44,23 +43,27 @@ export function drawLabel({ header, details }: Label, { x, y, width }: Box): Dra
   }
   return {
     height: lines.length * LINE,
-    lines: lines.map(({ runs, weight, opacity }, index) =>
-      svgElement(
-        "text",
-        {
-          x: x + INSET,
-          y: y + (index + 0.8) * LINE,
-          style: `font: ${weight} ${FONT}; fill: #000; fill-opacity: ${opacity}; white-space: pre; ${HALO}`,
-        },
-        ...runs.map(drawRun),
-      ),
-    ),
+    lines: lines.map(({ runs, weight, opacity }, index) => {
+      const letters = runs
+        .map(({ text }) => text)
+        .join("")
+        .trimEnd().length;
+      const top = y + index * LINE;
+      const slip = `M${x} ${top}h${letters * LETTER + 2 * INSET}v${LINE}H${x}z`;
+      const style = `font: ${weight} ${FONT}; fill: var(--ink); fill-opacity: ${opacity}; white-space: pre`;
+      return svgElement(
+        "g",
+        {},
+        svgElement("path", { d: slip, style: `fill: var(--slip); fill-opacity: ${SLIP_OPACITY}` }),
+        svgElement("text", { x: x + INSET, y: top + 0.8 * LINE, style }, ...runs.map(drawRun)),
+      );
+    }),
   };
 }
 
 function drawRun({ text, isMarked }: Run): Node {
   if (!isMarked) return new Text(text);
-  return svgElement("tspan", { style: "font-weight: bold; fill: #c00" }, new Text(text));
+  return svgElement("tspan", { style: "font-weight: bold; fill: var(--marked)" }, new Text(text));
 }
 
 /** Lines end at blanks; only what is longer than a line, such as the name of a file, is cut. */

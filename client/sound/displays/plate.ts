@@ -5,6 +5,7 @@ import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { addDragHandle } from "../../score/preProcessDrag.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
+import { isPaintedDark } from "../../ui/darkShapes.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 /**
@@ -106,11 +107,15 @@ watchLayout(() => {
   if (waiting.size === 0) return undefined;
   const due = Array.from(waiting, (plate) => {
     const [scale, box] = [scaleOf(plate), boxOf(plate.target)];
-    return { plate, scale, box, opacity: opacityOn(plate.target, box.height / Math.abs(scale.y)) };
+    const opacity = opacityOn(plate.target, box.height / Math.abs(scale.y));
+    return { plate, scale, box, opacity, isOnDark: opacity === 1 && isDark(plate.target) };
   });
   waiting = new Set();
   return () => {
-    for (const { plate, scale, box, opacity } of due) engrave(plate, scale, box, opacity);
+    for (const { plate, scale, box, opacity, isOnDark } of due) {
+      plate.group.classList.toggle("is-on-dark", isOnDark);
+      engrave(plate, scale, box, opacity);
+    }
   };
 });
 
@@ -125,6 +130,9 @@ function opacityOn(target: SVGGraphicsElement, height: number): number {
   const isLine = /^(?:text|tspan|line|polyline)$/.test(localName) || height < THIN;
   return isLine || (localName === "path" && !isFilled()) ? QUIET : 1;
 }
+
+const isDark = (target: Element): boolean =>
+  target instanceof SVGGeometryElement && isPaintedDark(target) === true;
 
 function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box, opacity: number): void {
   const { target, group } = plate;

@@ -38,7 +38,7 @@ export class VoiceCursor {
     this.voice = voice;
     this.waveform = waveform;
     this.ownColor = isAlone ? null : nextLayerColor();
-    const color = this.ownColor ?? soundStateOf(waveform.target).color ?? "#000";
+    const color = this.ownColor ?? soundStateOf(waveform.target).color ?? "var(--ink)";
     this.line = svgElement("line", {
       style: `--color: ${color}; stroke: ${color}; stroke-width: 1.6; opacity: 0.6`,
     });

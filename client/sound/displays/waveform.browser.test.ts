@@ -100,3 +100,12 @@ test("the contour of a steady tone lies within the frame", async () => {
   );
   expect(line!.top).toBeGreaterThan(frame!.top + 1);
 });
+
+test("what is written on a shape that is painted dark is light", async () => {
+  const svg = await open(`
+    <rect fill="#123" width="300" height="90" data-velmora="audio(src:tone, uid:a)"/>
+    <rect fill="none" width="300" height="90" data-velmora="audio(src:tone, uid:b)"/>
+    <text y="80" data-velmora="audio(src:tone, uid:c)">Bells</text>`);
+  const pictures = [...svg.querySelectorAll(".velmora-waveform")];
+  expect(pictures.map(({ classList }) => classList.contains("is-on-dark"))).toEqual([true, false, false]);
+});

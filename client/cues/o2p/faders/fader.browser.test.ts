@@ -67,6 +67,13 @@ test("the room moves it, also while its page is put away, and nothing is told ba
   expect(trigger).not.toHaveBeenCalled();
 });
 
+test("a fader whose cue stands in place of its name is called by its uid", async () => {
+  const svg = await openScore(
+    `<path id="line" d="M0 50H200"/><circle id="o2p(path:line, trig:touch, uid:volume)" r="5"/>`,
+  );
+  expect(svg.querySelector("circle")!.ariaLabel).toBe("volume");
+});
+
 test("all screens turn it as far as a hand has turned it on one", async () => {
   const { uid, fader } = await open(", hmode:limited");
   fader().turnTo(0.7);
