@@ -1,4 +1,4 @@
-import { isEditorOpen } from "../state/modes.ts";
+import { isEditorOpen, onEditor } from "../state/modes.ts";
 import { onPageView } from "../state/pageView.ts";
 import { element } from "../ui/element.ts";
 import { pressedKey } from "../ui/keyNames.ts";
@@ -52,9 +52,8 @@ export function initEditBar(): void {
   }
 
   show();
-  for (const listen of [onSwitched, onSelection, onPageView, annotations.onChange, audioObjects.onChange]) {
-    listen(show);
-  }
+  for (const listen of [onSwitched, onSelection, onEditor, onPageView]) listen(show);
+  for (const list of [annotations, audioObjects]) list.onChange(show);
 }
 
 function buttonOf(act: EditAct): HTMLButtonElement {

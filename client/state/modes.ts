@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import { publish, publishFields, publishState } from "../core/pageGlobals.ts";
 
 /** What takes the performer's hand for something other than moving through the score. */
@@ -25,11 +26,18 @@ export function isEditingScore(): boolean {
 
 /** Editors that are open, each of which has taken the keys. */
 const editors = new Set<() => void>();
+const openings = makeListeners("[editors] Something did not make way:");
+
+/** Called as an editor opens or closes. */
+export const onEditor = openings.add;
 
 /** Leaves the keys to an editor that is more than an input field, until the answer is called. */
 export function takeKeys(): () => void {
-  const giveBack = () => void editors.delete(giveBack);
+  const giveBack = () => {
+    if (editors.delete(giveBack)) openings.tell();
+  };
   editors.add(giveBack);
+  openings.tell();
   return giveBack;
 }
 

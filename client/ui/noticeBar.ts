@@ -18,7 +18,7 @@ const stack = element("div", { id: "notices" });
 export function standBelowNotices(tools: HTMLElement): void {
   tools.classList.add("below-notices");
   stack.append(tools);
-  document.body.append(stack);
+  showStack();
 }
 
 /** A bar at the foot of the page that asks for a decision; null when it is there already. */
@@ -28,8 +28,13 @@ export function openNoticeBar(id: string, buttons: readonly HTMLElement[]): Noti
   const row = element("div", { class: "notice-buttons" }, ...buttons);
   const bar = element("div", { id, class: "notice-bar", role: "status" }, message, row);
   stack.append(bar);
-  document.body.append(stack);
+  showStack();
   return { bar, message, buttons: row };
+}
+
+/** Moved within the page, it would take the focus and an open colour field from whoever has the tools in hand. */
+function showStack(): void {
+  if (!stack.isConnected) document.body.append(stack);
 }
 
 /** A sentence that needs no answer, and goes by itself once it could be read. */

@@ -3,7 +3,6 @@ import { takeKeys } from "../../state/modes.ts";
 import { askFirst } from "../../ui/askFirst.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { openPanel, type Panel, type Place } from "../../ui/panel.ts";
-import { tellSwitched } from "../../ui/switches.ts";
 
 interface EditorOptions {
   readonly heading: string;
@@ -44,13 +43,11 @@ export function openEditor(
       onClose() {
         current = null;
         giveBackKeys();
-        tellSwitched();
         onClose?.(isByEscape);
       },
     },
     ...content,
   );
-  tellSwitched();
   const written = () => JSON.stringify(read());
   const before = written();
   current = {
