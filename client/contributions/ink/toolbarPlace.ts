@@ -8,16 +8,17 @@ interface Corner {
   readonly y: number;
 }
 
-/** The top bar must not cover it. */
+/** It must not cover the top bar. */
 const HIGHEST = 60;
 
 /** It stands where the page has put it, until a performer takes it by its grip. */
 export function makeMovable(toolbar: HTMLElement, grip: HTMLElement): void {
-  grip.addEventListener("pointerdown", () => {
+  const stay = () => {
     const { left: x, top: y } = toolbar.getBoundingClientRect();
     moveTo(toolbar, { x, y });
-  });
-  makeDraggable(toolbar, grip);
+  };
+  grip.addEventListener("pointerdown", stay);
+  makeDraggable(toolbar, grip, stay);
 }
 
 /** Shows and hides a toolbar. It comes back where the performer has left it, also after a reload. */
@@ -32,12 +33,12 @@ export function showToolbar(toolbar: HTMLElement, isShown: boolean): void {
   if (corner) moveTo(toolbar, corner);
 }
 
-/** Its grip is at its far end: in a window that has become smaller, nobody would reach it. */
+/** Its grip is at its far end: outside of the window, nobody would reach it. */
 function moveTo(toolbar: HTMLElement, { x, y }: Corner): void {
   toolbar.style.position = "fixed";
   const { width, height } = toolbar.getBoundingClientRect();
   toolbar.style.left = `${Math.max(0, Math.min(x, innerWidth - width))}px`;
-  toolbar.style.top = `${Math.max(0, Math.min(y, innerHeight - height))}px`;
+  toolbar.style.top = `${Math.max(HIGHEST, Math.min(y, innerHeight - height))}px`;
 }
 
 const storageKey = () => `velmora-draw-toolbar-pos::${project.currentProject ?? "default"}`;
