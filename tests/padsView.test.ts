@@ -12,6 +12,8 @@ beforeAll(async () => {
     "score.svg": drawing(2000, 400, pad("wind", 600)),
     "pages/sea.svg": drawing(400, 300, pad("tide", 0)),
   });
+  const six = [0, 1, 2, 3, 4, 5].map((index) => pad(`pad${index}`, index * 300)).join("");
+  await writeProject(stage.projectsDir, "Orchestra", { "score.svg": drawing(2000, 400, six) });
   const wide = `<rect id="sky" data-velmora="controlXY(uid:sky, touchpt:kite)" x="90" y="9" width="500" height="100"/>`;
   await writeProject(stage.projectsDir, "Sky", {
     "score.svg": drawing(2000, 400, `<g transform="scale(2)">${wide}</g><path id="kite" d="M0 0H20V20H0Z"/>`),
@@ -52,4 +54,18 @@ test("a wide pad stands upright on an upright tablet, also once that is turned, 
   await page.mouse.up();
   const { x, y } = await page.evaluate<{ x: number; y: number }>("_controlXYPads.sky.captureState().kite");
   expect([x, y].map((value) => Number(value.toFixed(1)))).toEqual([0.2, 0.7]);
+});
+
+test("a phone that has no room for all pads scrolls from one to the next", async () => {
+  const phone = await stage.enter("?project=Orchestra&view=controlxy", {
+    width: 390,
+    height: 844,
+    isPhone: true,
+  });
+  await expect.poll(() => phone.evaluate("Object.keys(_controlXYPads).length")).toBe(6);
+  const last = phone.locator(".controlxy-handle").last();
+  await last.scrollIntoViewIfNeeded();
+  const field = (await phone.locator(".controlxy-bounds").last().boundingBox())!;
+  expect(Math.min(field.width, field.height)).toBeGreaterThan(100);
+  expect((await last.boundingBox())!.y).toBeLessThan(844);
 });

@@ -1,16 +1,10 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { makeScope, type Scope } from "../../core/scope.ts";
-import { buildPad, elementWithin } from "../../cues/controlXY/buildPad.ts";
-import { padPresets } from "../../presets/controlXYPresets.ts";
+import { makeScope } from "../../core/scope.ts";
 import { loadItems } from "../../presets/items/savedItems.ts";
-import { makeLauncherBar } from "../../presets/launcher/launcherBar.ts";
-import { keepReferencesApart } from "../../score/drawing/ownIds.ts";
-import { prepareDrawing } from "../../score/drawing/prepareDrawing.ts";
-import { boxWithin } from "../../score/svgCoords.ts";
 import { element } from "../../ui/element.ts";
-import { BEARERS, type DrawnPad, findPads } from "./findPads.ts";
-import { BUTTONS, shareWindow } from "./padCells.ts";
-import { stretchGround } from "./stretchGround.ts";
+import { layOut, play } from "./drawPad.ts";
+import { type DrawnPad, findPads } from "./findPads.ts";
+import { BUTTONS_WIDTH, shareWindow } from "./padCells.ts";
 
 /** A tablet that is turned takes a moment. */
 const TURNED_MS = 200;
@@ -30,7 +24,7 @@ export async function showControlXY(): Promise<void> {
   }
   try {
     const [pads] = await Promise.all([findPads(project), loadItems(project)]);
-    if (pads.length > 0) fillWindow(room, pads);
+    if (pads.length > 0) fillWindow(pads);
     else say(`“${project}” has no control pads.`);
   } catch (error) {
     say(`The control pads of “${project}” cannot be shown: ${reasonOf(error)}`);
@@ -38,7 +32,10 @@ export async function showControlXY(): Promise<void> {
 }
 
 /** Anew whenever the window has another shape: the places of all handles are known. */
-function fillWindow(room: HTMLElement, pads: readonly DrawnPad[]): void {
+function fillWindow(pads: readonly DrawnPad[]): void {
+  // The place of the score never scrolls.
+  const room = element("main", { class: "pads" });
+  document.body.append(room);
   let shown = makeScope();
   let turned: ReturnType<typeof setTimeout> | undefined;
 
@@ -47,15 +44,15 @@ function fillWindow(room: HTMLElement, pads: readonly DrawnPad[]): void {
     shown = makeScope();
     const { columns, isLow } = shareWindow(pads.length, innerWidth, innerHeight);
     room.style.setProperty("--columns", String(columns));
-    room.classList.add("pads");
     room.classList.toggle("pads--low", isLow);
     const cells = pads.map(() => element("section", { class: "pad-cell" }));
     room.replaceChildren(...cells);
-    for (const [index, pad] of pads.entries()) {
+    const shownPads = pads.flatMap((pad, index) => {
       const cell = cells[index]!;
-      const width = isLow ? BUTTONS.width : cell.clientWidth;
-      showPad(pad, cell, width, shown);
-    }
+      return layOut(pad, cell, isLow ? BUTTONS_WIDTH : cell.clientWidth, shown) ?? [];
+    });
+    // Once all have found their places, each knows how large it is.
+    for (const pad of shownPads) play(pad, shown);
   }
 
   function showLater(): void {
@@ -68,58 +65,3 @@ function fillWindow(room: HTMLElement, pads: readonly DrawnPad[]): void {
 }
 
 const isHeld = (room: HTMLElement) => room.querySelector(".controlxy-handle--active") !== null;
-
-/** Each has a copy of its drawing to itself, of which no more is seen than the pad. `width` is that of its buttons. */
-function showPad(
-  { settings, drawing, index, address }: DrawnPad,
-  cell: HTMLElement,
-  width: number,
-  scope: Scope,
-): void {
-  const { uid, launcher, handles } = settings;
-  const copy = document.importNode(drawing, true);
-  void prepareDrawing(copy, address);
-  keepReferencesApart(copy);
-  const field = element("div", { class: "pad-field" }, copy);
-  cell.append(field);
-  if (launcher) cell.append(makeLauncherBar(padPresets, uid, { ...launcher, width }, scope));
-  const bearer = copy.querySelectorAll(BEARERS)[index]!;
-  const bounds = settings.bounds === null ? bearer : elementWithin(bearer, settings.bounds);
-  if (!(bounds instanceof SVGGraphicsElement)) {
-    cell.remove();
-    return;
-  }
-  const find = (id = "") => elementWithin(bounds, id);
-  const points = handles.flatMap(({ id }) => find(id) ?? []);
-  const knobs = handles.flatMap(({ knob }) => find(knob?.id) ?? []);
-  fill(field, copy, bounds, points, knobs);
-  buildPad(bounds, { ...settings, launcher: null }, scope);
-}
-
-/** Gives the pad the shape of its field, with room around it for handles on its edge. */
-function fill(
-  field: HTMLElement,
-  copy: SVGSVGElement,
-  bounds: SVGGraphicsElement,
-  points: readonly SVGGraphicsElement[],
-  knobs: readonly SVGGraphicsElement[],
-): void {
-  const { clientWidth, clientHeight } = field;
-  const { x, y, width, height } = boxWithin(bounds, copy);
-  const margin = largest(points, copy) / 2 + largest(knobs, copy);
-  const scale = Math.min(clientWidth / (width + 2 * margin), clientHeight / (height + 2 * margin));
-  const [across, down] = [clientWidth / scale, clientHeight / scale];
-  const stretch = new DOMMatrix()
-    .translate(x, y)
-    .scale((across - 2 * margin) / width, (down - 2 * margin) / height)
-    .translate(-x, -y);
-  stretchGround(copy, stretch, [...points, ...knobs]);
-  copy.setAttribute("viewBox", [x - margin, y - margin, across, down].join(" "));
-}
-
-function largest(shapes: readonly SVGGraphicsElement[], copy: SVGSVGElement): number {
-  const sizes = shapes
-    .map((shape) => boxWithin(shape, copy))
-    .map(({ width, height }) => Math.max(width, height));
-  return Math.max(0, ...sizes);
-}
