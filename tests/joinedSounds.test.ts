@@ -68,18 +68,22 @@ test("a page asks for a touch in time, and joins a long sound where the others a
   for (const { droneSince } of [ben, cat]) expect(Math.abs((await droneSince())! - since!)).toBeLessThan(0.5);
 });
 
-test("who comes after a pause within a long sound joins the others there, and hears nothing that has been stopped", async () => {
+test("who comes while the score rests within a long sound, or later, joins the others there, and hears nothing that has been stopped", async () => {
   const ana = await enter("garden");
   await ana.page.click("#toggle-button");
   await soon(async () => expect(await ana.droneSince()).not.toBeNull());
   await ana.page.click("#toggle-button");
-  await ana.page.waitForTimeout(2000);
+  await ana.page.waitForTimeout(1000);
+  const [ben, eva] = [await enter("garden"), await enter("garden")];
+  const hearsTheSame = async ({ page, droneSince }: typeof ana) => {
+    await page.mouse.click(700, 650);
+    await soon(async () =>
+      expect(Math.abs((await droneSince())! - (await ana.droneSince())!)).toBeLessThan(0.5),
+    );
+  };
+  await hearsTheSame(ben);
   await ana.page.click("#toggle-button");
-  const ben = await enter("garden");
-  await ben.page.mouse.click(700, 650);
-  await soon(async () =>
-    expect(Math.abs((await ben.droneSince())! - (await ana.droneSince())!)).toBeLessThan(0.5),
-  );
+  await hearsTheSame(eva);
 
   for (const type of ["pointerdown", "pointerup"])
     await ana.page.locator("#end").dispatchEvent(type, { button: 0 });

@@ -59,6 +59,8 @@ test("whoever lands in the middle of a long sound hears it from there", () => {
 });
 
 test("a sound is joined once the score plays on, and what a hand has ended stays silent", () => {
+  let now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now);
   transport.isPlaying = false;
   jump(250);
   expect(places()).toEqual({});
@@ -69,8 +71,7 @@ test("a sound is joined once the score plays on, and what a hand has ended stays
   play(252);
   expect(places()).toEqual({});
   // A second later, the page may sound.
-  const now = performance.now() + 1000;
-  vi.spyOn(performance, "now").mockReturnValue(now);
+  now += 1000;
   joinOpenRegions();
   play(350);
   expect(places()).toMatchObject({ long: 2 });

@@ -51,6 +51,12 @@ function join(entry: CueEntry): void {
     void fireCue(ast, { element, missed: secondsSince(visit) });
 }
 
+/** While the score rests, what the playhead is inside goes on sounding for the others. */
+export function joinRestingSounds(): void {
+  if (transport.isPlaying || !isAudioAwake()) return;
+  for (const entry of visits.keys()) if (isPlayheadAt(entry.element, entry.ast.type)) join(entry);
+}
+
 onRegionBegin((entry) => {
   if (!JOINED.has(entry.ast.type)) return;
   visits.set(entry, { since: ownTimeOf(sharedMomentOf(entry.element)), isOver: false });
@@ -81,9 +87,9 @@ shareStanding("sound", {
     );
     if (!entry) return;
     visits.set(entry, { since, isOver });
-    // Otherwise it is joined once the score plays, or the page may sound.
-    if (!isSounding(uid)) return;
-    endSound(entry.ast, entry.element, GIVING_WAY);
-    join(entry);
+    if (isSounding(uid)) {
+      endSound(entry.ast, entry.element, GIVING_WAY);
+      join(entry);
+    } else joinRestingSounds();
   },
 });

@@ -6,6 +6,7 @@ import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { openNoticeBar } from "../ui/noticeBar.ts";
 import { isAudioAwake, sharedAudioCtx, wakeAudio } from "./graph/audioContext.ts";
+import { joinRestingSounds } from "./joinSounds.ts";
 
 /** Frames after a load by which a browser has opened its audio, if it may. */
 const SETTLED = 60;
@@ -31,6 +32,7 @@ function askForTouch(): void {
     sharedAudioCtx.removeEventListener("statechange", answer);
     notice.bar.remove();
     joinOpenRegions();
+    joinRestingSounds();
   };
   sharedAudioCtx.addEventListener("statechange", answer);
 }
