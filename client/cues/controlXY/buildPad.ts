@@ -8,7 +8,7 @@ import { makeKnobs } from "./knobs.ts";
 import { makeMovable } from "./movable.ts";
 import { isHandleMuted, muteChanged, mutesCleared } from "./mutes.ts";
 import { measureField } from "./padField.ts";
-import { guardBounds, watchFingers } from "./padFingers.ts";
+import { watchFingers } from "./padFingers.ts";
 import { makePadHandle, type PadHandle } from "./padHandle.ts";
 import { type Mover, makePadOutput } from "./padOutput.ts";
 import type { PadSettings } from "./padSettings.ts";
@@ -54,8 +54,7 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
   });
   scope.add(leave);
 
-  watchFingers({ uid, field, handles, moved: (handle) => output.moved(handle, "hand") }, scope);
-  guardBounds(bounds, handles, scope);
+  watchFingers({ uid, bounds, field, handles, moved: (handle) => output.moved(handle, "hand") }, scope);
   watchMutes(uid, handles, scope);
   if (launcher) createLauncher({ uid, bounds, ...launcher }, scope);
 

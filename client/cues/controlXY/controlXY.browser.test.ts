@@ -119,6 +119,23 @@ test("one knob drawn for all turns each handle for itself, as far as its stops",
   expect(document.querySelector(".controlxy-label")!.textContent).toBe("0.50, 0.50, 1.00");
 });
 
+test("a finger takes a small handle beside which it comes down, and none that is far", async () => {
+  const { element, pad } = await openPad("touchpt:[sun,moon]");
+  pad.setPosition("moon", 0, 0);
+  const [x, y] = middleOf(element("sun"));
+  const ground = element("ground");
+  const tap = (clientX: number, clientY: number, pointerType: string) => {
+    const place = { bubbles: true, clientX, clientY, pointerId: 1, pointerType };
+    ground.dispatchEvent(new PointerEvent("pointerdown", place));
+    ground.dispatchEvent(new PointerEvent("pointerup", place));
+  };
+  tap(x + 30, y, "touch");
+  tap(x + 15, y, "mouse");
+  expect(pad.captureState()["sun"]).toEqual({ x: 0.5, y: 0.5 });
+  tap(x + 15, y, "touch");
+  expect(pad.captureState()).toEqual({ sun: { x: 0.65, y: 0.5 }, moon: { x: 0, y: 0 } });
+});
+
 test("a tapped handle can be kept from what moves by itself", async () => {
   const { uid, element, pad } = await openPad("handle:sun");
   const dot = element("sun");

@@ -1,6 +1,12 @@
 import type { Scope } from "../../core/scope.ts";
 import { takeInHand } from "../../presets/hands.ts";
-import { hasTravelled, type PointerPlace, watchHold } from "../../ui/drag.ts";
+import {
+  followPointer,
+  hasTravelled,
+  type PointerGesture,
+  type PointerPlace,
+  watchHold,
+} from "../../ui/drag.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { showMuteSwitch } from "./muteSwitch.ts";
 import { type PadField, pointUnder } from "./padField.ts";
@@ -9,17 +15,27 @@ import type { PadHandle } from "./padHandle.ts";
 /** A press no longer than this, and without a drag, is a tap. */
 const TAP_MS = 250;
 const ACTIVE = "controlxy-handle--active";
+/** Half of what a finger covers, in px. */
+const FINGER = 22;
 
 interface Pad {
   readonly uid: string;
+  readonly bounds: Element;
   readonly field: PadField;
   readonly handles: readonly PadHandle[];
   /** Called after each move of a hand. */
   readonly moved: (handle: PadHandle) => void;
 }
 
+/** What a finger can take. */
+interface Hold {
+  readonly element: SVGGraphicsElement;
+  readonly take: (press: PointerEvent) => PointerGesture | null;
+}
+
 /** Lets each finger move or turn a handle of its own. */
-export function watchFingers({ uid, field, handles, moved }: Pad, scope: Scope): void {
+export function watchFingers({ uid, bounds, field, handles, moved }: Pad, scope: Scope): void {
+  const holds: Hold[] = [];
   const held = new Set<PadHandle>();
   let lastTouched: PadHandle | null = null;
 
@@ -67,19 +83,24 @@ export function watchFingers({ uid, field, handles, moved }: Pad, scope: Scope):
   for (const handle of handles) {
     const { element } = handle.touch;
     const ofSwitch = switchOf(uid, handle, scope);
-    watchHold(element, scope, (press) => touch(handle, press, ofSwitch));
+    holds.push({ element, take: (press) => touch(handle, press, ofSwitch) });
     const hover = (isOver: boolean) => () =>
       handle.label?.classList.toggle("hovered", isOver && !held.has(handle));
     element.addEventListener("pointerenter", hover(true), { signal: scope.signal });
     element.addEventListener("pointerleave", hover(false), { signal: scope.signal });
     const knob = handle.knob?.movable.element;
     if (!knob) continue;
-    watchHold(knob, scope, (press) => {
-      const gesture = hold(handle, knob, handle.turnTo);
-      gesture?.move(press);
-      return gesture;
+    holds.push({
+      element: knob,
+      take(press) {
+        const gesture = hold(handle, knob, handle.turnTo);
+        gesture?.move(press);
+        return gesture;
+      },
     });
   }
+  for (const { element, take } of holds) watchHold(element, scope, take);
+  guardBounds(bounds, holds, scope);
 }
 
 interface SwitchOf {
@@ -107,20 +128,35 @@ function switchOf(uid: string, handle: PadHandle, scope: Scope): SwitchOf {
   };
 }
 
-/** A press on a pad beside its handles does nothing, neither to the score nor to what the pad lies in. */
-export function guardBounds(bounds: Element, handles: readonly PadHandle[], scope: Scope): void {
+/**
+ * A press on a pad beside its handles does nothing, neither to the score nor to what the pad lies in. A finger beside a
+ * small one means that.
+ */
+function guardBounds(bounds: Element, holds: readonly Hold[], scope: Scope): void {
   keepPresses(bounds, scope, "drag");
   bounds.classList.add("controlxy-bounds");
-  const own = handles.flatMap(({ touch, knob }) => [touch.element, knob?.movable.element ?? touch.element]);
   for (const type of ["pointerdown", "mousedown", "touchstart"])
     bounds.addEventListener(
       type,
       (event) => {
         const { target } = event;
-        if (target instanceof Node && own.some((element) => element.contains(target))) return;
+        if (target instanceof Node && holds.some(({ element }) => element.contains(target))) return;
         event.stopPropagation();
         event.preventDefault();
+        if (!(event instanceof PointerEvent) || event.pointerType !== "touch") return;
+        const gesture = holdUnder(event, holds)?.take(event);
+        if (gesture) followPointer(event, scope.child(), gesture);
       },
       { capture: true, passive: false, signal: scope.signal },
     );
+}
+
+/** The nearest one of which a finger covers the middle. */
+function holdUnder({ clientX, clientY }: PointerPlace, holds: readonly Hold[]): Hold | null {
+  const all = holds.map((hold) => {
+    const { x, y, width, height } = hold.element.getBoundingClientRect();
+    return { hold, distance: Math.hypot(x + width / 2 - clientX, y + height / 2 - clientY) };
+  });
+  const nearest = all.sort((one, other) => one.distance - other.distance)[0];
+  return nearest && nearest.distance <= FINGER ? nearest.hold : null;
 }
