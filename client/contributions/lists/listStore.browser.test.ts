@@ -123,11 +123,13 @@ test("keeps what was changed under a lost connection, in this project and the la
 
 test("offers again what the server has passed on but not saved, and only that", async () => {
   const posted: string[] = [];
-  vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
-    posted.push(...JSON.parse(String(body)).items.map(({ text }: Note) => text));
+  const of = { project: project.currentProject!, source: "annotations" };
+  vi.stubGlobal("fetch", async (address: string, { body }: RequestInit) => {
+    // What is still on its way to another project is not meant.
+    const isOwn = address.endsWith(encodeURIComponent(of.project));
+    if (isOwn) posted.push(...JSON.parse(String(body)).items.map(({ text }: Note) => text));
     return Response.json({ ok: true });
   });
-  const of = { project: project.currentProject!, source: "annotations" };
   for (const id of ["saved", "not saved"]) {
     store.put(shared(id, id));
     echo();
