@@ -87,21 +87,23 @@ test("nothing is lost with the cable, the server or a switch to another project"
   await shows(ben, "just after", "just before", "on the way out", "written alone", "written meanwhile");
 });
 
-test("the playhead plays a note that was there before the page", async () => {
-  const bell = {
-    id: "bell",
+test("the playhead plays notes that were there before the pages, and each goes out once", async () => {
+  const items = ["bell", "gong"].map((text, index) => ({
+    id: text,
     kind: "trigger",
-    text: "bell",
+    text,
     scope: "shared",
     createdAt: 1,
     updatedAt: 1,
     anchor: { mode: "scroll" },
-    placement: { space: "score", x: 100, y: 50 },
-    trigger: { type: "audio", playheadTrigger: true, dslOverride: "osc(addr:bell)" },
-  };
-  await writeFile(join(stage.projectsDir, "hall/annotations.json"), JSON.stringify({ items: [bell] }));
+    placement: { space: "score", x: 100 + index * 200, y: 50 },
+    trigger: { type: "audio", playheadTrigger: true, dslOverride: `osc(addr:${text})` },
+  }));
+  await writeFile(join(stage.projectsDir, "hall/annotations.json"), JSON.stringify({ items }));
   await writeFile(join(stage.projectsDir, "hall/preferences.json"), '{ "duration_minutes": 0.5 }');
-  const page = await enter();
+  const [page] = [await enter(), await enter()];
   await page.click("#toggle-button");
-  await expect.poll(() => stage.heard.map(({ address }) => address)).toEqual(["/velmora/bell"]);
+  await expect
+    .poll(() => stage.heard.map(({ address }) => address))
+    .toEqual(["/velmora/bell", "/velmora/gong"]);
 });

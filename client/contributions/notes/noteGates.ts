@@ -40,7 +40,10 @@ function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): voi
   const { state, act } = lookAtGate(known, span, look);
   states.set(id, state);
   if (act === "start")
-    executeTrigger(note, { light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined });
+    executeTrigger(note, {
+      light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined,
+      isEverybodys: note.scope === "shared",
+    });
   else if (act === "fade") stopTrigger(note);
   else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
 }

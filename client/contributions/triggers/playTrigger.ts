@@ -4,6 +4,7 @@ import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { isSounding, stopSounds } from "../../engine/sounds.ts";
 import type { CueAst, CueValue } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
+import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
@@ -31,6 +32,8 @@ export interface Execution {
   readonly element?: Element | null;
   /** Another page has begun: the same is played here, and nothing stopped. */
   readonly theirs?: SyncedHit;
+  /** The playhead meets it on every page: each plays it by itself, and the room hears of it once. */
+  readonly isEverybodys?: boolean;
 }
 
 /**
@@ -39,7 +42,7 @@ export interface Execution {
  */
 export function executeTrigger(
   item: TriggerItem,
-  { light, element = null, theirs }: Execution = {},
+  { light, element = null, theirs, isEverybodys = false }: Execution = {},
 ): Promise<PoolHit | null> | "stopped" {
   const { id, trigger } = item;
   const [text, ...others] = cuesIn(triggerCueText(item));
@@ -57,20 +60,23 @@ export function executeTrigger(
     stopSounds(uid, ending);
     return "stopped";
   }
-  const answer = play(cue, element, theirs);
-  for (const other of others) fireCue(other, { element, force: true, byClick: !theirs });
+  const answer = play(cue, { element, isEverybodys, ...(theirs && { theirs }) });
+  for (const other of others) fireCue(other, { element, force: true, byClick: !theirs && !isEverybodys });
   if (light) void answer.then(() => showRunning(light, uid));
   return answer;
 }
 
 const NOTHING = Promise.resolve(null);
 
-async function play(cue: CueAst, element: Element | null, theirs?: SyncedHit): Promise<PoolHit | null> {
+async function play(
+  cue: CueAst,
+  { element = null, theirs, isEverybodys = false }: Omit<Execution, "light">,
+): Promise<PoolHit | null> {
   const drawn = asPool(cue);
   const isSame = theirs?.syncedFile && drawn.type === "cueAudioPool" && shouldPlayOnThisClientDSL(drawn);
   const answer = await (isSame
     ? handleAudioPoolCue(drawn, element, theirs)
-    : fireCue(drawn, { element, byClick: true }));
+    : fireCue(drawn, { element, byClick: !isEverybodys || CUE_KINDS[drawn.type].sounds }));
   return isHit(answer) ? answer : null;
 }
 
