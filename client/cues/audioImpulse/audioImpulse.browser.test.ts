@@ -122,9 +122,10 @@ test("no hit sounds under a seeking finger, and none is kept for later while the
   holdTime();
   await handleAudioImpulseCue(read("audioImpulse(path:drops, rate:60, poly:0)"));
   const hitsIn = async (ms: number) => {
-    const before = playing().length;
+    const before = new Set(activeAudioCues.values());
     await vi.advanceTimersByTimeAsync(ms);
-    return playing().length - before;
+    // Earlier ones may end meanwhile.
+    return [...activeAudioCues.values()].filter((voice) => !before.has(voice)).length;
   };
   transport.isSeeking = true;
   expect(await hitsIn(3000)).toBe(0);
