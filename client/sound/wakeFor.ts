@@ -4,12 +4,17 @@ import { afterLoad } from "../state/afterLoad.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
-import { openNoticeBar } from "../ui/noticeBar.ts";
+import { openNoticeBar, showNotice } from "../ui/noticeBar.ts";
 import { isAudioAwake, sharedAudioCtx, wakeAudio } from "./graph/audioContext.ts";
 import { joinRestingSounds } from "./joinSounds.ts";
 
 /** Frames after a load by which a browser has opened its audio, if it may. */
 const SETTLED = 60;
+/** Milliseconds after a touch by which each device sounds that can. */
+const TOUCH_HELPS = 3000;
+
+/** A touch has not helped: this device has nothing to sound with. */
+let isTouchVain = false;
 
 /** Answers false, and asks the performer for a touch, while the browser does not let a sound begin. */
 export async function wakeFor(sound: string): Promise<boolean> {
@@ -19,8 +24,9 @@ export async function wakeFor(sound: string): Promise<boolean> {
   return false;
 }
 
-/** Stays until the page may sound. What sounds elsewhere by then is joined. */
+/** Stays until the page may sound, or could not do so anyway. What sounds elsewhere by then is joined. */
 function askForTouch(): void {
+  if (isTouchVain) return;
   const notice = openNoticeBar("touch-notice", []);
   if (!notice) return;
   notice.message.append(
@@ -35,6 +41,14 @@ function askForTouch(): void {
     joinRestingSounds();
   };
   sharedAudioCtx.addEventListener("statechange", answer);
+  const lookLater = () =>
+    setTimeout(() => {
+      if (isAudioAwake()) return;
+      isTouchVain = true;
+      notice.bar.remove();
+      showNotice("This device stays silent: the browser finds no loudspeaker or headphones.");
+    }, TOUCH_HELPS);
+  addEventListener("pointerup", lookLater, { capture: true, once: true });
 }
 
 // A score with sounds asks as it opens, before the first of them is lost.
