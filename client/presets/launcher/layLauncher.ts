@@ -57,7 +57,7 @@ export function layLauncher(
     event.stopPropagation();
     isChosen = true;
     show(!isOpen);
-    if (isOpen) keepInSight(bar, toggle);
+    if (isOpen) keepInSight(bar, toggle, edges());
   });
 
   /** Its upper left corner. */
@@ -81,14 +81,24 @@ export function layLauncher(
   scope.add(layOver(over, area, { keepsSize: true, anchor: corner }));
 }
 
-/** It opens beside its button; where there is no room, under or above it, so that the button stays in reach. */
-function keepInSight(bar: HTMLElement, button: HTMLElement): void {
+/**
+ * It opens beside its button, or where it covers nothing of what it belongs to. Where there is no room for that, it
+ * lies under or above the button, which so stays in reach.
+ */
+function keepInSight(bar: HTMLElement, button: HTMLElement, edges: readonly Edges[]): void {
   bar.style.translate = "";
-  const [box, { top, right, bottom }] = [bar.getBoundingClientRect(), button.getBoundingClientRect()];
+  const box = bar.getBoundingClientRect();
+  const { left, top, right, bottom } = button.getBoundingClientRect();
   const lowest = endOfSight() - box.height;
-  const isBeside = right + box.width <= innerWidth;
-  const x = isBeside ? right : Math.max(0, Math.min(box.left, innerWidth - box.width));
-  const y = isBeside ? Math.min(top, lowest) : bottom <= lowest ? bottom : top - box.height;
+  const places = [
+    ...(top <= lowest ? [right] : []),
+    Math.max(right, ...edges.map((edge) => edge.right)),
+    Math.min(left, ...edges.map((edge) => edge.left)) - box.width,
+  ];
+  const beside = places.find((x) => x >= 0 && x + box.width <= innerWidth);
+  const x = beside ?? Math.max(0, Math.min(box.left, innerWidth - box.width));
+  const under = bottom <= lowest ? bottom : top - box.height;
+  const y = beside === undefined ? under : Math.min(top, lowest);
   bar.style.translate = `${x - box.left}px ${y - box.top}px`;
 }
 

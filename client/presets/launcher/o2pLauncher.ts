@@ -24,7 +24,7 @@ export function createO2PLauncher(groupId: string, scope: Scope): void {
         return boxes
           .filter(({ box: { width, height } }) => width > 0 || height > 0)
           .map(({ box: { left, right, bottom }, reach }) => ({
-            left,
+            left: left - reach(),
             right: right + reach(),
             bottom: bottom + reach(),
           }));
