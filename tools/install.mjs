@@ -7,6 +7,9 @@ import { fileURLToPath } from "node:url";
 const root = fileURLToPath(new URL("..", import.meta.url));
 const stamp = `${root}node_modules/.velmora-installed`;
 
+/** Whether all was there once. What an update lacks may still be missing. */
+export const wasInstalled = () => existsSync(stamp);
+
 export function ensureInstalled() {
   const wanted = createHash("sha256")
     .update(readFileSync(`${root}package-lock.json`))
@@ -14,9 +17,11 @@ export function ensureInstalled() {
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
   accessSync(root, constants.W_OK);
   console.log("Installing what Velmora needs …");
-  execFileSync("npm", ["ci", "--include=dev", "--loglevel=error"], {
+  // "ci" deletes everything first: in a hall without a network, an update would leave nothing that runs.
+  const command = wasInstalled() ? ["install", "--no-save", "--no-audit", "--no-fund"] : ["ci"];
+  execFileSync("npm", [...command, "--include=dev", "--loglevel=error"], {
     cwd: root,
-    stdio: "inherit",
+    stdio: ["inherit", "inherit", "pipe"],
     shell: process.platform === "win32",
   });
   writeFileSync(stamp, wanted);
