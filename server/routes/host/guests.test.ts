@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { form, serverForTests } from "../../serverForTests.ts";
 import { isForeignPage, isFromThisMachine, isSentHere } from "../requests/callers.ts";
+import { openHostDoor } from "../requests/hostSign.ts";
 
 let server: Awaited<ReturnType<typeof serverForTests>>;
 beforeAll(async () => {
@@ -93,6 +94,14 @@ test("whoever a proxy on the host's machine asks for is a guest; a page on the m
   const [cookie = ""] = (await knock(server.address)).headers.getSetCookie();
   const config = await server.get("/api/server-config", { cookie: cookie.replace(/;.*/, "") });
   expect(config.body.canEdit).toBe(true);
+});
+
+test("the host is known on port 80 too, which browsers leave out of an address", async () => {
+  const door = await openHostDoor(80, "127.0.0.1");
+  const knock = (origin: string) => fetch(`http://127.0.0.1:${door.port}/`, { headers: { origin } });
+  expect((await knock("http://127.0.0.1")).headers.getSetCookie()).toHaveLength(1);
+  expect((await knock("http://127.0.0.1:8080")).status).toBe(403);
+  door.close();
 });
 
 test("a guest sees no way to change the host", async () => {

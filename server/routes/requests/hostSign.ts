@@ -34,7 +34,9 @@ export interface HostDoor {
 export async function openHostDoor(appPort: number, host: string): Promise<HostDoor> {
   const door = createServer((request, response) => {
     const { origin = "", host: asked = "" } = request.headers;
-    const isOwnPage = origin === `http://${asked.replace(/:\d+$/, "")}:${appPort}`;
+    // Browsers leave out port 80.
+    const page = `http://${asked.replace(/:\d+$/, "")}:${appPort}`;
+    const isOwnPage = URL.canParse(page) && origin === new URL(page).origin;
     if (!isOwnPage || !isFromThisMachine(request)) {
       response.writeHead(403).end();
       return;
