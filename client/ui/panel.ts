@@ -41,6 +41,12 @@ const opened: Panel[] = [];
 const ignoringEscape = new WeakSet<Panel>();
 const closable = () => opened.findLast((panel) => !ignoringEscape.has(panel));
 
+/** On a phone, an editor's buttons stand where notices come, which then go to the head of the window. */
+function noteEditors(): void {
+  const isEditor = ({ panel }: Panel) => !panel.classList.contains("dark-panel");
+  document.body.classList.toggle("has-editor", opened.some(isEditor));
+}
+
 /**
  * A sheet that floats over the score and is moved by its head. It is made closed, and keeps all that is in it while it
  * is. Its cross closes it, and so does Escape.
@@ -71,12 +77,14 @@ export function makePanel(look: PanelLook, ...content: readonly Node[]): Panel {
       panel.hidden = false;
       // One that was moved may lie outside the window, or with its buttons below it.
       if (panel.style.left) placePanel(panel, panel.getBoundingClientRect());
+      noteEditors();
       toggled.tell();
     },
     close() {
       if (!made.isOpen()) return;
       opened.splice(opened.indexOf(made), 1);
       panel.hidden = true;
+      noteEditors();
       toggled.tell();
     },
     onToggled: toggled.add,
