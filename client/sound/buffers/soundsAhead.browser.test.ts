@@ -3,7 +3,9 @@ import { jump, openScore } from "../../engine/scoreForTests.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import "../../cues/audio/audio.ts";
+import { hideLoader, showLoader } from "../../ui/loadOverlay.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
+import { readInTurn } from "./soundsAhead.ts";
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -30,4 +32,12 @@ test("sounds are read in the order in which the playhead comes to them, from whe
     await expect.poll(() => asked.at(-1)).toBe(next);
   }
   for (const last of deliver) last();
+});
+
+test("the next score does not wait for a sound of the last one", async () => {
+  showLoader("Tide");
+  void readInTurn("of the last score.wav");
+  await reachMoment("opening");
+  hideLoader();
+  await expect.poll(() => document.querySelector(".velmora-loader.visible")).toBeNull();
 });

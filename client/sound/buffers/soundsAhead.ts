@@ -179,6 +179,8 @@ onAudioFileForgotten((file) => {
 });
 onProject("opening", () => {
   lastJump = null;
+  // The next score does not wait for what sounds on from the last one.
+  for (const file of waiting.keys()) completeTask(taskOf(file));
   waiting.clear();
 });
 look();
