@@ -25,6 +25,19 @@ test("a port that is taken leaves the old one open, and nonsense is told of once
   software.close();
 });
 
+test("a port that another program had at the start is heard once that has ended", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const other = createSocket("udp4").bind(0);
+  await once(other, "listening");
+  const { port } = other.address();
+  const osc = openOsc(() => {});
+  await osc.listenWhenFree(port);
+  expect(osc.listeningPort()).toBeNull();
+  other.close();
+  await vi.waitFor(() => expect(osc.listeningPort()).toBe(port), 5000);
+  osc.close();
+});
+
 test("a bundle that is sent ahead waits for its time, unless its clock is far off, and long integers count", async () => {
   const heard: [string, number][] = [];
   const osc = openOsc(({ args }) => heard.push([args.join(), Date.now()]));

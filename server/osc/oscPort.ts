@@ -14,6 +14,7 @@ export interface IncomingOsc {
 const MOST_STRANGERS = 100;
 /** Some software sends ahead, for an even beat. Whose clock differs by more than this, in ms, is heard at once. */
 const LONGEST_AHEAD = 5000;
+const TRY_AGAIN_MS = 2000;
 
 export interface OscPort {
   /** One packet for each destination, at once. */
@@ -21,6 +22,8 @@ export interface OscPort {
   sendTo(destinations: readonly OscDestination[]): Promise<void>;
   /** Hears on this port from now on. Rejects when it cannot be opened; then the old one stays. */
   listen(port: number): Promise<void>;
+  /** The same, and where another program has the port, as soon as that lets go of it. */
+  listenWhenFree(port: number): Promise<void>;
   /** The port it hears on; null while there is none. */
   listeningPort(): number | null;
   close(): void;
@@ -30,6 +33,8 @@ export interface OscPort {
 export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
   const output = openOscOutput();
   let input: Socket | null = null;
+  /** Runs while another program has the port. */
+  let search: ReturnType<typeof setInterval> | undefined;
   /** The addresses of devices that send something else, each named in the log once. */
   const strangers = new Set<string>();
 
@@ -69,27 +74,44 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
     }
   }
 
+  async function listen(port: number): Promise<void> {
+    const next = createSocket("udp4");
+    next.bind(port);
+    await once(next, "listening").catch((error) => {
+      next.close();
+      throw error;
+    });
+    next.on("error", (error) => console.warn("[OSC] Listening failed:", error.message));
+    next.on("message", receive);
+    clearInterval(search);
+    input?.close();
+    input = next;
+  }
+
   return {
     send: output.send,
     sendTo: output.sendTo,
+    listen,
 
-    async listen(port) {
-      const next = createSocket("udp4");
-      next.bind(port);
-      await once(next, "listening").catch((error) => {
-        next.close();
-        throw error;
+    async listenWhenFree(port) {
+      await listen(port).catch((error: Error) => {
+        console.warn(
+          `[OSC] Port ${port} cannot be opened, so nothing is heard from outside: ${error.message}`,
+        );
+        const tryAgain = () =>
+          listen(port).then(
+            () => console.log(`[OSC] Port ${port} is free again, and heard.`),
+            () => {},
+          );
+        search = setInterval(tryAgain, TRY_AGAIN_MS);
       });
-      next.on("error", (error) => console.warn("[OSC] Listening failed:", error.message));
-      next.on("message", receive);
-      input?.close();
-      input = next;
     },
 
     listeningPort: () => input?.address().port ?? null,
 
     close() {
       output.close();
+      clearInterval(search);
       for (const timer of waiting) clearTimeout(timer);
       input?.close();
       input = null;

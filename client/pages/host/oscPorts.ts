@@ -54,7 +54,12 @@ export function showOscPorts(osc: OscSettings | undefined, mayEdit = canEdit): v
     ...(listenFixed ? [`the listening port (${listenFixed})`] : []),
     ...(destinationsFixed ? [`the destinations (${destinationsFixed})`] : []),
   ];
-  if (!canEdit) say("🔒 Ports can only be changed on the computer running the server.", "warning");
+  if (osc.isHeard === false)
+    say(
+      `⚠ Another program has port ${osc.in}, so Velmora hears nothing from outside until you close that program.`,
+      "warning",
+    );
+  else if (!canEdit) say("🔒 Ports can only be changed on the computer running the server.", "warning");
   else if (fixed.length) say(`⚠ Set at startup, so fixed here: ${fixed.join(" and ")}.`, "warning");
   else say("");
 }

@@ -14,6 +14,8 @@ export interface ServerConfig {
 export interface OscSettings {
   readonly in: number;
   readonly out: readonly { readonly host: string; readonly port: number }[];
+  /** False while another program has the listening port. */
+  readonly isHeard?: boolean;
   /** Where each setting comes from: "flag" and "env" fix it while this server runs. */
   readonly source: { readonly in: string; readonly out: string };
 }

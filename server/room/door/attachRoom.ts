@@ -33,9 +33,7 @@ export async function attachRoom(server: Server, settings: RoomSettings): Promis
   if (settings.osc) {
     const { in: port, out } = settings.osc;
     await osc.sendTo(out);
-    await osc.listen(port).catch((error: Error) => {
-      console.warn(`[OSC] Port ${port} cannot be opened, so nothing is heard from outside: ${error.message}`);
-    });
+    await osc.listenWhenFree(port);
   }
 
   return {

@@ -42,7 +42,7 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
       canEdit: isHostMachine(raw),
       envLocked: Boolean(process.env.VELMORA_PROJECTS_DIR),
       chosen: source.projectsDir !== "default",
-      osc: oscAnswer(settings),
+      osc: { ...oscAnswer(settings), isHeard: server.oscPort() !== null },
     };
   });
 
