@@ -62,7 +62,8 @@ test("a new project opens with a score, and never replaces one", async () => {
   expect((await server.get(`/scores/${encodeURIComponent("Étude nº 1")}/score.svg`)).body).toMatch("<svg");
   await server.post("/api/project/new", { name: "Imported", withoutScore: true });
   expect(readdirSync(inProjects("Imported"))).not.toContain("score.svg");
-  for (const taken of ["Étude nº 1", "demo-one"]) {
+  // A Mac takes the others for the first one.
+  for (const taken of ["Étude nº 1", "étude Nº 1", "Étude nº 1".normalize("NFD"), "demo-one"]) {
     expect(await create(taken)).toEqual({
       status: 409,
       body: { ok: false, error: "Project already exists" },

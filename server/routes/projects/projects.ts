@@ -2,7 +2,7 @@ import { mkdir, readFile, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import type { Preferences } from "../../../common/preferences/preferences.ts";
-import { whyNoNewName } from "../../../common/projectName.ts";
+import { nameOnDisk, whyNoNewName } from "../../../common/projectName.ts";
 import { isObject } from "../../jsonObject.ts";
 import { isScoreFile } from "../../projects/isProjectFolder.ts";
 import { listFolder } from "../../projects/listFolder.ts";
@@ -67,7 +67,9 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     if (problem) throw new Refusal(400, problem);
     // Its drawings would make a project of the folder around it, and open that to the room.
     if (/^pages[. ]*$/i.test(name)) throw new Refusal(400, `"${name}" cannot be the name of a project.`);
-    if (await paths.findProject(name)) throw new Refusal(409, "Project already exists");
+    // "Tide" and "tide" would be one folder on the next computer.
+    const isTwin = nameOnDisk(name, await listProjects(folders)) !== name;
+    if (isTwin || (await paths.findProject(name))) throw new Refusal(409, "Project already exists");
     const score = await readFile(project.templateFile);
     await mkdir(folders.userDir, { recursive: true });
     const folder = unfinishedIn(folders.userDir);
