@@ -27,7 +27,7 @@ export function initEditBar(): void {
   const status = element("p", { role: "status" }, element("strong", {}, "Editing"), " ", hint);
   const bar = element(
     "div",
-    { id: "edit-bar", class: "dark-panel", role: "toolbar", "aria-label": "Editing" },
+    { id: "edit-bar", class: "dark-panel edit-bar", role: "toolbar", "aria-label": "Editing" },
     status,
     ...buttons.map(({ button }) => button),
     done,

@@ -9,6 +9,7 @@ import { followPointer, hasTravelled, type PointerPlace } from "../../../ui/drag
 import { isNotationCreateModeOn, offerNotationMode } from "../edit/editMode.ts";
 import { mergeEdits } from "../edit/mergeEdits.ts";
 import { keepForUs, noteUnder } from "../edit/moveNotes.ts";
+import { showNotationBar } from "../edit/notationBar.ts";
 import { editsOf, type NotationSavedEntry } from "../savedEdits.ts";
 import { changeWritten, closeSelection, deselect, newStaff, select, standAside } from "./selection.ts";
 import { showWritten } from "./showWritten.ts";
@@ -32,6 +33,7 @@ export const toggleNotationCreateMode = offerNotationMode("create", (mode) => {
     },
     { capture: true, passive: false, signal },
   );
+  showNotationBar(mode, "Writing notes", "Tap the score for a staff, and the staff for notes.");
   select(null);
   mode.add(closeSelection);
 });

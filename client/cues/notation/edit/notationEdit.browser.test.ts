@@ -54,6 +54,14 @@ test("a tap opens the settings of a note, which are seen at once and go with the
   expect(document.querySelector(".notation-panel")).toBeNull();
 });
 
+test("a finger sees that notes are edited, and ends it", () => {
+  const done = [...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Done")!;
+  expect(done.parentElement!.textContent).toContain("Tap a note");
+  done.click();
+  expect(isNotationEditModeOn()).toBe(false);
+  expect(done.isConnected).toBe(false);
+});
+
 test("edits from the room are drawn, and what makes no sense is left out", () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const [, second] = places();

@@ -1,12 +1,12 @@
 import { publish } from "../../../core/pageGlobals.ts";
 import type { Scope } from "../../../core/scope.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
-import { endNotice, showNotice } from "../../../ui/noticeBar.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { editsOf, saveEdits } from "../savedEdits.ts";
 import { isNotationEditModeOn, offerNotationMode } from "./editMode.ts";
 import { type GrabbedNote, headOf, moveNotes } from "./moveNotes.ts";
+import { showNotationBar } from "./notationBar.ts";
 import { buildNotePanel, openBeside } from "./notePanel.ts";
 import { settingsOf, withSettings } from "./noteSettings.ts";
 import { shareEdits } from "./shareEdits.ts";
@@ -18,8 +18,7 @@ function beginEditing(mode: Scope): void {
   const advice = isAnyDrawn
     ? "Tap a note to change it, or drag it to move it."
     : "This score has no notation to edit.";
-  showNotice(advice);
-  mode.add(() => endNotice(advice));
+  showNotationBar(mode, "Editing notes", advice);
   let selected: { readonly note: GrabbedNote; readonly panel: Scope } | undefined;
   registerEscapeLayer({
     id: "notation-note",
