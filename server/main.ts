@@ -1,3 +1,4 @@
+import { writeSync } from "node:fs";
 import { neverWaitForTerminal } from "./patientTerminal.ts";
 import { performerAddresses } from "./performerAddresses.ts";
 import { recordConsole } from "./serverLog.ts";
@@ -91,7 +92,8 @@ function endWithoutServer(error: NodeJS.ErrnoException): never {
 function giveUp(message: string): never {
   // The desktop window shows what its server throws.
   if (globalThis.__velmoraShellRestart) throw new Error(message);
-  console.error(message);
+  // The console need not have written it by the end of the process.
+  writeSync(2, `${message}\n`);
   process.exit(1);
 }
 

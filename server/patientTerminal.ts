@@ -1,6 +1,11 @@
 /** Bytes that may wait for a terminal that takes nothing. */
 const MOST_WAITING = 2 ** 16;
 
+interface Inside {
+  readonly _handle?: { setBlocking?(isBlocking: boolean): void };
+  _write?: unknown;
+}
+
 /**
  * From now on the log holds nobody up: a terminal that was closed, or paused with Ctrl-S, misses what it does
  * not take.
@@ -10,8 +15,10 @@ export function neverWaitForTerminal(): void {
     // Without a listener a failed write ends up in the log, which fails again.
     terminal.on("error", () => {});
     // Node waits for each write to a terminal, and has no public switch for it.
-    const { _handle: handle } = terminal as { _handle?: { setBlocking?(isBlocking: boolean): void } };
-    handle?.setBlocking?.(false);
+    const inside = terminal as unknown as Inside;
+    inside._handle?.setBlocking?.(false);
+    // On Windows, it writes to a pipe past the stream, and waits there.
+    if (process.platform === "win32" && !terminal.isTTY) delete inside._write;
   }
   for (const level of ["log", "warn", "error"] as const) {
     const write = console[level].bind(console);
