@@ -23,8 +23,10 @@ export function neverWaitForTerminal(): void {
   for (const level of ["log", "warn", "error"] as const) {
     const write = console[level].bind(console);
     const terminal = level === "log" ? process.stdout : process.stderr;
+    // The desktop window's server writes there itself, and nothing keeps it from waiting. The window shows the log.
+    const isPatient = process.platform !== "win32" || !terminal.isTTY;
     console[level] = (...parts: unknown[]) => {
-      if (terminal.writableLength < MOST_WAITING) write(...parts);
+      if (isPatient && terminal.writableLength < MOST_WAITING) write(...parts);
     };
   }
 }
