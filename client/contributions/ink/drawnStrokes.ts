@@ -7,6 +7,9 @@ import { buildPathD } from "./strokePath.ts";
 /** Holds a path for each stroke, the latest on top. */
 export const { sheet: inkOverlay, read: readInk } = layScoreSheet("velmora-drawing-overlay");
 
+// At the start, half the screen lies before the drawing. The pen writes there as well.
+inkOverlay.append(svgElement("circle", { class: "ink-around", r: "300%", fill: "none" }));
+
 const paths = new Map<string, SVGPathElement>();
 
 /** Where a stroke is drawn, by its id. */

@@ -99,6 +99,17 @@ test("keeps what a pen has drawn, but for places that say nothing new", () => {
   ]);
 });
 
+test("writes beside the drawing as well, where half the screen lies at the start", () => {
+  drag([
+    [20, 150],
+    [60, 150],
+  ]);
+  expect(pointsOf(strokes()[0])).toEqual([
+    [20, 150, 0.5],
+    [60, 150, 0.5],
+  ]);
+});
+
 test("follows a pen closely where a unit is many px", () => {
   const { style } = document.getElementById("score")!;
   Object.assign(style, { width: "10000px", height: "1000px" });
