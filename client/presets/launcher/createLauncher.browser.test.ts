@@ -77,6 +77,18 @@ test.each([
   expect(bar!.checkVisibility()).toBe(false);
 });
 
+test("a pad at the foot of a narrow window is not covered by its presets", async () => {
+  const bounds = svgElement("rect", { width: 100, height: 100 });
+  const svg = svgElement("svg", { viewBox: "0 0 100 100", width: 200, height: 200 }, bounds);
+  const style = `position: fixed; left: ${innerWidth / 2 - 100}px; bottom: 60px; height: 200px`;
+  document.body.replaceChildren(element("div", { style }, svg));
+  createLauncher({ uid: "low", bounds, slots: 4, banks: 3 }, scope);
+  await runFrame(performance.now());
+  document.querySelector<HTMLElement>(".launcher-toggle")!.click();
+  const { bottom } = document.querySelector(".controlxy-launcher")!.getBoundingClientRect();
+  expect(bottom).toBeLessThanOrEqual(bounds.getBoundingClientRect().top);
+});
+
 test("sequences run on from bank to bank, and every bar shows what plays", async () => {
   for (const name of ["a", "b", "c", "d", "e"]) padPresets.defineSequence(name, ["x"], { loop: true });
   find(".controlxy-launcher-mode-btn").click();

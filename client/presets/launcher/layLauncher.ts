@@ -5,7 +5,7 @@ import { element } from "../../ui/element.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 /** What a launcher lies under, in px of the window. */
-export type Edges = Pick<DOMRectReadOnly, "left" | "right" | "bottom">;
+export type Edges = Pick<DOMRectReadOnly, "left" | "right" | "top" | "bottom">;
 
 export interface LauncherPlace {
   /** Of the pad, or of the group of faders. */
@@ -82,8 +82,8 @@ export function layLauncher(
 }
 
 /**
- * It opens beside its button, or where it covers nothing of what it belongs to. Where there is no room for that, it
- * lies under or above the button, which so stays in reach.
+ * It opens beside its button, or where it covers nothing of what it belongs to: at its side, under or above it. Where
+ * there is no room for that either, it lies above the button, which so stays in reach.
  */
 function keepInSight(bar: HTMLElement, button: HTMLElement, edges: readonly Edges[]): void {
   bar.style.translate = "";
@@ -97,12 +97,16 @@ function keepInSight(bar: HTMLElement, button: HTMLElement, edges: readonly Edge
   ];
   const beside = places.find((x) => x >= 0 && x + box.width <= innerWidth);
   const x = beside ?? Math.max(0, Math.min(box.left, innerWidth - box.width));
-  const under = bottom <= lowest ? bottom : top - box.height;
+  const over = Math.min(top, ...edges.map((edge) => edge.top)) - box.height;
+  const above = over >= startOfSight() ? over : top - box.height;
+  const under = bottom <= lowest ? bottom : above;
   const y = beside === undefined ? under : Math.min(top, lowest);
   bar.style.translate = `${x - box.left}px ${y - box.top}px`;
 }
 
-/** The score goes on under the controls. */
+/** The score goes on under the bars. */
+const startOfSight = () => document.getElementById("top-bar")?.getBoundingClientRect().bottom ?? 0;
+
 function endOfSight(): number {
   const controls = document.getElementById("controls")?.getBoundingClientRect();
   return controls?.height ? controls.top : innerHeight;

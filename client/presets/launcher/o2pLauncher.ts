@@ -23,9 +23,10 @@ export function createO2PLauncher(groupId: string, scope: Scope): void {
         const boxes = faders().map(({ pathEl, reach }) => ({ box: pathEl.getBoundingClientRect(), reach }));
         return boxes
           .filter(({ box: { width, height } }) => width > 0 || height > 0)
-          .map(({ box: { left, right, bottom }, reach }) => ({
+          .map(({ box: { left, right, top, bottom }, reach }) => ({
             left: left - reach(),
             right: right + reach(),
+            top: top - reach(),
             bottom: bottom + reach(),
           }));
       },
