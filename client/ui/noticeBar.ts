@@ -1,4 +1,5 @@
 import { element } from "./element.ts";
+import { liftNotices } from "./liftNotices.ts";
 
 const SHORT_NOTICE_MS = 6000;
 /** What it takes to read a long one, with a look at what it speaks of. */
@@ -13,6 +14,7 @@ export interface NoticeBar {
 
 /** Several notices stand one above the other. */
 const stack = element("div", { id: "notices" });
+liftNotices(stack);
 
 /** Keeps tools at the foot of the page, below all notices: none ever covers them. */
 export function standBelowNotices(tools: HTMLElement): void {

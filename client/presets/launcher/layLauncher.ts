@@ -2,6 +2,7 @@ import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { layOver } from "../../score/overlays.ts";
 import { element } from "../../ui/element.ts";
+import { STAYS_CLEAR } from "../../ui/liftNotices.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 /** What a launcher lies under, in px of the window. */
@@ -39,7 +40,12 @@ export function layLauncher(
   const circle = svgElement("circle", { class: classes.circle, cx: 10, cy: 10, r: 7.5, "data-uid": uid });
   const toggle = element(
     "button",
-    { type: "button", class: `launcher-toggle ${classes.button}`, title: "Presets", "data-uid": uid },
+    {
+      type: "button",
+      class: `launcher-toggle ${STAYS_CLEAR} ${classes.button}`,
+      title: "Presets",
+      "data-uid": uid,
+    },
     svgElement("svg", { viewBox: "0 0 20 20", width: 20, height: 20 }, circle),
   );
   let isChosen = !opensByItself;
