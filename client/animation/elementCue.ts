@@ -55,10 +55,10 @@ export function defineElementCue<Plan extends AnyPlan>(
     const request = { element, kind, uid, args, plan, fromCueTrigger };
     const { cfg, start } = prepareAnimation(behaviour, request);
     const entry = registerAnimation(element, plan.listedAs ?? kind, cfg, start);
-    // A page that joins late has started it where the room has it.
-    if (cfg._anim) return;
     const startsByClick = cfg.trig === "click" && (manners.startsByClickAlone || !cfg.startsWithScore);
     if (startsByClick) startByClick(entry, manners);
+    // A page that joins late has started it where the room has it.
+    if (cfg._anim) return;
     if (startsByClick && manners.startsByClickAlone) return;
     if (fromCueTrigger || cfg.startsWithScore) start();
   };

@@ -32,7 +32,7 @@ async function enter(port?: number): Promise<{ page: Page; told: object[] }> {
   );
   await page.goto(`${page.url()}?project=kites`);
   await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-  await page.waitForSelector(".controlxy-launcher");
+  await page.waitForSelector(".controlxy-launcher", { state: "attached" });
   return { page, told };
 }
 
@@ -78,7 +78,7 @@ test("a preset takes everybody's pad along at once, comes back to nobody, and wa
 
   // The same tablet finds its presets again, also without a name of its own.
   await ada.page.reload();
-  await ada.page.waitForSelector(".controlxy-launcher");
+  await ada.page.waitForSelector(".controlxy-launcher", { state: "attached" });
   expect(await presets(ada.page, "list()")).toEqual(["left", "right"]);
 });
 
