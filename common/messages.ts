@@ -1,235 +1,44 @@
 import * as v from "valibot";
 import { isShallow } from "./isShallow.ts";
-import { isProjectName } from "./projectName.ts";
+import {
+  animationPosition,
+  animationState,
+  buffer,
+  clientEntry,
+  code,
+  countedPass,
+  type FieldsOf,
+  flag,
+  handleKind,
+  held,
+  instant,
+  itemChange,
+  itemRemoval,
+  label,
+  lastPosition,
+  meant,
+  name,
+  number,
+  open,
+  osc,
+  outward,
+  place,
+  point,
+  presetRecall,
+  project,
+  reading,
+  reported,
+  roomState,
+  standing,
+  text,
+  viewNav,
+} from "./messageShapes.ts";
 
 /**
  * Every message that pages and the server exchange, with the fields that a receiver relies on. The types and
  * the check at the door both come from this list; a field that is not listed passes through. One type can
  * travel both ways: what only one side writes is optional.
  */
-const number = v.pipe(v.number(), v.finite("Expected a finite number"));
-const text = v.string();
-/** What people call themselves and their countdowns, and colours: the server repeats them several times a second. */
-const label = v.pipe(text, v.maxLength(200));
-/** A cue, or what performers write in the console. */
-const code = v.pipe(text, v.maxLength(10_240));
-const flag = v.boolean();
-/** Instants are ms: of the server's monotonic clock where the comment says so, else since the epoch. */
-const instant = number;
-/** Receivers use names as keys, so a name that every object already answers to is refused. */
-const name = v.pipe(
-  // An element's id may be a whole cue.
-  code,
-  v.check((key) => !(key in {}), "Expected a plain name"),
-);
-const project = v.custom<string>(isProjectName, "Expected a project name");
-/** Anything a sender measured: OSC sends what is no number, text or flag as 0. */
-const reading = v.optional(v.unknown());
-/** A position the room can do without. What does not read as a number counts as absent. */
-const reported = v.optional(v.pipe(v.unknown(), v.transform(toFiniteNumber)));
-/** As `reported`, but only a true number counts. */
-const held = v.fallback(v.optional(number), undefined);
-/** A contribution as its page wrote it, untouched. */
-const item = v.pipe(
-  v.custom<{ readonly id: string }>(
-    (value) => typeof value === "object" && value !== null && "id" in value && v.is(name, value.id),
-    "Expected an item with an id",
-  ),
-  v.check((value) => isShallow(value), "Nested too deeply"),
-);
-
-const clientEntry = open({
-  name: text,
-  color: v.optional(text),
-  leader: v.optional(flag),
-  oscSource: v.optional(flag),
-  oscOutput: v.optional(flag),
-});
-
-const countdown = open({ cueName: text, remaining: number, running: flag });
-
-const roomState = open({
-  /** Nobody has moved the project since the room began with it. */
-  isNew: v.optional(flag),
-  /** Another one each time that the room begins with a project, as when the server is started. */
-  beginning: v.optional(text),
-  /** World units. */
-  playheadX: v.optional(number),
-  /** Score time in ms. */
-  elapsedTime: v.optional(number),
-  isPlaying: v.optional(flag),
-  duration: v.optional(number),
-  scoreWidth: v.optional(number),
-  reversed: v.optional(flag),
-  canonicalRenderedWidth: v.nullish(number),
-  project: v.nullish(text),
-  /** What most in the room have open, whoever hears this. */
-  mostOpen: v.nullish(text),
-  /** On the server's clock: when score time 0 passed, at the present rate. */
-  startTimestamp: v.nullish(number),
-  speedMultiplier: v.optional(number),
-  /** How fast performers play what is written. */
-  tempo: v.optional(number),
-  perfClock: v.optional(open({ elapsed: number, running: flag })),
-  countdown: v.nullish(countdown),
-  countdownSequences: v.optional(v.array(v.unknown())),
-});
-
-const animationState = open({
-  state: v.optional(text),
-  resumeT: v.optional(number),
-  startedAt: v.optional(instant),
-  /** Seconds. */
-  dur: v.optional(number),
-  lastKnownT: v.optional(number),
-  /** Where it was paused or put, beside its progress. */
-  dir: v.optional(number),
-  round: v.optional(number),
-  step: v.optional(number),
-  pausedAt: v.optional(instant),
-  oscEnabled: v.optional(flag),
-  oscColor: v.optional(text),
-});
-
-const animationPosition = open({
-  t: v.nullish(number),
-  timestamp: v.nullish(instant),
-  phase: v.nullish(number),
-  /** Phase per second. */
-  pace: v.nullish(number),
-  /** Rounds that are over, and steps of a list. */
-  round: v.nullish(number),
-  step: v.nullish(number),
-  dir: v.nullish(number),
-  /** Its cue has gone by, and it waits for a performer. */
-  armed: v.nullish(flag),
-  /** A stop has ended it there. */
-  isOver: v.nullish(flag),
-  speed: v.nullish(number),
-  oscEnabled: v.nullish(flag),
-  oscColor: v.nullish(text),
-});
-
-/** The handles of pads, and faders on paths. */
-const handleKind = v.picklist(["xy", "o2p"]);
-const handlePosition = open({ x: number, y: number, p: v.optional(number) });
-
-const lastPosition = open({
-  kind: text,
-  t: v.nullish(number),
-  p: v.nullish(number),
-  oscEnabled: v.nullish(flag),
-  oscColor: v.nullish(text),
-  handles: v.optional(v.record(name, handlePosition)),
-});
-
-const buffer = open({ content: text, clientColor: v.nullish(text), updatedAt: v.optional(instant) });
-
-const point = open({ x: number, y: number });
-
-const place = {
-  playheadX: number,
-  elapsedTime: v.optional(number),
-  /** How long the room has performed, in ms: told to a server that has just been started. */
-  played: v.optional(number),
-};
-
-const itemChange = { project, item };
-const itemRemoval = { project, id: name };
-
-/**
- * What pages tell outside software. An event says when it happened, on the server's clock, and where in the score, in
- * ms: every page tells it, and it goes out once. A stream does not, and comes from the room's source alone.
- */
-const outward = {
-  at: v.optional(number),
-  elapsedTime: v.optional(number),
-  /** Goes out in any case: nobody else has the event. */
-  own: v.optional(flag),
-};
-const osc = { addr: v.nullish(text), timestamp: v.optional(instant), ...outward };
-
-/** On the server's clock: when the sender meant it. It may be long past when it comes. */
-const meant = { at: v.nullish(number) };
-
-/** By pad or group, then by handle or fader. */
-const positions = v.optional(v.record(name, v.record(name, v.unknown())));
-/** Seconds, and the curve. */
-const gliding = { dur: v.nullish(number), ease: v.optional(v.unknown()) };
-
-/**
- * Moves pads and faders to a preset, or has all pages play a sequence of them, or stop it. Of its steps, only the server
- * hears.
- */
-const presetRecall = {
-  action: v.picklist(["recall", "play", "step", "stop"]),
-  name: text,
-  ...gliding,
-  positions,
-  /** What is played, with all that a page needs which keeps none of it. */
-  steps: v.optional(v.array(open({ preset: text, positions, ...gliding }))),
-  /** How many times; null without end. */
-  loop: v.nullish(number),
-  /** For those who join later: where each of them is then, by uid. */
-  rests: v.optional(
-    v.record(
-      name,
-      open({
-        t: v.optional(number),
-        p: v.optional(number),
-        handles: v.optional(v.record(name, handlePosition)),
-      }),
-    ),
-  ),
-  /** A performer has done it. What a cue does, all pages do, and it is passed on once. */
-  own: v.optional(flag),
-  ...meant,
-};
-
-/** A cue that all pages meet by themselves, and which time this was. */
-const countedPass = { cue: v.nullish(text), pass: v.nullish(number) };
-
-const viewNav = {
-  kind: text,
-  pattern: v.optional(v.unknown()),
-  onCompletion: v.optional(v.unknown()),
-  /** `at` is on the server's clock. */
-  sched: v.nullish(open({ seed: number, at: number })),
-  /** When the first page began, if the clock has been set anew since. */
-  began: v.nullish(number),
-  /** The score stood still as somebody turned to the pages. */
-  stood: v.nullish(flag),
-  action: v.optional(v.unknown()),
-  target: v.optional(v.unknown()),
-  uid: v.nullish(name),
-  params: v.optional(v.unknown()),
-  /** Of a skip, also when the page ended. */
-  ...meant,
-  /** How many pages were over when one was skipped. */
-  turn: v.nullish(number),
-  elementId: v.nullish(text),
-  playheadX: v.nullish(number),
-};
-
-/** What a cue has left on the screens. */
-const standing = open({
-  kind: text,
-  /** Bears the cue: its id, or else the text of its cues. */
-  element: v.nullish(name),
-  uid: v.optional(name),
-  /** Its tree, of what shows what the cue says. */
-  cue: v.optional(v.unknown()),
-  /** When it began, on the server's clock. */
-  since: number,
-  /** What all show of it that was drawn by chance. */
-  selectedIndex: v.nullish(number),
-  shuffledSequence: v.nullish(v.array(number)),
-  /** Its time is over, and it stays. */
-  isOver: v.optional(flag),
-  /** Where a pin has taken its element, in world units. */
-  shift: v.optional(number),
-});
-
 const fields = {
   // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
   time_ping: { t0: number },
@@ -627,8 +436,6 @@ const fields = {
   force_reload: { reason: v.optional(text) },
 } satisfies Record<string, v.ObjectEntries>;
 
-type FieldsOf<E extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<E, undefined>>;
-
 export type MessageType = keyof typeof fields;
 /** What a message of this type says, without its `type`. */
 export type MessageFields<T extends MessageType> = FieldsOf<(typeof fields)[T]>;
@@ -679,14 +486,4 @@ export function refuse(problem: RefusedReading["problem"], reason: string): Refu
 
 function excerpt(frame: string): string {
   return JSON.stringify(frame.length > 80 ? `${frame.slice(0, 80)}…` : frame);
-}
-
-function toFiniteNumber(value: unknown): number | undefined {
-  const read = Number(value);
-  return Number.isFinite(read) ? read : undefined;
-}
-
-/** A record whose further members pass through and stay out of its type. */
-function open<const E extends v.ObjectEntries>(entries: E): v.GenericSchema<unknown, FieldsOf<E>> {
-  return v.looseObject(entries);
 }

@@ -15,3 +15,18 @@ export function seededRandom(seed: number): () => number {
     return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
   };
 }
+
+/** Draws by name: each goes on where it was, alike on every device, until all begin anew. */
+export class NamedDraws {
+  private readonly draws = new Map<string, () => number>();
+
+  of(name: string): () => number {
+    const random = this.draws.get(name) ?? seededRandom(seedOf(name));
+    this.draws.set(name, random);
+    return random;
+  }
+
+  clear(): void {
+    this.draws.clear();
+  }
+}

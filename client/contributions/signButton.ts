@@ -1,18 +1,9 @@
 import { element } from "../ui/element.ts";
-import { svgElement } from "../ui/svgElement.ts";
+import { type Sign, signPicture } from "../ui/signPicture.ts";
 
 /** A button of the toolbars that lie over the score while somebody edits. */
-export function signButton(
-  sign: `assets/icons.svg#${string}`,
-  run: () => void,
-  id?: string,
-): HTMLButtonElement {
-  const picture = svgElement(
-    "svg",
-    { class: "icon", viewBox: "0 0 24 24", "aria-hidden": "true" },
-    svgElement("use", { href: sign }),
-  );
-  const button = element("button", { id, type: "button", class: "icon-button" }, picture);
+export function signButton(sign: Sign, run: () => void, id?: string): HTMLButtonElement {
+  const button = element("button", { id, type: "button", class: "icon-button" }, signPicture(sign));
   button.addEventListener("click", run);
   return button;
 }

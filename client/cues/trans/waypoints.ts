@@ -1,4 +1,4 @@
-import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
+import { NamedDraws } from "../../../common/seededRandom.ts";
 import { onResetAll } from "../../animation/resets.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
@@ -90,7 +90,7 @@ function scatter({ element, place }: Home, count: number, name: string): Point[]
   const { box, toScreen } = room;
   const width = own.onScreen.width / (Math.abs(toScreen.a) || 1);
   const height = own.onScreen.height / (Math.abs(toScreen.d) || 1);
-  const random = drawsOf(name);
+  const random = draws.of(name);
   return Array.from({ length: count }, () => ({
     x: anywhere(box.x, box.width, width, random) - place.x,
     y: anywhere(box.y, box.height, height, random) - place.y,
@@ -98,13 +98,7 @@ function scatter({ element, place }: Home, count: number, name: string): Point[]
 }
 
 /** By uid: all screens scatter alike, also one that has been there only since the last way back to the start. */
-const draws = new Map<string, () => number>();
-
-function drawsOf(name: string): () => number {
-  const random = draws.get(name) ?? seededRandom(seedOf(name));
-  draws.set(name, random);
-  return random;
-}
+const draws = new NamedDraws();
 
 /** A middle for something so long that it lies within the bounds, or in their middle when it is too long. */
 function anywhere(start: number, length: number, own: number, random: () => number): number {

@@ -17,7 +17,6 @@ import { fadeAfter, playAgain, playVideo } from "./playVideo.ts";
 import { readVideoParams, type VideoParams } from "./videoParams.ts";
 import { joinSignals } from "./videoSignals.ts";
 
-/** `video(file:waves.mp4, location:scroll)` plays a film over the score, carried by it, or behind it. */
 type VideoCue = CueOf<"cueVideo">;
 
 interface ShownVideo {
@@ -131,6 +130,7 @@ function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): v
   else endByClick(video);
 }
 
+/** `video(file:waves.mp4, location:scroll)` plays a film over the score, carried by it, or behind it. */
 defineCue("cueVideo", {
   found({ cue }) {
     // A film that is missing is told of now, and not in the concert.

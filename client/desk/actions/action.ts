@@ -3,6 +3,7 @@ import { modes } from "../../state/modes.ts";
 import { isMusicOpen } from "../../state/openMusic.ts";
 import type { KeyRow } from "../../ui/keyTable.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
+import type { Sign } from "../../ui/signPicture.ts";
 import { tellSwitched } from "../../ui/switches.ts";
 
 /** What performers can have the page do by a key, a button, the main menu or a pedal. */
@@ -19,7 +20,7 @@ export interface Action extends KeyRow {
   /** The id of its button, which says, shows and does what stands here. Its place in the bars is in `index.html`. */
   readonly button?: string;
   /** The sign of a button that has no place there: it comes last among the tools of the top bar. Its name is Lucide's. */
-  readonly sign?: `assets/icons.svg#${string}`;
+  readonly sign?: Sign;
   /** What its button says, where that is more than the label. The key is added to it. */
   readonly tooltip?: string | (() => string);
   /** Draws what its button shows besides, each time something has been switched (`ui/switches.ts`). */

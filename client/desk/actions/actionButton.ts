@@ -2,7 +2,7 @@ import { isScoreView } from "../../state/view.ts";
 import { element } from "../../ui/element.ts";
 import { pressedKey } from "../../ui/keyNames.ts";
 import { keysOf } from "../../ui/keyTable.ts";
-import { svgElement } from "../../ui/svgElement.ts";
+import { signPicture } from "../../ui/signPicture.ts";
 import { onSwitched } from "../../ui/switches.ts";
 import { type Action, perform } from "./action.ts";
 import { ALL_ACTIONS } from "./actions.ts";
@@ -24,9 +24,7 @@ function buttonOf({ button: id, sign }: Action): HTMLElement | null {
   if (!id) return null;
   const placed = document.getElementById(id);
   if (placed || !sign) return placed;
-  const picture = svgElement("svg", { class: "icon", viewBox: "0 0 24 24", "aria-hidden": "true" });
-  picture.append(svgElement("use", { href: sign }));
-  const made = element("button", { id, type: "button", class: "icon-button" }, picture);
+  const made = element("button", { id, type: "button", class: "icon-button" }, signPicture(sign));
   document.querySelector("#top-bar .bar-group--tools")?.append(made);
   return made;
 }

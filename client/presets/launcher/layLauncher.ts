@@ -1,6 +1,7 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { layOver } from "../../score/overlays.ts";
+import { readBarInsets } from "../../transport/bars/barInsets.ts";
 import { element } from "../../ui/element.ts";
 import { STAYS_CLEAR } from "../../ui/liftNotices.ts";
 import { svgElement } from "../../ui/svgElement.ts";
@@ -111,9 +112,5 @@ function keepInSight(bar: HTMLElement, button: HTMLElement, edges: readonly Edge
 }
 
 /** The score goes on under the bars. */
-const startOfSight = () => document.getElementById("top-bar")?.getBoundingClientRect().bottom ?? 0;
-
-function endOfSight(): number {
-  const controls = document.getElementById("controls")?.getBoundingClientRect();
-  return controls?.height ? controls.top : innerHeight;
-}
+const startOfSight = () => readBarInsets().top;
+const endOfSight = () => innerHeight - readBarInsets().bottom;

@@ -1,21 +1,15 @@
-import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
+import { NamedDraws } from "../../../common/seededRandom.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { withSingleSteps } from "../../parser/patternGenerator.ts";
 
 /** Next step of each stepping pattern: placeholders that say the same walk through one list together. */
 const cursors = new Map<string, number>();
 /** By folder: all screens draw the same fragments, one placeholder after the other. */
-const draws = new Map<string, () => number>();
+const draws = new NamedDraws();
 
 export function resetFragmentCursors(): void {
   cursors.clear();
   draws.clear();
-}
-
-function drawsFrom(folder: string): () => number {
-  const random = draws.get(folder) ?? seededRandom(seedOf(folder));
-  draws.set(folder, random);
-  return random;
 }
 
 /**
@@ -26,7 +20,7 @@ export function resolveFolderIndex(
   index: CueValue | undefined,
   count: number,
   folder: string,
-  random: () => number = drawsFrom(folder),
+  random: () => number = draws.of(folder),
 ): number {
   if (!(count >= 1)) return 0;
   if (typeof index === "number") return wrap(index, count);

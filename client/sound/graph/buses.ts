@@ -1,8 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
-import type { GraphPart } from "./build.ts";
-import { buildBusPan } from "./build.ts";
+import { buildBusPan, type GraphPart } from "./build.ts";
 import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channelStrip.ts";
 
 /** All that sounds goes through one of these buses, and they all end in the master volume. */

@@ -1,5 +1,4 @@
-import type { Build, GraphPart } from "./build.ts";
-import { buildBusPan } from "./build.ts";
+import { type Build, buildBusPan, type GraphPart } from "./build.ts";
 import { makeImpulseResponse } from "./impulseResponse.ts";
 import { rampTo } from "./voiceEffects.ts";
 
