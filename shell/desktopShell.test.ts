@@ -41,6 +41,7 @@ function desk({ answer = 0, tray = true } = {}) {
     windows: [] as (WindowOptions & { isOpen: boolean; focused: number })[],
     inBrowser: [] as string[],
     asked: 0,
+    question: "",
     tray: undefined as Tray | undefined,
     activate: () => {},
     mayOpen: (_address: string): boolean => false,
@@ -57,7 +58,8 @@ function desk({ answer = 0, tray = true } = {}) {
         },
       };
     },
-    async ask() {
+    async ask({ detail }) {
+      seen.question = detail;
       seen.asked++;
       return answer;
     },
@@ -154,7 +156,7 @@ test("pages of the server open as windows, other web pages in the browser, the r
   expect(seen.inBrowser).toEqual([performers, "https://example.org/"]);
 });
 
-test("the tray opens the console and ends the server, and may be missing", async () => {
+test("the tray opens the console and ends the server", async () => {
   const { platform, seen } = desk();
   await startShell(platform, { port, loadServer: await notRunning() });
   const entries = seen.tray?.menu.map((entry) => (entry === "separator" ? "-" : entry.label)) ?? [];
@@ -171,11 +173,18 @@ test("the tray opens the console and ends the server, and may be missing", async
   await soon(() => expect(platform.quit).toHaveBeenCalled());
   expect(closeServer).toHaveBeenCalled();
   expect(seen.asked).toBe(0);
-
-  const without = desk({ tray: false });
-  await startShell(without.platform, { port, loadServer: vi.fn() });
-  expect(without.seen.windows).toHaveLength(1);
 });
+
+test.each([true, false])(
+  "whoever keeps the server reads how to stop it later, unless a tray shows it: %s",
+  async (tray) => {
+    const { platform, seen } = desk({ tray });
+    await startShell(platform, { port, loadServer: vi.fn() });
+    seen.windows[0]?.onCloseRequest?.();
+    await soon(() => expect(seen.windows[0]?.isOpen).toBe(false));
+    expect(seen.question.includes("To stop the server later")).toBe(!tray);
+  },
+);
 
 test("waiting for a server ends in time when it is not there and when it says nothing", async () => {
   await notRunning();

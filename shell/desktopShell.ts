@@ -26,6 +26,9 @@ const keepRunning: Question = {
   defaultButton: KEEP,
   cancelButton: CANCEL,
 };
+/** Where no tray says so. */
+const STOP_LATER =
+  "\nTo stop the server later, reopen this console, close it again and choose “Stop server and quit”.";
 
 /** Runs the server, or finds one that runs, and shows its console. The server outlives the window. */
 export async function startShell(platform: ShellPlatform, { port, loadServer }: DesktopShell): Promise<void> {
@@ -35,6 +38,7 @@ export async function startShell(platform: ShellPlatform, { port, loadServer }: 
   let win: Promise<ShellWindow> | undefined;
   let isAsking = false;
   let isQuitting = false;
+  let hasTray = false;
 
   platform.trustOrigin(new URL(root).origin);
   platform.onPrompt((from, message, text) => askForText(platform, from, message, text));
@@ -91,16 +95,21 @@ export async function startShell(platform: ShellPlatform, { port, loadServer }: 
     if (isAsking || isQuitting || !win) return;
     isAsking = true;
     const window = await win;
-    const answer = await platform.ask(keepRunning, window).finally(() => {
+    const detail = keepRunning.detail + (hasTray ? "" : STOP_LATER);
+    const answer = await platform.ask({ ...keepRunning, detail }, window).finally(() => {
       isAsking = false;
     });
-    if (answer === KEEP) window.close();
+    if (answer === KEEP) {
+      window.close();
+      console.log(`The server keeps running: ${root}`);
+    }
     if (answer === STOP) await quit();
   }
 
   function createTray(): void {
+    if (!platform.makeTray) return;
     try {
-      platform.makeTray?.({
+      platform.makeTray({
         icon: join(appFolder, "public/favicon.svg"),
         tooltip: "Velmora server running",
         menu: [
@@ -111,6 +120,7 @@ export async function startShell(platform: ShellPlatform, { port, loadServer }: 
           { label: "Quit (stops the server)", run: () => void quit() },
         ],
       });
+      hasTray = true;
     } catch (error) {
       console.warn("[shell] no tray:", error);
     }

@@ -131,8 +131,8 @@ test("on a locked device the editor rests, by its key as in the menu", async () 
   await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
   const page = await enter();
   const entry = page
-    .locator("#tools-submenu", { hasText: "DSL editor" })
-    .locator(":scope > *", { hasText: /^DSL/ });
+    .locator("#tools-submenu", { hasText: "Cue editor" })
+    .locator(":scope > *", { hasText: /^Cue editor/ });
   const openMenu = () => page.click("#hamburger-dropdown > button");
   await page.evaluate("lockTransport()");
   await page.keyboard.press("i");

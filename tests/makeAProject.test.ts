@@ -77,7 +77,7 @@ test("a drawing from another folder becomes a project, and its composer reads wh
   const [chooser] = await Promise.all([page.waitForEvent("filechooser"), page.click("text=Choose files…")]);
   const score = drawing(1000, 100, "");
   await chooser.setFiles({ name: "Trio.svg", mimeType: "image/svg+xml", buffer: Buffer.from(score) });
-  await page.click(".dialog-row >> text=Import");
+  await page.keyboard.press("Enter");
   const place = await page.textContent("#inkscape-hint-dialog.visible code");
   expect(await readFile(place!, "utf8")).toBe(score);
   expect(await page.evaluate(() => Reflect.get(globalThis, "duration"))).toBe(60_000);

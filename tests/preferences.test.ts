@@ -27,7 +27,7 @@ async function enter(): Promise<Page> {
 async function openDialog(page: Page): Promise<void> {
   await page.click("#hamburger-dropdown > button");
   await page.click('[data-value="preferences"]');
-  await page.click('.vlm-dialog-tab:text-is("Settings")');
+  await page.click('.vlm-dialog-tab:text-is("Playing")');
 }
 
 /** Answers once the page has opened its score with them. */

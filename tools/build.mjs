@@ -66,6 +66,7 @@ export async function build() {
       entryPoints: {
         host: "client/pages/host/hostConsole.ts",
         savedDrawingThread: "client/projects/saved/savedDrawingThread.ts",
+        versionsThread: "client/projects/upkeep/versionsThread.ts",
       },
       outdir: "dist/public/client",
       bundle: true,

@@ -37,3 +37,10 @@ export function button(
   made.addEventListener("click", run);
   return made;
 }
+
+/** A row with a field: Enter in it presses the dialog's button of the type "submit". */
+export function fieldRow(attributes: Record<string, string>, ...content: HTMLElement[]): HTMLFormElement {
+  const row = element("form", { class: "dialog-row", ...attributes }, ...content);
+  row.addEventListener("submit", (event) => event.preventDefault());
+  return row;
+}

@@ -57,7 +57,7 @@ export const PROJECT = {
   projectDescription: { kind: "text", label: "Description", default: "", isLenient: true },
 } as const satisfies DialogTab;
 
-export const SETTINGS = {
+export const PLAYING = {
   darkMode: { kind: "switch", label: "Dark Mode", default: false },
   loopPlayback: { kind: "switch", label: "Loop", default: false, isLenient: true },
   pinControls: { kind: "switch", label: "Pin Transport", default: true },
@@ -240,4 +240,4 @@ const WRITTEN_BY_HAND = {
   scrollLeadIn: { kind: "switch", default: true },
 } as const satisfies Rows;
 
-export const PREFERENCES = { ...PROJECT, ...SETTINGS, ...LOOK, ...FONTS, ...CONSOLE, ...WRITTEN_BY_HAND };
+export const PREFERENCES = { ...PROJECT, ...PLAYING, ...LOOK, ...FONTS, ...CONSOLE, ...WRITTEN_BY_HAND };

@@ -11,7 +11,7 @@ export function askInWindow(
     const opening = openWindow({
       page: { html: questionPage(question) },
       width: 500,
-      height: 180,
+      height: 240,
       parent,
       onReply(answer) {
         resolve(typeof answer === "number" ? answer : question.cancelButton);

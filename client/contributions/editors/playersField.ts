@@ -28,7 +28,7 @@ export function playersField(label: string, initial: readonly string[]): Field<r
     const here = new Set(identity.clients.map(({ name }) => name));
     const saved = identity.savedClientNames.filter((name) => !here.has(name));
     if (here.size + saved.length === 0) {
-      const where = element("div", {}, "Add names in Settings → Clients");
+      const where = element("div", {}, "Add names in Preferences → Clients");
       return [
         element("div", { class: "vlm-dialog-hint" }, element("em", {}, "No clients available."), where),
       ];

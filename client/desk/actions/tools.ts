@@ -59,7 +59,7 @@ export const TOOLS = {
   },
   cueEditor: {
     key: "i",
-    label: "DSL editor",
+    label: "Cue editor",
     locked: "off",
     isOn: () => cueEditor.tool === "cues",
     run: async () => (await import("../inspector/dslInspector.ts")).toggleDslInspector(),

@@ -114,7 +114,7 @@ test("presets open by Alt and Shift also while somebody writes, where Alt makes 
   const field = document.body.appendChild(document.createElement("textarea"));
   field.focus();
   const held = { altKey: true, shiftKey: true };
-  const isOpen = () => document.body.textContent.includes("XY Control");
+  const isOpen = () => document.querySelector("#controlxy-preset-panel.controlxy-panel-visible") !== null;
   expect([
     press("∏", { ...held, code: "KeyP" }, field),
     press("X", { ...held, code: "KeyX" }, field),

@@ -5,8 +5,8 @@ import {
   type DialogTab,
   FONTS,
   LOOK,
+  PLAYING,
   PROJECT,
-  SETTINGS,
 } from "../../../common/preferences/rows.ts";
 import { roomSettings } from "../../core/room.ts";
 import { buildLayerFilterSection, wireLayerFilterUI } from "../../score/layerFilter.ts";
@@ -58,7 +58,7 @@ export function buildPreferencesForm(
   const { playbackClientNames: names } = stored;
   const { bar, panels } = makeTabs("preferences", [
     sheet("Project", PROJECT),
-    sheet("Settings", SETTINGS),
+    sheet("Playing", PLAYING),
     sheet("UI", LOOK),
     sheet("Fonts", FONTS),
     { name: "Parts", content: [buildLayerFilterSection()] },

@@ -14,7 +14,7 @@ import { makeSequencesTab } from "./sequencesTab.ts";
 const look: PanelLook = {
   presets: padPresets,
   prefix: "controlxy",
-  title: "⚙ XY Control",
+  title: "Pad presets",
   saved: "▪ Saved!",
   slots: 8,
   signs: { loop: " ↻", nested: " ⟐", timed: " ⏱", edit: "✏️", remove: "✕" },

@@ -18,7 +18,7 @@ import { makeSequencesTab } from "./sequencesTab.ts";
 const look: PanelLook = {
   presets: faderPresets,
   prefix: "o2p",
-  title: "o2p Control",
+  title: "Fader positions",
   saved: "Saved!",
   slots: 6,
   signs: { loop: " [loop]", nested: "", timed: " [dur]", edit: "Edit", remove: "×" },

@@ -2,7 +2,7 @@ import type { Preferences } from "../../../common/preferences/preferences.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { sendProjectFile } from "../../files/sendProjectFile.ts";
-import { button, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
+import { button, fieldRow, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { makeProject, openNewProject } from "./createProject.ts";
 import { type ChosenFile, planImport } from "./planImport.ts";
@@ -16,8 +16,8 @@ export function projectImport(): void {
     "aria-label": "Name of the piece",
     autocomplete: "off",
   });
-  const start = button("Import", () => void run(), { class: "button button--primary" });
-  const ready = element("div", { class: "dialog-row hidden" }, name, start);
+  const start = button("Import", () => void run(), { type: "submit", class: "button button--primary" });
+  const ready = fieldRow({ class: "dialog-row hidden" }, name, start);
   const dialog = openDialogCard(
     "velmora-import",
     "Import a project",

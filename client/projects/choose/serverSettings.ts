@@ -1,6 +1,6 @@
 import { askServer, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { button, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
+import { button, fieldRow, messageLine, openDialogCard } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { makeFolderBrowser } from "../../ui/folderBrowser.ts";
 import { populateProjectMenu } from "./projectMenus.ts";
@@ -35,12 +35,14 @@ export async function openServerSettingsDialog(): Promise<void> {
     id: "velmora-settings-browse",
   });
   const save = button("Save", () => void saveFolder(), {
+    type: "submit",
+    form: "velmora-settings-form",
     id: "velmora-settings-save",
     class: "button button--primary",
   });
   const dialog = openDialogCard(
     "velmora-settings-dialog",
-    "Settings",
+    "Server settings",
     ...(envLocked
       ? [
           notice(
@@ -50,7 +52,7 @@ export async function openServerSettingsDialog(): Promise<void> {
       : []),
     ...(canEdit ? [] : [notice("🔒 Settings can only be changed from the computer running the server.")]),
     element("label", { for: field.id }, "Projects folder (on the server machine)"),
-    element("div", { class: "dialog-row" }, field, ...(canEdit ? [browse] : [])),
+    fieldRow({ id: "velmora-settings-form" }, field, ...(canEdit ? [browse] : [])),
     browser.tree,
     element(
       "p",

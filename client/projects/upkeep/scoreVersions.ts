@@ -2,8 +2,11 @@ import { askServer, Refusal, reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { project } from "../../state/project.ts";
 import { askFirst } from "../../ui/askFirst.ts";
-import { button, messageLine, openDialogCard, type Tone } from "../../ui/dialogCard.ts";
+import { button, fieldRow, messageLine, openDialogCard, type Tone } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
+import { foldVersions } from "./foldVersions.ts";
+import { tellVersionsApart } from "./tellVersionsApart.ts";
+import type { VersionPair } from "./versionsThread.ts";
 import { versionTime } from "./versionTime.ts";
 
 interface ScoreVersion {
@@ -35,11 +38,10 @@ export async function openScoreVersionsDialog(): Promise<void> {
   const dialog = openDialogCard(
     "velmora-versions-dialog",
     `Score versions — ${name}`,
-    element(
-      "div",
-      { class: "dialog-row" },
+    fieldRow(
+      {},
       label,
-      button("Save version", () => void save(), { id: "ver-save" }),
+      button("Save version", () => void save(), { type: "submit", id: "ver-save" }),
     ),
     list,
     line,
@@ -59,7 +61,7 @@ export async function openScoreVersionsDialog(): Promise<void> {
   async function fillList(): Promise<void> {
     try {
       const { versions } = await askServer<{ versions: readonly ScoreVersion[] }>(route);
-      if (versions.length) list.replaceChildren(...versions.map(versionRow));
+      if (versions.length) showVersions(versions);
       else note("No versions yet — they appear automatically as you edit the score.");
     } catch (error) {
       note(
@@ -73,15 +75,46 @@ export async function openScoreVersionsDialog(): Promise<void> {
     list.replaceChildren(element("div", { class: "dialog-message", "data-tone": tone }, text));
   }
 
-  function versionRow(version: ScoreVersion): HTMLElement {
-    const address = `/scores/${encodeURIComponent(name!)}/versions/${encodeURIComponent(version.file)}`;
+  function showVersions(versions: readonly ScoreVersion[]): void {
+    const news = new Map<Element, VersionPair>();
+    const before = new Map(versions.map((version, index) => [version, versions[index + 1]]));
+    const row = (version: ScoreVersion) => versionRow(version, before.get(version), news);
+    list.replaceChildren(
+      ...foldVersions(versions).flatMap(([newest, ...others]) => [
+        row(newest!),
+        ...(others.length > 0 ? [fold(others, others.map(row))] : []),
+      ]),
+    );
+    tellVersionsApart(news);
+  }
+
+  function fold(versions: readonly ScoreVersion[], rows: readonly HTMLElement[]): HTMLElement {
+    const since = versionTime(versions.at(-1)!.ts, Date.now());
+    const summary = element("summary", {}, `${rows.length} more, back to ${since}`);
+    return element("details", { class: "version-fold" }, summary, ...rows);
+  }
+
+  function versionRow(
+    version: ScoreVersion,
+    before: ScoreVersion | undefined,
+    news: Map<Element, VersionPair>,
+  ): HTMLElement {
+    const addressOf = ({ file }: ScoreVersion) =>
+      `/scores/${encodeURIComponent(name!)}/versions/${encodeURIComponent(file)}`;
+    const change = element("span", { class: "version-change" }, before ? "…" : "the first");
+    if (before) news.set(change, { before: addressOf(before), version: addressOf(version) });
     return element(
       "div",
       { class: "version-row" },
       element("span", { class: "version-time" }, versionTime(version.ts, Date.now())),
-      ...(version.label ? [element("span", { class: "version-label" }, `· ${version.label}`)] : []),
+      element(
+        "span",
+        { class: "version-what" },
+        ...(version.label ? [element("span", { class: "version-label" }, `· ${version.label}`)] : []),
+        change,
+      ),
       element("span", { class: "version-size" }, `${Math.round(version.size / 1024)} KB`),
-      element("a", { href: address, target: "_blank", rel: "noopener" }, "view"),
+      element("a", { href: addressOf(version), target: "_blank", rel: "noopener" }, "view"),
       button("Restore", () => askToRestore(version), { class: "button button--small" }),
     );
   }

@@ -2,6 +2,7 @@
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
 import type { SavedCues } from "../../../common/drawing/savedCues.ts";
+import { VERSION_REASONS } from "../../../common/versionReasons.ts";
 import { isThere } from "../isThere.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { replaceFile } from "../replaceFile.ts";
@@ -70,7 +71,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
   async function keepOverwritten(project: string): Promise<void> {
     const written = await readIfThere(await writtenOf(project));
     if (!written || (await readIfThere(await scoreOf(project)))?.equals(written)) return;
-    await versions.keep(project, written, "before another program saved it");
+    await versions.keep(project, written, VERSION_REASONS.writtenOver);
     await rm(await writtenOf(project));
   }
 
@@ -88,7 +89,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     if (!score) return;
     const isFromElsewhere =
       !(await isThere(await writtenOf(project))) && (await versions.list(project)).length > 0;
-    await versions.keep(project, score, reason || (isFromElsewhere ? "as another program saved it" : ""));
+    await versions.keep(project, score, reason || (isFromElsewhere ? VERSION_REASONS.fromElsewhere : ""));
   }
 
   return {
@@ -103,7 +104,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         const isByAnother = editor !== (editors.get(project) ?? editor);
         const edited = await rewrite(await resolveProjectFile(project, file), change, async () => {
           await savedCues.of(project, file);
-          if (isScore) await maybeSnapshotScore(project, isByAnother ? "before somebody else's change" : "");
+          if (isScore) await maybeSnapshotScore(project, isByAnother ? VERSION_REASONS.byAnother : "");
         });
         if (!edited?.bytes) return edited !== null;
         if (isScore) {
@@ -118,7 +119,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
       turns.take(project, async () => {
         // Some disks ignore the case of letters.
         if (file.toLowerCase() === "score.svg") {
-          await maybeSnapshotScore(project, "before an upload");
+          await maybeSnapshotScore(project, VERSION_REASONS.upload);
           await rm(await writtenOf(project), { force: true });
         }
         await place();
@@ -135,7 +136,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
       turns.take(project, async () => {
         const score = await versions.read(project, file);
         if (!score) return false;
-        await maybeSnapshotScore(project, "before an earlier state came back");
+        await maybeSnapshotScore(project, VERSION_REASONS.wentBack);
         await replaceFile(await scoreOf(project), score);
         await savedCues.wentBack(project, "score.svg");
         await remember(project, score);
