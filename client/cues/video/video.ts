@@ -10,6 +10,7 @@ import { drawingScope } from "../../state/project.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
+import { standBelowNotices } from "../../ui/noticeBar.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { findVideo } from "./findVideo.ts";
 import { modalHost, placeVideo } from "./placeVideo.ts";
@@ -31,6 +32,9 @@ interface ShownVideo {
 
 /** The newest last. */
 let shown: readonly ShownVideo[] = [];
+
+/** Near the thumb of who holds a phone, and away from the bars. */
+const closeButtons = element("div", { class: "film-closers" });
 
 /** `joinedAt`: the others have been showing it since then. */
 async function handleVideoCueFromAST(
@@ -108,21 +112,24 @@ function makeVideo(uid: string, params: VideoParams): HTMLVideoElement {
 /** What performers press to be rid of it, and what darkens the score around it. */
 function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): void {
   const { isBehind, isFullscreen, isClickable, hasControls, hasBackdrop, closeButton } = params;
-  const host = modalHost(params.location);
   const endByClick = (area: HTMLElement) => {
     keepPresses(area, scope, "1");
     area.addEventListener("click", scope.dispose, { signal: scope.signal });
   };
-  const lay = (area: HTMLElement) => {
+  const lay = (area: HTMLElement, host: HTMLElement) => {
     host.append(area);
     scope.add(() => area.remove());
     endByClick(area);
   };
-  if (hasBackdrop) lay(element("div", { class: "cue-video-backdrop" }));
+  if (hasBackdrop) lay(element("div", { class: "cue-video-backdrop" }), modalHost(params.location));
   if (closeButton !== "none") {
     const name = `cue-video-close ${closeButton === "shy" ? "is-shy" : ""}`.trim();
     const label = "Close the video on this screen";
-    lay(element("button", { class: name, type: "button", title: label, "aria-label": label }, "✕"));
+    if (!closeButtons.isConnected) standBelowNotices(closeButtons);
+    lay(
+      element("button", { class: name, type: "button", title: label, "aria-label": label }, "✕"),
+      closeButtons,
+    );
   }
   if (isBehind || (isFullscreen && !isClickable)) video.style.pointerEvents = "none";
   // Whoever presses Pause does not want to lose it.
