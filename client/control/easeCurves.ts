@@ -27,6 +27,13 @@ const WAYS: Readonly<Record<string, (setOut: Easing) => Easing>> = {
   outIn: (setOut) => inTwoHalves(arriving(setOut), setOut),
 };
 
+/** The names of all curves. */
+export const EASES: readonly string[] = [
+  "linear",
+  "steps",
+  ...Object.keys(WAYS).flatMap((way) => Object.keys(FAMILIES).map((family) => way + family)),
+];
+
 /**
  * The curve of a name such as "inOutSine" or "steps", made by its numbers where it takes some; undefined for a name
  * that is none.

@@ -10,6 +10,11 @@ export function getEasing(ease: unknown): Easing {
   return easing && leadsFromStartToEnd(easing) ? easing : linear;
 }
 
+/** True for a name that has a curve of its own. */
+export function isEase(name: string): boolean {
+  return easeCurve(curveName(name), []) !== undefined;
+}
+
 function readEase(ease: unknown): { name: string; numbers: readonly number[] } {
   if (typeof ease === "string") return { name: curveName(ease), numbers: [] };
   if (typeof ease !== "object" || ease === null || !("name" in ease) || !("args" in ease)) {

@@ -68,7 +68,7 @@ test("what stands in a held element fires where it was drawn", async () => {
   const fired = vi.fn();
   defineCue("cueText", { fire: fired });
   await openScore(`<g data-velmora="pin(edge:end, glide:0)"><rect x="295" width="10" height="10"/>
-    <rect data-velmora="text(value:a)" x="400" width="10" height="10"/></g>`);
+    <rect data-velmora="text(pick:a)" x="400" width="10" height="10"/></g>`);
   play(345, 360, 380, 390);
   expect(fired).not.toHaveBeenCalled();
   play(401, 411, 600, 900);
@@ -97,12 +97,12 @@ test.each([
   ["leftwards", true, 310],
 ])("a jump in a score read %s goes to where a held cue was drawn", async (_, scrollReversed, meeting) => {
   await openScore(
-    `<g data-velmora="pin(99)"><rect id="box" data-velmora="text(value:a)" x="290" width="20" height="10"/>
+    `<g data-velmora="pin(99)"><rect id="box" data-velmora="text(pick:a)" x="290" width="20" height="10"/>
       <rect id="plain" x="290" width="20" height="10"/></g>`,
     { scrollReversed },
   );
   const ways = [
-    () => jumpToCueId("text(value:a)"),
+    () => jumpToCueId("text(pick:a)"),
     () => jumpToCueId("plain"),
     () => jumpToRehearsalMark("plain"),
   ];
@@ -193,12 +193,12 @@ test("what is held stands still while the score slides", async () => {
 
 test("another cue's pin lets go by the cue's uid, and follows the cue when it is edited", async () => {
   const svg = await openScore(
-    `<rect id="r1" data-velmora="text(value:a, uid:words, pin:30)" x="100" width="20" height="20"/>`,
+    `<rect id="r1" data-velmora="text(pick:a, uid:words, pin:30)" x="100" width="20" height="20"/>`,
   );
   const element = svg.querySelector("#r1")!;
   play(90, 115);
   expect(releasePin("words")).toBe(1);
-  updateCueElement(element, "text(value:a)");
+  updateCueElement(element, "text(pick:a)");
   expect(element.parentElement).toBe(svg);
   expect(releasePin("words")).toBe(0);
 });

@@ -19,12 +19,12 @@ beforeEach(() => {
 });
 
 test("text fires once until the playhead jumps, but navigation and forced text every time", () => {
-  for (const text of ["audio(src:x) text(value:a)", "nav(scroll@A)", "page(intro)"]) {
+  for (const text of ["audio(src:x) text(pick:a)", "nav(scroll@A)", "page(intro)"]) {
     handleCueTrigger(text);
     handleCueTrigger(text);
   }
   expect(fired).toEqual(["Audio", "Text", "Nav", "Nav", "Page", "Page"]);
-  handleCueTrigger("text(value:a)", false, true);
+  handleCueTrigger("text(pick:a)", false, true);
   expect(fired).toHaveLength(7);
 });
 

@@ -12,12 +12,12 @@ const fired: unknown[] = [];
 defineCue("cueText", { fire: (cue) => fired.push(cue.args[0]?.value) });
 
 test("a cue that comes later fires like the others, and is gone once released", async () => {
-  const svg = await openScore(`<rect id="text(value:a)" x="100" width="50" height="20"/>`);
+  const svg = await openScore(`<rect id="text(pick:a)" x="100" width="50" height="20"/>`);
   const late = svg.querySelector("rect")!.cloneNode() as Element;
   late.removeAttribute("data-velmora");
   late.setAttribute("x", "200");
   svg.append(late);
-  expect(registerSingleCue(late)).toMatchObject({ key: "text(value:a)#dyn2", homeWorldX: 200 });
+  expect(registerSingleCue(late)).toMatchObject({ key: "text(pick:a)#dyn2", homeWorldX: 200 });
   play(90, 110, 210);
   expect(fired.splice(0)).toEqual(["a", "a"]);
   expect(unregisterSingleCue(late)).toBe(true);

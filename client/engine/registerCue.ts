@@ -4,7 +4,7 @@ import { setCueKeeper } from "../score/cueKeeper.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { cueTextOf } from "./cueText.ts";
-import { assignCues, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
+import { assignCues, makeEntry, measureCues, readCues, takeUp, tellSlips } from "./scanCues.ts";
 import { announceScan, prime } from "./scanHooks.ts";
 
 /**
@@ -45,6 +45,7 @@ export function registerCues(elements: readonly Element[]): void {
     cueState.cues.push(makeEntry(cue, known?.key ?? freeKey(cue.expression)));
   }
   for (const element of read) announceScan(element);
+  tellSlips(found);
 }
 
 /** Ends what the element's cues have begun, and forgets them. Answers whether the playhead knew any. */

@@ -40,8 +40,8 @@ test.each([
 });
 
 test("elements with the same text keep apart, and a second scan adds nothing", async () => {
-  const list = await scan("text(value:a)", "text(value:a) text(value:a)", "text(value:b)");
-  expect(list.map(({ key }) => key)).toEqual(["text(value:a)", "text(value:a)#2", "text(value:b)"]);
+  const list = await scan("text(pick:a)", "text(pick:a) text(pick:a)", "text(value:b)");
+  expect(list.map(({ key }) => key)).toEqual(["text(pick:a)", "text(pick:a)#2", "text(value:b)"]);
   expect(await assignCues(drawing, list)).toBe(list);
   expect(list).toHaveLength(3);
 });
@@ -49,8 +49,8 @@ test("elements with the same text keep apart, and a second scan adds nothing", a
 test("a text that does not parse is named with its element and place, and its neighbours count", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
-  const list = await scan("text(value:a) rotate(dur::2) text(value:b)");
-  expect(list.map(({ id }) => id)).toEqual(["text(value:a)", "text(value:b)"]);
+  const list = await scan("text(pick:a) rotate(dur::2) text(value:b)");
+  expect(list.map(({ id }) => id)).toEqual(["text(pick:a)", "text(value:b)"]);
   expect(warn.mock.calls.join()).toMatch(/<rect id="">.*at character 12: rotate\(dur:▸:2\)/);
   vi.restoreAllMocks();
 });

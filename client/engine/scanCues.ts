@@ -3,7 +3,7 @@ import { reportUnresolvedRefs } from "../control/refs.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
-import { ignoredPlaceIn, parseCueToAST } from "../parser/parseCue.ts";
+import { parseCueToAST, readStrictly } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
@@ -16,6 +16,9 @@ import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import type { FoundCue } from "./defineCue.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 import { announceMeasuring, announceScan, applyRules, prime } from "./scanHooks.ts";
+import { missingShapes } from "./slips/missingShapes.ts";
+import { slipsIn } from "./slips/slipsIn.ts";
+import { whyUnreadable } from "./slips/whyUnreadable.ts";
 
 /**
  * Finds the cues in a freshly mounted drawing and adds those that the playhead fires to the list. A second scan
@@ -35,6 +38,7 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
   addEntries(list, placed.filter(takeUp));
   announceScan(root);
   console.groupEnd();
+  tellSlips(found);
 
   reportUnresolvedRefs();
   return list;
@@ -66,12 +70,14 @@ function readCue(element: Element, expression: string, reader: string): CueAst |
   if (isMisspelt(expression)) complain(reader, element, expression);
   if (!CUE_PREFIX_RE.test(expression)) return null;
   try {
-    const cue = parseCueToAST(expression);
-    const ignored = ignoredPlaceIn(expression);
-    if (ignored) noteUnreadableCue(expression, `${nameOf(element)} without effect, ${ignored}`);
-    return cue;
+    return parseCueToAST(expression);
   } catch (error) {
-    complain(reader, element, expression, error instanceof CueParseError ? error.explanation : String(error));
+    complain(
+      reader,
+      element,
+      expression,
+      error instanceof CueParseError ? whyUnreadable(error).text : String(error),
+    );
     return null;
   }
 }
@@ -85,6 +91,18 @@ function complain(
   const problem = `${nameOf(element)} ${reason}`;
   console.warn(`[${reader}] Parse failed: ${problem}`);
   noteUnreadableCue(text, problem);
+}
+
+/** Tells the composer what is mistyped in cues that play all the same, once all is there that they can name. */
+export function tellSlips(found: readonly FoundCue[]): void {
+  for (const { element, expression } of found) {
+    const { cues } = readStrictly(expression);
+    for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
+      const problem = `${nameOf(element)}: ${text}`;
+      console.warn(`[score] ${problem}`);
+      noteUnreadableCue(`${expression} ${at}`, problem);
+    }
+  }
 }
 
 const nameOf = ({ localName, id }: Element) => `<${localName} id="${id}">`;

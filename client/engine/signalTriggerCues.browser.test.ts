@@ -5,7 +5,7 @@ import { assignCues } from "./scanCues.ts";
 import "./signalTriggerCues.ts";
 
 test("a cue on a signal's value fires when the value is reached, not when the playhead comes", async () => {
-  document.body.innerHTML = `<svg><rect data-velmora="ext(name:bell, trig:knob.t>0.5, if:door.t)"/></svg>`;
+  document.body.innerHTML = `<svg><rect data-velmora="ext(fn:bell, trig:knob.t>0.5, if:door.t)"/></svg>`;
   const fired: unknown[] = [];
   defineCue("cueExt", { fire: (_cue, { element }) => fired.push(element) });
   const drawing = document.querySelector("svg")!;

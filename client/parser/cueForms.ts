@@ -13,7 +13,6 @@ import {
   ANIMATION_WITH_X,
   FADE,
   isParameterNext,
-  type Parameter,
   type ParameterRules,
   readItem,
   readParameter,
@@ -21,6 +20,7 @@ import {
   readParameters,
   readStrictParameterList,
 } from "./written.ts";
+import type { Parameter } from "./writtenValue.ts";
 
 export function readCue(reader: TokenReader): CueAst {
   if (reader.takeIf("Cue")) reader.expect("Colon", '":"');
@@ -28,8 +28,10 @@ export function readCue(reader: TokenReader): CueAst {
   const type = TYPE_BY_WORD.get(word);
   // A word that is a cue's only before a parenthesis, and has none, is an ordinary one.
   if (!type || (reader.peek() === "Identifier" && isReserved(word))) return reader.fail("a cue");
-  reader.take();
-  return isOwnForm(type) ? OWN_FORMS[type](reader) : readArgs(reader, type as ArgsFormType);
+  const { start } = reader.take();
+  return reader.within({ type, start }, () =>
+    isOwnForm(type) ? OWN_FORMS[type](reader) : readArgs(reader, type as ArgsFormType),
+  );
 }
 
 type OwnFormType = CueTypeOfForm<"own">;
@@ -75,7 +77,10 @@ function readValueFirst(reader: TokenReader, rules: ParameterRules): CueArg[] {
   reader.open("LParen");
   const args: CueArg[] = [];
   if (!isParameterNext(reader, 0, rules)) {
-    args.push({ type: "values", value: toValue(readItem(reader)) });
+    const { start } = reader;
+    const value = readItem(reader);
+    reader.note({ key: "values", value, start, end: reader.end });
+    args.push({ type: "values", value: toValue(value) });
     reader.takeIf("Comma");
   }
   if (reader.peek() !== "RParen") args.push(...toArgs(readParameters(reader, rules)));

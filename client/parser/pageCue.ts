@@ -1,6 +1,7 @@
 import type { AfterAction, CuePage, PageLiteral, PagePattern, PageSequence } from "./ast.ts";
 import type { TokenReader } from "./tokenReader.ts";
-import { readParameter, readStep, type WrittenPattern, type WrittenStep } from "./written.ts";
+import { readParameter, readStep } from "./written.ts";
+import type { WrittenPattern, WrittenStep } from "./writtenValue.ts";
 
 /** `page(Pseq(intro:4, outro:2, 3), after:nav(scroll@B))` */
 export function readPage(reader: TokenReader): CuePage {

@@ -3,10 +3,19 @@ import { readCue } from "./cueForms.ts";
 import { withoutCopySuffix } from "./cueId.ts";
 import { type Span, type Token, tokenize } from "./lexer.ts";
 import { CueParseError, showPlace, TokenReader } from "./tokenReader.ts";
+import type { WrittenCue } from "./writtenValue.ts";
 
-/** Trees by their text: a load asks for each several times, and many elements carry the same one. */
-const trees = new Map<string, CueAst>();
-const MOST_TREES = 10_000;
+/** What has been read, by its text: a load asks for each several times, and many elements carry the same one. */
+const readings = new Map<string, Reading>();
+const MOST_READINGS = 10_000;
+
+export interface Reading {
+  readonly tree: CueAst;
+  /** Where something stands that the cue has no use for. */
+  readonly ignored: number | undefined;
+  /** The cue as it was written, after those that stand in it. */
+  readonly cues: readonly WrittenCue[];
+}
 
 /** Where a tree has been read. */
 export interface CueSource {
@@ -35,30 +44,19 @@ function noteSources(tree: CueAst, text: string): void {
   for (let at: CueAst | null = tree; at; at = triggerOf(at)) sources.set(at, { text, depth: depth++ });
 }
 
-/** Where something stands that a cue could be read without, by the cue's text. */
-const ignoredPlaces = new Map<string, string>();
-
-/** Where a cue that has been read holds something without effect; undefined when it does not. */
-export function ignoredPlaceIn(text: string): string | undefined {
-  return ignoredPlaces.get(withoutCopySuffix(text));
-}
-
 /**
  * Reads one cue; null for a `use(` directive, which is none. A text that is not exactly one cue is logged and
  * throws a `CueParseError` with the message "Parsing failed".
  */
 export function parseCueToAST(text: string): CueAst | null {
-  const known = trees.get(text);
-  if (known) return known;
+  const known = readings.get(text);
+  if (known) return known.tree;
   if (text.trimStart().startsWith("use(")) return null;
-  const tree = readAloud(withoutCopySuffix(text));
-  if (trees.size >= MOST_TREES) {
-    trees.clear();
-    ignoredPlaces.clear();
-  }
-  trees.set(text, tree);
-  noteSources(tree, text);
-  return tree;
+  const reading = readAloud(withoutCopySuffix(text));
+  if (readings.size >= MOST_READINGS) readings.clear();
+  readings.set(text, reading);
+  noteSources(reading.tree, text);
+  return reading.tree;
 }
 
 /** Reads a `use(...)` directive; null, without a word, for any other text. */
@@ -75,15 +73,11 @@ export function parseUseDirective(text: string): CueOf<"cueUse"> | null {
   }
 }
 
-function readAloud(text: string): CueAst {
+function readAloud(text: string): Reading {
   try {
-    const { tree, ignored } = readStrictly(text);
-    if (ignored !== undefined) {
-      const place = showPlace(text, ignored);
-      console.warn("[CueDSL] Ignored", place);
-      ignoredPlaces.set(text, place);
-    }
-    return tree;
+    const reading = readStrictly(text);
+    if (reading.ignored !== undefined) console.warn("[CueDSL] Ignored", showPlace(text, reading.ignored));
+    return reading;
   } catch (error) {
     if (error instanceof CueParseError) console.error("[CueDSL] ❌ Parse errors:", error.explanation);
     throw error;
@@ -91,16 +85,14 @@ function readAloud(text: string): CueAst {
 }
 
 /** Reads one cue without a word in the log, for whoever is still writing it. What does not fit throws. */
-export function readStrictly(text: string): {
-  readonly tree: CueAst;
-  /** Where something stands that the cue has no use for. */
-  readonly ignored: number | undefined;
-} {
+export function readStrictly(text: string): Reading {
+  const known = readings.get(text);
+  if (known) return known;
   const { tokens, dropped } = tokenize(text);
   const [stray] = dropped;
   try {
-    const { tree, firstUnused } = readTokens(text, tokens);
-    return { tree, ignored: stray?.start ?? firstUnused };
+    const { tree, firstUnused, cues } = readTokens(text, tokens);
+    return { tree, ignored: stray?.start ?? firstUnused, cues };
   } catch (error) {
     if (error instanceof CueParseError && stray && stray.start < error.at) throw strayProblem(text, stray);
     throw error;
@@ -113,12 +105,9 @@ function strayProblem(text: string, { start, end }: Span): CueParseError {
   return new CueParseError(`${characters} can only stand between plain quotes, " or '`, text, start);
 }
 
-function readTokens(
-  text: string,
-  tokens: readonly Token[],
-): { tree: CueAst; firstUnused: number | undefined } {
+function readTokens(text: string, tokens: readonly Token[]) {
   const reader = new TokenReader(text, tokens);
   const tree = readCue(reader);
   if (reader.peek() !== undefined) reader.fail("nothing after the cue");
-  return { tree, firstUnused: reader.firstUnused };
+  return { tree, firstUnused: reader.firstUnused, cues: reader.cues };
 }

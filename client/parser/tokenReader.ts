@@ -1,4 +1,5 @@
 import type { Token, TokenKind } from "./lexer.ts";
+import type { Parameter, WrittenCue } from "./writtenValue.ts";
 
 /** Thrown for a text that is not one cue. Log its `explanation` beside the element that carries the text. */
 export class CueParseError extends Error {
@@ -41,6 +42,10 @@ export class TokenReader {
   private readonly text: string;
   private readonly tokens: readonly Token[];
   private readonly unused: number[] = [];
+  /** The cues that have been read; one that stands in another comes before it. */
+  readonly cues: WrittenCue[] = [];
+  /** What the cue that is being read has in its own parentheses, and how deep these lie. */
+  private own: { readonly parameters: Parameter[]; readonly depth: number } = { parameters: [], depth: 0 };
   private position = 0;
   private depth = 0;
 
@@ -59,10 +64,20 @@ export class TokenReader {
     return this.tokens[this.position]?.image ?? "";
   }
 
+  /** Index of the next token's first character. */
+  get start(): number {
+    return this.tokens[this.position]?.start ?? this.text.length;
+  }
+
+  /** Index of the character after what has been read. */
+  get end(): number {
+    const last = this.tokens[this.position - 1];
+    return last ? last.start + last.image.length : 0;
+  }
+
   /** The whole word that the next token begins; the lexer splits some. */
   get word(): string {
-    const start = this.tokens[this.position]?.start ?? this.text.length;
-    return WORD.exec(this.text.slice(start, start + EXCERPT))?.[0] ?? "";
+    return WORD.exec(this.text.slice(this.start, this.start + EXCERPT))?.[0] ?? "";
   }
 
   take(): Token {
@@ -91,6 +106,22 @@ export class TokenReader {
     this.depth -= 1;
   }
 
+  /** Reads a cue whose name has been taken, and keeps its parameters as they were written. */
+  within<Tree>(cue: Omit<WrittenCue, "parameters">, read: () => Tree): Tree {
+    const outer = this.own;
+    const own = { parameters: [], depth: this.depth + 1 };
+    this.own = own;
+    const tree = read();
+    this.own = outer;
+    this.cues.push({ ...cue, parameters: own.parameters });
+    return tree;
+  }
+
+  /** What stands in the brackets of a value belongs to that value. */
+  note(parameter: Parameter): void {
+    if (this.depth <= this.own.depth) this.own.parameters.push(parameter);
+  }
+
   /** Remembers where a parameter stands that the cue has no use for. A uid always has one: it names the cue. */
   passOver({ key, start }: { readonly key: string; readonly start: number }): void {
     if (key !== "uid") this.unused.push(start);
@@ -111,11 +142,7 @@ export class TokenReader {
   fail(expected: string): never {
     const token = this.tokens[this.position];
     const found = token ? `"${this.word || token.image}"` : "the end";
-    throw new CueParseError(
-      `expected ${expected}, found ${found}`,
-      this.text,
-      token?.start ?? this.text.length,
-    );
+    throw new CueParseError(`expected ${expected}, found ${found}`, this.text, this.start);
   }
 }
 

@@ -6,7 +6,8 @@ import type { CueNav, CuePause, CuePin, CueSpeed, CueStop, WrittenValue } from "
 import { readAddressed } from "./pageCue.ts";
 import type { TokenReader } from "./tokenReader.ts";
 import { readPlain, toWord } from "./values.ts";
-import { type Parameter, readParameters, readStrictParameterList } from "./written.ts";
+import { readParameters, readStrictParameterList } from "./written.ts";
+import type { Parameter } from "./writtenValue.ts";
 
 /** `nav(scroll@B, gap:0.5)` */
 export function readNav(reader: TokenReader): CueNav {

@@ -15,7 +15,7 @@ import type {
 } from "./ast.ts";
 import type { Token } from "./lexer.ts";
 import { maybeConvertLink, maybeConvertToCondition } from "./signalReferences.ts";
-import type { Parameter, Written, WrittenCall, WrittenPattern, WrittenStep } from "./written.ts";
+import type { Parameter, Written, WrittenCall, WrittenPattern, WrittenStep } from "./writtenValue.ts";
 
 export function toValue(written: Written): CueValue {
   switch (written.kind) {

@@ -5,42 +5,7 @@
 import type { PatternName } from "./ast.ts";
 import type { Token, TokenKind } from "./lexer.ts";
 import type { TokenReader } from "./tokenReader.ts";
-
-export interface Parameter {
-  readonly key: string;
-  readonly value: Written;
-  /** Index of the key's first character in the text. */
-  readonly start: number;
-}
-
-export type Written =
-  | Token
-  | WrittenCall
-  | WrittenPattern
-  | { readonly kind: "list"; readonly items: readonly Written[] }
-  | { readonly kind: "record"; readonly entries: readonly Parameter[] }
-  | { readonly kind: "size"; readonly image: string };
-
-export interface WrittenCall {
-  readonly kind: "call";
-  readonly name: string;
-  readonly args: readonly Written[];
-}
-
-export interface WrittenPattern {
-  readonly kind: "pattern";
-  readonly name: PatternName;
-  readonly steps: readonly WrittenStep[];
-}
-
-export type WrittenStep =
-  | Token
-  | WrittenCall
-  | WrittenPattern
-  | { readonly kind: "chord"; readonly steps: readonly WrittenStep[] }
-  | { readonly kind: "synthStep"; readonly parameters: readonly Parameter[] }
-  | { readonly kind: "pageStep"; readonly page: string; readonly dur: number }
-  | { readonly kind: "group"; readonly step: WrittenStep };
+import type { Parameter, Written, WrittenCall, WrittenPattern, WrittenStep } from "./writtenValue.ts";
 
 /** The parameter names and the forms of value that a family of cues admits. */
 export interface ParameterRules {
@@ -132,7 +97,10 @@ export function readParameter(reader: TokenReader, rules = COMMON): Parameter {
   const { image: key, start } = reader.take();
   reader.expect("Colon", '":"');
   const trigger = rules.values.has("trigger") ? readTrigger(reader, key) : undefined;
-  return { key, value: trigger ?? readValue(reader, rules.values), start };
+  const value = trigger ?? readValue(reader, rules.values);
+  const parameter = { key, value, start, end: reader.end };
+  reader.note(parameter);
+  return parameter;
 }
 
 export function readParameters(reader: TokenReader, rules = COMMON): Parameter[] {

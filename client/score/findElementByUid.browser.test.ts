@@ -9,7 +9,7 @@ afterEach(() => {
 
 test("an element is found by the uid of each of its cues, not by that of one it controls", () => {
   document.body.innerHTML = `<svg>
-    <rect id="pad" data-velmora="ui(uid:panel, toggle:1) rotate(uid:knob, rpm:4), fade(uid:'veil', dur:2)"/>
+    <rect id="pad" data-velmora="ui(uid:panel, action:toggle) rotate(uid:knob, dur:4), fade(uid:'veil', dur:2)"/>
     <g id="panel"/>
     <rect id="scale(uid:old, to:2)"/>
     <g id="later" data-velmora="fade(uid:knob, dur:1)"/>

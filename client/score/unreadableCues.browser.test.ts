@@ -15,7 +15,10 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   const notice = () => document.getElementById("velmora-notice")?.textContent ?? "";
   for (const [text, problem] of [
     ["synth(freq=440)", `<rect id="boat"> = can only stand between plain quotes`],
-    ["osc(addr:Fluß)", `<rect id="boat"> without effect, at character 13`],
+    ["osc(addr:Fluß)", `<rect id="boat">: Without effect, at character 13`],
+    ["fade(mode:fadein)", "Do you mean “in”?"],
+    ["color([red, blu, GOLD, '#abc', none])", "“blu” means nothing to color. Do you mean “blue”?"],
+    ["fade(target:nobody)", "there is no shape called “nobody”"],
     ["o2p(path:rver)", "there is no line called “rver”"],
     ["image(src:'Full moon.png')", "“Full moon.png” is not in the folder images"],
     ["audio(src:bll)", "“bll.wav” is not in the folder audio"],

@@ -7,6 +7,7 @@ const { outputFiles } = await build({
     contents: `
       export { readTemplate } from "../score/macros/propagateTemplate.ts";
       export { getEasing } from "../control/easing.ts";
+      export { slipsIn } from "../engine/slips/slipsIn.ts";
       export { cuesIn } from "./cueId.ts";
       export { CUE_KINDS } from "./kinds/cueKinds.ts";
       export { namesOf } from "./kinds/parameter.ts";
@@ -20,5 +21,13 @@ const { outputFiles } = await build({
 });
 const code = Buffer.from(outputFiles[0].contents).toString("base64");
 
-export const { CUE_KINDS, cuesIn, getEasing, namesOf, parseCueToAST, readTemplate, splitParameters } =
-  await import(`data:text/javascript;base64,${code}`);
+export const {
+  CUE_KINDS,
+  cuesIn,
+  getEasing,
+  namesOf,
+  parseCueToAST,
+  readTemplate,
+  slipsIn,
+  splitParameters,
+} = await import(`data:text/javascript;base64,${code}`);

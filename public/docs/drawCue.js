@@ -1,5 +1,5 @@
 /** An example as it stands in a shape. A mistake in one of its cues fails the build. */
-import { CUE_KINDS, cuesIn, parseCueToAST, readTemplate, splitParameters } from "./cueLanguage.js";
+import { CUE_KINDS, cuesIn, parseCueToAST, readTemplate, slipsIn, splitParameters } from "./cueLanguage.js";
 
 export function drawCue(text, { cue, parameters, shares, shared }) {
   for (const written of cuesIn(text.trim()).flatMap(handedOut)) {
@@ -11,11 +11,16 @@ export function drawCue(text, { cue, parameters, shares, shared }) {
 
 function faultOf(written, cue, parameters) {
   const { type, said } = read(written);
-  if (said || type !== cue || CUE_KINDS[type].takesOthers) return said;
+  if (said) return said;
+  const unknown = type === cue && !CUE_KINDS[type].takesOthers ? strangersIn(written, parameters) : [];
+  if (unknown.length > 0) return `Its page does not explain ${unknown.join(", ")}.`;
+  return slipsIn(written)[0]?.text;
+}
+
+function strangersIn(written, parameters) {
   const all = splitParameters(written.slice(written.indexOf("(") + 1, written.lastIndexOf(")")));
   const names = all.flatMap((parameter) => /^(\w+):/.exec(parameter)?.[1] ?? []);
-  const unknown = names.filter((name) => !(name in parameters));
-  return unknown.length > 0 ? `Its page does not explain ${unknown.join(", ")}.` : "";
+  return names.filter((name) => !(name in parameters));
 }
 
 /** What `propagate(…)` gives to each shape, with a number for all that is drawn. */

@@ -48,6 +48,7 @@ test.each([
   ["rotate(dur:4) scael(1)", /expected a cue/],
   ["speed(1, uidd:a)", /Ignored/],
   ["rotate(spede:4)", /does not explain spede/],
+  ["fade(mode:fadein)", /Do you mean “in”/],
 ])("the example %s is refused", (cue, reason) => {
   const page = { cue: "cueRotate", parameters: { dur: "" }, shares: undefined, shared: {} };
   expect(() => drawCue(cue, page)).toThrow(reason);

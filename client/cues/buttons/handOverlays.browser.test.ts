@@ -54,7 +54,7 @@ test.each([
   ]);
 });
 
-test.each(["color(click:1)", "button(trigger:osc(addr:/go))"])(
+test.each(["color(red, click:1)", "button(trigger:osc(addr:/go))"])(
   "what carries %s can be dragged all the same",
   async (cue) => {
     const svg = await openScore("");
@@ -71,8 +71,8 @@ test.each(["color(click:1)", "button(trigger:osc(addr:/go))"])(
 );
 
 test("areas lie where their elements are, follow them, and hide with them", async () => {
-  await openScore(`<rect data-velmora="color(click:1)" x="100" y="20" width="50" height="40"/>
-    <g display="none"><rect data-velmora="color(click:1)" width="9" height="9"/></g>`);
+  await openScore(`<rect data-velmora="color(red, click:1)" x="100" y="20" width="50" height="40"/>
+    <g display="none"><rect data-velmora="color(red, click:1)" width="9" height="9"/></g>`);
   await runFrame(0);
   expect(areas().map(({ hidden }) => hidden)).toEqual([false, true]);
   expect(placeOf(area())).toEqual([10, 20, 5, 40]);
@@ -84,8 +84,8 @@ test("areas lie where their elements are, follow them, and hide with them", asyn
 });
 
 test("what lies in a panel stays within reach when the panel's area is built again", async () => {
-  const svg = await openScore(`<g data-velmora="color(drag-html:1)"><rect width="90" height="90"/>
-    <rect id="inside" data-velmora="color(click:1)" width="9" height="9"/></g>`);
+  const svg = await openScore(`<g data-velmora="color(red, drag-html:1)"><rect width="90" height="90"/>
+    <rect id="inside" data-velmora="color(red, click:1)" width="9" height="9"/></g>`);
   preProcessDrag(svg);
   registerSingleCue(document.querySelector("g"));
   expect(areas().map(({ className }) => className)).toEqual([
@@ -107,7 +107,7 @@ test("a group that gets another cue leaves the panels inside it their clicks", a
 
 test("a page's controls are part of its drawing", async () => {
   document.body.innerHTML = `<svg id="pageSVG" viewBox="10 0 100 100" width="400" height="200">
-    <rect data-velmora="color(click:1)" x="20" y="30" width="40" height="10"/></svg>`;
+    <rect data-velmora="color(red, click:1)" x="20" y="30" width="40" height="10"/></svg>`;
   await assignCues(document.querySelector("svg")!);
   await runFrame(0);
   const carrier = area().parentElement!;

@@ -2,7 +2,6 @@ import { centreOf, ensureCarriage } from "../../animation/wrappers.ts";
 import type { Scope } from "../../core/scope.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { type PathPoint, type PathTable, pathTable } from "../../score/pathTable.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { pathNear, watchGround } from "./ground.ts";
 import type { Turn } from "./pathPlan.ts";
@@ -52,10 +51,6 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
   const path = pathNear(element, id);
   if (!path) {
     console.warn("[o2p] Initial position: path not found:", id);
-    noteUnreadableCue(
-      `o2p(path:${id})`,
-      `there is no line called “${id}” for <${element.localName} id="${element.id}">.`,
-    );
     return null;
   }
   const centre = centreOf(element);

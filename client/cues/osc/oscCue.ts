@@ -5,7 +5,6 @@ import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { type Box, sampleLook, type VisualSample } from "../../score/visualSample.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
 
@@ -121,18 +120,6 @@ function numberOf(value: OscValue | undefined): number {
   return typeof value === "number" ? value : 0;
 }
 
-/** A list, a pattern or an unknown call says nothing here, and would go out as 0. */
-const isUnknown = (value: OscValue) => value === null || (typeof value === "object" && value.type === "func");
-
 defineCue("cueOsc", {
-  found({ cue, expression }) {
-    const unknown = cue.args.find(({ value }) => isUnknown(value));
-    if (unknown)
-      noteUnreadableCue(
-        expression,
-        `${expression} sends nothing for “${unknown.type}”: it takes numbers, also drawn ones like irand(48, 72).`,
-      );
-    return undefined;
-  },
   fire: (cue, { element, byClick }) => handleOscCue(cue, element, byClick),
 });

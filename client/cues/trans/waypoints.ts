@@ -4,7 +4,6 @@ import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { lookAhead, sightOf } from "./sights.ts";
 
@@ -43,10 +42,7 @@ export function waysFrom(home: Home, to: readonly CueValue[], name: string): Poi
     if (count !== null) return scatter(home, count, name);
     const id = String(waypoint);
     const target = shapeNamed(home.element, id);
-    if (!target) {
-      console.warn("[trans]", `waypoint "${id}" not found`);
-      noteUnreadableCue(`trans(to:${id})`, `there is no shape called “${id}” to move to.`);
-    }
+    if (!target) console.warn("[trans]", `waypoint "${id}" not found`);
     const place = target instanceof SVGGraphicsElement ? middleOf(target, home.toScreen) : null;
     return place ? [{ x: place.x - home.place.x, y: place.y - home.place.y }] : [];
   });

@@ -79,11 +79,11 @@ test("a score says how it opens, and fires nothing by that", async () => {
   await openScore(
     `<g id="panel"/><rect data-velmora="ui(uid:panel, visible:false)" x="900" width="9" height="9"/>
      <rect data-velmora="ui(uid:panel, visible:true, trig:playhead)" x="900" width="9" height="9"/>
-     <rect data-velmora="ui(trigger:ui(nothing:1))" x="900" width="9" height="9"/>`,
+     <rect data-velmora="ui(trigger:ui(visible:true))" x="900" width="9" height="9"/>`,
   );
   expect(seen("panel")).toBe(false);
   expect(warn).not.toHaveBeenCalled();
-  fire("ui(trigger:ui(nothing:1))");
+  fire("ui(trigger:ui(visible:true))");
   expect(warn).toHaveBeenCalledOnce();
 });
 

@@ -1,9 +1,13 @@
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
+import { missingShapes } from "../../engine/slips/missingShapes.ts";
+import type { Slip } from "../../engine/slips/slip.ts";
+import { slipsIn } from "../../engine/slips/slipsIn.ts";
+import { whyUnreadable } from "../../engine/slips/whyUnreadable.ts";
 import { cuesIn, withoutCopySuffix } from "../../parser/cueId.ts";
 import { parseCueToAST, readStrictly } from "../../parser/parseCue.ts";
-import { CueParseError, showPlace } from "../../parser/tokenReader.ts";
+import { CueParseError } from "../../parser/tokenReader.ts";
 import { isDedicatedView } from "../../state/view.ts";
 import { handleAudioPath } from "./audioPath.ts";
 import { logOutput } from "./consoleLog.ts";
@@ -29,7 +33,7 @@ export function executeLine(typed: string): void {
   try {
     const problem = problemOf(line.expression) ?? (isDedicatedView() ? runInRoom(line) : runHere(line));
     logOutput(problem ?? line.text, problem ? "err" : "ok");
-    if (!problem) for (const useless of uselessIn(line.expression)) logOutput(useless);
+    if (!problem) for (const { text } of slipsOfLine(line.expression)) logOutput(text);
   } catch (error) {
     logOutput(reasonOf(error), "err");
   }
@@ -47,19 +51,20 @@ function problemOf(expression: string): string | null {
       const tree = parseCueToAST(cue);
       if (!tree || !behaviourOf(tree.type)?.fire) return `${cue} only works in a score`;
     } catch (error) {
-      return error instanceof CueParseError ? error.explanation : reasonOf(error);
+      return error instanceof CueParseError ? whyUnreadable(error).text : reasonOf(error);
     }
   }
   return null;
 }
 
-/** What a cue has no use for does it no harm; mostly it is a name that was mistyped. */
-function uselessIn(expression: string): string[] {
-  return cuesIn(expression).flatMap((written) => {
-    const cue = withoutCopySuffix(written);
-    const { ignored } = readStrictly(cue);
-    return ignored === undefined ? [] : `without effect, ${showPlace(cue, ignored)}`;
-  });
+/** What is mistyped in cues that run all the same. */
+function slipsOfLine(expression: string): Slip[] {
+  return cuesIn(expression)
+    .map(withoutCopySuffix)
+    .flatMap((cue) => [
+      ...slipsIn(cue),
+      ...(isDedicatedView() ? [] : missingShapes(readStrictly(cue).cues, null)),
+    ]);
 }
 
 /** Answers what is wrong, or null. */

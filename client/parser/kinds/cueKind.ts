@@ -18,6 +18,8 @@ export interface CueKind {
    */
   readonly form?: "strict" | "value first" | "own" | "none";
   readonly parameters: Parameters;
+  /** Without one of these parameters it does nothing. */
+  readonly needs?: readonly string[];
   /** It takes parameters of any further name, each with a value of its own. */
   readonly takesOthers?: true;
   /** It needs no help page. */

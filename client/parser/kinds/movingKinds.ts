@@ -22,6 +22,8 @@ import {
 const SIZES = { number: {}, forms: STEPS } as const;
 const JUMPS = { words: ["step"], otherWords: ["linear"], anyCase: true } as const;
 
+const FADES = ["in", "out", "inout", "pulse", "pulseSlow", "pulseFast", "strobe", "blink", "stop"] as const;
+
 /** Elements that move and change. */
 export const MOVING_KINDS = {
   cueRotate: {
@@ -69,8 +71,8 @@ export const MOVING_KINDS = {
       interp: { words: ["step"], otherWords: ["linear"] },
       loop: TIMES,
       dir: { words: ["1", "-1"] },
-      sx: { text: "signal" },
-      sy: { text: "signal" },
+      sx: { number: {}, text: "signal" },
+      sy: { number: {}, text: "signal" },
       decay: SECONDS,
     },
   },
@@ -82,6 +84,7 @@ export const MOVING_KINDS = {
     waitsItself: true,
     isForAll: true,
     follows: [],
+    needs: ["to"],
     parameters: {
       ...ANIMATION,
       /** A list within the list is a point. */
@@ -103,6 +106,7 @@ export const MOVING_KINDS = {
     nests: true,
     isForAll: true,
     follows: ["dur"],
+    needs: ["values"],
     parameters: {
       ...ANIMATION,
       values: {
@@ -127,6 +131,7 @@ export const MOVING_KINDS = {
     nests: true,
     isForAll: true,
     follows: ["dur", "rotspeed"],
+    needs: ["path"],
     parameters: {
       ...TOGGLED,
       trig: startedBy("auto", "click", "touch"),
@@ -183,14 +188,12 @@ export const MOVING_KINDS = {
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),
-      mode: {
-        words: ["in", "out", "inout", "pulse", "pulseSlow", "pulseFast", "strobe", "blink", "stop"],
-        anyCase: true,
-      },
+      mode: { words: FADES, anyCase: true },
       dur: SECONDS,
       from: SHARE,
       to: SHARE,
-      target: { ...SHAPE, words: ["self"] },
+      /** An older way to write its mode. */
+      target: { ...SHAPE, words: ["self"], otherWords: FADES, anyCase: true },
       delay: SECONDS,
       hold: SECONDS,
       time: SECONDS,

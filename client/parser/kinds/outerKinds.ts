@@ -79,6 +79,7 @@ export const OUTER_KINDS = {
   cueControlXY: {
     words: ["controlXY"],
     reserves: "always",
+    needs: ["touchpt"],
     parameters: {
       uid: NAME,
       touchpt: { ...SHAPE, forms: ["list"] },
@@ -103,6 +104,7 @@ export const OUTER_KINDS = {
     words: ["ext"],
     reserves: "always",
     takesOthers: true,
+    needs: ["fn"],
     parameters: {
       fn: { ...TEXT, otherNames: ["function"] },
       /** Any other word is the name of an event of the window. */

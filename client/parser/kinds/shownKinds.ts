@@ -33,6 +33,7 @@ export const SHOWN_KINDS = {
     media: true,
     isForAll: true,
     unwinds: true,
+    needs: ["src", "path"],
     parameters: {
       ...EVERY,
       src: { text: "picture file" },
@@ -52,6 +53,7 @@ export const SHOWN_KINDS = {
     media: true,
     isForAll: true,
     follows: ["opacity", "speed"],
+    needs: ["file"],
     parameters: {
       ...EVERY,
       trig: startedBy("click"),
@@ -190,6 +192,7 @@ export const SHOWN_KINDS = {
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),
+      uid: SHAPE,
       selector: { ...TEXT, otherNames: ["target"] },
       visible: TRUE_OR_FALSE,
       action: {

@@ -31,6 +31,7 @@ export const SOUNDING_KINDS = {
     meets: "region",
     media: true,
     follows: [],
+    needs: ["src"],
     parameters: {
       ...FILE_SOUND,
       src: { text: "sound file" },
@@ -52,6 +53,7 @@ export const SOUNDING_KINDS = {
     meets: "region",
     media: true,
     follows: [],
+    needs: ["path"],
     parameters: {
       ...FOLDER_SOUND,
       ...quiet({
@@ -72,6 +74,7 @@ export const SOUNDING_KINDS = {
     meets: "region",
     media: true,
     follows: [],
+    needs: ["path"],
     parameters: {
       ...FOLDER_SOUND,
       rate: COUNT,
@@ -109,6 +112,13 @@ export const SOUNDING_KINDS = {
       },
       envPerStep: { ...SWITCH, otherNames: ["articulate"] },
       glide: { number: { unit: "s", from: 0, to: 10 }, forms: DRAWN },
+      filter: {
+        fields: {
+          ...SOUND.filter.fields,
+          freq: { ...SOUND.filter.fields.freq, forms: STEPS },
+          q: { ...RESONANCE, forms: STEPS },
+        },
+      },
       cutoff: { ...FREQUENCY, text: "signal", otherNames: ["filterFreq"] },
       rel: { ...SECONDS, forms: DRAWN, otherNames: ["release", "fadeOut", "fadeout"] },
       ...quiet({

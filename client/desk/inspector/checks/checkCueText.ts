@@ -1,11 +1,11 @@
 import { isMisspelt } from "../../../engine/cueText.ts";
-import { parseUseDirective, readStrictly } from "../../../parser/parseCue.ts";
-import { CueParseError, showPlace } from "../../../parser/tokenReader.ts";
+import { slipsIn } from "../../../engine/slips/slipsIn.ts";
+import { whyUnreadable } from "../../../engine/slips/whyUnreadable.ts";
+import { parseUseDirective } from "../../../parser/parseCue.ts";
+import { CueParseError } from "../../../parser/tokenReader.ts";
 import { isDragToken } from "../../../score/dragToken.ts";
 import { applyPlaceholders, readTemplate } from "../../../score/macros/propagateTemplate.ts";
 import { cuePlaces } from "./cuePlaces.ts";
-import { misspeltParameters } from "./misspeltParameters.ts";
-import { doubtfulRounds } from "./patternRounds.ts";
 
 export interface CueComplaint {
   readonly text: string;
@@ -39,23 +39,10 @@ function checkCue(cue: string): CueComplaint[] {
   if (/^use\s*\(/.test(cue)) return parseUseDirective(cue) ? [] : fatal("malformed use()");
   if (isMisspelt(cue)) return fatal(`no cue begins like "${cue.slice(0, 40)}"`);
   try {
-    const { tree, ignored } = readStrictly(cue);
-    const doubtful = doubtfulRounds(cue);
-    if (doubtful) return [{ ...doubtful, isFatal: false }];
-    if (ignored === undefined)
-      return misspeltParameters(cue, tree.type).map(({ name, meant, at }) => ({
-        text: `“${name}” has no effect. Do you mean “${meant}”?`,
-        at,
-        isFatal: false,
-      }));
-    return [{ text: `Without effect, ${showPlace(cue, ignored)}`, at: ignored, isFatal: false }];
+    return slipsIn(cue).map((slip) => ({ ...slip, isFatal: false }));
   } catch (error) {
     if (!(error instanceof CueParseError)) throw error;
-    const { at, explanation } = error;
-    const [, decimal] = /(\d+,)$/.exec(cue.slice(0, at)) ?? [];
-    const [places] = /^\d+/.exec(cue.slice(at)) ?? [];
-    return decimal && places
-      ? fatal(`decimals have a point: ${decimal.replace(",", ".")}${places}`, at - 1)
-      : fatal(explanation, at);
+    const { text, at } = whyUnreadable(error);
+    return fatal(text, at);
   }
 }

@@ -1,0 +1,39 @@
+import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
+import type { Parameter } from "../../parser/kinds/parameter.ts";
+import type { Written, WrittenCue } from "../../parser/writtenValue.ts";
+import { shapeNamed } from "../../score/drawnName.ts";
+import { findElementByUid } from "../../score/findElementByUid.ts";
+import { isWordOf, unquoted } from "./misfits.ts";
+import type { Slip } from "./slip.ts";
+
+/** The shapes and lines that the cues of this element name and nobody has drawn. */
+export function missingShapes(cues: readonly WrittenCue[], element: Element | null): Slip[] {
+  return cues.flatMap(({ type, parameters }) =>
+    parameters.flatMap(({ key, value }) => {
+      const parameter: Parameter | undefined = CUE_KINDS[type].parameters[key];
+      const { text: meaning } = parameter ?? {};
+      if (!parameter || (meaning !== "shape" && meaning !== "line")) return [];
+      return namesIn(value)
+        .filter(({ name }) => !isWordOf(name, parameter) && !isDrawn(name, element))
+        .filter(() => type !== "cueUi" || !hasPages())
+        .map(({ name, at }) => ({ text: `there is no ${meaning} called “${name}”.`, at }));
+    }),
+  );
+}
+
+/** A list within the list is a point. */
+function namesIn(value: Written): { name: string; at: number }[] {
+  if (value.kind === "list")
+    return value.items.flatMap((item) => (item.kind === "list" ? [] : namesIn(item)));
+  return "start" in value ? [{ name: unquoted(value.image), at: value.start }] : [];
+}
+
+/** The first way knows all names at once. */
+function isDrawn(name: string, element: Element | null): boolean {
+  return (findElementByUid(name) ?? shapeNamed(element, name)) !== null;
+}
+
+/** What a cue shows and hides may stand on one that nobody has opened. */
+function hasPages(): boolean {
+  return document.querySelector('[data-velmora*="page("]') !== null;
+}

@@ -1,0 +1,33 @@
+import { expect, test } from "vitest";
+import { slipsIn } from "./slipsIn.ts";
+
+test.each<[cue: string, ...slips: [at: number, said: string][]]>([
+  ["synth(frq:440, dru:1)", [6, "“frq” has no effect. Do you mean “freq”?"], [15, "“dur”?"]],
+  ["rotate(90, duration:2, sync:0, toggleState:[a, b])", [11, "“dur”?"], [31, "“toggleStates”?"]],
+  ["synth(uid:x, freq:440, loudness:1)", [23, "“loudness” has no effect. synth knows nothing of that name."]],
+  ["display(dev:follow(fader1.t), dec:0)"],
+  ["synth(uid:x, trig:playhed)", [18, "“playhead”?"]],
+  ["fade(mode:fadein)", [10, "“fadein” means nothing to “mode”. Do you mean “in”?"]],
+  ["fade(mode:PulseSlow, ease:easeInOutSine)"],
+  ["rotate(init:armd, ease:easeout)", [12, "“armed”?"], [23, "“easeOut”?"]],
+  ["rotate(init:fadein(2), ease:in(1.05), dur:rand(1, 2))"],
+  [
+    "trans(to:[a, [900, 300], scatter(3)], mode:pingpong)",
+    [43, "“pingpong” means nothing to “mode”, which takes once, loop or alternate."],
+  ],
+  ["trans(dur:2)", [0, "Without “to”, trans(…) does nothing."]],
+  [
+    "osc(addr:a, pitch:{low:1})",
+    [12, "“pitch:{low:1}” means nothing to “pitch”, which takes y, midi(…), hz(…), deg(…) or a number."],
+  ],
+  [
+    "synth(freq:Pseq([~C4, ~E4], ~r, inf), env:{a:1, dcay:2}, delay:{time:soon})",
+    [48, "“decay”?"],
+    [69, "“soon” means nothing to “time”, which takes seconds, such as 2 or 0.5."],
+  ],
+  ["button(label:'Go', trigger:fade(mode:outt))", [37, "“out”?"]],
+  ["rotate(if:fader1.t>0.5, dur:follow(fader1.t, 1, 9), trig:boat, midi:cc64@1)"],
+  ["scale(Pseq(1, 2, 440))", [17, "440 is never heard"]],
+])("%s", (cue, ...slips) => {
+  expect(slipsIn(cue)).toEqual(slips.map(([at, said]) => ({ at, text: expect.stringContaining(said) })));
+});

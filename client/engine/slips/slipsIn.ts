@@ -1,0 +1,67 @@
+import type { CueKind } from "../../parser/kinds/cueKind.ts";
+import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
+import { namesOf, type Parameters } from "../../parser/kinds/parameter.ts";
+import { readStrictly } from "../../parser/parseCue.ts";
+import { showPlace } from "../../parser/tokenReader.ts";
+import type { Parameter as Written, WrittenCue } from "../../parser/writtenValue.ts";
+import { likelyMeant } from "./likelyMeant.ts";
+import { misfitsIn } from "./misfits.ts";
+import { doubtfulRounds } from "./patternRounds.ts";
+import type { Slip } from "./slip.ts";
+import { takenBy } from "./takenBy.ts";
+
+/** What is mistyped in a cue: names that it does not know, and values that mean nothing to it. Throws as reading does. */
+export function slipsIn(text: string): Slip[] {
+  const { cues, ignored } = readStrictly(text);
+  const slips = [...cues.flatMap((cue) => slipsOf(cue, text)), ...doubtfulRounds(text)];
+  if (slips.length > 0 || ignored === undefined) return slips.sort((one, other) => one.at - other.at);
+  return [{ text: `Without effect, ${showPlace(text, ignored)}`, at: ignored }];
+}
+
+function slipsOf({ type, parameters: written, start }: WrittenCue, text: string): Slip[] {
+  const { words, parameters, takesOthers, needs } = CUE_KINDS[type];
+  const name = words[0] ?? "";
+  const slips = slipsAmong(written, { name, parameters, takesOthers }, text);
+  if (!needs || written.some(({ key }) => needs.includes(nameIn(parameters, key) ?? ""))) return slips;
+  const lacking = needs.map((one) => (one === UNNAMED ? "a value" : `“${one}”`)).join(" or ");
+  return [{ text: `Without ${lacking}, ${name}(…) does nothing.`, at: start }, ...slips];
+}
+
+/** A cue, or a parameter that has some of its own. */
+interface Taker extends Pick<CueKind, "parameters" | "takesOthers"> {
+  readonly name: string;
+}
+
+function slipsAmong(written: readonly Written[], taker: Taker, text: string): Slip[] {
+  return written.flatMap((each) => {
+    const { key, value, start, end } = each;
+    const parameter = taker.parameters[nameIn(taker.parameters, key) ?? ""];
+    if (!parameter) return strangeName(each, taker);
+    const { fields } = parameter;
+    if (value.kind === "record" && fields)
+      return slipsAmong(value.entries, { name: key, parameters: fields }, text);
+    const owner = key === UNNAMED ? taker.name : `“${key}”`;
+    return misfitsIn(value, parameter, start).map(({ image = text.slice(start, end), at, meant }) => {
+      const advice = meant ? `. Do you mean “${meant}”?` : `, which takes ${takenBy(parameter)}.`;
+      return { text: `“${image}” means nothing to ${owner}${advice}`, at };
+    });
+  });
+}
+
+function strangeName({ key, start }: Written, { name, parameters, takesOthers }: Taker): Slip[] {
+  // What stands first without a name is told by what the cue needs.
+  if (takesOthers || key === UNNAMED) return [];
+  const offered = Object.entries(parameters).filter(([, { isQuiet }]) => !isQuiet);
+  const meant = likelyMeant(key, namesOf(Object.fromEntries(offered)));
+  const advice = meant ? `Do you mean “${meant}”?` : `${name} knows nothing of that name.`;
+  return [{ text: `“${key}” has no effect. ${advice}`, at: start }];
+}
+
+/** Where a value stands first, without a name. */
+const UNNAMED = "values";
+
+/** The name under which a record has a parameter. */
+function nameIn(parameters: Parameters, key: string): string | undefined {
+  if (Object.hasOwn(parameters, key)) return key;
+  return Object.keys(parameters).find((name) => parameters[name]?.otherNames?.includes(key));
+}
