@@ -2,12 +2,14 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { joinOpenRegions } from "../engine/checkCueTriggers.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
-import { stopAllSounds } from "../engine/sounds.ts";
+import { stopAllSounds, stopSounds } from "../engine/sounds.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import "../cues/audio/audio.ts";
 import "../cues/synth/synth.ts";
 import { audioBufferCache } from "./buffers/audioFiles.ts";
+import { sharedAudioCtx } from "./graph/audioContext.ts";
 import "./soundCues.ts";
+import "./wakeFor.ts";
 import { activeSynthVoices } from "../cues/synth/synthVoices.ts";
 import type { AudioVoice } from "./voices/audioVoice.ts";
 import { activeAudioCues } from "./voices/voices.ts";
@@ -75,6 +77,26 @@ test("a sound is joined once the score plays on, and what a hand has ended stays
   joinOpenRegions();
   play(350);
   expect(places()).toMatchObject({ long: 2 });
+});
+
+test("after a call, sounds go on by themselves where the others are, but none that a hand has ended", async () => {
+  await sharedAudioCtx.resume();
+  let now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  jump(250);
+  expect(places()).toMatchObject({ long: 1, fast: 4 });
+  stopSounds("fast");
+  const refused = vi.spyOn(sharedAudioCtx, "resume").mockReturnValue(new Promise(() => {}));
+  await AudioContext.prototype.suspend.call(sharedAudioCtx);
+  await vi.waitFor(() => expect(refused).toHaveBeenCalled());
+  now += 3000;
+  refused.mockRestore();
+  sharedAudioCtx.dispatchEvent(new Event("statechange"));
+  await vi.waitFor(() => {
+    play(251);
+    expect(places()).toMatchObject({ long: 4 });
+  });
+  expect(places()).not.toHaveProperty("fast");
 });
 
 test("a cue that is written where the playhead is waits for its next beginning", () => {

@@ -1,4 +1,4 @@
-import { onRegionBegin, onRegionEnd, onRegionJoined } from "../engine/checkCueTriggers.ts";
+import { joinOpenRegions, onRegionBegin, onRegionEnd, onRegionJoined } from "../engine/checkCueTriggers.ts";
 import { isPlayheadAt } from "../engine/cuePlaces.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { fireCue } from "../engine/fireCue.ts";
@@ -13,6 +13,7 @@ import { onRelocate } from "../transport/jumps/relocate.ts";
 import { ownTimeOf } from "../transport/room/roomNow.ts";
 import { shareStanding } from "../transport/room/standing.ts";
 import { isAudioAwake } from "./graph/audioContext.ts";
+import { onSoundBack, onSoundTaken } from "./graph/returns.ts";
 import { endSound } from "./soundEnd.ts";
 
 /** By the touch that lets the page sound, a performer joins what is under way, and does not play it anew. */
@@ -29,6 +30,8 @@ interface Visit {
   readonly since: number;
   /** A stop has ended it on all screens. */
   readonly isOver: boolean;
+  /** Whether it sounded when the device last took this page's sound away. */
+  readonly wasHeard?: boolean;
 }
 
 const visits = new Map<CueEntry, Visit>();
@@ -47,12 +50,12 @@ function join(entry: CueEntry): void {
     isOver: false,
   };
   visits.set(entry, visit);
-  if (!visit.isOver && !isSounding(cueUid(ast, element)))
+  if (!visit.isOver && visit.wasHeard !== false && !isSounding(cueUid(ast, element)))
     void fireCue(ast, { element, missed: secondsSince(visit) });
 }
 
 /** While the score rests, what the playhead is inside goes on sounding for the others. */
-export function joinRestingSounds(): void {
+function joinRestingSounds(): void {
   if (transport.isPlaying || !isAudioAwake()) return;
   for (const entry of visits.keys()) if (isPlayheadAt(entry.element, entry.ast.type)) join(entry);
 }
@@ -72,6 +75,17 @@ onStopped((uid) => {
 });
 onRegionEnd((entry) => void visits.delete(entry));
 onRelocate(() => visits.clear());
+onSoundTaken(() => {
+  for (const [entry, visit] of visits)
+    visits.set(entry, { ...visit, wasHeard: isSounding(cueUid(entry.ast, entry.element)) });
+});
+onSoundBack((seconds) => {
+  // What has stood still goes on where the others are.
+  if (seconds > UNHEARD)
+    for (const [{ ast, element }, { wasHeard }] of visits) if (wasHeard) endSound(ast, element, GIVING_WAY);
+  joinOpenRegions();
+  joinRestingSounds();
+});
 
 // Where the playhead stands does not tell whether the score has rested within a sound, or that this was stopped.
 shareStanding("sound", {
@@ -79,7 +93,8 @@ shareStanding("sound", {
     [...visits].flatMap(([entry, visit]) => {
       const isAsExpected = Math.abs(secondsSince(visit) - secondsInside(entry)) < UNHEARD;
       const { ast, element } = entry;
-      return isAsExpected && !visit.isOver ? [] : { element, uid: cueUid(ast, element), ...visit };
+      const { since, isOver } = visit;
+      return isAsExpected && !isOver ? [] : { element, uid: cueUid(ast, element), since, isOver };
     }),
   join({ element, uid = "", since, isOver = false }) {
     const entry = cueState.cues.find(

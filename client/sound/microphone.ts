@@ -6,6 +6,7 @@ import { watchFrame } from "../core/frame.ts";
 import { onMessage, send } from "../core/room.ts";
 import { announce } from "../core/windowEvents.ts";
 import { showNotice } from "../ui/noticeBar.ts";
+import { resumeByItself } from "./graph/returns.ts";
 
 /**
  * How loud the room is, as a source of signals: `follow(adc.amp)` is 0 to 1. One device hears for all that have the
@@ -113,6 +114,7 @@ async function listen(): Promise<Listening> {
   const stream = await navigator.mediaDevices.getUserMedia({ audio: AS_HEARD });
   // A muted page hears all the same. And whoever may listen needs no touch to begin.
   const audio = new AudioContext();
+  resumeByItself(audio);
   const source = new MediaStreamAudioSourceNode(audio, { mediaStream: stream });
   const analyser = new AnalyserNode(audio, { fftSize: WINDOW });
   source.connect(analyser);

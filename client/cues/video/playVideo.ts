@@ -1,5 +1,8 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { Scope } from "../../core/scope.ts";
+import { GESTURES } from "../../sound/graph/audioContext.ts";
+import { askForTouch, endAsking } from "../../sound/wakeFor.ts";
+import { afterDevicePause } from "./pausedByDevice.ts";
 import { toRate } from "./steps.ts";
 import type { VideoParams } from "./videoParams.ts";
 
@@ -57,17 +60,19 @@ export function playVideo(
   video.playbackRate = toRate(speed);
   video.loop = times === Infinity && !isInGrains;
   video.style.visibility = "hidden";
+  /** Where it is, so many seconds on from a place in the file; null when it is over by then. */
+  const placeAfter = (seconds: number, from: number) => {
+    const gone = from - start + seconds * video.playbackRate;
+    const round = video.duration - start;
+    played += Math.max(0, Math.floor(gone / round));
+    return played < times ? start + (gone % round) : null;
+  };
   const toStart = () => {
-    let place = start;
-    if (joinedAt !== undefined && !isInGrains) {
-      const gone = ((performance.now() - joinedAt) / 1000) * video.playbackRate;
-      const round = video.duration - start;
-      played = Math.floor(gone / round);
-      place += gone % round;
-      if (played >= times) {
-        scope.dispose();
-        return;
-      }
+    const gone = joinedAt === undefined || isInGrains ? 0 : (performance.now() - joinedAt) / 1000;
+    const place = gone > 0 ? placeAfter(gone, start) : start;
+    if (place === null) {
+      scope.dispose();
+      return;
     }
     if (place <= 0) {
       begin();
@@ -77,6 +82,15 @@ export function playVideo(
     video.addEventListener("seeked", begin, { once: true, signal });
     video.currentTime = place;
   };
+  afterDevicePause(video, scope, (missed) => {
+    const place = isInGrains ? video.currentTime : placeAfter(missed, video.currentTime);
+    if (place === null) {
+      scope.dispose();
+      return;
+    }
+    video.currentTime = place;
+    void startPlaying(video, signal);
+  });
   video.addEventListener("loadedmetadata", toStart, { once: true, signal });
   // A grain's timer may have led elsewhere just before.
   video.addEventListener("ended", () => video.ended && playNext(), { signal });
@@ -99,10 +113,36 @@ async function startPlaying(video: HTMLVideoElement, signal: AbortSignal): Promi
   } catch (error) {
     const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
     if (!isRefused || video.muted || signal.aborted) return;
+    soundByTouch(video, signal);
     video.muted = true;
-    addEventListener("pointerup", () => (video.muted = false), { capture: true, once: true, signal });
     await video.play().catch(() => {});
   }
+}
+
+function soundByTouch(video: HTMLVideoElement, over: AbortSignal): void {
+  const heard = new AbortController();
+  const end = () => {
+    heard.abort();
+    endAsking(video);
+  };
+  let touches = 0;
+  const tryAgain = async () => {
+    const touch = ++touches;
+    video.muted = false;
+    try {
+      await video.play();
+      end();
+    } catch {
+      // Of the events that a touch consists of, only some count.
+      if (touch !== touches || heard.signal.aborted) return;
+      video.muted = true;
+      await video.play().catch(() => {});
+    }
+  };
+  askForTouch(video);
+  over.addEventListener("abort", end);
+  for (const gesture of GESTURES)
+    addEventListener(gesture, tryAgain, { capture: true, signal: heard.signal });
 }
 
 function showSoftly(video: HTMLVideoElement, { fadeIn, fadeOut, out }: VideoParams, scope: Scope): void {

@@ -142,9 +142,55 @@ test("where the browser refuses sound, the picture plays, and its sound comes wi
   });
   const film = await begin("video(file:a, audio:1, loop:0)");
   await vi.waitFor(() => expect([film.muted, film.paused]).toEqual([true, false]));
+  expect(document.getElementById("touch-notice")).not.toBeNull();
   isTouched = true;
   document.body.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
   expect([film.muted, film.paused]).toEqual([false, false]);
+  await vi.waitFor(() => expect(document.getElementById("touch-notice")).toBeNull());
+});
+
+test("one touch lets later films sound where the browser allows only what was loaded by a touch", async () => {
+  const { load, play: plays } = HTMLMediaElement.prototype;
+  const allowed = new WeakSet<HTMLMediaElement>();
+  let isTouch = true;
+  vi.spyOn(HTMLMediaElement.prototype, "load").mockImplementation(function (this: HTMLMediaElement) {
+    if (isTouch) allowed.add(this);
+    load.call(this);
+  });
+  vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(async function (this: HTMLMediaElement) {
+    if (!this.muted && !allowed.has(this)) throw new DOMException("Too long ago", "NotAllowedError");
+    return plays.call(this);
+  });
+  document.body.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
+  isTouch = false;
+  for (let count = 0; count < 8; count++) {
+    replaceDrawingScope(makeScope());
+    const film = await begin("video(file:a, audio:1, loop:0, controls:1)");
+    expect([count, film.muted, film.paused]).toEqual([count, false, false]);
+    drawingScope()!.dispose();
+  }
+});
+
+test("a film that the device has paused goes on where the others are, and one that a hand has paused does not", async () => {
+  let skipped = 0;
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, "now").mockImplementation(() => now() + skipped);
+  const film = await begin("video(file:a, loop:0, controls:1)");
+  const pause = async () => {
+    film.pause();
+    await new Promise((resolve) => film.addEventListener("pause", resolve, { once: true }));
+  };
+  skipped += 2000;
+  await pause();
+  film.currentTime = 0.2;
+  skipped += 1000;
+  document.dispatchEvent(new Event("visibilitychange"));
+  await vi.waitFor(() => expect(film.paused).toBe(false));
+  expect(film.currentTime).toBeGreaterThanOrEqual(1.2);
+  film.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  await pause();
+  document.dispatchEvent(new Event("visibilitychange"));
+  expect(film.paused).toBe(true);
 });
 
 test("opacity and speed follow signals, and others can follow the film", async () => {

@@ -15,6 +15,7 @@ import { keepPresses } from "../../ui/ownPresses.ts";
 import { findVideo } from "./findVideo.ts";
 import { modalHost, placeVideo } from "./placeVideo.ts";
 import { fadeAfter, playAgain, playVideo } from "./playVideo.ts";
+import { returnVideo, takeVideo } from "./videoElements.ts";
 import { readVideoParams, type VideoParams } from "./videoParams.ts";
 import { joinSignals } from "./videoSignals.ts";
 
@@ -63,11 +64,7 @@ async function handleVideoCueFromAST(
   shown = [...shown, film];
   scope.add(() => {
     shown = shown.filter((other) => other !== film);
-    video.pause();
-    video.remove();
-    // Devices have few decoders, and this one is free again.
-    video.removeAttribute("src");
-    video.load();
+    returnVideo(video);
     emitCueComplete(uid, "cueVideo");
   });
 
@@ -91,15 +88,13 @@ function findPlaying({ isNew, uid, key }: VideoParams): ShownVideo | undefined {
 }
 
 function makeVideo(uid: string, params: VideoParams): HTMLVideoElement {
-  const video = element("video", {
-    class: "cue-video",
-    id: uid,
-    "data-uid": uid,
-    "data-key": params.key,
-    autoplay: true,
-    playsinline: true,
-    controls: params.hasControls,
-  });
+  const video = takeVideo();
+  video.className = "cue-video";
+  video.id = uid;
+  Object.assign(video.dataset, { uid, key: params.key });
+  video.autoplay = true;
+  video.playsInline = true;
+  video.controls = params.hasControls;
   // Nothing is heard of it before it stands at its start.
   video.muted = true;
   video.classList.toggle("cue-video-fullscreen", params.isNamedFullscreen);

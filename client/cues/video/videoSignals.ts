@@ -30,8 +30,10 @@ export function joinSignals(
     publishSignal("video", uid, { time, t: duration > 0 && duration < Infinity ? time / duration : 0 });
   };
   const reportFrame = () => {
+    // By now, the element may show another film.
+    if (scope.signal.aborted) return;
     report();
-    if (!scope.signal.aborted) video.requestVideoFrameCallback(reportFrame);
+    video.requestVideoFrameCallback(reportFrame);
   };
   video.addEventListener("timeupdate", report, { signal: scope.signal });
   // Not every browser has it.

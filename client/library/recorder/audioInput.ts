@@ -1,3 +1,4 @@
+import { resumeByItself } from "../../sound/graph/returns.ts";
 import { AS_HEARD } from "../../sound/microphone.ts";
 
 /** The device's microphone, or whatever the system records from, in an audio graph of its own. */
@@ -35,6 +36,7 @@ async function buildGraph(stream: MediaStream, sampleRate?: number): Promise<Aud
   const { context, source } = connectTo(stream, sampleRate);
   // Nothing else wakes it where no press has come before.
   await context.resume();
+  resumeByItself(context);
   const level = new GainNode(context);
   source.connect(level);
   const count = stream.getAudioTracks()[0]?.getSettings().channelCount;

@@ -23,23 +23,22 @@ export function isAudioAwake(): boolean {
  */
 export async function wakeAudio(): Promise<boolean> {
   const patience = new Promise((resolve) => setTimeout(resolve, WAKING_MS));
-  await Promise.race([sharedAudioCtx.resume(), patience]);
+  // A device may have no sound to give just now.
+  await Promise.race([sharedAudioCtx.resume().catch(() => {}), patience]);
   return isAudioAwake();
 }
 
-/** What wakes a context that the browser holds back until somebody touches the page. */
-const GESTURES = ["click", "touchstart", "touchend", "keydown"] as const;
+/** The touches and keys by which a browser knows that somebody wants to hear the page. */
+export const GESTURES = ["pointerup", "click", "touchstart", "touchend", "keydown"] as const;
 
 const isRunning = (): boolean => sharedAudioCtx.state === "running";
 
+/** By any touch: a call may take the sound at any time, and some browsers give it back only then. */
 async function unlockAudioContext(): Promise<void> {
-  if (!isRunning()) {
-    await sharedAudioCtx.resume().catch(() => {});
-    playOneSample();
-    if (!isRunning()) return;
-    console.log("[audio] AudioContext unlocked");
-  }
-  for (const gesture of GESTURES) document.removeEventListener(gesture, unlockAudioContext);
+  if (isAudioAwake()) return;
+  await sharedAudioCtx.resume().catch(() => {});
+  playOneSample();
+  if (isRunning()) console.log("[audio] AudioContext unlocked");
 }
 
 /** Some phones let nothing be heard before a sound has begun within a gesture. */

@@ -4,6 +4,8 @@ import { rampTo } from "./voiceEffects.ts";
 export interface StageContext extends AudioContext {
   /** While it is muted, its clock stands still, and nobody who wants to play wakes it. */
   isMuted: boolean;
+  /** The page itself has stopped its clock. */
+  isHeld: boolean;
   /** All that sounds leaves through this door. It closes before the clock stops, and opens as that goes on. */
   readonly door: GainNode;
 }
@@ -17,29 +19,28 @@ export function withSoftStops(audio: AudioContext): StageContext {
   const door = new GainNode(audio);
   const resume = audio.resume.bind(audio);
   const suspend = audio.suspend.bind(audio);
-  let isOpen = true;
   door.connect(audio.destination);
+  const stage: StageContext = Object.assign(audio, { isMuted: false, isHeld: false, door });
 
-  function move(open: boolean): void {
-    if (open !== isOpen) rampTo(door.gain, open ? 1 : 0, audio.currentTime, SOFT);
-    isOpen = open;
+  function hold(isHeld: boolean): void {
+    if (isHeld !== stage.isHeld) rampTo(door.gain, isHeld ? 0 : 1, audio.currentTime, SOFT);
+    stage.isHeld = isHeld;
   }
 
-  const stage: StageContext = Object.assign(audio, { isMuted: false, door });
   stage.resume = async () => {
     if (stage.isMuted) return;
-    move(true);
+    hold(false);
     await resume();
   };
   stage.suspend = async () => {
-    move(false);
+    hold(true);
     // What is computed is heard later.
     const silentAt = audio.currentTime + SOFT + (audio.outputLatency || audio.baseLatency || 0);
     const latest = performance.now() + PATIENCE_MS;
     while (audio.state === "running" && audio.currentTime <= silentAt && performance.now() < latest)
       await new Promise((resolve) => setTimeout(resolve, 1));
     // Somebody may have let it go on meanwhile.
-    if (!isOpen) await suspend();
+    if (stage.isHeld) await suspend();
   };
   return stage;
 }
