@@ -13,6 +13,8 @@ afterAll(closeBrowser);
 const SILENCE = 2;
 /** In units of a drawing 800 high. As much lies after the last cue: from there on a wide window shows the end of the drawing, and scrolls no further. */
 const END = 1000;
+/** Where the words stand that greet who opens a demo, in the same units. */
+const OPENING = 140;
 /** What is heard, or seen for a moment. Animations of these demos wait for no playhead, or are met later. */
 const PLAYED = "/^cue(Audio|Synth|Osc|Midi|Text|Video|Metronome|Page|Speed)/";
 
@@ -23,14 +25,15 @@ interface Found {
   readonly unitsPerSecond: number;
   readonly withoutId: string[];
   readonly lostNames: string[];
+  readonly cutOff: string[];
 }
 
 /** Extensions arrive after the score, and their cues ask for them meanwhile. */
 const isExpected = (text: string) => text.startsWith("[Extensions]");
 
-test("every demo opens whole, begins at once, and has played all before it stops scrolling", async () => {
+test("every demo opens whole on a phone, begins at once, and has played all before it stops scrolling", async () => {
   const demos = (await readdir("scores")).filter((name) => name.startsWith("demo-"));
-  const page = await stage.enter("");
+  const page = await stage.enter("", { width: 390, height: 844, isPhone: true });
   const problems: string[] = [];
   let demo = "";
   page.on("console", (message) => {
@@ -42,7 +45,8 @@ test("every demo opens whole, begins at once, and has played all before it stops
   for (demo of demos) {
     await page.goto(`${stage.address}?project=${demo}`);
     await page.waitForFunction("window._projectLoaded && window.cues?.length > 0");
-    const { lefts, width, unitsPerSecond, withoutId, lostNames } = await page.evaluate<Found>(`(async () => {
+    const { lefts, width, unitsPerSecond, withoutId, lostNames, cutOff } =
+      await page.evaluate<Found>(`(async () => {
       const { getUnresolvedRefs } = await import("/client/refs.js");
       const score = document.querySelector("#scoreContainer svg");
       const toDrawing = score.getScreenCTM().inverse();
@@ -59,12 +63,17 @@ test("every demo opens whole, begins at once, and has played all before it stops
         unitsPerSecond: (score.viewBox.baseVal.width / duration) * 1000,
         withoutId: carriers.filter(({ id }) => !id).map((element) => element.getAttribute("data-velmora")),
         lostNames: getUnresolvedRefs().map(({ name }) => name),
+        cutOff: [...score.querySelectorAll("text")]
+          .filter((text) => left({ element: text }) < ${OPENING})
+          .filter((text) => text.getBoundingClientRect().right > innerWidth)
+          .map((text) => text.textContent),
       };
     })()`);
     const silence = Math.min(...lefts) / unitsPerSecond;
     if (silence > SILENCE) problems.push(`${demo}: begins after ${silence.toFixed(1)} seconds`);
     if (Math.max(...lefts) > width - END)
       problems.push(`${demo}: still begins at ${Math.round(Math.max(...lefts))}`);
+    for (const words of cutOff) problems.push(`${demo}: the window cuts off "${words}"`);
     for (const cue of withoutId) problems.push(`${demo}: no id on ${cue}`);
     for (const name of lostNames) problems.push(`${demo}: ${name} names nothing`);
   }

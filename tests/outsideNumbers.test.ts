@@ -68,3 +68,20 @@ test("who comes late or reloads sees where the knobs stand", async () => {
   controller.close();
   await stage.close();
 });
+
+test("a shape sounds as high outside from a phone held upright as from a laptop", async () => {
+  const bead = `<circle id="bead" data-velmora="osc(addr:/bead, pitch:y)" cx="900" cy="330" r="20"/>`;
+  const heights = [];
+  for (const device of [{}, { width: 390, height: 844, isPhone: true }]) {
+    const stage = await openStage();
+    const score = { "score.svg": drawing(2000, 400, bead) };
+    await writeProject(stage.projectsDir, "string", score, { duration_minutes: 0.1 });
+    const page = await stage.enter("?project=string", device);
+    await page.waitForFunction("window._projectLoaded");
+    await page.click("#toggle-button");
+    await expect.poll(() => stage.heard.length).toBeGreaterThan(0);
+    heights.push(Number(stage.heard[0]!.args[1]));
+    await stage.close();
+  }
+  expect(heights[1]).toBeCloseTo(heights[0]!, 2);
+});

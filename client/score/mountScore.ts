@@ -3,6 +3,7 @@ import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
 import { prepareDrawing } from "./drawing/prepareDrawing.ts";
+import { fittedHeight, onTurned } from "./heldUpright.ts";
 import { chooseScoreShape, type ScrollDirection } from "./scoreShape.ts";
 
 const DOWN_THE_PAGE = { display: "block", height: "auto", verticalAlign: "" } as const;
@@ -90,7 +91,7 @@ export function sizeDrawing(): void {
   const [side, window, length] =
     geometry.scrollMode === "vertical"
       ? (["width", "100vw", width] as const)
-      : (["height", "100vh", height] as const);
+      : (["height", fittedHeight(), height] as const);
   svg.style[side] = `calc(${window} * ${geometry.scoreZoom})`;
   // What lies over the drawing and counts in its units keeps its look at every zoom.
   svg.parentElement?.style.setProperty(
@@ -106,4 +107,5 @@ function box(id: string): HTMLDivElement {
   return element;
 }
 
+onTurned(sizeDrawing);
 onProject("opening", () => geometry.scoreContainer?.replaceChildren());

@@ -1,11 +1,14 @@
+import { DEFAULT_PREFERENCES } from "../../common/preferences/preferences.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { makeScope } from "../core/scope.ts";
 import { storage } from "../core/storage.ts";
 import { geometry } from "../state/geometry.ts";
 import { onPreference } from "../state/preferences.ts";
 import { project } from "../state/project.ts";
+import { onProject } from "../state/projectLife.ts";
 import { type PointerPlace, watchDrag } from "../ui/drag.ts";
 import { element } from "../ui/element.ts";
+import { onTurned, usualPlayheadPlace } from "./heldUpright.ts";
 import { placeScore } from "./placeScore.ts";
 
 /**
@@ -112,8 +115,20 @@ export function adoptProjectOffset(ratio: number): void {
   setPlayheadOffset(ratio);
 }
 
-onPreference("playheadOffset", (percent) => {
+/** In percent of the window, as the project wants it. */
+let wished = DEFAULT_PREFERENCES.playheadOffset;
+
+function takePlace(): void {
   const own = Number.parseFloat(storage.get(storageKey()) ?? "");
-  setPlayheadOffset(Number.isFinite(own) ? own : percent / 100);
+  const isUsual = wished === DEFAULT_PREFERENCES.playheadOffset;
+  setPlayheadOffset(Number.isFinite(own) ? own : isUsual ? usualPlayheadPlace() : wished / 100);
+}
+
+onPreference("playheadOffset", (percent) => {
+  wished = percent;
+  takePlace();
 });
+// Only the drawing says in which direction it runs.
+onProject("drawn", takePlace);
+onTurned(takePlace);
 publish({ setPlayheadOffset, getPlayheadX });
