@@ -19,6 +19,7 @@ import { serveLostCues } from "./routes/projects/lostCues.ts";
 import { serveMigration } from "./routes/projects/migration.ts";
 import { servePages } from "./routes/projects/pages.ts";
 import { serveProjectObjects } from "./routes/projects/projectObjects.ts";
+import { serveProjectPictures } from "./routes/projects/projectPicture.ts";
 import { serveProjects } from "./routes/projects/projects.ts";
 import { registerSvgEditRoutes } from "./routes/projects/svgEdit.ts";
 import { serveVersions } from "./routes/projects/versions.ts";
@@ -99,6 +100,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   registerSvgEditRoutes(http, scores, editInThread);
   serveVersions(http, paths, scores);
   serveLostCues(http, paths, scores, (project) => tellOf("lost_cues", project));
+  serveProjectPictures(http, paths);
   servePages(http, paths);
   const media = serveSharedMedia(http, folders);
   serveAudioLibrary(http, {

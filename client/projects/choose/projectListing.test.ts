@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { wordsOf } from "./projectCard.ts";
 import { groupDemos, otherProjects, readEntry } from "./projectListing.ts";
 import { suggestProjects } from "./suggestProjects.ts";
 
@@ -44,4 +45,14 @@ test.each([
     ({ project, why }) => `${why}: ${project.name}`,
   );
   expect(suggestions).toEqual(offered);
+});
+
+test.each([
+  [{ name: "demo-wind", title: "A hand in the wind", description: "A kite" }, "A hand in the wind", "A kite"],
+  [{ name: "demo-wind" }, "demo-wind", ""],
+  // Two versions of one piece have the same title.
+  [{ name: "Tide 2", title: "Tide", description: "For four" }, "Tide 2", "Tide: For four"],
+  [{ name: "Tide", title: "Tide" }, "Tide", ""],
+])("%o is listed as %s, and below that, %s", (project, heading, line) => {
+  expect(wordsOf(project)).toEqual({ heading, line });
 });

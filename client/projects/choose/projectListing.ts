@@ -3,8 +3,9 @@ import { askServer } from "../../core/askServer.ts";
 /** One project as the server lists it. */
 export interface ListedProject {
   readonly name: string;
-  /** A longer title, for demos. */
   readonly title?: string;
+  /** What it is about, in a line. */
+  readonly description?: string;
   readonly category?: string;
 }
 
@@ -41,9 +42,14 @@ export async function fetchProjects(): Promise<ListedProject[]> {
 /** An entry is a bare name or a record. */
 export function readEntry(entry: unknown): ListedProject {
   if (typeof entry !== "object" || entry === null) return { name: String(entry) };
-  const { name, title, category } = entry as Record<string, unknown>;
+  const { name, title, description, category } = entry as Record<string, unknown>;
   const text = (value: unknown) => (typeof value === "string" && value ? value : undefined);
-  return { name: text(name) ?? text(title) ?? String(entry), title: text(title), category: text(category) };
+  return {
+    name: text(name) ?? text(title) ?? String(entry),
+    title: text(title),
+    description: text(description),
+    category: text(category),
+  };
 }
 
 export function isDemo(name: string): boolean {

@@ -3,6 +3,7 @@ import { holdFocus } from "../../ui/dialogFocus.ts";
 import { element } from "../../ui/element.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { openProjectByName } from "../open/openProject.ts";
+import { projectPicture, wordsOf } from "./projectCard.ts";
 import { fetchProjects, isDemo, type ListedProject, otherProjects } from "./projectListing.ts";
 import { findProjectsFolder } from "./projectsFolder.ts";
 import { getRecentProjects } from "./recentProjects.ts";
@@ -72,12 +73,21 @@ function projectLines(listing: readonly ListedProject[]): HTMLElement[] {
   return [...(items.length ? items : [note("No projects yet — use New to create one.")]), footer];
 }
 
-function makeProjectItem({ name, title }: ListedProject): HTMLElement {
+function makeProjectItem(project: ListedProject): HTMLElement {
+  const { name } = project;
+  const { heading, line } = wordsOf(project);
   const item = element(
     "button",
     { type: "button", class: "project-item" },
-    ...(title && title !== name ? [element("span", { class: "project-title" }, title)] : []),
-    element("span", { class: "project-name" }, name),
+    projectPicture(project),
+    element(
+      "span",
+      { class: "project-words" },
+      // Scripts find a project here by its name, also where the title says more.
+      ...(heading === name ? [] : [element("span", { class: "project-title" }, heading)]),
+      element("span", { class: "project-name", hidden: heading !== name }, name),
+      element("span", { class: "project-line" }, line),
+    ),
   );
   item.addEventListener("click", () => {
     void openProjectByName(name);

@@ -9,7 +9,8 @@ import { showPagePart } from "../../ui/pageParts.ts";
 import { openProjectByName } from "../open/openProject.ts";
 import { projectNew } from "./createProject.ts";
 import { projectImport } from "./importProject.ts";
-import { fetchProjects, isDemo, type ListedProject } from "./projectListing.ts";
+import { projectPicture, wordsOf } from "./projectCard.ts";
+import { fetchProjects, type ListedProject } from "./projectListing.ts";
 import { closeProjectModal, openProjectsDialog } from "./projectModal.ts";
 import { getRecentProjects } from "./recentProjects.ts";
 import { suggestProjects } from "./suggestProjects.ts";
@@ -124,12 +125,20 @@ async function fillSuggestions(): Promise<void> {
   }
 }
 
-function projectCard({ name, title }: ListedProject, why: string): HTMLElement {
+function projectCard(project: ListedProject, why: string): HTMLElement {
+  const { name } = project;
+  const { heading, line } = wordsOf(project);
   const card = element(
     "button",
     { type: "button", class: "splash-project" },
-    element("span", { class: "splash-project-why" }, why),
-    element("span", { class: "splash-project-name" }, (isDemo(name) && title) || name),
+    projectPicture(project),
+    element(
+      "span",
+      { class: "splash-project-words" },
+      element("span", { class: "splash-project-why" }, why),
+      element("span", { class: "splash-project-name" }, heading),
+      element("span", { class: "project-line" }, line),
+    ),
   );
   card.addEventListener("click", () => {
     // It waits behind this screen, where the performer has left it.

@@ -30,6 +30,8 @@ export async function listProjects({ userDir, demosDir }: ProjectFolders): Promi
 export interface DescribedProject {
   readonly name: string;
   readonly title?: string;
+  /** What it is about, in a line. */
+  readonly description?: string;
   readonly category?: string;
 }
 
@@ -37,5 +39,10 @@ export interface DescribedProject {
 export async function describeProject(name: string, preferencesFile: string): Promise<DescribedProject> {
   const preferences = await readObjectFile(preferencesFile).catch(() => undefined);
   const text = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
-  return { name, title: text(preferences?.projectTitle), category: text(preferences?.demoCategory) };
+  return {
+    name,
+    title: text(preferences?.projectTitle),
+    description: text(preferences?.projectDescription),
+    category: text(preferences?.demoCategory),
+  };
 }

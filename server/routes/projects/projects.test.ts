@@ -20,7 +20,11 @@ beforeAll(async () => {
     "projects/shared/audio/hall.wav": "",
     "projects/shared/pages/x.svg": "",
     "projects/notes/readme.txt": "no project",
-    "demos/demo-one/preferences.json": '{"projectTitle":"One","demoCategory":"Animation"}',
+    "projects/Book/pages/a.svg": "<svg>a</svg>",
+    "projects/Book/pages/home.svg": "<svg>home</svg>",
+    "projects/Night/score.svg": `<svg>${" ".repeat(2 ** 20)}</svg>`,
+    "demos/demo-one/preferences.json":
+      '{"projectTitle":"One","projectDescription":"A wheel","demoCategory":"Animation"}',
     "demos/Old piece/score.svg": "<svg>old</svg>",
     "demos/Tide/score.svg": "<svg>another</svg>",
     "outside/secret.txt": "untouched",
@@ -30,9 +34,11 @@ afterAll(() => server.end());
 
 test("lists the user's projects, then the demos, and describes them", async () => {
   expect((await server.get("/api/projects")).body).toEqual([
+    { name: "Book" },
+    { name: "Night" },
     { name: "Tide" },
     { name: "Old piece" },
-    { name: "demo-one", title: "One", category: "Animation" },
+    { name: "demo-one", title: "One", description: "A wheel", category: "Animation" },
   ]);
   expect((await server.get("/api/score-files/Tide")).body).toEqual([
     "score.svg",
@@ -44,6 +50,16 @@ test("lists the user's projects, then the demos, and describes them", async () =
   const blocks = await server.get("/api/block-list/Tide/soft/low%20notes");
   expect(blocks.body).toEqual({ files: ["a.SVG", "b.svg"] });
   expect((await server.get("/api/block-list/Tide/hard")).status).toBe(404);
+});
+
+test.each([
+  ["Tide", 200, "<svg/>"],
+  ["Book", 200, "<svg>home</svg>"],
+  ["Night", 204, ""],
+  ["demo-one", 204, ""],
+  ["Gone", 404, expect.anything()],
+])("the list's picture of %s", async (name, status, body) => {
+  expect(await server.get(`/api/project-picture/${name}`)).toEqual({ status, body });
 });
 
 test("a new project opens with a score, and never replaces one", async () => {
