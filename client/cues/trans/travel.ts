@@ -86,6 +86,20 @@ export function travel(
   return run;
 }
 
+/**
+ * The numbers by which `to:` brings the element's middle to a place on the screen. They count in its own units: for a
+ * shape that was moved or scaled in the drawing program, they are not those of the drawing.
+ */
+export function pointLeadingTo(element: SVGGraphicsElement, place: DOMPointInit): Point | null {
+  const home = findHome(element);
+  if (!home) return null;
+  const goal = DOMPoint.fromPoint(place).matrixTransform(home.toScreen.inverse());
+  // To a pixel: the text is read by people.
+  const digits = Math.max(0, Math.ceil(Math.log10(Math.hypot(home.toScreen.a, home.toScreen.b))));
+  const round = (value: number) => Number(value.toFixed(digits));
+  return { x: round(home.own.x + goal.x - home.place.x), y: round(home.own.y + goal.y - home.place.y) };
+}
+
 function findHome(element: SVGGraphicsElement): Home | null {
   const holder = moverHolderOf(element);
   const matrix = holder instanceof SVGGraphicsElement ? holder.getScreenCTM() : null;

@@ -87,8 +87,7 @@ export const MOVING_KINDS = {
     needs: ["to"],
     parameters: {
       ...ANIMATION,
-      /** A list within the list is a point. */
-      to: { ...SHAPE, words: ["scatter"], calls: ["scatter"], forms: ["list"] },
+      to: { ...SHAPE, words: ["scatter"], calls: ["scatter"], forms: ["list"], hasPoints: true },
       dur: { ...SECONDS, forms: STEPS },
       hold: { ...SECONDS, forms: STEPS },
       mode: { words: ["once", "loop", "alternate"], anyCase: true },

@@ -14,6 +14,8 @@ export interface Parameter {
   readonly fields?: Parameters;
   /** What it takes in place of a single value. */
   readonly forms?: readonly ValueForm[];
+  /** Its list may hold points as well: `[[400, 200]]`. */
+  readonly hasPoints?: true;
 
   /** Other names under which it is read. */
   readonly otherNames?: readonly string[];

@@ -1,9 +1,12 @@
 import { reasonOf } from "../../../core/askServer.ts";
+import { pointLeadingTo } from "../../../cues/trans/travel.ts";
 import { CUE_WORDS } from "../../../parser/kinds/cueWords.ts";
 import { quoteCueValue } from "../../../parser/quoteCueValue.ts";
 import { button, type Say } from "../../../ui/dialogCard.ts";
+import type { PointerPlace } from "../../../ui/drag.ts";
 import { element } from "../../../ui/element.ts";
 import { pickElement } from "../choosing/pickElement.ts";
+import { awaitPress } from "../scoreTool.ts";
 import { bringFile, fileParameterOf } from "./cueFiles.ts";
 import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
 import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
@@ -81,7 +84,12 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
       const parameters = elementParametersAt(text, caret);
       if (parameters.map(({ key }) => key).join() === pickers.dataset.keys) return;
       pickers.dataset.keys = parameters.map(({ key }) => key).join();
-      pickers.replaceChildren(...parameters.map((parameter) => picker(parameter, field, say)));
+      pickers.replaceChildren(
+        ...parameters.flatMap((parameter) => [
+          picker(parameter, field, say),
+          ...(parameter.hasPoints ? [pointPicker(parameter, field, say)] : []),
+        ]),
+      );
     },
   };
 }
@@ -116,5 +124,19 @@ function picker(parameter: ElementParameter, field: CueField, say: Say): HTMLEle
     } catch (error) {
       say(reasonOf(error), "bad");
     }
+  });
+}
+
+/** What was moved or scaled in a drawing program counts in units of its own, and nobody can read those off a ruler. */
+function pointPicker(parameter: ElementParameter, field: CueField, say: Say): HTMLElement {
+  return button("Pick a point…", async () => {
+    const [text, caret, host] = [field.text(), field.caret(), field.host()];
+    const { clientX: x, clientY: y } = await new Promise<PointerPlace>((resolve) =>
+      awaitPress("Press where it is to go", resolve),
+    );
+    if (field.host() !== host) return;
+    const point = host instanceof SVGGraphicsElement ? pointLeadingTo(host, { x, y }) : null;
+    if (point) field.write(withElement(text, caret, parameter, `[${point.x}, ${point.y}]`));
+    else say("This shape is not on the score, so no way leads from it.", "bad");
   });
 }

@@ -10,6 +10,8 @@ export interface ElementParameter {
   readonly isLine?: boolean;
   /** It takes several, in order. */
   readonly isList?: boolean;
+  /** It takes points as well. */
+  readonly hasPoints?: boolean;
 }
 
 /** Of the cue in which the caret stands, else of the last one. */
@@ -19,20 +21,30 @@ export function cueNameAt(text: string, caret: number): string {
 
 export function elementParametersAt(text: string, caret: number): readonly ElementParameter[] {
   const type = TYPE_BY_WORD.get(cueNameAt(text, caret));
-  return Object.entries(type ? CUE_KINDS[type].parameters : {}).flatMap(([key, { text: meaning, forms }]) =>
-    meaning === "shape" || meaning === "line"
-      ? [{ key, isLine: meaning === "line", isList: forms?.includes("list") === true }]
-      : [],
+  return Object.entries(type ? CUE_KINDS[type].parameters : {}).flatMap(
+    ([key, { text: meaning, forms, hasPoints }]) =>
+      meaning === "shape" || meaning === "line"
+        ? [
+            {
+              key,
+              isLine: meaning === "line",
+              isList: forms?.includes("list") === true,
+              hasPoints: hasPoints === true,
+            },
+          ]
+        : [],
   );
 }
 
-/** The text with an element in the parameter: beside those that a list has, else in place of what was there. */
-export function withElement(text: string, caret: number, parameter: ElementParameter, id: string): string {
+/** The text with an element or a point in the parameter: beside those that a list has, else in place of what was there. */
+export function withElement(text: string, caret: number, parameter: ElementParameter, value: string): string {
   const { cue, start } = cueAt(text, caret);
   const { key, isList } = parameter;
   const before = (isList && parameterOf(cue, key)) || "";
   const listed = /^\[(.*)\]$/s.exec(before)?.[1]?.trim() ?? before;
-  const changed = withParameter(cue, key, listed ? `[${listed}, ${id}]` : id);
+  const isPoint = value.startsWith("[");
+  const all = [listed, value].filter(Boolean).join(", ");
+  const changed = withParameter(cue, key, listed || isPoint ? `[${all}]` : value);
   return text.slice(0, start) + changed + text.slice(start + cue.length);
 }
 
