@@ -18,21 +18,26 @@ export function elementsAt({ clientX: x, clientY: y }: PointerPlace, drawing: El
     const isNear = x >= left - REACH && x <= right + REACH && y >= top - REACH && y <= bottom + REACH;
     return isNear && isRendered(element) ? [{ element, area: width * height }] : [];
   });
-  const bySize = carriers.sort((one, other) => one.area - other.area).map(({ element }) => ownerOf(element));
+  const bySize = carriers.sort((one, other) => one.area - other.area).map(({ element }) => element);
   const hit = document.elementsFromPoint(x, y).filter((element) => element !== drawing);
   const drawn = hit
     .map((element) => element.closest("text") ?? element)
     .filter((element) => drawing.contains(element) && writtenElementOf(element, drawing));
   const groups = drawn.flatMap(groupsAround).filter((group) => writtenElementOf(group, drawing));
-  const found = new Set([...bySize, ...drawn.map(ownerOf), ...groups]);
+  const found = new Set([...bySize, ...drawn, ...groups].map((element) => ownerOf(element, drawing)));
   return [...found].filter((element) => element !== drawing);
 }
 
-/** The members of a group have their cues from the group, and the objects of a pattern from the shape that it fills. */
-function ownerOf(element: Element): Element {
-  const isMember = element.closest("[data-velmora-propagate-child]");
-  const group = isMember ? isMember.parentElement?.closest("[data-velmora-propagate-id]") : element;
-  return (group && patternHostOf(group)) ?? group ?? element;
+/**
+ * The members of a group have their cues from the group, and the objects of a pattern from the shape that it fills. A
+ * group within a group may have its template from the outer one.
+ */
+function ownerOf(element: Element, drawing: Element): Element {
+  const member = element.closest("[data-velmora-propagate-child]");
+  const group = member?.parentElement?.closest("[data-velmora-propagate-id]");
+  if (!group) return patternHostOf(element) ?? element;
+  const owner = patternHostOf(group) ?? group;
+  return writtenElementOf(owner, drawing)?.cue ? owner : ownerOf(owner, drawing);
 }
 
 /** A cue can also be given to all of a group, but not to a layer. */
