@@ -422,3 +422,68 @@ test("a cue is chosen by what it does, and its sound comes from the composer's o
   await expect.poll(() => composer.inputValue(field)).toMatch(whole);
   expect(await readFile(join(stage.projectsDir, "piece/audio/Große Glocke.wav"))).toEqual(sound);
 });
+
+/** How Illustrator saves layers that are called like cues: in a file of its own, and by its export. */
+const LAYERS = drawing(
+  2000,
+  200,
+  `<g id="osc_x28_addr_x3A_my_x5F_bell_x29__1_"><rect x="20" y="30" width="60" height="40"/></g>
+  <g id="osc_addr_drop_" data-name="osc(addr:drop)"><rect x="120" y="30" width="60" height="40"/></g>`,
+);
+
+test("cues that are layers' names in Illustrator are changed there, and come to every screen", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": LAYERS });
+  const [composer, player] = [await enter(), await enter()];
+  await takeTool(composer, "i");
+  for (const [index, cue] of ["osc(addr:my_bell)", "osc(addr:drop)"].entries()) {
+    const box = await composer.locator("#score rect").nth(index).boundingBox();
+    if (!box) throw new Error("The element is not on the screen");
+    await composer.mouse.click(box.x + box.width / 2, box.y + box.height / 2);
+    expect(await composer.inputValue(field)).toBe(cue);
+    await player.waitForSelector(`#score g[data-velmora="${cue}"]`);
+    await composer.fill(field, `osc(addr:new${index})`);
+    await composer.click("#dsl-inspector .button--primary");
+    await say(composer, "Saved");
+    await player.waitForSelector(`#score g[data-velmora="osc(addr:new${index})"]`);
+  }
+  expect((await savedScore()).match(/<g [^>]*>/g)).toEqual([
+    '<g id="osc(addr:new0)">',
+    '<g id="osc(addr:new1)">',
+  ]);
+  await composer.fill(field, "");
+  await composer.click("#dsl-inspector .button--primary");
+  await say(composer, "Saved");
+  expect(await savedScore()).not.toMatch(/drop|new1/);
+});
+
+test("a group that has its template from another is edited there", async () => {
+  const template = "propagate(propagate(osc(addr:a)))";
+  const flock = `<g id="flock" data-velmora="${template}"><g><circle cx="50" cy="50" r="20"/></g></g>`;
+  await writeProject(stage.projectsDir, "piece", { "score.svg": drawing(2000, 200, flock) });
+  const composer = await enter();
+  await takeTool(composer, "i");
+  await choose(composer, "flock");
+  expect(await composer.inputValue(field)).toBe(template);
+  expect(await composer.locator(".cue-choices button").count()).toBe(1);
+});
+
+test("a press writes the point to which a shape that was moved in its drawing program then goes", async () => {
+  const moved = `<g transform="translate(12 -7)"><circle id="boat" cx="40" cy="50" r="8" transform="matrix(0.9 0.2 -0.2 0.9 30 15)"/></g>`;
+  await writeProject(stage.projectsDir, "piece", { "score.svg": drawing(2000, 200, moved) });
+  const composer = await enter();
+  await takeTool(composer, "i");
+  await choose(composer, "boat");
+  await composer.fill(field, "trans(dur:0.1)");
+  await composer.click("text=Pick a point…");
+  await composer.mouse.click(1000, 300);
+  await expect
+    .poll(() => composer.inputValue(field))
+    .toMatch(/^trans\(dur:0\.1, to:\[\[[\d.]+, [\d.]+\]\]\)$/);
+  await composer.click("#dsl-inspector >> text=Try");
+  await expect
+    .poll(async () => {
+      const box = await composer.locator("#boat").boundingBox();
+      return box && Math.hypot(box.x + box.width / 2 - 1000, box.y + box.height / 2 - 300) < 2;
+    })
+    .toBe(true);
+});

@@ -1,3 +1,4 @@
+import { nameThat } from "../parser/drawnNames.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 
 /** The cue text that an element carries: in `data-velmora`, or in the id of older scores. */
@@ -7,14 +8,15 @@ export function cueTextOf(element: Element): string | null {
   return CUE_PREFIX_RE.test(element.id) ? element.id : null;
 }
 
-/** Drawing programs put parentheses into ids as well, but no parameters. */
-const WITH_PARAMETERS = /^[\w\s]+\([^)]*:/;
+/** Names of shapes have parentheses as well, but no parameters. */
+const WITH_PARAMETERS = /^\w+\([^)]*:/;
 
 /** What an element that carries no cue has in a cue's place: somebody has misspelt one. */
 export function misspeltCueOf(element: Element): string | null {
   const written = element.getAttribute("data-velmora");
   if (written) return isMisspelt(written) ? written : null;
-  return WITH_PARAMETERS.test(element.id) && isMisspelt(element.id) ? element.id : null;
+  const isMeant = (name: string) => WITH_PARAMETERS.test(name) && isMisspelt(name);
+  return nameThat(isMeant, (name) => element.getAttribute(name)) || null;
 }
 
 /** True for a text such as `oscc(addr:a)`; what tells the drawing how to expand is neither cue nor mistake. */

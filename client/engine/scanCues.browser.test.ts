@@ -51,7 +51,7 @@ test("a text that does not parse is named with its element and place, and its ne
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const list = await scan("text(pick:a) rotate(dur::2) text(value:b)");
   expect(list.map(({ id }) => id)).toEqual(["text(pick:a)", "text(value:b)"]);
-  expect(warn.mock.calls.join()).toMatch(/<rect id="">.*at character 12: rotate\(dur:▸:2\)/);
+  expect(warn.mock.calls.join()).toMatch(/a rectangle: .*at character 12: rotate\(dur:▸:2\)/);
   vi.restoreAllMocks();
 });
 
@@ -59,9 +59,9 @@ test("a misspelt cue is named, and what expands the drawing is none", async () =
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   await scan("oscc(addr:a)", "osc(addr:a) rotat(2)", "id=rotat(dur:2)", "id=Layer (2)", "use(a) osc(addr:a)");
   expect(warn.mock.calls.flat()).toEqual([
-    '[assignCues] Parse failed: <rect id=""> no cue begins like "oscc(addr:a)"',
-    '[assignCues] Parse failed: <rect id=""> no cue begins like "rotat(2)"',
-    '[assignCues] Parse failed: <rect id="rotat(dur:2)"> no cue begins like "rotat(dur:2)"',
+    '[assignCues] Parse failed: a rectangle: no cue begins like "oscc(addr:a)"',
+    '[assignCues] Parse failed: a rectangle: no cue begins like "rotat(2)"',
+    '[assignCues] Parse failed: the rectangle “rotat(dur:2)”: no cue begins like "rotat(dur:2)"',
   ]);
   vi.restoreAllMocks();
 });

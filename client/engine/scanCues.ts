@@ -5,6 +5,7 @@ import { cuesIn } from "../parser/cueId.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { parseCueToAST, readStrictly } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
+import { inWords } from "../score/drawnName.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
@@ -88,7 +89,7 @@ function complain(
   text: string,
   reason = `no cue begins like "${text}"`,
 ): void {
-  const problem = `${nameOf(element)} ${reason}`;
+  const problem = `${inWords(element)}: ${reason}`;
   console.warn(`[${reader}] Parse failed: ${problem}`);
   noteUnreadableCue(text, problem);
 }
@@ -98,14 +99,12 @@ export function tellSlips(found: readonly FoundCue[]): void {
   for (const { element, expression } of found) {
     const { cues } = readStrictly(expression);
     for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
-      const problem = `${nameOf(element)}: ${text}`;
+      const problem = `${inWords(element)}: ${text}`;
       console.warn(`[score] ${problem}`);
       noteUnreadableCue(`${expression} ${at}`, problem);
     }
   }
 }
-
-const nameOf = ({ localName, id }: Element) => `<${localName} id="${id}">`;
 
 export interface PlacedCue extends FoundCue {
   /** Null for a cue that the playhead never meets. */

@@ -1,4 +1,5 @@
 import { makeListeners } from "../core/listeners.ts";
+import { inWords } from "../score/drawnName.ts";
 import { behaviourOf, type FoundCue, type ScanAnswer } from "./defineCue.ts";
 
 /** What others than a cue's own kind want to know of the cues that are read, at a scan or one element at a time. */
@@ -47,5 +48,5 @@ function guard<Answer>(found: FoundCue, task: (found: FoundCue) => Answer): Answ
 }
 
 function complain({ element, expression }: FoundCue, error: unknown): void {
-  console.error(`[cue] <${element.localName} id="${element.id}"> ${expression} failed to register:`, error);
+  console.error(`[cue] ${inWords(element)}: ${expression} failed to register:`, error);
 }

@@ -1,3 +1,5 @@
+import { plainId } from "../parser/drawnNames.ts";
+import { isCueId } from "../parser/kinds/cueWords.ts";
 import { elementNear } from "./elementNear.ts";
 
 /** Beside the id, since not every sign of a name may stand in one. */
@@ -8,9 +10,41 @@ export function drawnNameOf(element: Element): string {
   return WRITTEN.map((name) => element.getAttribute(name)).find(Boolean) ?? plainId(element.id);
 }
 
-/** Illustrator writes `my_line` as `my_x5F_line`. */
-export function plainId(id: string): string {
-  return id.replaceAll(/_x([\dA-F]{2,4})_/g, (_, code) => String.fromCharCode(Number(`0x${code}`)));
+/** What people see, by the names of the drawing's elements. */
+const KINDS: Readonly<Record<string, string>> = {
+  circle: "circle",
+  ellipse: "ellipse",
+  rect: "rectangle",
+  line: "line",
+  path: "shape",
+  polyline: "shape",
+  polygon: "shape",
+  g: "group",
+  text: "text",
+  tspan: "text",
+  image: "picture",
+};
+
+export function kindOf({ localName }: Element): string {
+  return KINDS[localName] ?? "element";
+}
+
+/** An element's name for people; empty when nobody has given it any. Some composers write the cue itself in its place. */
+export function nameForPeople(element: Element): string {
+  const name = drawnNameOf(element).replace(ADDED, "");
+  return isCueId(name) || MADE_UP.test(name) ? "" : name;
+}
+
+/** Where another drawing had the same id before. */
+const ADDED = /__[a-z0-9]+$/;
+/** An id that an element gets with its first cue. */
+const MADE_UP = /^vlm-\w{6}$/;
+
+/** An element as a sentence speaks of it: the circle “Boje (1)”, or a circle. */
+export function inWords(element: Element): string {
+  const [kind, name] = [kindOf(element), nameForPeople(element)];
+  if (name) return `the ${kind} “${name}”`;
+  return `${/^[aeiou]/.test(kind) ? "an" : "a"} ${kind}`;
 }
 
 /** The element of an id, else the one that its drawing program shows under that name. */

@@ -1,3 +1,4 @@
+import { cueInName, isBlockName, nameThat } from "../parser/drawnNames.ts";
 import { makeInert } from "./drawing/makeInert.ts";
 
 /**
@@ -6,6 +7,9 @@ import { makeInert } from "./drawing/makeInert.ts";
  */
 const MAY_RUN =
   /\bon\w+\s*=|srcdoc|script|&(?!(?:amp|lt|gt|quot|apos);)|<!(?:ATTLIST|ENTITY)|www\.w3\.org\/1999\/xhtml/i;
+
+/** Signs that a drawing program has kept a name that stands for a cue elsewhere than in an id. */
+const HAS_SPELT_NAMES = /_x28_|(?:data-name|serif:id)\s*=\s*["'][^"'(]*\(/;
 
 /** Reads a drawing's text into a picture that runs nothing; throws when it holds none. */
 export function parseScore(text: string): SVGSVGElement {
@@ -18,7 +22,19 @@ export function parseScore(text: string): SVGSVGElement {
     throw new Error('The drawing\'s <svg> needs xmlns="http://www.w3.org/2000/svg" to be shown');
   }
   if (MAY_RUN.test(text)) makeInert(svg);
+  if (HAS_SPELT_NAMES.test(text)) readSpeltNames(svg);
   return svg;
+}
+
+/** From here on, all find those cues and blocks where other programs have them. */
+function readSpeltNames(svg: Element): void {
+  for (const element of svg.querySelectorAll("[id], [data-name]")) {
+    const attribute = (name: string) => element.getAttribute(name);
+    const cue = cueInName(attribute);
+    if (cue && cue !== element.id && !attribute("data-velmora")) element.setAttribute("data-velmora", cue);
+    const block = nameThat(isBlockName, attribute);
+    if (block) element.id = block;
+  }
 }
 
 /** The browser's own words, without the namespaces before the names of elements. */

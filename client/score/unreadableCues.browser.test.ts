@@ -14,8 +14,8 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   await reachMoment("playable");
   const notice = () => document.getElementById("velmora-notice")?.textContent ?? "";
   for (const [text, problem] of [
-    ["synth(freq=440)", `<rect id="boat"> = can only stand between plain quotes`],
-    ["osc(addr:Fluß)", `<rect id="boat">: Without effect, at character 13`],
+    ["synth(freq=440)", `the rectangle “boat”: = can only stand between plain quotes`],
+    ["osc(addr:Fluß)", `the rectangle “boat”: Without effect, at character 13`],
     ["fade(mode:fadein)", "Do you mean “in”?"],
     ["color([red, blu, GOLD, '#abc', none])", "“blu” means nothing to color. Do you mean “blue”?"],
     ["fade(target:nobody)", "there is no shape called “nobody”"],

@@ -1,5 +1,6 @@
 import { onProject } from "../state/projectLife.ts";
 import { endNotice, showNotice } from "../ui/noticeBar.ts";
+import { inWords } from "./drawnName.ts";
 
 /** What is wrong with the cues of the project that is open, by their texts, and not yet told. */
 const unreadable = new Map<string, string>();
@@ -21,8 +22,8 @@ export function noteUnreadableCue(text: string, problem: string): void {
 }
 
 /** The playhead never comes to it, though it was drawn to be met. */
-export function notePlaceless({ localName, id }: Element, text: string): void {
-  const problem = `${text} stands on <${localName} id="${id}">, which has no place in a drawing. Put it on a shape or on plain text.`;
+export function notePlaceless(element: Element, text: string): void {
+  const problem = `${text} stands on ${inWords(element)}, which has no place in a drawing. Put it on a shape or on plain text.`;
   console.warn(`[score] ${problem}`);
   noteUnreadableCue(text, problem);
 }

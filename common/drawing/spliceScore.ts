@@ -129,12 +129,22 @@ function rewriteTag({ text }: Drawing, { start, tagEnd }: DrawnElement, name: st
   return { start, end: tagEnd, text: setAttribute(text.slice(start, tagEnd), name, value) };
 }
 
+/** Names for which drawing programs have made the id. A cue in them would come back with the old text. */
+const KEPT_BESIDE_ID = ["data-name", "serif:id"] as const;
+
 export function patchSvgId(drawing: Drawing, oldId: string, newId: string): string | null {
   const found = findElements(drawing, oldId);
   if (found.length === 0) return null;
-  const changes = found.map(({ start, id }) => {
+  const changes = found.flatMap(({ start, tagEnd, id }): Change[] => {
     const end = start + id.end - 1;
-    return { start: end - id.value.length, end, text: escapeValue(newId, id.quote) };
+    const tag = drawing.text.slice(start, tagEnd);
+    return [
+      { start: end - id.value.length, end, text: escapeValue(newId, id.quote) },
+      ...KEPT_BESIDE_ID.flatMap((name) => {
+        const old = findAttribute(tag, name);
+        return old?.value.includes("(") ? { start: start + old.start, end: start + old.end, text: "" } : [];
+      }),
+    ];
   });
   return applyChanges(drawing.text, changes);
 }

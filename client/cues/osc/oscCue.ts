@@ -4,6 +4,7 @@ import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
+import { inWords } from "../../score/drawnName.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
 import { type Box, sampleLook, type VisualSample } from "../../score/visualSample.ts";
 import { evaluate, oscArguments } from "./oscArguments.ts";
@@ -25,7 +26,7 @@ function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byCl
   const written = new Map(cue.args.map(({ type, value }) => [type, value]));
   const addr = textOf(written.get("addr"));
   if (!addr) {
-    console.error("[osc] addr missing", element ? `<${element.localName} id="${element.id}">` : "");
+    console.error("[osc] addr missing", element ? inWords(element) : "");
     return;
   }
   const seen = element ? lookAt(element) : UNSEEN;

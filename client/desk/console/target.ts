@@ -1,4 +1,5 @@
 import { runningAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
+import { kindOf, nameForPeople } from "../../score/drawnName.ts";
 import { isDedicatedView } from "../../state/view.ts";
 import { element } from "../../ui/element.ts";
 import { logOutput } from "./consoleLog.ts";
@@ -86,12 +87,13 @@ export function writtenCueOf(target: Element): string {
 }
 
 function describe(target: Element): (Node | string)[] {
+  const name = nameForPeople(target);
   const uid = target.getAttribute("data-anim-uid") ?? "";
   const cfg = velmoraAnimRegistry[uid]?.cfg;
   const isRunning = runningAnimations.has(uid) || Boolean(cfg?._anim && !cfg._stopped);
   return [
-    element("b", {}, target.tagName),
-    target.id && ` id="${target.id}"`,
+    element("b", {}, kindOf(target)),
+    name && ` “${name}”`,
     ...(uid ? [" uid=", element("b", {}, uid)] : []),
     cfg ? ` [${cfg.kind}]` : "",
     isRunning ? " (running)" : "",

@@ -3,6 +3,7 @@ import { onReopening } from "../../projects/saved/reopenScore.ts";
 import { rewriteCue } from "../../projects/saved/rewriteCue.ts";
 import { onTakenUp } from "../../projects/saved/takeUpSave.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
+import { kindOf, nameForPeople } from "../../score/drawnName.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
@@ -288,8 +289,7 @@ function fileOf({ drawing }: Chosen): string {
 
 function nameOf(each: Element): string {
   const kind = /^\s*[\w:]+/.exec(writtenCue(each))?.[0];
-  const name = each.getAttribute("inkscape:label") ?? (each.id.includes("(") ? "" : each.id);
-  return [kind, name || each.localName].filter(Boolean).join(" · ");
+  return [kind, nameForPeople(each) || kindOf(each)].filter(Boolean).join(" · ");
 }
 
 function noteTyped(): void {

@@ -1,7 +1,7 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
-import { isCueId } from "../../parser/kinds/cueWords.ts";
+import { cueInName } from "../../parser/drawnNames.ts";
 import type { TextChange } from "../../score/longText.ts";
-import { isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
+import { blockNameOf, isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
 import { inOrder, pairElements } from "./pairElements.ts";
 
 /**
@@ -95,7 +95,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
       const tag = now.text.slice(other.start, other.tagEnd);
       altered.push({ index: one.index, tag, ...alteration, isAmbiguous, isInBlock });
     }
-    compareChildren(one, other, isInBlock || (other.attributes["id"] ?? "").startsWith("reuse("));
+    compareChildren(one, other, isInBlock || blockNameOf(other).startsWith("reuse"));
   }
 
   function compareChildren(one: TreeElement, other: TreeElement, isInBlock: boolean): void {
@@ -139,8 +139,8 @@ function alterationOf(
   return {
     id,
     formerId,
-    cue: now["data-velmora"] ?? (isCueId(id) ? id : ""),
-    formerCue: before["data-velmora"] ?? (isCueId(formerId) ? formerId : ""),
+    cue: now["data-velmora"] ?? cueInName((name) => now[name]),
+    formerCue: before["data-velmora"] ?? cueInName((name) => before[name]),
     attributes: differing
       .filter((name) => name !== "id" && name !== "data-velmora")
       .map((name) => ({ name, before: before[name] ?? null, now: now[name] ?? null })),

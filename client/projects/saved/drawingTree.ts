@@ -1,5 +1,6 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
 import { cuesIn } from "../../parser/cueId.ts";
+import { cueInName, isBlockName, nameThat } from "../../parser/drawnNames.ts";
 
 /** A drawing's element with those that it holds, as two of its saves are compared. */
 export interface TreeElement extends Pick<DrawnElement, "name" | "attributes" | "start" | "tagEnd" | "end"> {
@@ -51,16 +52,21 @@ export function isSameKind(one: TreeElement, other: TreeElement): boolean {
 }
 
 /** Links are resolved, shapes made draggable, and blocks put in their places. */
-function openedFor({ attributes }: TreeElement): string {
-  const { id = "", "data-velmora": cue = "" } = attributes;
+function openedFor({ attributes }: Pick<TreeElement, "attributes">): string {
+  const { "data-velmora": cue = "" } = attributes;
   const parts = Object.entries(attributes).flatMap(([name, value]) =>
     /(?:^|:)href$/.test(name) || /url\((?!\s*["']?#)/.test(value) ? `${name}=${value}` : [],
   );
-  const text = cue || id;
+  const text = cue || cueInName((name) => attributes[name]);
   const drags = cuesIn(/\bdrag/i.test(text) ? text : "").filter((each) =>
     /^(?:cue:)?drag\b|\bdrag-/i.test(each),
   );
-  return [...parts, ...drags, /^(?:re)?use\s*\(/.test(id) ? id : ""].join("\n");
+  return [...parts, ...drags, blockNameOf({ attributes })].join("\n");
+}
+
+/** "reuse(menu)" for a block, "use(menu)" for where it is shown; empty for all else. */
+export function blockNameOf({ attributes }: Pick<TreeElement, "attributes">): string {
+  return nameThat(isBlockName, (name) => attributes[name]);
 }
 
 /** Elements in which blanks are seen, or may mean something. */

@@ -1,4 +1,4 @@
-import { isCueId } from "../../parser/kinds/cueWords.ts";
+import { cueInName } from "../../parser/drawnNames.ts";
 import { patternGroupOf } from "./preProcessPattern.ts";
 
 /**
@@ -10,7 +10,7 @@ export function writtenCue(element: Element): string {
   const own = group.getAttribute("data-velmora");
   const template = group.getAttribute("data-velmora-propagate-id");
   if (template) return own ? `${template} ${own}` : template;
-  return own ?? (isCueId(element.id) ? element.id : "");
+  return own ?? cueInName((name) => element.getAttribute(name));
 }
 
 /** Whether the element has cues only as the member of a group, which hands them out anew at each load. */

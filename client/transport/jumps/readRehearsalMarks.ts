@@ -1,4 +1,5 @@
-import { drawnNameOf, plainId } from "../../score/drawnName.ts";
+import { plainId } from "../../parser/drawnNames.ts";
+import { drawnNameOf } from "../../score/drawnName.ts";
 import { isPlaceless } from "../../score/isRendered.ts";
 import { notePlaceless } from "../../score/unreadableCues.ts";
 import { passageOf } from "../../score/worldCoords.ts";
@@ -23,7 +24,7 @@ export function readRehearsalMarks(drawing: Element): void {
     if (!name || found.has(name)) continue;
     const passage = passageOf(drawn);
     if (passage) found.set(name, { x: passage.from });
-    else if (isPlaceless(drawn)) notePlaceless(drawn, drawn.id);
+    else if (isPlaceless(drawn)) notePlaceless(drawn, drawnNameOf(drawn));
   }
   const sorted = [...found].sort(([, a], [, b]) => a.x - b.x);
   marks.rehearsalMarks = Object.assign(Object.create(null), Object.fromEntries(found));

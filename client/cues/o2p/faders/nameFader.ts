@@ -1,5 +1,4 @@
-import { isCueId } from "../../../parser/kinds/cueWords.ts";
-import { drawnNameOf } from "../../../score/drawnName.ts";
+import { nameForPeople } from "../../../score/drawnName.ts";
 import { setAttributes } from "../../../ui/svgElement.ts";
 import { onFader } from "./fader.ts";
 
@@ -7,9 +6,7 @@ import { onFader } from "./fader.ts";
 onFader((fader) => {
   const { element, uid } = fader;
   const show = () => setAttributes(element, { "aria-valuenow": fader.share.toFixed(2) });
-  const drawn = drawnNameOf(element);
-  // Some composers write the cue itself where others write a name.
-  const name = drawn && !isCueId(drawn) ? drawn : uid;
+  const name = nameForPeople(element) || uid;
   setAttributes(element, { role: "slider", "aria-label": name, "aria-valuemin": "0", "aria-valuemax": "1" });
   fader.onMoved(show);
   show();

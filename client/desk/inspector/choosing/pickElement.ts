@@ -1,3 +1,4 @@
+import { plainId } from "../../../parser/drawnNames.ts";
 import { isRendered } from "../../../score/isRendered.ts";
 import { pathTable } from "../../../score/pathTable.ts";
 import { screenMatrix } from "../../../score/svgCoords.ts";
@@ -26,7 +27,7 @@ export async function pickElement(
   if (!written) return null;
   if (written.isAmbiguous)
     throw new Error(
-      `Several elements have the id “${written.id}”. Give this one its own in your drawing program.`,
+      `Several elements have the id “${plainId(written.id)}”. Give this one its own in your drawing program.`,
     );
   await nameElements(drawing, [written]);
   if (written.isNameless) await catchUp(drawing);

@@ -1,7 +1,7 @@
 import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { elementKey } from "../../../../common/drawing/elementKey.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
-import { isCueId } from "../../../parser/kinds/cueWords.ts";
+import { cueInName } from "../../../parser/drawnNames.ts";
 import type { AlteredElement } from "../../../projects/saved/compareDrawings.ts";
 import { onTakenUp, type TakenUp } from "../../../projects/saved/takeUpSave.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
@@ -16,7 +16,7 @@ export interface WrittenElement {
   /** Where it is found when its id does not tell. */
   readonly seen: ElementPlace;
   readonly cue: string;
-  /** In older scores the id itself is the cue text. */
+  /** In older scores, and from drawing programs without attributes, the name is the cue text. */
   readonly isCueInId: boolean;
   /** Others have the same id, so that nothing but a cue of its own can mean it. */
   readonly isAmbiguous: boolean;
@@ -81,7 +81,7 @@ function follow({ before, now, changes }: TakenUp): void {
       id,
       cue,
       isNameless: false,
-      isCueInId: cue !== "" && cue === id,
+      isCueInId: cue !== "" && !/\sdata-velmora\s*=/.test(tag),
       key: former.isNameless ? id : former.key,
       seen: { place: former.seen.place, tag: tag.slice(0, SEEN_LETTERS) },
     };
@@ -114,16 +114,16 @@ function readElements(source: DrawingSource): WrittenDrawing {
     const { id = "", "data-velmora": cue } = attributes;
     const isAmbiguous = id !== "" && (drawing.byId.get(id)?.length ?? 0) > 1;
     const key = elementKey(drawing, element, place, source.file);
-    const isCueInId = cue === undefined && isCueId(id);
+    const named = cue === undefined ? cueInName((name) => attributes[name]) : "";
     const written: WrittenElement = {
       id: id || key,
       isNameless: !id,
-      isCueInId,
+      isCueInId: named !== "",
       parent,
       isAmbiguous,
       key,
       seen: { place, tag: drawing.text.slice(start, Math.min(tagEnd, start + SEEN_LETTERS)) },
-      cue: cue ?? (isCueInId ? id : ""),
+      cue: cue ?? named,
     };
     if (id && key === id) byId.set(id, written);
     const shown = source.elements[index++];

@@ -1,6 +1,7 @@
 import { randomSuffix } from "../../../../common/randomSuffix.ts";
 import { addressOfFile } from "../../../files/projectFiles.ts";
 import { cuesIn, writtenUid } from "../../../parser/cueId.ts";
+import { plainId } from "../../../parser/drawnNames.ts";
 import { isCueId } from "../../../parser/kinds/cueWords.ts";
 import { takeUpSave } from "../../../projects/saved/takeUpSave.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
@@ -19,13 +20,13 @@ export async function saveCue(drawing: Element, written: WrittenElement, text: s
   if (isCueInId && !isAmbiguous) {
     if (/\bpropagate\s*\(/.test(text) && cuesIn(text).length > 1)
       throw new Error("Its cue stands in its id, where propagate() can have no other cue beside it.");
-    await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || plainId(cue) });
+    await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || freshId(cue) });
     return;
   }
   // In an id that others have as well, the text stays: one beside it goes before it.
-  if (isAmbiguous && isCueId(id) && !text)
+  if (isAmbiguous && isCueId(plainId(id)) && !text)
     throw new Error("Its cue stands in an id that other elements have as well.");
-  const value = text === id ? "" : text;
+  const value = text === plainId(id) ? "" : text;
   const was = isCueInId ? "" : cue;
   const which = isAmbiguous ? { seen } : {};
   await editFile(file, { edit: "set-svg-attr", elementId: id, value, was, ...which });
@@ -57,6 +58,6 @@ export async function catchUp(drawing: Element): Promise<void> {
   if (source) await takeUpSave(drawing, await addressOfFile(source.file));
 }
 
-function plainId(cue: string): string {
+function freshId(cue: string): string {
   return `${writtenUid(cue) ?? "vlm"}-${randomSuffix()}`;
 }
