@@ -44,7 +44,7 @@ try {
   await score.locator("#seek-bar").click({ position: { x: 310, y: 9 } });
   await takeUp(score, "i", "Press an element");
   await pressShape(score, "circle >> nth=0");
-  await score.locator("textarea").fill("synth(freq:330)");
+  await score.locator("textarea").fill("synth(freq:330, waveform:none)");
   await take(score, "editor");
   await score.getByRole("button", { name: "Done", exact: true }).click();
   await takeUp(score, "g", "Press what belongs");

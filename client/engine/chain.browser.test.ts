@@ -24,7 +24,7 @@ defineCue("cueMetronome", { stop: (uid) => void log.push(uid) });
 beforeEach(() => {
   log.length = 0;
   cueState.triggeredCues.clear();
-  document.body.innerHTML = `<i id="first"></i><i id="second" data-velmora="text(value:two)"></i>`;
+  document.body.innerHTML = `<i id="first"></i><i id="second" data-velmora="text(pick:two)"></i>`;
 });
 
 test("a finished cue runs what it names: a text, an element's cue, or nothing", () => {

@@ -34,15 +34,15 @@ export const EVERY = {
   tdelay: SECONDS,
   if: { text: "condition" },
   once: SWITCH,
+  /** How long its element stays at the playhead. */
+  pin: SECONDS,
+  /** It also fires as the score runs backwards, at the element's end by 1, at its beginning by 2. */
+  revtrig: { words: ["0", "1", "2"], otherWords: ["true", "false"] },
   ...quiet({
-    /** How long its element stays at the playhead. */
-    pin: SECONDS,
     /** A finger drags its element, and a touch still starts the cue. */
     "drag-click": SWITCH,
     /** A finger drags its element by an area that lies over it. */
     "drag-html": SWITCH,
-    /** It also fires as the score runs backwards, at the element's end by 1, at its beginning by 2. */
-    revtrig: { words: ["0", "1", "2"], otherWords: ["true", "false"] },
   }),
 } as const;
 
@@ -71,16 +71,12 @@ export const TOGGLED = {
   onToggle: { ...CUE, otherNames: ["ontoggle"] },
 } as const;
 
-/** What is seen of a sound. */
-const LABEL = quiet({
-  overlay: {
-    words: ["off", "brief", "full"],
-    otherWords: ["none", "false", "0", "short", "min", "1", "true", "2"],
-    anyCase: true,
-  },
-  audioObjectType: TEXT,
-  audioObjectLabel: TEXT,
-});
+/** What is said of a sound that shows no picture. */
+const OVERLAY = {
+  words: ["off", "brief", "full"],
+  otherWords: ["none", "false", "0", "short", "min", "1", "true", "2"],
+  anyCase: true,
+} as const;
 
 export const FREQUENCY = { number: { unit: "Hz", from: 20, to: 20_000 }, forms: DRAWN } as const;
 export const RESONANCE = { number: { from: 0, to: 30 }, forms: DRAWN } as const;
@@ -130,12 +126,13 @@ export const SOUND = {
   },
   /** "self" is its own shape. */
   waveform: { ...NAME, words: ["none", "self"], otherWords: ["0"] },
-  ...LABEL,
+  ...quiet({ overlay: OVERLAY, audioObjectType: TEXT, audioObjectLabel: TEXT }),
 } as const;
 
 /** Sounds that play files. */
 export const FILE_SOUND = {
   ...SOUND,
+  overlay: OVERLAY,
   amp: { ...COUNT, forms: DRAWN },
   speed: { number: {}, forms: ["random", "pattern"], otherNames: ["pitch"] },
   loop: COUNT,

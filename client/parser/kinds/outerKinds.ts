@@ -97,7 +97,7 @@ export const OUTER_KINDS = {
         anyCase: true,
         forms: ["list"],
       },
-      ...quiet({ rotRange: { number: { unit: "degrees", from: 0, to: 360 } } }),
+      rotRange: { number: { unit: "degrees", from: 0, to: 360 } },
     },
   },
   cueExt: {

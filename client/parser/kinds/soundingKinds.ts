@@ -40,9 +40,9 @@ export const SOUNDING_KINDS = {
       fade: FADE,
       in: { ...SECONDS, forms: STEPS },
       out: SECONDS,
-      toggle: TRUE_OR_FALSE,
       /** Plays only so much of the file at a time. */
-      ...quiet({ seg: { ...SECONDS, forms: STEPS } }),
+      seg: { ...SECONDS, forms: STEPS },
+      toggle: TRUE_OR_FALSE,
     },
   },
   cueAudioPool: {
@@ -121,11 +121,11 @@ export const SOUNDING_KINDS = {
       },
       cutoff: { ...FREQUENCY, text: "signal", otherNames: ["filterFreq"] },
       rel: { ...SECONDS, forms: DRAWN, otherNames: ["release", "fadeOut", "fadeout"] },
+      lifetime: { ...LIFETIME, anyCase: true, otherNames: ["life"] },
       ...quiet({
         q: { ...RESONANCE, text: "signal", otherNames: ["resonance"] },
         fadeIn: { ...SECONDS, forms: DRAWN, otherNames: ["fadein"] },
         interp: { words: ["step"], anyCase: true },
-        lifetime: { ...LIFETIME, anyCase: true, otherNames: ["life"] },
         retrigger: SWITCH,
         poly: COUNT,
         /** Whole notes, each with parameters of its own: `Pseq(synth(freq:440), synth(freq:220))`. */

@@ -1,7 +1,7 @@
 /** Parameters that several kinds of cue have in common. */
 const animation = {
   uid: "A name of your own, by which signals and messages find the element.",
-  trig: "`auto` (the usual): it moves as soon as the score is open. `playhead`: when the playhead meets it. `click`: when somebody touches it. Or the name of an object that starts it by passing over it.",
+  trig: "`auto` (the usual): it moves as soon as the score is open. `playhead`: when the playhead meets it. `click`: at a touch, or when the playhead meets it, whichever comes first; for a touch alone, write `init:armed`. Or the name of an object that starts it by passing over it.",
   midi: "With `init:armed, trig:midi`: the key or pedal that starts and pauses it, such as `note60` or `cc64`.",
   tdelay: "Seconds to wait before it starts.",
   if: "It only starts while this is true: `if:fader1.t>0.5`.",
@@ -19,6 +19,9 @@ export default {
     tdelay: "Seconds to wait before it starts.",
     if: "It only starts while this is true: `if:fader1.t>0.5`.",
     once: "`1`: a signal or an object starts it a single time.",
+    pin: "Seconds that its shape then stays at the playhead, while the score moves on.",
+    revtrig:
+      "What it does while the score runs backwards: `1` starts it as the playhead comes back to the end of the shape, `2` at the beginning. Left out, it is passed over.",
   },
   animation,
   /** What performers can also switch by two taps. */
