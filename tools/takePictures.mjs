@@ -1,4 +1,4 @@
-// Takes the pictures of the help pages from the running program, for when its looks have changed.
+// Takes the pictures of the help pages and of the website from the running program, for when its looks have changed.
 import { spawn } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -11,6 +11,7 @@ import { findChromium } from "./chromium.mjs";
 const PORT = 18099;
 const root = fileURLToPath(new URL("..", import.meta.url));
 const pictures = join(root, "public/docs/src/img");
+const landing = join(root, "public/docs/landing");
 
 const HARBOUR = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 2400 560">
   <rect width="2400" height="560" fill="#fdfbf4"/>
@@ -61,14 +62,36 @@ try {
   await take(staff, "staff", { x: 510, y: 130, width: 440, height: 160 });
   await take(await open("?project=demo-wind&view=controlxy"), "field");
   await take(await open("?view=transport", { height: 300 }), "transport");
+
+  await takeRoom();
 } finally {
   await browser.close();
   server.kill();
   rmSync(projects, { recursive: true });
 }
 
-async function open(address, { height = 540 } = {}) {
-  const page = await browser.newPage({ viewport: { width: 960, height }, deviceScaleFactor: 1.5 });
+/** A laptop and a phone in the middle of one piece, by day and in a dark hall. */
+async function takeRoom() {
+  for (const other of browser.contexts()) await other.close();
+  const piece = "?project=demo-first-steps";
+  const laptop = await open(piece, { width: 1120, height: 630 });
+  const phone = await open(piece, { width: 360, height: 640, isMobile: true, hasTouch: true });
+  // Browsers hold back the sound, and the page asks for a touch, until there is one.
+  await phone.touchscreen.tap(180, 130);
+  await laptop.locator("#seek-bar").click({ position: { x: 555, y: 9 } });
+  await laptop.click("#toggle-button");
+  await laptop.waitForTimeout(5500);
+  for (const light of ["", "-dark"]) {
+    if (light) for (const page of [laptop, phone]) await page.evaluate("applyDarkMode(true)");
+    const shots = Object.entries({ laptop, phone }).map(([name, page]) =>
+      page.screenshot({ path: join(landing, `${name}${light}.png`) }),
+    );
+    await Promise.all(shots);
+  }
+}
+
+async function open(address, { width = 960, height = 540, ...device } = {}) {
+  const page = await browser.newPage({ viewport: { width, height }, deviceScaleFactor: 1.5, ...device });
   await page.goto(`http://localhost:${PORT}/${address}`);
   await page.waitForTimeout(3000);
   return page;

@@ -6,7 +6,7 @@ export default function (site) {
   site.addPlugin(checkPages);
   site.addPassthroughCopy({
     "landing/landing.css": "landing.css",
-    "landing/logo-icon.png": "logo-icon.png",
+    "landing/*.png": ".",
     ...Object.fromEntries(findPackages().map((name) => [`../../dist/${name}`, `builds/${name}`])),
   });
 }
