@@ -5,7 +5,7 @@ import { cuesIn } from "../parser/cueId.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { parseCueToAST, readStrictly } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
-import { inWords } from "../score/drawnName.ts";
+import { inWords, nameForPeople } from "../score/drawnName.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
@@ -99,12 +99,20 @@ export function tellSlips(found: readonly FoundCue[]): void {
   for (const { element, expression } of found) {
     const { cues } = readStrictly(expression);
     for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
-      const problem = `${inWords(element)}: ${text}`;
+      const problem = `${bearerOf(expression, element)}: ${text}`;
       console.warn(`[score] ${problem}`);
       noteUnreadableCue(`${expression} ${at}`, problem);
     }
   }
 }
+
+/** What nobody has named is known by its cue. */
+function bearerOf(cue: string, element: Element): string {
+  if (nameForPeople(element)) return inWords(element);
+  return `${inWords(element)} with ${cue.length > SHOWN_LETTERS ? `${cue.slice(0, SHOWN_LETTERS)}…` : cue}`;
+}
+
+const SHOWN_LETTERS = 30;
 
 export interface PlacedCue extends FoundCue {
   /** Null for a cue that the playhead never meets. */

@@ -1,4 +1,5 @@
 import type { Edge } from "../../control/edges.ts";
+import { plainId } from "../../parser/drawnNames.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { arrowBetween, type Box } from "./connectionsViewPath.ts";
 
@@ -60,7 +61,7 @@ function makeLine(edge: Edge, order: number): Line {
   const label = make("text");
   const frames = [make("rect"), make("rect")];
   const what = edge.to.param ?? "fires";
-  label.textContent = source ? what : `${address ?? uid} → ${what}`;
+  label.textContent = source ? what : `${address ?? plainId(uid)} → ${what}`;
   node.append(...frames, path, label);
   return { edge, source, order, node, path, label, frames };
 }

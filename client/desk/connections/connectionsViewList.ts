@@ -1,5 +1,6 @@
 import type { Edge } from "../../control/edges.ts";
 import { problemOf, type Reference } from "../../control/refs.ts";
+import { plainId } from "../../parser/drawnNames.ts";
 import { element } from "../../ui/element.ts";
 
 type Pick = (edges: readonly Edge[]) => void;
@@ -37,7 +38,7 @@ export function makeConnectionList(
 function groupBySource(edges: readonly Edge[]): ReadonlyMap<string, readonly Edge[]> {
   const groups = new Map<string, Edge[]>();
   for (const edge of edges) {
-    const source = edge.from.address ?? edge.from.uid ?? "";
+    const source = edge.from.address ?? plainId(edge.from.uid ?? "");
     groups.set(source, [...(groups.get(source) ?? []), edge]);
   }
   return groups;
@@ -62,7 +63,7 @@ function makeRow(name: string, detail: string, pick: () => void, className: stri
 }
 
 function targetOf({ to, cueExpr }: Edge): string {
-  const name = to.uid || cueExpr.slice(0, cueExpr.indexOf("("));
+  const name = plainId(to.uid) || cueExpr.slice(0, cueExpr.indexOf("("));
   return to.param ? `${name}.${to.param}` : name;
 }
 

@@ -1,5 +1,5 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { plainId } from "../../parser/drawnNames.ts";
+import { cueInName, plainId } from "../../parser/drawnNames.ts";
 import { element } from "../../ui/element.ts";
 import { addLine, logOutput, output } from "./consoleLog.ts";
 import { insertCueAtCursor } from "./editors.ts";
@@ -46,7 +46,9 @@ async function readIds(path: string): Promise<string[]> {
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const drawing = new DOMParser().parseFromString(await answer.text(), "image/svg+xml");
   if (drawing.querySelector("parsererror")) throw new Error("the drawing is damaged");
-  const ids = Array.from(drawing.querySelectorAll("[id]"), ({ id }) => inOneLine(plainId(id)));
+  const ids = Array.from(drawing.querySelectorAll("[id]"), (each) =>
+    inOneLine(cueInName((name) => each.getAttribute(name)) || plainId(each.id)),
+  );
   return ids.filter((id) => id !== "" && !NO_TARGET.test(id));
 }
 

@@ -29,7 +29,7 @@ function namesIn(value: Written): { name: string; at: number }[] {
 }
 
 /** The first way knows all names at once. */
-function isDrawn(name: string, element: Element | null): boolean {
+export function isDrawn(name: string, element: Element | null): boolean {
   return (findElementByUid(name) ?? shapeNamed(element, name)) !== null;
 }
 

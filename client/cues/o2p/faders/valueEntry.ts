@@ -1,5 +1,6 @@
 import type { Scope } from "../../../core/scope.ts";
 import { afterFrames } from "../../../core/waitForFrames.ts";
+import { nameForPeople } from "../../../score/drawnName.ts";
 import { element } from "../../../ui/element.ts";
 import { registerEscapeLayer } from "../../../ui/escape.ts";
 import type { Fader } from "./fader.ts";
@@ -17,7 +18,8 @@ let open: Scope | null = null;
 
 /** Lets a performer type the value that a fader shows. There is one entry at a time. */
 export function askForValue(fader: Fader, near: DOMRectReadOnly): void {
-  const { uid, start, end, share, moveTo, scope: life } = fader;
+  const { element: shape, uid, start, end, share, moveTo, scope: life } = fader;
+  const name = uid === shape.id ? nameForPeople(shape) || uid : uid;
   open?.dispose();
   const scope = life.child();
   open = scope;
@@ -34,9 +36,9 @@ export function askForValue(fader: Fader, near: DOMRectReadOnly): void {
     step: "0.001",
     inputmode: "decimal",
     value,
-    "aria-label": uid,
+    "aria-label": name,
   });
-  const form = element("form", {}, element("label", {}, `${uid}:`, field));
+  const form = element("form", {}, element("label", {}, `${name}:`, field));
   form.addEventListener("submit", (event) => {
     event.preventDefault();
     if (field.value === "") scope.dispose();

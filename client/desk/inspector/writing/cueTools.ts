@@ -1,5 +1,6 @@
 import { reasonOf } from "../../../core/askServer.ts";
 import { pointLeadingTo } from "../../../cues/trans/travel.ts";
+import { isDrawn } from "../../../engine/slips/missingShapes.ts";
 import { CUE_WORDS } from "../../../parser/kinds/cueWords.ts";
 import { quoteCueValue } from "../../../parser/quoteCueValue.ts";
 import { button, type Say } from "../../../ui/dialogCard.ts";
@@ -120,7 +121,8 @@ function picker(parameter: ElementParameter, field: CueField, say: Say): HTMLEle
     try {
       const id = await pickElement(hint, { isLine, except: host });
       if (id === null) say("There is nothing that a cue could name.", "bad");
-      else if (field.host() === host) field.write(withElement(text, caret, parameter, quoteCueValue(id)));
+      else if (field.host() === host)
+        field.write(withElement(text, caret, parameter, quoteCueValue(id), (name) => isDrawn(name, host)));
     } catch (error) {
       say(reasonOf(error), "bad");
     }
@@ -136,7 +138,8 @@ function pointPicker(parameter: ElementParameter, field: CueField, say: Say): HT
     );
     if (field.host() !== host) return;
     const point = host instanceof SVGGraphicsElement ? pointLeadingTo(host, { x, y }) : null;
-    if (point) field.write(withElement(text, caret, parameter, `[${point.x}, ${point.y}]`));
+    const isThere = (name: string) => isDrawn(name, host);
+    if (point) field.write(withElement(text, caret, parameter, `[${point.x}, ${point.y}]`, isThere));
     else say("This shape is not on the score, so no way leads from it.", "bad");
   });
 }

@@ -1,5 +1,6 @@
 import { CUE_KINDS } from "../../../parser/kinds/cueKinds.ts";
 import { TYPE_BY_WORD } from "../../../parser/kinds/cueWords.ts";
+import { splitTopLevelArgs } from "../../../score/macros/propagateTemplate.ts";
 import { type CuePlace, cuePlaces } from "../checks/cuePlaces.ts";
 import { parameterOf, withParameter } from "./withParameter.ts";
 
@@ -13,6 +14,9 @@ export interface ElementParameter {
   /** It takes points as well. */
   readonly hasPoints?: boolean;
 }
+
+/** In a list, `scatter` and points are none. */
+const NAME = /^(?!scatter\b)[\p{L}_"'][^([]*$/iu;
 
 /** Of the cue in which the caret stands, else of the last one. */
 export function cueNameAt(text: string, caret: number): string {
@@ -36,15 +40,29 @@ export function elementParametersAt(text: string, caret: number): readonly Eleme
   );
 }
 
-/** The text with an element or a point in the parameter: beside those that a list has, else in place of what was there. */
-export function withElement(text: string, caret: number, parameter: ElementParameter, value: string): string {
+/**
+ * The text with an element or a point in the parameter: beside those that a list has, else in place of what was there.
+ * Names that `isThere` does not know go, such as those of the help's example.
+ */
+export function withElement(
+  text: string,
+  caret: number,
+  parameter: ElementParameter,
+  value: string,
+  isThere: (name: string) => boolean = () => true,
+): string {
   const { cue, start } = cueAt(text, caret);
   const { key, isList } = parameter;
   const before = (isList && parameterOf(cue, key)) || "";
-  const listed = /^\[(.*)\]$/s.exec(before)?.[1]?.trim() ?? before;
+  const listed = splitTopLevelArgs(/^\[(.*)\]$/s.exec(before)?.[1] ?? before).filter(
+    (item) => !NAME.test(item) || isThere(item.replaceAll(/^["']|["']$/g, "")),
+  );
   const isPoint = value.startsWith("[");
-  const all = [listed, value].filter(Boolean).join(", ");
-  const changed = withParameter(cue, key, listed || isPoint ? `[${all}]` : value);
+  const changed = withParameter(
+    cue,
+    key,
+    listed.length > 0 || isPoint ? `[${[...listed, value].join(", ")}]` : value,
+  );
   return text.slice(0, start) + changed + text.slice(start + cue.length);
 }
 
