@@ -11,6 +11,8 @@ const SPELT = /_x([\dA-F]{2,4})_|_\d+_$|_/g;
 
 /** An id as its composer has written it: Illustrator makes `my_x5F_line__x28_1_x29_` of "my_line (1)". */
 export function plainId(id: string): string {
+  // Few have any, and large drawings have many ids.
+  if (!id.endsWith("_") && !id.includes("_x")) return id;
   const isSpelt = /_x[\dA-F]{2,4}_/.test(id);
   return id.replaceAll(SPELT, (sign, code) => {
     if (code) return String.fromCharCode(Number.parseInt(code, 16));

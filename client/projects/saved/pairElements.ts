@@ -1,4 +1,4 @@
-import { cueInName } from "../../parser/drawnNames.ts";
+import { plainId } from "../../parser/drawnNames.ts";
 import { isSame, isSameKind, type TreeElement, textOf } from "./drawingTree.ts";
 
 /** So many elements of before are looked through for one that has changed and has no name. */
@@ -64,7 +64,7 @@ const textWithoutIds = (element: TreeElement) => textOf(element).replaceAll(/\si
 
 /** An element gets its first id with its first cue, and one whose cue stands in its id another with each. */
 function mayBeRenamed(before: string, now: string): boolean {
-  return before === "" || [before, now].some((id) => cueInName((name) => (name === "id" ? id : "")) !== "");
+  return before === "" || [before, now].some((id) => plainId(id).includes("("));
 }
 
 /** The most elements that can stay where they are while the others are moved among them. */

@@ -27,7 +27,7 @@ export async function pickElement(
   if (!written) return null;
   if (written.isAmbiguous)
     throw new Error(
-      `Several elements have the id “${plainId(written.id)}”. Give this one its own in your drawing program.`,
+      `Several shapes are called “${plainId(written.id)}”. Give this one a name of its own in your drawing program.`,
     );
   await nameElements(drawing, [written]);
   if (written.isNameless) await catchUp(drawing);

@@ -19,13 +19,13 @@ export async function saveCue(drawing: Element, written: WrittenElement, text: s
   await nameElements(drawing, [written]);
   if (isCueInId && !isAmbiguous) {
     if (/\bpropagate\s*\(/.test(text) && cuesIn(text).length > 1)
-      throw new Error("Its cue stands in its id, where propagate() can have no other cue beside it.");
+      throw new Error("Its cue stands in its name, where propagate() can have no other cue beside it.");
     await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || freshId(cue) });
     return;
   }
   // In an id that others have as well, the text stays: one beside it goes before it.
   if (isAmbiguous && isCueId(plainId(id)) && !text)
-    throw new Error("Its cue stands in an id that other elements have as well.");
+    throw new Error("Its cue stands in a name that other shapes have as well.");
   const value = text === plainId(id) ? "" : text;
   const was = isCueInId ? "" : cue;
   const which = isAmbiguous ? { seen } : {};
