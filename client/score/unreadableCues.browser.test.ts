@@ -4,6 +4,7 @@ import "../cues/audio/audio.ts";
 import "../cues/image.ts";
 import "../cues/o2p/o2p.ts";
 import { openScore } from "../engine/scoreForTests.ts";
+import { sharedAudioCtx } from "../sound/graph/audioContext.ts";
 import { reachMoment } from "../state/projectLife.ts";
 
 test("a cue that is saved with a mistake while the score is open says so on the screen", async () => {
@@ -25,6 +26,31 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   ] as const) {
     updateCueElement(svg.querySelector("#boat"), text);
     await vi.waitFor(() => expect(notice()).toContain(problem));
+  }
+  vi.restoreAllMocks();
+});
+
+test("sounds that only this device can't play are not blamed on the score, and stay told of while more is wrong", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(HTMLMediaElement.prototype, "canPlayType").mockImplementation((type) =>
+    type === "audio/ogg" ? "" : "maybe",
+  );
+  vi.spyOn(sharedAudioCtx, "decodeAudioData").mockRejectedValue(new DOMException("", "EncodingError"));
+  const served = vi.spyOn(globalThis, "fetch");
+  await reachMoment("opening");
+  const svg = await openScore(`<rect id="boat" data-velmora="synth(dur:1)" width="5" height="5"/>`);
+  await reachMoment("playable");
+  const notice = () => document.getElementById("velmora-notice")?.textContent ?? "";
+  for (const [file, content, texts] of [
+    ["a.ogg", "OggS", ["This device can't play “a.ogg”. WAV, MP3, M4A and MP4 play on all devices."]],
+    ["b.wav", "Dear all", ["can't play “a.ogg”.", "The score needs a look: “b.wav” is damaged"]],
+    ["c.ogg", "OggS", ["“c.ogg” and 1 other file", "“b.wav” is damaged"]],
+  ] as const) {
+    served.mockImplementation(async () => new Response(content));
+    updateCueElement(svg.querySelector("#boat"), `audio(src:${file})`);
+    await vi.waitFor(() => {
+      for (const text of texts) expect(notice()).toContain(text);
+    });
   }
   vi.restoreAllMocks();
 });

@@ -1,16 +1,28 @@
 import { onProject } from "../state/projectLife.ts";
-import { endNotice, showNotice } from "../ui/noticeBar.ts";
+import { endNotice, isNoticeShown, showNotice } from "../ui/noticeBar.ts";
 import { inWords } from "./drawnName.ts";
 
 /** What is wrong with the cues of the project that is open, by their texts, and not yet told. */
 const unreadable = new Map<string, string>();
+/** Files of which this device plays no kind. Their composer may not even know such a device. */
+const foreign = new Set<string>();
 /** A page that is opened again and again says what is wrong with it once. */
 const told = new Set<string>();
 let isPlayable = false;
-let lastNotice = "";
+interface Told {
+  readonly text: string;
+  readonly problems: readonly string[];
+  readonly files: readonly string[];
+  /** Of the page's clock, in ms. */
+  readonly at: number;
+}
+
+let last: Told = { text: "", problems: [], files: [], at: 0 };
 
 /** Cues that come later, with a saved drawing or a page, are told together. */
 const GATHERING_MS = 300;
+/** Files are read one after the other, and nobody has read the first notice when the next is due. */
+const UNREAD_MS = 4000;
 const MOST_LISTED = 3;
 const WIDE_PX = 900;
 let telling: ReturnType<typeof setTimeout> | undefined;
@@ -18,6 +30,17 @@ let telling: ReturnType<typeof setTimeout> | undefined;
 export function noteUnreadableCue(text: string, problem: string): void {
   if (told.has(problem)) return;
   unreadable.set(text, problem);
+  tellSoon();
+}
+
+/** This device can't play a sound or a film that others may play. */
+export function noteForeignFile(name: string): void {
+  if (told.has(name)) return;
+  foreign.add(name);
+  tellSoon();
+}
+
+function tellSoon(): void {
   if (isPlayable) telling ??= setTimeout(tellUnreadableCues, GATHERING_MS);
 }
 
@@ -38,15 +61,29 @@ export function takeUnreadableCues(): string[] {
 /** The score plays without them, but its composer wants to know. */
 function tellUnreadableCues(): void {
   telling = undefined;
-  const problems = takeUnreadableCues();
-  const [first] = problems;
-  if (first === undefined) return;
-  for (const problem of problems) told.add(problem);
-  lastNotice = tellInShort(first, problems);
-  showNotice(lastNotice);
+  const news = { problems: takeUnreadableCues(), files: [...foreign] };
+  foreign.clear();
+  if (news.problems.length + news.files.length === 0) return;
+  for (const known of [...news.problems, ...news.files]) told.add(known);
+  const now = performance.now();
+  const isUnread = isNoticeShown(last.text) && now - last.at < UNREAD_MS;
+  const problems = isUnread ? [...news.problems, ...last.problems] : news.problems;
+  const files = isUnread ? [...news.files, ...last.files] : news.files;
+  const text = [tellForeign(files), tellInShort(problems)].filter(Boolean).join("\n\n");
+  last = { text, problems, files, at: now };
+  showNotice(text);
 }
 
-function tellInShort(first: string, problems: readonly string[]): string {
+function tellForeign([first, ...others]: readonly string[]): string {
+  if (first === undefined) return "";
+  const count = others.length;
+  const more = count === 0 ? "" : ` and ${count} other ${count === 1 ? "file" : "files"} of this score`;
+  return `This device can't play “${first}”${more}. WAV, MP3, M4A and MP4 play on all devices.`;
+}
+
+function tellInShort(problems: readonly string[]): string {
+  const [first] = problems;
+  if (first === undefined) return "";
   if (problems.length === 1) return `The score needs a look: ${first}`;
   const heading = `${problems.length} things in the score need a look`;
   // Who plays from a phone needs the score more than the list.
@@ -60,8 +97,9 @@ onProject("opening", () => {
   clearTimeout(telling);
   telling = undefined;
   isPlayable = false;
-  endNotice(lastNotice);
+  endNotice(last.text);
   unreadable.clear();
+  foreign.clear();
   told.clear();
 });
 onProject("playable", () => {

@@ -66,8 +66,12 @@ function isInSight(bar: HTMLElement): boolean {
   return bar.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
-/** Takes such a sentence back that nobody needs any more. */
+/** Whether such a sentence is still there to be read. */
+export function isNoticeShown(text: string): boolean {
+  return document.querySelector("#velmora-notice .notice-message")?.textContent === text;
+}
+
+/** Takes it back once nobody needs it any more. */
 export function endNotice(text: string): void {
-  const bar = document.getElementById("velmora-notice");
-  if (bar?.querySelector(".notice-message")?.textContent === text) bar.remove();
+  if (isNoticeShown(text)) document.getElementById("velmora-notice")?.remove();
 }

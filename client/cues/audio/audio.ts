@@ -5,6 +5,7 @@ import { noteUnreadableCue } from "../../score/unreadableCues.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { onAudioFileForgotten } from "../../sound/buffers/audioFiles.ts";
 import type { Outline } from "../../sound/buffers/outline.ts";
+import { SoundFault } from "../../sound/buffers/soundFault.ts";
 import { expectSounds, readInTurn } from "../../sound/buffers/soundsAhead.ts";
 import { soundLabel } from "../../sound/displays/soundLabel.ts";
 import { renderWaveform, type Waveform } from "../../sound/displays/waveform.ts";
@@ -44,11 +45,9 @@ defineCue("cueAudio", {
 async function look(filename: string): Promise<Outline | null> {
   try {
     return await readInTurn(filename);
-  } catch {
-    noteUnreadableCue(
-      filename,
-      `“${filename}” is not in the folder audio of the project, or is no sound file.`,
-    );
+  } catch (error) {
+    if (error instanceof SoundFault && error.kind === "missing")
+      noteUnreadableCue(filename, `“${filename}” is not in the folder audio of the project.`);
     return null;
   }
 }

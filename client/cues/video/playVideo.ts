@@ -6,6 +6,9 @@ import { afterDevicePause } from "./pausedByDevice.ts";
 import { toRate } from "./steps.ts";
 import type { VideoParams } from "./videoParams.ts";
 
+/** Seconds in which each device finds a place in a film. */
+const SEEKING = 0.5;
+
 /**
  * Plays a file once, several times, without end, or as grains: short pieces between which one element jumps. Whoever
  * gave the scope ends it when the last has been played. What others have been playing since `joinedAt` goes on from
@@ -60,36 +63,35 @@ export function playVideo(
   video.playbackRate = toRate(speed);
   video.loop = times === Infinity && !isInGrains;
   video.style.visibility = "hidden";
-  /** Where it is, so many seconds on from a place in the file; null when it is over by then. */
-  const placeAfter = (seconds: number, from: number) => {
-    const gone = from - start + seconds * video.playbackRate;
+  const seek = (place: number, found: () => void) => {
+    video.pause();
+    video.addEventListener("seeked", found, { once: true, signal });
+    video.currentTime = place;
+  };
+  /** Goes on where the others are, who were at `from` in the file so many seconds ago. */
+  const join = (from: number, seconds: number, goOn: () => void) => {
+    const gone = from - start + (seconds + SEEKING) * video.playbackRate;
     const round = video.duration - start;
     played += Math.max(0, Math.floor(gone / round));
-    return played < times ? start + (gone % round) : null;
+    if (played >= times) {
+      scope.dispose();
+      return;
+    }
+    const due = performance.now() + SEEKING * 1000;
+    seek(start + (gone % round), () => {
+      const wait = runAfter(Math.max(0, due - performance.now()), goOn);
+      scope.add(() => callOff(wait));
+    });
   };
   const toStart = () => {
-    const gone = joinedAt === undefined || isInGrains ? 0 : (performance.now() - joinedAt) / 1000;
-    const place = gone > 0 ? placeAfter(gone, start) : start;
-    if (place === null) {
-      scope.dispose();
-      return;
-    }
-    if (place <= 0) {
-      begin();
-      return;
-    }
-    video.pause();
-    video.addEventListener("seeked", begin, { once: true, signal });
-    video.currentTime = place;
+    if (joinedAt !== undefined && !isInGrains) join(start, (performance.now() - joinedAt) / 1000, begin);
+    else if (start > 0) seek(start, begin);
+    else begin();
   };
   afterDevicePause(video, scope, (missed) => {
-    const place = isInGrains ? video.currentTime : placeAfter(missed, video.currentTime);
-    if (place === null) {
-      scope.dispose();
-      return;
-    }
-    video.currentTime = place;
-    void startPlaying(video, signal);
+    const goOn = () => void startPlaying(video, signal);
+    if (isInGrains) goOn();
+    else join(video.currentTime, missed, goOn);
   });
   video.addEventListener("loadedmetadata", toStart, { once: true, signal });
   // A grain's timer may have led elsewhere just before.

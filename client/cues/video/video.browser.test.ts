@@ -8,9 +8,11 @@ import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
+import { takeUnreadableCues } from "../../score/unreadableCues.ts";
 import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
+import { checkFilm } from "./checkFilm.ts";
 import { findVideo } from "./findVideo.ts";
 import "./video.ts";
 
@@ -226,4 +228,13 @@ test("a film is looked for in the project, then among those of all projects", as
   expect(complaint).not.toHaveBeenCalled();
   expect(await findVideo("cut.avi")).toBe("scores/piece/video/cut.avi.mp4");
   expect(complaint).toHaveBeenCalledOnce();
+});
+
+test("a film that cannot be played is told of before its turn", async () => {
+  takeUnreadableCues();
+  await checkFilm("sea");
+  expect(takeUnreadableCues()).toEqual([]);
+  vi.mocked(localProjectFS.addressOf).mockResolvedValue(URL.createObjectURL(new Blob(["no film"])));
+  await checkFilm("sea");
+  expect(takeUnreadableCues()).toEqual([expect.stringContaining("the film “sea” is damaged")]);
 });

@@ -12,6 +12,7 @@ import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { standBelowNotices } from "../../ui/noticeBar.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
+import { checkFilm } from "./checkFilm.ts";
 import { findVideo } from "./findVideo.ts";
 import { modalHost, placeVideo } from "./placeVideo.ts";
 import { fadeAfter, playAgain, playVideo } from "./playVideo.ts";
@@ -135,9 +136,8 @@ function surround(video: HTMLVideoElement, params: VideoParams, scope: Scope): v
 /** `video(file:waves.mp4, location:scroll)` plays a film over the score, carried by it, or behind it. */
 defineCue("cueVideo", {
   found({ cue }) {
-    // A film that is missing is told of now, and not in the concert.
     const file = readVideoParams(cue)?.file;
-    if (file) void findVideo(file);
+    if (file) void checkFilm(file);
     return undefined;
   },
   fire: (cue, { element }) => void handleVideoCueFromAST(cue, element),

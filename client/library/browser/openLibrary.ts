@@ -167,7 +167,8 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
               Move: () => void move(file),
               "×": () => trash(pathIn(path, file), `Move "${file}" to trash?`),
             },
-            cannotPlay: () => say(`This browser cannot play "${file}".`, "bad"),
+            cannotPlay: () =>
+              say(`This browser cannot play "${file}". WAV, MP3 and M4A play on all devices.`, "bad"),
           }),
         ),
       ],

@@ -7,6 +7,8 @@ export interface RecordingFormat {
   readonly description: string;
   /** Recorded as samples and written by `encodeWAV`, and not by the browser's own recorder. */
   readonly ownEncoder?: true;
+  /** Some phones and tablets can't play it. */
+  readonly isRare?: true;
 }
 
 const OWN_WAV: RecordingFormat = {
@@ -21,11 +23,17 @@ const OWN_WAV: RecordingFormat = {
 const RECORDING_FORMATS: readonly RecordingFormat[] = [
   { mime: "audio/wav", label: "WAV", ext: ".wav", description: "Lossless (large files)" },
   OWN_WAV,
-  { mime: "audio/webm;codecs=opus", label: "WebM", ext: ".webm", description: "Opus (small files)" },
-  { mime: "audio/webm", label: "WebM", ext: ".webm", description: "Opus (small files)" },
+  {
+    mime: "audio/webm;codecs=opus",
+    label: "WebM",
+    ext: ".webm",
+    description: "Opus (small files)",
+    isRare: true,
+  },
+  { mime: "audio/webm", label: "WebM", ext: ".webm", description: "Opus (small files)", isRare: true },
   { mime: "audio/mp4", label: "MP4", ext: ".m4a", description: "AAC (compatible)" },
-  { mime: "audio/ogg;codecs=opus", label: "OGG", ext: ".ogg", description: "Open format" },
-  { mime: "audio/ogg", label: "OGG", ext: ".ogg", description: "Open format" },
+  { mime: "audio/ogg;codecs=opus", label: "OGG", ext: ".ogg", description: "Open format", isRare: true },
+  { mime: "audio/ogg", label: "OGG", ext: ".ogg", description: "Open format", isRare: true },
 ];
 
 /** What a browser may lack; older ones do, whatever the types say. */

@@ -76,7 +76,13 @@ export function makeSoundFields(formats: readonly RecordingFormat[], onInputs: (
     "24",
   );
   const bitsRow = createFieldRow("Bits", bits.box);
-  const followFormat = () => bitsRow.toggleAttribute("inert", !chosenFormat().ownEncoder);
+  const warning = element("p", { class: "vlm-dialog-hint", role: "status" });
+  const followFormat = () => {
+    const { label, ownEncoder, isRare } = chosenFormat();
+    bitsRow.toggleAttribute("inert", !ownEncoder);
+    warning.hidden = !isRare;
+    warning.textContent = `Some phones and tablets can't play ${label}. WAV plays on all devices.`;
+  };
   format.box.addEventListener("change", followFormat);
   followFormat();
 
@@ -94,6 +100,7 @@ export function makeSoundFields(formats: readonly RecordingFormat[], onInputs: (
         bitsRow,
         createFieldRow("Input", inputs.row),
       ),
+      warning,
       secondsRow,
     ],
     inputs,

@@ -5,6 +5,7 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { type DecodeWish, decodeSound } from "./decodeSound.ts";
 import { noteOutline, type Outline, outlineOf } from "./outline.ts";
+import { SoundFault, tellFault } from "./soundFault.ts";
 import { fetchSoundFile, isInAudioFolder, readOwnFile, type SoundFile } from "./soundFiles.ts";
 
 /**
@@ -66,6 +67,7 @@ function load(filename: string, hasRoom?: DecodeWish["hasRoom"]): Promise<ReadSo
     .catch((error) => {
       // Said once, however many cues wait for the file.
       console.warn(`[audio] ${filename} cannot be played:`, error);
+      tellFault(filename, error);
       // The browser may have lost what it kept of the file: the next to ask has it from where it lies.
       if (loading.get(filename) === reading) knownSounds.delete(filename);
       throw error;
@@ -107,7 +109,8 @@ interface ReadSound extends KnownSound {
 }
 
 async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<ReadSound> {
-  if (!isInAudioFolder(filename)) throw new Error(`[audio] Not in a folder of sounds: ${filename}`);
+  if (!isInAudioFolder(filename))
+    throw new SoundFault("missing", `[audio] Not in a folder of sounds: ${filename}`);
   const known = knownSounds.get(filename);
   const decode = async (file: SoundFile) => ({
     ...file,
@@ -115,9 +118,15 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
   });
   if (known) return decode(known);
   const own = await readOwnFile(filename);
-  // One that cannot be played here may lie on the server as another.
-  const here = own && (await decode(own).catch(() => null));
-  return here ?? decode(await fetchSoundFile(filename));
+  if (!own) return decode(await fetchSoundFile(filename));
+  try {
+    return await decode(own);
+  } catch (error) {
+    // One that cannot be played here may lie on the server as another.
+    const served = await fetchSoundFile(filename).catch(() => null);
+    if (!served) throw error;
+    return decode(served);
+  }
 }
 
 /** Whose sounds these are, and the folder on this machine that it is open from. */

@@ -1,5 +1,7 @@
+import { faultOf } from "../../files/mediaFaults.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { emptyOutline, type Outline, trace, traceOutline } from "./outline.ts";
+import { SoundFault } from "./soundFault.ts";
 
 /**
  * Browsers copy what they have decoded on the page's own thread, which stands still for that: a fifth of a second for
@@ -143,5 +145,9 @@ function cut(file: Blob, { format, rate, width, start, end }: Wave, from: number
 }
 
 async function decode(file: Blob): Promise<AudioBuffer> {
-  return sharedAudioCtx.decodeAudioData(await file.arrayBuffer());
+  try {
+    return await sharedAudioCtx.decodeAudioData(await file.arrayBuffer());
+  } catch (error) {
+    throw new SoundFault(await faultOf(file), String(error));
+  }
 }

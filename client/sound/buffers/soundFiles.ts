@@ -3,6 +3,7 @@ import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { advanceTask } from "../../ui/loadOverlay.ts";
+import { SoundFault } from "./soundFault.ts";
 
 /** A sound as it lies in its folder: small, and kept by the browser outside the page's memory. */
 export interface SoundFile {
@@ -33,7 +34,8 @@ export async function fetchSoundFile(filename: string): Promise<SoundFile> {
     if (first.response.ok) return receive(filename, address, first);
     status = first.response.status;
   }
-  throw new Error(`[audio] Failed to fetch ${filename}: ${status}`);
+  const message = `[audio] Failed to fetch ${filename}: ${status}`;
+  throw status === 404 ? new SoundFault("missing", message) : new Error(message);
 }
 
 /** What stands for the file while a project loads. */

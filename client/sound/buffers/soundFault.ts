@@ -1,0 +1,24 @@
+import type { MediaFault } from "../../files/mediaFaults.ts";
+import { noteForeignFile, noteUnreadableCue } from "../../score/unreadableCues.ts";
+
+/** A sound file can't be played here, whoever tries it again. */
+export class SoundFault extends Error {
+  readonly kind: MediaFault | "missing";
+
+  constructor(kind: MediaFault | "missing", message: string) {
+    super(message);
+    this.kind = kind;
+  }
+}
+
+/** Says on the screen why a file that is there stays silent. Only a cue knows whether a missing one ought to be there. */
+export function tellFault(filename: string, error: unknown): void {
+  const kind = error instanceof SoundFault ? error.kind : null;
+  if (kind === "foreign") noteForeignFile(filename);
+  if (kind === "damaged") noteUnreadableCue(filename, `“${filename}” is damaged, or is no sound file.`);
+  if (kind === "unsure")
+    noteUnreadableCue(
+      filename,
+      `“${filename}” is damaged, or written in a way that this device can't play. Saved as WAV or MP3, it plays on all devices.`,
+    );
+}
