@@ -1,4 +1,6 @@
+import { boxOf } from "../score/boxOf.ts";
 import { shapeNamed } from "../score/drawnName.ts";
+import { boxUnder } from "../score/paths/boxAround.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import type { ObservedAnimation } from "./offscreenRules.ts";
 import { MOVER } from "./wrappers.ts";
@@ -30,16 +32,7 @@ function isPathOnScreen(path: Element): boolean {
   if (path.getClientRects().length > 0 || !(path instanceof SVGGraphicsElement)) return isOnScreen(path);
   const matrix = screenMatrix(path);
   if (!matrix) return false;
-  const { left, top, right, bottom } = DOMRect.fromRect(path.getBBox());
-  const corner = (x: number, y: number) => new DOMPoint(x, y).matrixTransform(matrix);
-  return meetsWindow(
-    new DOMQuad(
-      corner(left, top),
-      corner(right, top),
-      corner(right, bottom),
-      corner(left, bottom),
-    ).getBounds(),
-  );
+  return meetsWindow(boxUnder(boxOf(path), matrix));
 }
 
 function isHomeOnScreen(element: SVGGraphicsElement): boolean {

@@ -1,7 +1,9 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
+import { boxOf } from "../score/boxOf.ts";
 import { DRAGGABLE } from "../score/dragToken.ts";
+import { matrixBetween } from "../score/drawnMatrix.ts";
 import { measureAtRest } from "../score/motion.ts";
 import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";
 
@@ -142,7 +144,7 @@ function makeGroup(name: string): SVGGElement {
 export function centreOf(el: SVGGraphicsElement): DOMPoint | null {
   const known = centres.get(el);
   if (known) return known;
-  const { x, y, width, height } = el.getBBox();
+  const { x, y, width, height } = boxOf(el);
   if (width === 0 && height === 0) return null;
   const middle = new DOMPoint(x + width / 2, y + height / 2);
   const moved = ownDisplacementOf(el);
@@ -162,11 +164,8 @@ export function hasNewCentre(el: SVGGraphicsElement): boolean {
 }
 
 function toParent(el: SVGGraphicsElement): DOMMatrix {
-  const own = el.getScreenCTM();
-  const parent = el.parentElement instanceof SVGGraphicsElement ? el.parentElement.getScreenCTM() : null;
-  return own && parent
-    ? DOMMatrix.fromMatrix(parent).inverse().multiply(DOMMatrix.fromMatrix(own))
-    : new DOMMatrix();
+  const parent = el.parentElement;
+  return (parent instanceof SVGGraphicsElement && matrixBetween(el, parent)) || new DOMMatrix();
 }
 
 // Before anything is wrapped or moved, so that one layout serves a whole score.

@@ -29,5 +29,9 @@ for (const [name, value] of Object.entries(lists)) {
 // Threads have no elements.
 if (typeof Element !== "undefined")
   Element.prototype.checkVisibility ??= function (this: Element) {
-    return this.getClientRects().length > 0;
+    if (this.getClientRects().length === 0) return false;
+    // What stands in a hidden group of a drawing has its rectangles all the same.
+    for (let at: Element | null = this; at; at = at.parentElement)
+      if (getComputedStyle(at).display === "none") return false;
+    return true;
   };

@@ -9,6 +9,7 @@ import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
+import { boxOf } from "../score/boxOf.ts";
 import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { projectPath } from "../state/project.ts";
@@ -45,13 +46,13 @@ const PICTURES = /\.(?:avif|gif|jpe?g|png|svg|webp)$/i;
 
 const images = new Map<Element, ShownImage>();
 /** What the scan under way has measured, in the elements' own coordinates. */
-let boxes = new WeakMap<Element, DOMRect>();
+let boxes = new WeakMap<Element, DOMRectReadOnly>();
 let made = 0;
 
 /** Shows the first picture before the cue fires. What follows a signal does so from now on. */
 export async function primeImage(cue: ImageCue, element: Element): Promise<void> {
   if (!(element instanceof SVGGraphicsElement)) return;
-  const box = boxes.get(element) ?? element.getBBox();
+  const box = boxes.get(element) ?? boxOf(element);
   boxes.delete(element);
   const image = images.get(element) ?? makeImage(element);
   if (image.cue !== cue) {
@@ -204,8 +205,7 @@ function isFollowing(value: unknown): boolean {
 onMeasuring((found) => {
   boxes = new WeakMap();
   for (const { element, cue } of found) {
-    if (cue.type === "cueImage" && element instanceof SVGGraphicsElement)
-      boxes.set(element, element.getBBox());
+    if (cue.type === "cueImage" && element instanceof SVGGraphicsElement) boxes.set(element, boxOf(element));
   }
 });
 defineCue("cueImage", {

@@ -8,7 +8,8 @@ import { geometry } from "../state/geometry.ts";
 export function isRendered(element: Element): boolean {
   // Not every browser says so of these by itself.
   if (element.closest("defs, symbol, clipPath, mask, marker, pattern")) return false;
-  if (element.getClientRects().length > 0) return true;
+  // Safari has places for what stands in a hidden group, and Chrome calls it visible.
+  if (element.getClientRects().length > 0 && element.checkVisibility()) return true;
   const { scoreContainer } = geometry;
   // Behind the start screen nothing is drawn, and the score plays on.
   const isBehind = scoreContainer?.contains(element) && scoreContainer.getClientRects().length === 0;

@@ -1,6 +1,7 @@
 import { geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
+import { boxOf } from "./boxOf.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
 import { prepareDrawing } from "./drawing/prepareDrawing.ts";
 import { fittedHeight, onTurned } from "./heldUpright.ts";
@@ -40,7 +41,7 @@ export function mountScore(container: HTMLElement, drawing: SVGSVGElement): SVGS
 export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   const viewBox = svg.viewBox.baseVal;
   // Asked only of a drawing that says nothing of its size: a large score would be laid out once more for it.
-  const drawn = viewBox?.width ? null : svg.getBBox();
+  const drawn = viewBox?.width ? null : boxOf(svg);
   const shape = chooseScoreShape(
     {
       width: svg.getAttribute("width"),

@@ -122,7 +122,8 @@ function readRuler(drawing: SVGSVGElement): Ruler | null {
 /** Null for an element that is not shown. */
 function placeOf({ element, options: { anchor } }: PlacedOverlay, { toDrawing }: Ruler): DOMRect | null {
   const box = element.getBoundingClientRect();
-  if (box.width === 0 && box.height === 0) return null;
+  // Safari has a place on the screen for what stands in a hidden group.
+  if ((box.width === 0 && box.height === 0) || !element.checkVisibility()) return null;
   const corner = anchor?.(box) ?? new DOMPoint(box.left, box.top);
   const start = corner.matrixTransform(toDrawing);
   const end = new DOMPoint(corner.x + box.width, corner.y + box.height).matrixTransform(toDrawing);

@@ -1,4 +1,5 @@
 import { within01 } from "../../common/within01.ts";
+import { boxAround } from "./paths/boxAround.ts";
 import { readPathData } from "./paths/pathData.ts";
 import type { Piece, Point } from "./paths/piece.ts";
 import { shapeData } from "./paths/shapeData.ts";
@@ -181,13 +182,4 @@ function headingAt([a, b, c, d]: CurvePoints, t: number): number {
 function toDegrees(radians: number): number {
   const degrees = (radians * 180) / Math.PI;
   return degrees > 180 ? degrees - 360 : degrees <= -180 ? degrees + 360 : degrees;
-}
-
-function boxAround(points: readonly Point[]): DOMRectReadOnly {
-  let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const { x, y } of points) {
-    [left, right] = [Math.min(left, x), Math.max(right, x)];
-    [top, bottom] = [Math.min(top, y), Math.max(bottom, y)];
-  }
-  return new DOMRectReadOnly(left, top, right - left, bottom - top);
 }

@@ -1,3 +1,6 @@
+import { boxOf } from "./boxOf.ts";
+import { drawnMatrix, matrixBetween } from "./drawnMatrix.ts";
+import { boxUnder } from "./paths/boxAround.ts";
 import { drawingOf } from "./worldCoords.ts";
 
 /**
@@ -10,29 +13,15 @@ const TREMOR_PX = 0.5;
 
 /** From an element's own coordinates to the window, in px; null for what is not drawn. */
 export function screenMatrix(element: Element | null | undefined): DOMMatrix | null {
-  const matrix = element instanceof SVGGraphicsElement ? element.getScreenCTM() : null;
+  const matrix = element instanceof SVGGraphicsElement ? drawnMatrix(element) : null;
   if (!element || !matrix) return null;
   const { dx, dy } = screenSpaceDelta(drawingOf(element));
   return new DOMMatrix().translateSelf(dx, dy).multiplySelf(matrix);
 }
 
-/** From one element's own coordinates to those of another; null for what is not drawn. */
-export function matrixBetween(from: SVGGraphicsElement, to: SVGGraphicsElement): DOMMatrix | null {
-  const [matrix, ground] = [from.getScreenCTM(), to.getScreenCTM()];
-  return matrix && ground && DOMMatrix.fromMatrix(ground).inverse().multiply(DOMMatrix.fromMatrix(matrix));
-}
-
 /** The box of an element as it lies in the coordinates of another, its own transform included. */
 export function boxWithin(element: SVGGraphicsElement, ground: SVGGraphicsElement): DOMRect {
-  const { x, y, width, height } = element.getBBox();
-  const matrix = matrixBetween(element, ground) ?? undefined;
-  const corner = (left: number, top: number) => new DOMPoint(left, top).matrixTransform(matrix);
-  return new DOMQuad(
-    corner(x, y),
-    corner(x + width, y),
-    corner(x + width, y + height),
-    corner(x, y + height),
-  ).getBounds();
+  return boxUnder(boxOf(element), matrixBetween(element, ground) ?? new DOMMatrix());
 }
 
 /** What to add to a point of the window that was worked out by the drawing's own matrix, in px. */

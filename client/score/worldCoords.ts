@@ -1,5 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
+import { boxOf } from "./boxOf.ts";
+import { drawnMatrix, matrixBetween } from "./drawnMatrix.ts";
 import { isRendered } from "./isRendered.ts";
 
 /**
@@ -33,14 +35,14 @@ export function readScoreRuler(): ScoreRuler | null {
 }
 
 /**
- * Where the element is now, its animations included; null while it is not rendered. Worked out from the drawing
+ * Where the element is now, its animations included; null for a shape that is hidden itself. Worked out from the drawing
  * and not from screen boxes, whose rounding differs from window to window. Reads two things of layout.
  */
 export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler): WorldSpan | null {
   const isDrawn = element instanceof SVGGraphicsElement;
-  const { x, y, width, height } = isDrawn ? drawnBox(element) : element.getBoundingClientRect();
+  const { x, y, width, height } = isDrawn ? boxOf(element) : element.getBoundingClientRect();
   if (!x && !y && !width && !height) return null;
-  const { a: xx, b: xy, c: yx, d: yy, e, f } = (isDrawn && element.getScreenCTM()) || STRAIGHT;
+  const { a: xx, b: xy, c: yx, d: yy, e, f } = (isDrawn && drawnMatrix(element)) || STRAIGHT;
   const [perX, perY, origin] = vertical
     ? [toWorld.b, toWorld.d, toWorld.f]
     : [toWorld.a, toWorld.c, toWorld.e];
@@ -54,15 +56,6 @@ export function measureSpan(element: Element, { vertical, toWorld }: ScoreRuler)
 }
 
 const STRAIGHT = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
-
-function drawnBox(element: SVGGraphicsElement): DOMRectReadOnly {
-  try {
-    return element.getBBox();
-  } catch {
-    // So some browsers say that it is not rendered.
-    return new DOMRect();
-  }
-}
 
 /** Where the playhead, playing forwards, comes to the element and where it leaves it; null for what is not drawn. */
 export function passageOf(element: Element): { readonly from: number; readonly to: number } | null {
@@ -93,12 +86,7 @@ export function worldCenterX(element: Element): WorldCentre {
 /** From the element's own coordinates to the drawing's, without the window's scale or the client's zoom. */
 export function svgLocalMatrix(element: Element): DOMMatrix | null {
   const drawing = drawingOf(element);
-  if (!drawing || !(element instanceof SVGGraphicsElement)) return null;
-  const toScreen = element.getScreenCTM();
-  const drawingToScreen = drawing.getScreenCTM();
-  return toScreen && drawingToScreen
-    ? DOMMatrix.fromMatrix(drawingToScreen).inverse().multiply(DOMMatrix.fromMatrix(toScreen))
-    : null;
+  return drawing && element instanceof SVGGraphicsElement ? matrixBetween(element, drawing) : null;
 }
 
 /** Whether the playhead has passed `x` in the direction of travel; no position is never passed. */
@@ -110,7 +98,7 @@ export function playheadIsPast(x: number | null, playheadX: number, reversed: bo
 function drawnSpan(element: Element): WorldSpan {
   const toWorld = worldAxisOf(element);
   if (!toWorld || !(element instanceof SVGGraphicsElement)) throw new Error("Not an element of a drawing");
-  const { x, y, width, height } = element.getBBox();
+  const { x, y, width, height } = boxOf(element);
   const corners = [
     toWorld(x, y),
     toWorld(x + width, y),

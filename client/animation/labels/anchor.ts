@@ -1,3 +1,4 @@
+import { boxOf } from "../../score/boxOf.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import type { LabelStyle } from "../animCfg.ts";
@@ -38,7 +39,7 @@ function startOf(element: SVGGraphicsElement, mode: "pathStart" | "pathMidPoint"
   const shape = element.localName === "g" ? largestShape(element) : element;
   const isStart = mode === "pathStart";
   if (shape instanceof SVGPathElement) return pointAlong(shape, isStart ? 0 : 0.5);
-  const { left, top, right, bottom } = DOMRect.fromRect(shape.getBBox());
+  const { left, top, right, bottom } = boxOf(shape);
   return { shape, point: isStart ? new DOMPoint(left, top) : new DOMPoint(right, bottom) };
 }
 
@@ -47,7 +48,7 @@ function largestShape(group: SVGGraphicsElement): SVGGraphicsElement {
   let largest = group;
   let size = -1;
   for (const shape of group.querySelectorAll<SVGGraphicsElement>(SHAPES)) {
-    const { width, height } = shape.getBBox();
+    const { width, height } = boxOf(shape);
     if (width * height <= size || !isRendered(shape)) continue;
     largest = shape;
     size = width * height;

@@ -1,3 +1,4 @@
+import { boxOf } from "../../score/boxOf.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 
 /** Units of the target's parent, to the right and below. */
@@ -11,10 +12,10 @@ export function placeBeside(target: Element, source: Element): void {
     console.warn("[visibility] Could not get CTM for positioning");
     return;
   }
-  const box = source.getBBox();
+  const box = boxOf(source);
   const corner = new DOMPoint(box.x + box.width, box.y + box.height).matrixTransform(toScreen);
   const { x, y } = corner.matrixTransform(parent.inverse());
   // Where it was drawn, its own place counts from there.
-  const own = target instanceof SVGGraphicsElement ? target.getBBox() : new DOMRect();
+  const own = target instanceof SVGGraphicsElement ? boxOf(target) : new DOMRect();
   target.setAttribute("transform", `translate(${x + GAP - own.x}, ${y + GAP - own.y})`);
 }

@@ -1,3 +1,4 @@
+import { boxOf } from "../../score/boxOf.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { inHandyUnits } from "../handyUnit.ts";
 import type { Point } from "../scorePoints.ts";
@@ -13,7 +14,7 @@ joinGroupMoves((ids) => {
   const moved = [...ids].flatMap((id) => {
     const live = liveObject(id);
     if (!live) return [];
-    const { width, height } = live.body.getBBox();
+    const { width, height } = boxOf(live.body);
     const outline = svgElement("rect", { class: "vlm-audio-preview", width, height });
     return [{ id, outline, start: live.object.placement }];
   });

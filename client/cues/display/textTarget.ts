@@ -1,3 +1,4 @@
+import { boxOf } from "../../score/boxOf.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 
 const SVG = "http://www.w3.org/2000/svg";
@@ -18,7 +19,7 @@ export function textTarget(element: Element): Element | null {
 
 function addText(element: Element): Element | null {
   if (!(element instanceof SVGGraphicsElement)) return null;
-  const { x, y, width, height } = element.getBBox();
+  const { x, y, width, height } = boxOf(element);
   if (width === 0 && height === 0) return null;
   const text = document.createElementNS(SVG, "text");
   text.setAttribute("x", String(x));

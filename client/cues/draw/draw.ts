@@ -8,6 +8,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { CARRIAGE, isWrapper } from "../../score/authoredParent.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { DRAGGABLE } from "../../score/dragToken.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";
@@ -83,7 +84,7 @@ function follow(element: SVGGraphicsElement, pen: Pen, seconds: number): (() => 
     pen.trail?.lift();
     return undefined;
   }
-  const { x, y, width, height } = element.getBBox();
+  const { x, y, width, height } = boxOf(element);
   const place = new DOMPoint(x + width / 2, y + height / 2)
     .matrixTransform(toScreen)
     .matrixTransform(DOMMatrix.fromMatrix(paperToScreen).inverse());

@@ -1,3 +1,4 @@
+import { boxOf } from "../../score/boxOf.ts";
 import { ownDisplacementOf } from "../../score/preProcessDrag.ts";
 
 /**
@@ -6,7 +7,7 @@ import { ownDisplacementOf } from "../../score/preProcessDrag.ts";
  */
 export function hostCorner(host: Element): DOMPoint {
   if (!(host instanceof SVGGraphicsElement)) return new DOMPoint(...attributesOf(host));
-  const { x, y, width, height } = boxOf(host);
+  const { x, y, width, height } = drawnBox(host);
   const moved = ownDisplacementOf(host);
   const matrix = new DOMMatrix().translateSelf(-moved.x, -moved.y);
   for (const step of host.transform.baseVal) matrix.multiplySelf(DOMMatrix.fromMatrix(step.matrix));
@@ -20,13 +21,13 @@ export function hostCorner(host: Element): DOMPoint {
 }
 
 /** In its own coordinates. A rectangle says it without a layout, also where nothing of it is seen. */
-function boxOf(host: SVGGraphicsElement): DOMRectReadOnly {
+function drawnBox(host: SVGGraphicsElement): DOMRectReadOnly {
   if (host instanceof SVGRectElement) {
     const { x, y, width, height } = host;
     return new DOMRectReadOnly(...[x, y, width, height].map((length) => length.baseVal.value));
   }
-  const box = host.getBBox();
-  return box.width || box.height ? DOMRectReadOnly.fromRect(box) : new DOMRectReadOnly(...attributesOf(host));
+  const box = boxOf(host);
+  return box.width || box.height ? box : new DOMRectReadOnly(...attributesOf(host));
 }
 
 function attributesOf(host: Element): [x: number, y: number] {

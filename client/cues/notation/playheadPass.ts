@@ -1,3 +1,4 @@
+import { boxOf } from "../../score/boxOf.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";
@@ -78,7 +79,7 @@ function measureNotes({ group, notes }: DrawnNotation): number[] | null {
   const reach = (x: number, y: number) => Math.abs(toWorld(x, y) - toWorld(0, 0));
   if (reach(1, 0) >= reach(0, 1)) return notes.map(({ x, y }) => toWorld(x, y));
   // The playhead comes to all of them at once, as on a score that scrolls upwards: they play in the order of reading.
-  const { x: left, y: top, width, height } = group.getBBox();
+  const { x: left, y: top, width, height } = boxOf(group);
   const ends = [toWorld(left, top), toWorld(left, top + height)].sort((a, b) => a - b);
   const [first, last] = geometry.scrollReversed ? ends.reverse() : ends;
   return notes.map(({ x }) => first! + ((x - left) / (width || 1)) * (last! - first!));

@@ -3,6 +3,7 @@ import { animationsOn } from "../../animation/registry.ts";
 import { carriageHolderOf } from "../../animation/wrappers.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { onMeasuring } from "../../engine/scanHooks.ts";
+import { matrixBetween } from "../../score/drawnMatrix.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 
 /** A path and its traveller may stand in groups of their own, which turn and move. */
@@ -38,7 +39,8 @@ export function watchGround(
 ): Ground {
   const holder = holderOf(element);
   const known = measures.get(element);
-  const matrix = known?.path === path ? known.matrix : (measure(path, holder) ?? new DOMMatrixReadOnly());
+  const matrix =
+    known?.path === path ? known.matrix : (matrixBetween(path, holder) ?? new DOMMatrixReadOnly());
   const ground = { matrix, path, holder, between: betweenOf(path, holder), onChange };
   grounds.add(ground);
   signal.addEventListener("abort", () => grounds.delete(ground));
@@ -53,11 +55,6 @@ export function pathNear(element: Element, id: string): SVGGeometryElement | nul
 function holderOf(element: SVGGraphicsElement): SVGGraphicsElement {
   const holder = carriageHolderOf(element);
   return holder instanceof SVGGraphicsElement ? holder : element;
-}
-
-function measure(path: SVGGraphicsElement, holder: SVGGraphicsElement): DOMMatrixReadOnly | null {
-  const [from, to] = [path.getScreenCTM(), holder.getScreenCTM()];
-  return from && to && DOMMatrix.fromMatrix(to).inverse().multiply(DOMMatrix.fromMatrix(from));
 }
 
 function betweenOf(path: Element, holder: Element): Element[] {
@@ -84,7 +81,7 @@ watchLayout(() => {
   nextToCheck = (nextToCheck + 1) % Math.max(1, all.length);
   const changed = all.flatMap((ground, index) => {
     if (index !== nextToCheck && !isMoving(ground)) return [];
-    const matrix = measure(ground.path, ground.holder);
+    const matrix = matrixBetween(ground.path, ground.holder);
     return matrix && !isSame(matrix, ground.matrix) ? [{ ground, matrix }] : [];
   });
   if (changed.length === 0) return undefined;
@@ -100,7 +97,7 @@ onMeasuring((found) => {
   for (const { element, cue } of found) {
     if (cue.type !== "cueO2P" || !(element instanceof SVGGraphicsElement)) continue;
     const path = pathNear(element, String(lastOfEach(cue.args)["path"]));
-    const matrix = path && measure(path, holderOf(element));
+    const matrix = path && matrixBetween(path, holderOf(element));
     if (matrix) measures.set(element, { path, matrix });
   }
 });

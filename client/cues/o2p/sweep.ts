@@ -1,5 +1,6 @@
 import { within01 } from "../../../common/within01.ts";
 import { animationsOn } from "../../animation/registry.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import type { Traveller } from "./traveller.ts";
@@ -16,7 +17,7 @@ export function sweepAround({ element, table }: Traveller, toDrawing: DOMMatrix)
   const turning = turningGroup(element);
   const ofGroup = turning && svgLocalMatrix(turning);
   if (!turning || !ofGroup) return null;
-  const { x, y, width, height } = turning.getBBox();
+  const { x, y, width, height } = boxOf(turning);
   if (width === 0 && height === 0) return null;
   const middle = new DOMPoint(x + width / 2, y + height / 2);
   const isAtOrigin = Math.abs(middle.x) < AROUND_ORIGIN && Math.abs(middle.y) < AROUND_ORIGIN;

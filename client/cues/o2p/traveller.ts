@@ -1,5 +1,6 @@
 import { centreOf, ensureCarriage } from "../../animation/wrappers.ts";
 import type { Scope } from "../../core/scope.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { type PathPoint, type PathTable, pathTable } from "../../score/pathTable.ts";
 import { scopeOf } from "../../state/cueScope.ts";
@@ -81,7 +82,7 @@ export function giveWay(element: SVGGraphicsElement, { path: id, turn, measure }
     const middle = new DOMPoint(cx, cy).matrixTransform(DOMMatrix.fromMatrix(ground.matrix).inverse());
     const t = table.nearest(middle.x, middle.y);
     const { x, y } = table.at(t);
-    const { width, height } = element.getBBox();
+    const { width, height } = boxOf(element);
     if (Math.hypot(x - middle.x, y - middle.y) > Math.hypot(width, height))
       console.warn(
         `[o2p] start:auto — object is not on path "${id}", snapping to nearest point (t=${t.toFixed(3)})`,

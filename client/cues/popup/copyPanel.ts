@@ -1,4 +1,5 @@
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { copyFor, makePortable } from "../../score/drawing/portablePart.ts";
 import { referencesIn } from "../../score/drawing/references.ts";
 import { svgElement } from "../../ui/svgElement.ts";
@@ -30,7 +31,7 @@ function drawButton(shape: SVGGraphicsElement): void {
   shape.classList.remove(PLACEHOLDER);
   const cue = parseCueToAST(shape.getAttribute("data-velmora") ?? shape.id.replace("overlay-", ""));
   if (cue?.type !== "cueButton") return;
-  const { x, y, width, height } = shape.getBBox();
+  const { x, y, width, height } = boxOf(shape);
   const label = svgElement("text", {
     x: x + width / 2,
     y: y + height / 2,

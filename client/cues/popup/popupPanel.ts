@@ -4,6 +4,7 @@ import { publishState } from "../../core/pageGlobals.ts";
 import type { Scope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { writtenUid } from "../../parser/cueId.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
 import { displacementOf, handleDragSync, tellDragged } from "../../score/preProcessDrag.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
@@ -115,7 +116,7 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
 }
 
 function inTheMiddle(panel: SVGGraphicsElement): DOMRect {
-  const drawn = panel.getBBox();
+  const drawn = boxOf(panel);
   const width = drawn.width || USUAL_SIZE.width;
   const height = drawn.height || USUAL_SIZE.height;
   return new DOMRect(
@@ -127,7 +128,7 @@ function inTheMiddle(panel: SVGGraphicsElement): DOMRect {
 }
 
 function putAt({ panel, container, copy }: PopupOverlay, { left, top, width, height }: DOMRect): void {
-  const drawn = panel.getBBox();
+  const drawn = boxOf(panel);
   Object.assign(container.style, {
     position: "fixed",
     left: `${left}px`,

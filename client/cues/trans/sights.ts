@@ -1,11 +1,12 @@
 import { onScanned } from "../../engine/scanHooks.ts";
+import { boxOf } from "../../score/boxOf.ts";
+import { drawnMatrix } from "../../score/drawnMatrix.ts";
 
 /** How an element stands in the drawing. */
 export interface Sight {
   /** In its own units. */
-  readonly box: DOMRect;
+  readonly box: DOMRectReadOnly;
   readonly toScreen: DOMMatrix;
-  readonly onScreen: DOMRect;
 }
 
 /** What has been looked at before a scan lets anything move: one layout then serves all that set out with the score. */
@@ -22,10 +23,10 @@ export function lookAhead(element: SVGGraphicsElement): void {
 }
 
 function look(element: SVGGraphicsElement): Sight | null {
-  const box = element.getBBox();
-  const matrix = element.getScreenCTM();
-  if (!matrix || (box.width === 0 && box.height === 0)) return null;
-  return { box, toScreen: DOMMatrix.fromMatrix(matrix), onScreen: element.getBoundingClientRect() };
+  const box = boxOf(element);
+  const toScreen = drawnMatrix(element);
+  if (!toScreen || (box.width === 0 && box.height === 0)) return null;
+  return { box, toScreen };
 }
 
 onScanned(() => seen.clear());

@@ -8,6 +8,8 @@ import { velocityChannels } from "../../control/velocity.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
+import { boxOf } from "../../score/boxOf.ts";
+import { drawnMatrix } from "../../score/drawnMatrix.ts";
 import { type JourneyMode, type Leg, legForT, nextLeg } from "./journey.ts";
 import { chooseByLeg } from "./legChoices.ts";
 import { lookAhead } from "./sights.ts";
@@ -102,12 +104,11 @@ export function pointLeadingTo(element: SVGGraphicsElement, place: DOMPointInit)
 
 function findHome(element: SVGGraphicsElement): Home | null {
   const holder = moverHolderOf(element);
-  const matrix = holder instanceof SVGGraphicsElement ? holder.getScreenCTM() : null;
-  const toScreen = matrix && DOMMatrix.fromMatrix(matrix);
+  const toScreen = holder instanceof SVGGraphicsElement ? drawnMatrix(holder) : null;
   const middle = toScreen && middleOf(element, toScreen);
   if (!middle) return null;
   const { x, y } = offsets.get(element) ?? HOME;
-  const box = element.getBBox();
+  const box = boxOf(element);
   const own = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
   return { element, own, place: { x: middle.x - x, y: middle.y - y }, toScreen };
 }

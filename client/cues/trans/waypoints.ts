@@ -3,7 +3,10 @@ import { onResetAll } from "../../animation/resets.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
+import { holdsMotion, measureAtRest } from "../../score/motion.ts";
+import { boxWithin } from "../../score/svgCoords.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { lookAhead, sightOf } from "./sights.ts";
 
@@ -60,9 +63,10 @@ export function middleOf(element: SVGGraphicsElement, frame: DOMMatrix): Point |
 /** Looks at all that the ways will be measured by. */
 export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueValue[]): void {
   for (const waypoint of to) {
-    const isPlace = Array.isArray(waypoint);
-    const isAnywhere = !isPlace && scattered(waypoint) !== null;
-    const place = isAnywhere ? authoredParent(element) : !isPlace && shapeNamed(element, String(waypoint));
+    if (Array.isArray(waypoint)) continue;
+    const group = scattered(waypoint) === null ? null : authoredParent(element);
+    const place = group ? null : shapeNamed(element, String(waypoint));
+    if (group instanceof SVGGraphicsElement) roomIn(group);
     if (place instanceof SVGGraphicsElement) lookAhead(place);
   }
 }
@@ -74,22 +78,31 @@ function scattered(waypoint: CueValue): number | null {
   return found === undefined ? null : Math.min(MOST_SCATTERED, Math.max(1, Number(count || 1)));
 }
 
+const rooms = new WeakMap<Element, DOMRectReadOnly>();
+
+/** The box of a group as it was drawn: what moves in it is elsewhere on each screen. */
+function roomIn(group: SVGGraphicsElement): DOMRectReadOnly {
+  const isMoving = holdsMotion(group);
+  const known = isMoving ? rooms.get(group) : undefined;
+  const measure = () => boxOf(group);
+  const room = known ?? (isMoving ? measureAtRest(group, measure) : measure());
+  rooms.set(group, room);
+  return room;
+}
+
 /** Places anywhere inside the group that holds the element. */
 function scatter({ element, place }: Home, count: number, name: string): Point[] {
   const group = authoredParent(element);
-  const room = group instanceof SVGGraphicsElement ? sightOf(group) : null;
-  const own = sightOf(element);
-  if (!room || !own || room.box.width <= 0 || room.box.height <= 0) {
+  const isDrawn = group instanceof SVGGraphicsElement;
+  const [room, own] = isDrawn ? [roomIn(group), boxWithin(element, group)] : [];
+  if (!own || !room?.width || !room.height) {
     console.warn("[trans]", "scatter: no parent box for", name);
     return [];
   }
-  const { box, toScreen } = room;
-  const width = own.onScreen.width / (Math.abs(toScreen.a) || 1);
-  const height = own.onScreen.height / (Math.abs(toScreen.d) || 1);
   const random = draws.of(name);
   return Array.from({ length: count }, () => ({
-    x: anywhere(box.x, box.width, width, random) - place.x,
-    y: anywhere(box.y, box.height, height, random) - place.y,
+    x: anywhere(room.x, room.width, own.width, random) - place.x,
+    y: anywhere(room.y, room.height, own.height, random) - place.y,
   }));
 }
 

@@ -1,5 +1,6 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { CueParams } from "../../parser/ast.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onBarCalled } from "../../transport/bars/transportUI.ts";
@@ -131,7 +132,7 @@ function describe({ x, y, scale, rotate }: UiState): string {
 
 /** About the middle of the shape, as on the page, and after the transform with which it was drawn. */
 function withinDrawing(element: SVGGraphicsElement, moves: string): string {
-  const { x, y, width, height } = element.getBBox();
+  const { x, y, width, height } = boxOf(element);
   const drawn = DOMMatrix.fromMatrix(element.transform.baseVal.consolidate()?.matrix);
   const middle = new DOMPoint(x + width / 2, y + height / 2).matrixTransform(drawn);
   const [to, back] = [middle, { x: -middle.x, y: -middle.y }].map((at) => `translate(${at.x}px, ${at.y}px)`);

@@ -1,4 +1,5 @@
-import { boxWithin, matrixBetween } from "../../score/svgCoords.ts";
+import { matrixBetween } from "../../score/drawnMatrix.ts";
+import { boxWithin } from "../../score/svgCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 
 /**

@@ -1,3 +1,5 @@
+import { boxOf } from "../boxOf.ts";
+
 /** An element's box on the screen, in px; the corners of its own box decide, so a turned one may be negative. */
 function bboxInScreen(element: SVGGraphicsElement): {
   x: number;
@@ -7,7 +9,7 @@ function bboxInScreen(element: SVGGraphicsElement): {
 } {
   const matrix = element.getScreenCTM();
   if (!matrix) return { x: 0, y: 0, width: 0, height: 0 };
-  const box = element.getBBox();
+  const box = boxOf(element);
   const corner = new DOMPoint(box.x, box.y).matrixTransform(matrix);
   const opposite = new DOMPoint(box.x + box.width, box.y + box.height).matrixTransform(matrix);
   return { x: corner.x, y: corner.y, width: opposite.x - corner.x, height: opposite.y - corner.y };

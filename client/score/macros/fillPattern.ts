@@ -1,3 +1,4 @@
+import { boxOf } from "../boxOf.ts";
 /** The pattern that fills a shape, its chain of references and its units resolved. */
 export interface FillPattern {
   readonly source: SVGPatternElement;
@@ -22,7 +23,7 @@ export function readFillPattern(shape: SVGGeometryElement): FillPattern | null {
   /** What a pattern leaves out comes from the one that it refers to. */
   const owner = (attribute: string) => chain.find((pattern) => pattern.hasAttribute(attribute)) ?? source;
 
-  const box = shape.getBBox();
+  const box = boxOf(shape);
   const tile = tileOf(owner, box);
   if (!(tile.width > 0 && tile.height > 0)) return null;
   const content = contentMatrix(owner, tile, box);
@@ -49,7 +50,7 @@ function referenceChain(id: string): SVGPatternElement[] {
   return chain;
 }
 
-function tileOf(owner: Owner, box: DOMRect): DOMRect {
+function tileOf(owner: Owner, box: DOMRectReadOnly): DOMRect {
   const length = (name: "x" | "y" | "width" | "height") => owner(name)[name].baseVal;
   if (owner("patternUnits").getAttribute("patternUnits") === "userSpaceOnUse") {
     return new DOMRect(length("x").value, length("y").value, length("width").value, length("height").value);
@@ -68,7 +69,7 @@ function tileOf(owner: Owner, box: DOMRect): DOMRect {
   );
 }
 
-function contentMatrix(owner: Owner, tile: DOMRect, box: DOMRect): DOMMatrix {
+function contentMatrix(owner: Owner, tile: DOMRectReadOnly, box: DOMRectReadOnly): DOMMatrix {
   const view = owner("viewBox").viewBox.baseVal;
   if (view && view.width > 0 && view.height > 0) {
     const scale = Math.min(tile.width / view.width, tile.height / view.height);
@@ -86,11 +87,11 @@ function contentMatrix(owner: Owner, tile: DOMRect, box: DOMRect): DOMMatrix {
  * An object that crosses the edge of a tile is drawn again at the opposite edge, so that the tiles join. Real
  * copies are whole, so one of the two is enough.
  */
-function withoutRepeats(objects: readonly PatternObject[], tile: DOMRect): PatternObject[] {
+function withoutRepeats(objects: readonly PatternObject[], tile: DOMRectReadOnly): PatternObject[] {
   const seen: { x: number; y: number; size: string }[] = [];
   const isWhole = (share: number) => Math.abs(share - Math.round(share)) < 0.001;
   return objects.filter(({ element, matrix }) => {
-    const box = element.getBBox();
+    const box = boxOf(element);
     const { x, y } = matrix.transformPoint({ x: box.x + box.width / 2, y: box.y + box.height / 2 });
     const size = `${element.tagName} ${box.width.toFixed(3)} ${box.height.toFixed(3)}`;
     const repeats = seen.some((other) => {

@@ -5,6 +5,7 @@ import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { boxOf } from "../boxOf.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";
@@ -74,7 +75,7 @@ export function handleUseFolder(spec: UseFolderSpec, placeholder: SVGGraphicsEle
   const index = resolveFolderIndex(spec.index, fragments.length, spec.folder);
   const { file, root, needs } = fragments[index]!;
   const copy = copyFor(placeholder, { template: root, needs });
-  const box = placeholder.getBBox();
+  const box = boxOf(placeholder);
   for (const side of ["x", "y", "width", "height"] as const) copy.setAttribute(side, String(box[side]));
   copy.setAttribute("data-use-folder", spec.folder);
   copy.setAttribute("data-use-file", file);

@@ -1,3 +1,4 @@
+import { boxOf } from "../boxOf.ts";
 import { type FillPattern, type PatternObject, readFillPattern } from "./fillPattern.ts";
 import { PROPAGATE_SELECTOR, readPropagateSource } from "./propagateSource.ts";
 
@@ -46,7 +47,7 @@ export function expandPatternFills(root: Element): void {
 function makeGroup(shape: SVGGeometryElement): SVGGElement | null {
   const pattern = readFillPattern(shape);
   if (!pattern) return null;
-  const { columns, rows } = tilesOver(shape.getBBox(), pattern);
+  const { columns, rows } = tilesOver(boxOf(shape), pattern);
   if ((columns.to - columns.from) * (rows.to - rows.from) * pattern.objects.length > MOST_OBJECTS) {
     console.warn(`[pattern] ⚠️ more than ${MOST_OBJECTS} objects fill "${shape.id}" — not expanding`);
     return null;
@@ -77,7 +78,7 @@ function moveCueText(shape: Element, group: Element): void {
 }
 
 /** The columns and rows of tiles that touch the shape's box. */
-function tilesOver(box: DOMRect, { tile, transform }: FillPattern) {
+function tilesOver(box: DOMRectReadOnly, { tile, transform }: FillPattern) {
   const back = transform.inverse();
   const [right, bottom] = [box.x + box.width, box.y + box.height];
   const corners = [
@@ -111,7 +112,7 @@ function copyInto(
   corner: DOMMatrix,
 ): Element[] {
   const place = corner.multiply(matrix);
-  const box = element.getBBox();
+  const box = boxOf(element);
   const isDrawn = SAMPLES.some((down) =>
     SAMPLES.some((across) =>
       shape.isPointInFill(

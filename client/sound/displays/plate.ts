@@ -1,5 +1,6 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { fineUnitIn } from "../../score/fineUnit.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
@@ -152,15 +153,6 @@ function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box, o
   // An animation may have put a group of its own around the element.
   if (isQuiet && target.previousSibling !== group) target.before(group);
   if (!isQuiet && target.nextSibling !== group) target.after(group);
-}
-
-function boxOf(target: SVGGraphicsElement): Box {
-  try {
-    return target.getBBox();
-  } catch {
-    // So some browsers say that it is hidden.
-    return new DOMRect();
-  }
 }
 
 /** What carries an element along may scale it, and its picture with it. */

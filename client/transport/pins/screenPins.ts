@@ -1,6 +1,7 @@
 import { within01 } from "../../../common/within01.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { boxOf } from "../../score/boxOf.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
@@ -129,7 +130,7 @@ function measure(pin: ScreenPin): void {
   const { parentNode } = pin.wrapper;
   if (!drawing || !(parentNode instanceof SVGGraphicsElement)) return;
   if (!pin.natural) {
-    const box = pin.wrapper.getBBox();
+    const box = boxOf(pin.wrapper);
     pin.natural = box.width > 0 && box.height > 0 ? box : null;
   }
   pin.frame = pin.isOnScore ? inScoreWidths(drawing, svgLocalMatrix(parentNode)) : screenMatrix(parentNode);

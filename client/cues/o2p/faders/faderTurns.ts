@@ -10,8 +10,9 @@ import {
 import { watchLayout } from "../../../core/frame.ts";
 import { announce } from "../../../core/windowEvents.ts";
 import { takeInHand } from "../../../presets/hands.ts";
+import { boxOf } from "../../../score/boxOf.ts";
+import { matrixBetween } from "../../../score/drawnMatrix.ts";
 import { drawnAs } from "../../../score/drawnName.ts";
-import { matrixBetween } from "../../../score/svgCoords.ts";
 import { type PointerPlace, watchHold } from "../../../ui/drag.ts";
 import { type Fader, onFader } from "./fader.ts";
 import { makeRotationRing } from "./rotationRing.ts";
@@ -80,7 +81,7 @@ function findHandle({ args, element }: Fader): SVGGraphicsElement | null {
 
 /** On the middle of its fader. Drawn pointing to the right, it points where the value is. */
 function showDrawn(handle: SVGGraphicsElement, { traveller }: Fader, angle: number): void {
-  const { x, y, width, height } = handle.getBBox();
+  const { x, y, width, height } = boxOf(handle);
   const [cx, cy] = [x + width / 2, y + height / 2];
   const paper = handle.parentElement;
   const ground = paper instanceof SVGGraphicsElement ? matrixBetween(traveller.path, paper) : null;

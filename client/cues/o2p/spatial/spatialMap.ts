@@ -1,4 +1,5 @@
 import { publish } from "../../../core/pageGlobals.ts";
+import { boxOf } from "../../../score/boxOf.ts";
 import { bakePath, type FieldBounds } from "./bakePath.ts";
 import { lerpAzimuth, lerpSpatial } from "./between.ts";
 import { generators } from "./trajectories.ts";
@@ -82,7 +83,7 @@ function resolveBounds(element?: Element | null): FieldBounds {
   if (element.localName === "circle") return { ...middle, radius: read("r", 100) };
   if (element.localName === "ellipse")
     return { ...middle, radius: Math.min(read("rx", 100), read("ry", 100)) };
-  const { x, y, width, height } = element instanceof SVGGraphicsElement ? element.getBBox() : new DOMRect();
+  const { x, y, width, height } = element instanceof SVGGraphicsElement ? boxOf(element) : new DOMRect();
   return { cx: x + width / 2, cy: y + height / 2, radius: Math.min(width, height) / 2 };
 }
 
