@@ -20,7 +20,7 @@ import {
 } from "./usualValues.ts";
 
 const SIZES = { number: {}, forms: STEPS } as const;
-const JUMPS = { words: ["step"], otherWords: ["linear"], anyCase: true } as const;
+const JUMPS = { words: ["step"], otherWords: ["smooth", "linear"], anyCase: true } as const;
 
 const FADES = ["in", "out", "inout", "pulse", "pulseSlow", "pulseFast", "strobe", "blink", "stop"] as const;
 
@@ -68,7 +68,7 @@ export const MOVING_KINDS = {
       mode: { words: ["alternate"], otherWords: ["alt", "loop"] },
       hold: SECONDS,
       ease: EASE,
-      interp: { words: ["step"], otherWords: ["linear"] },
+      interp: { words: ["step"], otherWords: ["smooth", "linear"] },
       loop: TIMES,
       dir: { words: ["1", "-1"] },
       sx: { number: {}, text: "signal" },
@@ -117,7 +117,7 @@ export const MOVING_KINDS = {
       },
       dur: { ...SECONDS, forms: STEPS },
       target: { words: ["fill", "stroke", "both"], anyCase: true },
-      mode: { words: ["alt", "step"], otherWords: ["loop"], anyCase: true },
+      mode: { words: ["alt", "step"], otherWords: ["linear", "loop"], anyCase: true },
       loop: TIMES,
     },
   },
@@ -200,6 +200,7 @@ export const MOVING_KINDS = {
       sync: SWITCH,
       osc: SWITCH,
       oscaddr: OSC_ADDRESS,
+      ...quiet({ observer: ANIMATION.observer }),
     },
   },
   cueDraw: {

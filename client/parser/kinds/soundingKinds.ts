@@ -61,6 +61,8 @@ export const SOUNDING_KINDS = {
         singleFile: SWITCH,
         /** `overlap:true` is `poly:99`. */
         overlap: SWITCH,
+        /** Of what a stop ends. */
+        fadeOut: { ...SECONDS, otherNames: ["fadeout"] },
         osc: SWITCH,
         oscaddr: OSC_ADDRESS,
       }),
@@ -125,8 +127,9 @@ export const SOUNDING_KINDS = {
       ...quiet({
         q: { ...RESONANCE, text: "signal", otherNames: ["resonance"] },
         fadeIn: { ...SECONDS, forms: DRAWN, otherNames: ["fadein"] },
-        interp: { words: ["step"], anyCase: true },
+        interp: { words: ["step"], otherWords: ["smooth"], anyCase: true },
         retrigger: SWITCH,
+        toggle: SWITCH,
         poly: COUNT,
         /** Whole notes, each with parameters of its own: `Pseq(synth(freq:440), synth(freq:220))`. */
         pattern: { forms: ["pattern"] },
