@@ -47,6 +47,22 @@ test.each([
   expect(boxIn(markup)).toEqual(box);
 });
 
+test("a shape that an animation turns keeps its middle", () => {
+  const middles = [0, 30, 130].map((angle) => {
+    const style = `transform: rotate(${angle}deg); transform-origin: 50px 30px`;
+    boxIn(
+      `<g><g class="velmora-anim"><g class="velmora-anim-rotate" style="${style}"><path d="M0 0H100V60z"/></g></g></g>`,
+    );
+    const { x, y, width, height } = boxOf(document.querySelector("g")!);
+    return [x + width / 2, y + height / 2].map(Math.round);
+  });
+  expect(middles).toEqual([
+    [50, 30],
+    [50, 30],
+    [50, 30],
+  ]);
+});
+
 test("what changes in a group is measured again", () => {
   expect(boxIn(`<g>${circle}</g>`)).toEqual([150, 50, 100, 100]);
   document.querySelector("circle")!.setAttribute("r", "10");

@@ -1,5 +1,6 @@
 import { matricesTo, matrixBetween } from "./drawnMatrix.ts";
 import { elementNear } from "./elementNear.ts";
+import { MOVERS } from "./motion.ts";
 import { omissions } from "./omissions.ts";
 import { boxAround, boxUnder, cornersOf } from "./paths/boxAround.ts";
 import { outlineBox } from "./paths/outlineBox.ts";
@@ -24,6 +25,8 @@ interface Part {
   readonly element: SVGGraphicsElement;
   /** To the coordinates of what holds it. */
   readonly matrix: DOMMatrixReadOnly;
+  /** An animation turns it. Its box turns with it, so that its middle stays where it is. */
+  readonly isCarried?: boolean;
 }
 
 /** What took some work, beside what the browser said then: a font may have come since. */
@@ -121,7 +124,9 @@ function partsOf(element: SVGGraphicsElement): Part[] | null {
   const parts = [...element.children].flatMap((child) => {
     const isDrawn = child instanceof SVGGraphicsElement && !child.matches(UNDRAWN);
     const matrix = isDrawn && getComputedStyle(child).display !== "none" ? matrixOf(child) : null;
-    return isDrawn && matrix ? [{ element: child, matrix }] : [];
+    return isDrawn && matrix
+      ? [{ element: child, matrix, isCarried: isTurned(matrix) && child.matches(MOVERS) }]
+      : [];
   });
   return element.localName === "switch" ? parts.slice(0, 1) : parts;
 }
@@ -134,8 +139,8 @@ function sourceOf(copy: SVGUseElement): SVGGraphicsElement | null {
 }
 
 /** Of a box around the part, in the coordinates of what holds it; none where it draws nothing. */
-function cornersOfPart({ element, matrix }: Part): readonly Point[] {
-  const parts = isTurned(matrix) ? partsOf(element) : null;
+function cornersOfPart({ element, matrix, isCarried }: Part): readonly Point[] {
+  const parts = isTurned(matrix) && !isCarried ? partsOf(element) : null;
   if (parts) return parts.flatMap((part) => cornersOfPart({ ...part, matrix: matrix.multiply(part.matrix) }));
   const box = boxOf(element);
   if (!hasSize(box) || (AREAS.has(element.localName) && !(box.width && box.height))) return [];

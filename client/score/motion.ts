@@ -25,7 +25,7 @@ export function holdsMotion(element: Element): boolean {
 }
 
 /** What moves a part of the drawing, but not by hand. */
-const MOVERS = `.${CARRIAGE}, [class^="velmora-anim"]:not(.velmora-anim-drag)`;
+export const MOVERS = `.${CARRIAGE}, [class^="velmora-anim"]:not(.velmora-anim-drag)`;
 
 /** Measures an element with all that is in it where it was drawn. */
 export function measureAtRest<Measured>(element: Element, measure: () => Measured): Measured {
