@@ -1,9 +1,10 @@
 import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
-import type { Parameter } from "../../parser/kinds/parameter.ts";
+import type { Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
+import { isObjectTrig } from "../../parser/trigModes.ts";
 import type { Written, WrittenCue } from "../../parser/writtenValue.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
-import { isWordOf, unquoted } from "./misfits.ts";
+import { isWordOf, misfitsIn, unquoted } from "./misfits.ts";
 import type { Slip } from "./slip.ts";
 
 /** The shapes and lines that the cues of this element name and nobody has drawn. */
@@ -11,15 +12,23 @@ export function missingShapes(cues: readonly WrittenCue[], element: Element | nu
   return cues.flatMap(({ type, parameters }) =>
     parameters.flatMap(({ key, value }) => {
       const parameter: Parameter | undefined = CUE_KINDS[type].parameters[key];
-      const { text: meaning } = parameter ?? {};
-      if (!parameter || (meaning !== "shape" && meaning !== "line")) return [];
+      const called = KINDS[parameter?.text ?? "any"];
+      // What is another word misspelt is told as such.
+      if (!parameter || !called || misfitsIn(value, parameter, 0).length > 0) return [];
       return namesIn(value)
         .filter(({ name }) => !isWordOf(name, parameter) && !isDrawn(name, element))
+        .filter(({ name }) => parameter.text !== "starter" || isObjectTrig(name))
         .filter(() => type !== "cueUi" || !hasPages())
-        .map(({ name, at }) => ({ text: `there is no ${meaning} called “${name}”.`, at }));
+        .map(({ name, at }) => ({ text: `there is no ${called} called “${name}”.`, at }));
     }),
   );
 }
+
+const KINDS: Readonly<Partial<Record<TextMeaning, string>>> = {
+  shape: "shape",
+  line: "line",
+  starter: "shape",
+};
 
 /** A list within the list is a point. */
 function namesIn(value: Written): { name: string; at: number }[] {

@@ -20,6 +20,14 @@ test("a copied uid and a template without a group are told before they are saved
   expect(told("osc(addr:a) rotate(uid:wheel)", "two")).toEqual([copied]);
   expect(told("osc(uid:wheel) rotate(uid:other)", "two")).toEqual([]);
   expect(told("rotate(uid:wheel)", "one")).toEqual([]);
+  const missing = (name: string) => [expect.any(Number), expect.stringContaining(`called “${name}”`)];
+  expect(told("fade(target:nobody) trans(to:[one, nowhere, [9, 9]], trig:wheel)", "two")).toEqual([
+    missing("nobody"),
+    missing("nowhere"),
+  ]);
+  expect(
+    told("osc(addr:a, trig:boat) osc(addr:a, trig:fader.t>0.5) osc(addr:a, trig:playhead)", "two"),
+  ).toEqual([missing("boat")]);
   expect(told("propagate(rotate())", "two")).toEqual([[0, expect.stringContaining("no group")]]);
   expect(told("propagate(rotate())", "group")).toEqual([]);
 });
