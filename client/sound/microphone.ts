@@ -122,6 +122,8 @@ async function listen(): Promise<Listening> {
   for (const track of stream.getTracks()) track.addEventListener("ended", () => void replaceDevice());
   const own: Listening = {
     loudness() {
+      // During a call, the last samples would stay for as long as it takes.
+      if (audio.state !== "running") return 0;
       analyser.getFloatTimeDomainData(samples);
       return loudnessOf(samples);
     },
