@@ -10,6 +10,7 @@ import type { CueParams, CueValue } from "../../parser/ast.ts";
 import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
 import { boxOf } from "../../score/boxOf.ts";
 import { drawnMatrix } from "../../score/drawnMatrix.ts";
+import { screenMatrix } from "../../score/svgCoords.ts";
 import { type JourneyMode, type Leg, legForT, nextLeg } from "./journey.ts";
 import { chooseByLeg } from "./legChoices.ts";
 import { lookAhead } from "./sights.ts";
@@ -94,10 +95,11 @@ export function travel(
  */
 export function pointLeadingTo(element: SVGGraphicsElement, place: DOMPointInit): Point | null {
   const home = findHome(element);
-  if (!home) return null;
-  const goal = DOMPoint.fromPoint(place).matrixTransform(home.toScreen.inverse());
+  const toWindow = screenMatrix(moverHolderOf(element));
+  if (!home || !toWindow) return null;
+  const goal = DOMPoint.fromPoint(place).matrixTransform(toWindow.inverse());
   // To a pixel: the text is read by people.
-  const digits = Math.max(0, Math.ceil(Math.log10(Math.hypot(home.toScreen.a, home.toScreen.b))));
+  const digits = Math.max(0, Math.ceil(Math.log10(Math.hypot(toWindow.a, toWindow.b))));
   const round = (value: number) => Number(value.toFixed(digits));
   return { x: round(home.own.x + goal.x - home.place.x), y: round(home.own.y + goal.y - home.place.y) };
 }
