@@ -1,7 +1,7 @@
+import { browserTraits } from "./browserTraits.ts";
 import { matricesTo, matrixBetween } from "./drawnMatrix.ts";
 import { elementNear } from "./elementNear.ts";
 import { MOVERS } from "./motion.ts";
-import { omissions } from "./omissions.ts";
 import { boxAround, boxUnder, cornersOf } from "./paths/boxAround.ts";
 import { outlineBox } from "./paths/outlineBox.ts";
 import type { Point } from "./paths/piece.ts";
@@ -58,7 +58,7 @@ function askBrowser(element: SVGGraphicsElement): DOMRectReadOnly {
   try {
     const { x, y, width, height } = element.getBBox();
     const isPlaced = element instanceof SVGUseElement || element instanceof SVGForeignObjectElement;
-    const aside = isPlaced && omissions().offsets ? offsetOf(element) : { x: 0, y: 0 };
+    const aside = isPlaced && browserTraits().forgetsOffsets ? offsetOf(element) : { x: 0, y: 0 };
     return new DOMRectReadOnly(x + aside.x, y + aside.y, width, height);
   } catch {
     // So some say that it is not drawn.

@@ -1,10 +1,11 @@
-import { omissions } from "./omissions.ts";
+import { browserTraits } from "./browserTraits.ts";
 
 /** From an element's own coordinates to the window, in px, on a hidden layer as well; null for what is in no drawing. */
 export function drawnMatrix(element: SVGGraphicsElement): DOMMatrix | null {
   const asked = element.getScreenCTM();
   const matrix = asked && DOMMatrix.fromMatrix(asked);
-  if (!matrix || !omissions().hiddenTransforms || element.getClientRects().length > 0) return matrix;
+  if (!matrix || !browserTraits().forgetsHiddenTransforms || element.getClientRects().length > 0)
+    return matrix;
   const { parentElement } = element;
   const ground = parentElement instanceof SVGGraphicsElement ? drawnMatrix(parentElement) : null;
   return ground?.multiply(new DOMMatrix(getComputedStyle(element).transform)) ?? matrix;

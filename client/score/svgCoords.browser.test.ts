@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { screenMatrix, screenSpaceDelta } from "./svgCoords.ts";
+import { boxOnScreen, screenMatrix, screenSpaceDelta } from "./svgCoords.ts";
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -46,4 +46,14 @@ test("what is not drawn needs no correction", () => {
   drawing.parentElement!.style.display = "none";
   expect(screenSpaceDelta(drawing)).toEqual({ dx: 0, dy: 0 });
   expect(screenSpaceDelta(null)).toEqual({ dx: 0, dy: 0 });
+});
+
+test("on the screen an element is where one sees its shapes, and nowhere while it is hidden", () => {
+  document.body.innerHTML = `<svg viewBox="0 0 400 200" width="200" height="100" style="position: fixed; inset: 0">
+    <g><circle cx="200" cy="100" r="50" transform="rotate(45 200 100)"/></g></svg>`;
+  const group = document.querySelector("g")!;
+  const { x, y, width, height } = boxOnScreen(group);
+  expect([x, y, width, height].map(Math.round)).toEqual([75, 25, 50, 50]);
+  group.style.display = "none";
+  expect(boxOnScreen(group.firstElementChild!).width).toBe(0);
 });

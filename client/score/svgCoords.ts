@@ -1,5 +1,7 @@
 import { boxOf } from "./boxOf.ts";
+import { browserTraits } from "./browserTraits.ts";
 import { drawnMatrix, matrixBetween } from "./drawnMatrix.ts";
+import { isRendered } from "./isRendered.ts";
 import { boxUnder } from "./paths/boxAround.ts";
 import { drawingOf } from "./worldCoords.ts";
 
@@ -22,6 +24,18 @@ export function screenMatrix(element: Element | null | undefined): DOMMatrix | n
 /** The box of an element as it lies in the coordinates of another, its own transform included. */
 export function boxWithin(element: SVGGraphicsElement, ground: SVGGraphicsElement): DOMRect {
   return boxUnder(boxOf(element), matrixBetween(element, ground) ?? new DOMMatrix());
+}
+
+/**
+ * The box of an element on the screen, in px, without its strokes; empty while it is not shown. For what must happen on
+ * all screens alike: browsers' own differ, also by whole shapes where something stands askew.
+ */
+export function boxOnScreen(element: Element): DOMRect {
+  if (!(element instanceof SVGGraphicsElement)) return element.getBoundingClientRect();
+  if (element.getClientRects().length === 0 || !isRendered(element)) return new DOMRect();
+  const isSure = element.childElementCount === 0 && !browserTraits().countsStrokes;
+  const matrix = isSure ? null : screenMatrix(element);
+  return matrix ? boxUnder(boxOf(element), matrix) : element.getBoundingClientRect();
 }
 
 /** What to add to a point of the window that was worked out by the drawing's own matrix, in px. */

@@ -3,6 +3,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { isRendered } from "../../score/isRendered.ts";
+import { boxOnScreen } from "../../score/svgCoords.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
@@ -70,7 +71,7 @@ function followSource(uid: string, now: number): Passage | null {
     samples.delete(uid);
     return null;
   }
-  const box = element.getBoundingClientRect();
+  const box = boxOnScreen(element);
   if (box.width === 0 && box.height === 0) return null;
   const before = samples.get(uid);
   const from = before?.element === element ? before : null;
@@ -99,7 +100,7 @@ function partsOf(target: ProbeTarget): Iterable<ProbePart & { readonly meeting: 
 }
 
 function hasEntered(element: Element, meeting: Meeting, passage: Passage): boolean {
-  const box = element.getBoundingClientRect();
+  const box = boxOnScreen(element);
   const isShown = box.width > 0 || box.height > 0;
   const place = middleOf(box);
   const { place: before = place, inside: wasInside } = meeting;

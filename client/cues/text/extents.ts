@@ -1,5 +1,6 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
+import { boxOnScreen } from "../../score/svgCoords.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { pageView } from "../../state/pageView.ts";
@@ -42,7 +43,7 @@ watchLayout(() => {
     const { element } = extent;
     return {
       extent,
-      isInside: isOnScore(element) && isOver(line, element.getBoundingClientRect(), isVertical),
+      isInside: isOnScore(element) && isOver(line, boxOnScreen(element), isVertical),
       isEvent: !arrivals.delete(extent),
     };
   });

@@ -1,33 +1,36 @@
 import { svgElement } from "../ui/svgElement.ts";
 
-/** What some browsers leave out when they are asked about a drawing. */
-interface Omissions {
+/** In which browsers disagree about a drawing. */
+interface Traits {
   /** Firefox forgets the transforms of what stands in a hidden group. */
-  readonly hiddenTransforms: boolean;
+  readonly forgetsHiddenTransforms: boolean;
   /** Safari forgets `x` and `y` in the boxes of `use` and `foreignObject`. */
-  readonly offsets: boolean;
+  readonly forgetsOffsets: boolean;
+  /** In Firefox, a shape's box on the screen holds its strokes. */
+  readonly countsStrokes: boolean;
 }
 
-let found: Omissions | undefined;
+let found: Traits | undefined;
 
 /** Found out once, on a small drawing. */
-export function omissions(): Omissions {
+export function browserTraits(): Traits {
   found ??= look();
   return found;
 }
 
-function look(): Omissions {
+function look(): Traits {
   const hidden = svgElement("rect", { width: 1, height: 1 });
   const group = svgElement("g", { display: "none", transform: "translate(9)" }, hidden);
-  const shape = svgElement("rect", { id: "velmora-omissions", width: 1, height: 1 });
+  const shape = svgElement("rect", { id: "velmora-traits", width: 1, height: 1, stroke: "red" });
   const copy = svgElement("use", { href: `#${shape.id}`, x: 9 });
   const style = "position: absolute; width: 0; height: 0";
   const drawing = svgElement("svg", { style }, group, shape, copy);
   document.documentElement.append(drawing);
-  const omitted = {
-    hiddenTransforms: hidden.getScreenCTM()?.e === drawing.getScreenCTM()?.e,
-    offsets: copy.getBBox().x === 0,
+  const traits = {
+    forgetsHiddenTransforms: hidden.getScreenCTM()?.e === drawing.getScreenCTM()?.e,
+    forgetsOffsets: copy.getBBox().x === 0,
+    countsStrokes: shape.getBoundingClientRect().width > 1,
   };
   drawing.remove();
-  return omitted;
+  return traits;
 }
