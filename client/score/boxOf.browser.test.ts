@@ -36,6 +36,11 @@ test.each([
     `<g><text transform="rotate(90)" textLength="80" font-size="0"> </text>${square}</g>`,
     [200, 100, 10, 10],
   ],
+  [
+    "copies that hold each other",
+    `<g id="one">${square}<use href="#two"/></g><g id="two"><circle r="9"/><use href="#one"/></g>`,
+    [-9, -9, 219, 119],
+  ],
   ["nothing", `<g><g/></g>`, [0, 0, 0, 0]],
   [
     "much that isn't seen",

@@ -138,8 +138,21 @@ function sourceOf(copy: SVGUseElement): SVGGraphicsElement | null {
   return isShape && !source.contains(copy) ? source : null;
 }
 
+/** Copies can hold each other by mistake: browsers draw no part within itself. */
+const holders = new Set<Element>();
+
+function cornersOfPart(part: Part): readonly Point[] {
+  if (holders.has(part.element)) return [];
+  holders.add(part.element);
+  try {
+    return cornersWithin(part);
+  } finally {
+    holders.delete(part.element);
+  }
+}
+
 /** Of a box around the part, in the coordinates of what holds it; none where it draws nothing. */
-function cornersOfPart({ element, matrix, isCarried }: Part): readonly Point[] {
+function cornersWithin({ element, matrix, isCarried }: Part): readonly Point[] {
   const parts = isTurned(matrix) && !isCarried ? partsOf(element) : null;
   if (parts) return parts.flatMap((part) => cornersOfPart({ ...part, matrix: matrix.multiply(part.matrix) }));
   const box = boxOf(element);
