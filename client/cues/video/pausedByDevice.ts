@@ -36,6 +36,11 @@ export function afterDevicePause(
     },
     { signal },
   );
+  // Its cue has fired again: from here on it misses anew.
+  const moveOn = () => {
+    if (pausedAt !== null) pausedAt = performance.now();
+  };
+  video.addEventListener("seeking", moveOn, { signal });
   video.addEventListener("play", look, { signal });
   document.addEventListener("visibilitychange", look, { signal });
   addEventListener("pageshow", look, { signal });
