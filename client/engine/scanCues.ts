@@ -96,7 +96,9 @@ function complain(
 
 /** Tells the composer what is mistyped in cues that play all the same, once all is there that they can name. */
 export function tellSlips(found: readonly FoundCue[]): void {
-  for (const { element, expression } of found) {
+  // Of many shapes with the same cue, one speaks for all.
+  const bearers = new Map(found.map(({ element, expression }) => [expression, element]));
+  for (const [expression, element] of bearers) {
     const { cues } = readStrictly(expression);
     for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
       const problem = `${bearerOf(expression, element)}: ${text}`;
