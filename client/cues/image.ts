@@ -12,7 +12,7 @@ import { evalMaybeRandom } from "../parser/randomValues.ts";
 import { boxOf } from "../score/boxOf.ts";
 import { noteUnreadableCue } from "../score/unreadableCues.ts";
 import { scopeOf } from "../state/cueScope.ts";
-import { projectPath } from "../state/project.ts";
+import { drawingScope, projectPath } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import {
   hangPictures,
@@ -144,6 +144,7 @@ async function findPictures(cue: ImageCue): Promise<string[]> {
   const path = cueParameter(cue, "path");
   if (path === undefined) return [addressOf(String(cueParameter(cue, "src") ?? ""))];
   const folder = `${String(path).replace(/^\/+|\/+$/g, "")}/`;
+  const drawing = drawingScope();
   const listing = await fetchFresh(addressOf(folder));
   const names = listing.ok ? fileNamesIn(await listing.text()).filter((name) => PICTURES.test(name)) : [];
   if (names.length === 0) {
@@ -151,6 +152,7 @@ async function findPictures(cue: ImageCue): Promise<string[]> {
     noteUnreadableCue(
       folder,
       `there are no pictures in the folder “images/${folder.slice(0, -1)}” of the project.`,
+      drawing,
     );
   }
   return names

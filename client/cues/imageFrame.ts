@@ -1,5 +1,6 @@
 import { addDragCompanion, drawnTransformOf } from "../score/preProcessDrag.ts";
 import { noteUnreadableCue } from "../score/unreadableCues.ts";
+import { drawingScope } from "../state/project.ts";
 
 /** Pictures in the place of an element of the drawing, one of them in sight. */
 export interface ImageFrame {
@@ -26,6 +27,7 @@ export function makeFrame(element: Element): ImageFrame {
 
 /** All pictures load at once, so that none is missing when its turn comes. */
 export function hangPictures(frame: ImageFrame, addresses: readonly string[], fit: string): void {
+  const drawing = drawingScope();
   frame.pictures = addresses.map((address) => {
     const picture = create("image");
     picture.setAttribute("href", address);
@@ -33,7 +35,11 @@ export function hangPictures(frame: ImageFrame, addresses: readonly string[], fi
     picture.addEventListener("error", () => {
       console.warn(`[image] There is no picture at ${address}`);
       const [, name = address] = decodeURIComponent(address).split("/images/");
-      noteUnreadableCue(address, `“${name}” is not in the folder images of the project, or is no picture.`);
+      noteUnreadableCue(
+        address,
+        `“${name}” is not in the folder images of the project, or is no picture.`,
+        drawing,
+      );
       picture.style.display = "none";
     });
     picture.addEventListener("load", () => picture.style.removeProperty("display"));

@@ -1,3 +1,4 @@
+import { drawingScope } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { endNotice, isNoticeShown, showNotice } from "../ui/noticeBar.ts";
 import { inWords } from "./drawnName.ts";
@@ -27,15 +28,16 @@ const MOST_LISTED = 3;
 const WIDE_PX = 900;
 let telling: ReturnType<typeof setTimeout> | undefined;
 
-export function noteUnreadableCue(text: string, problem: string): void {
-  if (told.has(problem)) return;
+/** Whoever has waited for a file says whose cue it was: another drawing may be open by now. */
+export function noteUnreadableCue(text: string, problem: string, drawing = drawingScope()): void {
+  if (drawing?.signal.aborted || told.has(problem)) return;
   unreadable.set(text, problem);
   tellSoon();
 }
 
 /** This device can't play a sound or a film that others may play. */
-export function noteForeignFile(name: string): void {
-  if (told.has(name)) return;
+export function noteForeignFile(name: string, drawing = drawingScope()): void {
+  if (drawing?.signal.aborted || told.has(name)) return;
   foreign.add(name);
   tellSoon();
 }

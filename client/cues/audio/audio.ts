@@ -16,6 +16,7 @@ import "./sharedVoices.ts";
 import type { AudioRequest } from "../../sound/voices/audioRequest.ts";
 import { handleAudioCue } from "../../sound/voices/playAudio.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { drawingScope } from "../../state/project.ts";
 
 /** `audio(src:bell.wav, amp:0.5, fadeIn:2)` plays a file of the project's sounds. */
 defineCue("cueAudio", {
@@ -43,11 +44,12 @@ defineCue("cueAudio", {
 });
 
 async function look(filename: string): Promise<Outline | null> {
+  const drawing = drawingScope();
   try {
     return await readInTurn(filename);
   } catch (error) {
     if (error instanceof SoundFault && error.kind === "missing")
-      noteUnreadableCue(filename, `“${filename}” is not in the folder audio of the project.`);
+      noteUnreadableCue(filename, `“${filename}” is not in the folder audio of the project.`, drawing);
     return null;
   }
 }

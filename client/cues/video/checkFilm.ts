@@ -1,5 +1,6 @@
 import { faultOf } from "../../files/mediaFaults.ts";
 import { noteForeignFile, noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { drawingScope } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { findVideo } from "./findVideo.ts";
 
@@ -15,19 +16,21 @@ onProject("opening", () => checked.clear());
 
 /** Tells now, and not in the concert, of a film that is missing or that this device can't play. */
 export async function checkFilm(file: string): Promise<void> {
+  const drawing = drawingScope();
   const address = await findVideo(file);
   if (checked.has(address)) return;
   checked.add(address);
   const check = turn.then(async () => {
-    if (await isPlayable(address)) return;
+    if (drawing?.signal.aborted || (await isPlayable(address))) return;
     const head = await fetch(address, { headers: { Range: "bytes=0-63" } });
     // One that is missing has been told of.
     if (!head.ok) return;
-    if ((await faultOf(await head.blob())) === "foreign") noteForeignFile(file);
+    if ((await faultOf(await head.blob())) === "foreign") noteForeignFile(file, drawing);
     else
       noteUnreadableCue(
         address,
         `the film “${file}” is damaged, or written in a way that this device can't play. Saved as MP4 (H.264), it plays on all devices.`,
+        drawing,
       );
   });
   turn = check.catch((error) => console.warn(`[cueVideo] ${file} could not be checked:`, error));

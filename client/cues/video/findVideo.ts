@@ -1,6 +1,6 @@
 import { reachFile } from "../../files/projectFiles.ts";
 import { noteUnreadableCue } from "../../score/unreadableCues.ts";
-import { projectPath } from "../../state/project.ts";
+import { drawingScope, projectPath } from "../../state/project.ts";
 
 const KNOWN_ENDING = /\.(?:mp4|webm|ogg|mov|m4v)$/i;
 
@@ -10,6 +10,7 @@ function withEnding(file: string): string {
 
 /** The address of a video: in the project, else among those of all projects. */
 export async function findVideo(file: string): Promise<string> {
+  const drawing = drawingScope();
   const name = withEnding(file);
   const path = name.split("/").map(encodeURIComponent).join("/");
   const own = projectPath("video") + path;
@@ -20,7 +21,7 @@ export async function findVideo(file: string): Promise<string> {
   console.error(
     `[cueVideo] ❌ "${name}" not found — looked in ${own} and ${shared}. Check the exact letters and case of the file name, or copy the file into the project's video folder with the Browse button of the cue editor's video file field.`,
   );
-  noteUnreadableCue(own, `the film “${name}” is not in the folder video of the project.`);
+  noteUnreadableCue(own, `the film “${name}” is not in the folder video of the project.`, drawing);
   return own;
 }
 

@@ -189,6 +189,11 @@ test("a film that the device has paused goes on where the others are, and one th
   document.dispatchEvent(new Event("visibilitychange"));
   await vi.waitFor(() => expect(film.paused).toBe(false));
   expect(film.currentTime).toBeGreaterThanOrEqual(1.2);
+  await pause();
+  skipped += 1000;
+  fireCue("video(file:a, in:0.1, loop:0)", { element: document.querySelector("rect") });
+  await vi.waitFor(() => expect(film.paused).toBe(false));
+  expect(film.currentTime).toBeLessThan(1);
   film.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   await pause();
   document.dispatchEvent(new Event("visibilitychange"));
@@ -237,4 +242,10 @@ test("a film that cannot be played is told of before its turn", async () => {
   vi.mocked(localProjectFS.addressOf).mockResolvedValue(URL.createObjectURL(new Blob(["no film"])));
   await checkFilm("sea");
   expect(takeUnreadableCues()).toEqual([expect.stringContaining("the film “sea” is damaged")]);
+
+  vi.mocked(localProjectFS.addressOf).mockResolvedValue(URL.createObjectURL(new Blob(["none, either"])));
+  const check = checkFilm("sea");
+  await reachMoment("opening");
+  await check;
+  expect(takeUnreadableCues()).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import { fetchFresh } from "../../files/pageFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
+import { drawingScope } from "../../state/project.ts";
 import { noteUnreadableCue } from "../unreadableCues.ts";
 import { importsIn, narrowRules } from "./ownRules.ts";
 
@@ -61,10 +62,11 @@ function tellMissing(linked: Attr, link = linked.value, settled?: Promise<unknow
   if (!(picture instanceof SVGImageElement) || link.startsWith("data:")) return;
   const name = plainly(link.split(/[/\\]/).at(-1) ?? "");
   const problem = `the picture “${name}” cannot be shown. Put it into the project's folder and link it there, or embed it.`;
+  const drawing = drawingScope();
   picture.addEventListener("error", async () => {
     const tried = linked.value;
     await settled;
-    if (linked.value === tried) noteUnreadableCue(link, problem);
+    if (linked.value === tried) noteUnreadableCue(link, problem, drawing);
   });
 }
 

@@ -67,9 +67,11 @@ function load(filename: string, hasRoom?: DecodeWish["hasRoom"]): Promise<ReadSo
     .catch((error) => {
       // Said once, however many cues wait for the file.
       console.warn(`[audio] ${filename} cannot be played:`, error);
-      tellFault(filename, error);
-      // The browser may have lost what it kept of the file: the next to ask has it from where it lies.
-      if (loading.get(filename) === reading) knownSounds.delete(filename);
+      if (loading.get(filename) === reading) {
+        tellFault(filename, error);
+        // The browser may have lost what it kept of the file: the next to ask has it from where it lies.
+        knownSounds.delete(filename);
+      }
       throw error;
     })
     .finally(() => {

@@ -49,6 +49,7 @@ async function renderPageContent(
     console.error("[Page] ❌ Missing page overlay DOM elements.");
     return false;
   }
+  const drawing = drawingScope();
   try {
     const text = await reading;
     if (isWanted()) void wakePage(mountPage(text, page, content)).catch(complain);
@@ -58,7 +59,7 @@ async function renderPageContent(
   } catch (error) {
     complain(error);
     const hint = /\.svg$/i.test(page) ? " Cues name pages without “.svg”." : "";
-    noteUnreadableCue(`page(${page})`, `the page “${page}” is missing, or cannot be read.${hint}`);
+    noteUnreadableCue(`page(${page})`, `the page “${page}” is missing, or cannot be read.${hint}`, drawing);
     return false;
   }
 
