@@ -34,6 +34,18 @@ test("the Projects menu lists recent projects first, names as text, and opens wh
   await vi.waitFor(() => expect(load).toHaveBeenCalledWith("Aubade", { resetOnLoad: true }));
 });
 
+test("the Demos menu calls each demo by its title, and opens its folder", async () => {
+  listing = [
+    { name: "demo-kites", title: "Kites in the wind", category: "Animation" },
+    { name: "demo-bells", category: "Animation" },
+  ];
+  await populateProjectMenu();
+  const [bells, kites] = get("demos-submenu").querySelectorAll<HTMLElement>("[data-value]");
+  expect([bells?.textContent, kites?.textContent]).toEqual(["demo-bells", "Kites in the wind"]);
+  kites?.click();
+  await vi.waitFor(() => expect(load).toHaveBeenCalledWith("demo-kites", { resetOnLoad: true }));
+});
+
 test("a server without projects says so, and a silent one leaves the menus as they were", async () => {
   await populateProjectMenu();
   expect([texts("projects-submenu"), texts("demos-submenu")]).toEqual([

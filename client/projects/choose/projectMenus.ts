@@ -1,6 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { element } from "../../ui/element.ts";
 import { openProject, openProjectByName } from "../open/openProject.ts";
+import { wordsOf } from "./projectCard.ts";
 import { fetchProjects, groupDemos, isDemo, type ListedProject, otherProjects } from "./projectListing.ts";
 import { getRecentProjects, onRecentProjectsChange } from "./recentProjects.ts";
 
@@ -41,11 +42,19 @@ function projectItems(listing: readonly ListedProject[]): HTMLElement[] {
   return [...items(recent), ...divider, ...items(others)];
 }
 
-function projectItem({ name, title }: ListedProject): HTMLElement {
+function projectItem(project: ListedProject): HTMLElement {
+  const { name } = project;
+  const { heading, line } = wordsOf(project);
   const item = element(
     "div",
-    { class: "velmora-menu-item", role: "menuitem", tabindex: "-1", "data-value": `project:${name}`, title },
-    name,
+    {
+      class: "velmora-menu-item",
+      role: "menuitem",
+      tabindex: "-1",
+      "data-value": `project:${name}`,
+      title: line || undefined,
+    },
+    heading,
   );
   item.addEventListener("click", () => void openProjectByName(name));
   return item;
