@@ -5,6 +5,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import { jump, openScore } from "../../engine/scoreForTests.ts";
 import { cueState } from "../../state/cueState.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
+import { registerForTests } from "../animationForTests.ts";
 import "./objectTriggerCues.ts";
 import { isProbeSource, unregisterProbeTargetsWithin } from "./probeTargets.ts";
 
@@ -86,4 +87,11 @@ test("a page that is put away takes its targets along, and hidden ones meet noth
   unregisterProbeTargetsWithin(svg);
   await move([100]);
   expect([fired, isProbeSource("mover")]).toEqual([[], false]);
+});
+
+test("what carries an object goes on unseen while something waits for that, under whatever name", async () => {
+  await openScore(mover + target("a", 100, 10) + target("b", 300, 10));
+  registerForTests(document.getElementById("mover")!, "o2p", { uid: "o2p_river" });
+  registerForTests(document.getElementById("b")!, "o2p", { uid: "o2p_other" });
+  expect(["o2p_river", "o2p_other"].map(isProbeSource)).toEqual([true, false]);
 });

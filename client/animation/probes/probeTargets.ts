@@ -1,5 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { findElementByUid } from "../../score/findElementByUid.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { velmoraAnimRegistry } from "../registry.ts";
 import { goOnUnseenIf } from "../velmoraObserver.ts";
 import type { Point } from "./passage.ts";
 
@@ -80,9 +82,16 @@ function forget(isMeant: (el: Element) => boolean): void {
       }
 }
 
-/** True for an object that something waits for. It goes on although nobody sees it. */
+/**
+ * True for an object that something waits for, and for each animation that moves it: these may have names of their own.
+ * They go on although nobody sees them.
+ */
 export function isProbeSource(uid: string): boolean {
-  return velmoraProbeTargets.has(uid);
+  if (velmoraProbeTargets.has(uid)) return true;
+  const moved = velmoraAnimRegistry[uid]?.el;
+  return (
+    moved !== undefined && [...velmoraProbeTargets.keys()].some((name) => findElementByUid(name) === moved)
+  );
 }
 
 goOnUnseenIf(isProbeSource);
