@@ -15,7 +15,7 @@ export function serveProjectPictures(http: FastifyInstance, paths: ProjectPaths)
   http.get<{ Params: { project: string } }>("/api/project-picture/:project", async (request, reply) => {
     const name = await existingProject(paths, request.params.project);
     const drawing = await firstDrawing(paths, name);
-    const size = drawing && (await stat(drawing)).size;
+    const size = drawing && (await stat(drawing).catch(() => null))?.size;
     return size && size <= LARGEST ? sendOnlyFile(request, reply, drawing) : reply.code(204).send();
   });
 }
