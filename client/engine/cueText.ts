@@ -1,5 +1,5 @@
-import { nameThat } from "../parser/drawnNames.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
+import { nameThat } from "../parser/speltNames.ts";
 
 /** The cue text that an element carries: in `data-velmora`, or in the id of older scores. */
 export function cueTextOf(element: Element): string | null {

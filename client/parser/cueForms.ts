@@ -20,7 +20,7 @@ import {
   readParameters,
   readStrictParameterList,
 } from "./written.ts";
-import type { Parameter } from "./writtenValue.ts";
+import type { WrittenParameter } from "./writtenValue.ts";
 
 export function readCue(reader: TokenReader): CueAst {
   if (reader.takeIf("Cue")) reader.expect("Colon", '":"');
@@ -109,7 +109,7 @@ function readUi(reader: TokenReader): CueUi {
   return triggerAst ? { type: "cueUi", args, triggerAst } : { type: "cueUi", args };
 }
 
-function readUiParameter(reader: TokenReader): Parameter | { trigger: CueAst } {
+function readUiParameter(reader: TokenReader): WrittenParameter | { trigger: CueAst } {
   const start = reader.peek(2);
   const isCue = start === "Cue" || start === "Identifier" || isReserved(start);
   if (reader.image !== "trigger" || reader.peek(1) !== "Colon" || !isCue) return readParameter(reader);
@@ -129,7 +129,7 @@ function readButton(reader: TokenReader): CueButton {
   reader.expect("Identifier", '"trigger"');
   reader.expect("Colon", '":"');
   const trigger = readCue(reader);
-  const parameters: Parameter[] = [];
+  const parameters: WrittenParameter[] = [];
   while (reader.peek() === "Comma" && isParameterNext(reader, 1)) {
     reader.take();
     parameters.push(readParameter(reader));

@@ -1,5 +1,5 @@
 import type { Token, TokenKind } from "./lexer.ts";
-import type { Parameter, WrittenCue } from "./writtenValue.ts";
+import type { WrittenCue, WrittenParameter } from "./writtenValue.ts";
 
 /** Thrown for a text that is not one cue. Log its `explanation` beside the element that carries the text. */
 export class CueParseError extends Error {
@@ -45,7 +45,10 @@ export class TokenReader {
   /** The cues that have been read; one that stands in another comes before it. */
   readonly cues: WrittenCue[] = [];
   /** What the cue that is being read has in its own parentheses, and how deep these lie. */
-  private own: { readonly parameters: Parameter[]; readonly depth: number } = { parameters: [], depth: 0 };
+  private own: { readonly parameters: WrittenParameter[]; readonly depth: number } = {
+    parameters: [],
+    depth: 0,
+  };
   private position = 0;
   private depth = 0;
 
@@ -118,7 +121,7 @@ export class TokenReader {
   }
 
   /** What stands in the brackets of a value belongs to that value. */
-  note(parameter: Parameter): void {
+  note(parameter: WrittenParameter): void {
     if (this.depth <= this.own.depth) this.own.parameters.push(parameter);
   }
 

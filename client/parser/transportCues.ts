@@ -7,7 +7,7 @@ import { readAddressed } from "./pageCue.ts";
 import type { TokenReader } from "./tokenReader.ts";
 import { readPlain, toWord } from "./values.ts";
 import { readParameters, readStrictParameterList } from "./written.ts";
-import type { Parameter } from "./writtenValue.ts";
+import type { WrittenParameter } from "./writtenValue.ts";
 
 /** `nav(scroll@B, gap:0.5)` */
 export function readNav(reader: TokenReader): CueNav {
@@ -86,13 +86,17 @@ export function readStop(reader: TokenReader): CueStop {
   return { ...Object.fromEntries(fields), type: "cueStop" };
 }
 
-function passOverOthers(reader: TokenReader, parameters: readonly Parameter[], own: readonly string[]): void {
+function passOverOthers(
+  reader: TokenReader,
+  parameters: readonly WrittenParameter[],
+  own: readonly string[],
+): void {
   for (const parameter of parameters) if (!own.includes(parameter.key)) reader.passOver(parameter);
 }
 
 interface NumberFirst {
   readonly first: number | null;
-  readonly parameters: readonly Parameter[];
+  readonly parameters: readonly WrittenParameter[];
 }
 
 const NOTHING: NumberFirst = { first: null, parameters: [] };
@@ -104,7 +108,7 @@ function readNumberFirst(reader: TokenReader): NumberFirst {
 }
 
 /** The keys and characters of the parameters that are single words, numbers or quoted texts. */
-function wordsOf(parameters: readonly Parameter[]): [string, string][] {
+function wordsOf(parameters: readonly WrittenParameter[]): [string, string][] {
   return parameters.flatMap(({ key, value }) => {
     const word = toWord(value);
     return word === undefined ? [] : [[key, word]];
@@ -112,14 +116,14 @@ function wordsOf(parameters: readonly Parameter[]): [string, string][] {
 }
 
 /** The parameter written last under one of these keys, or null. */
-function lastOf(parameters: readonly Parameter[], ...keys: string[]): WrittenValue {
+function lastOf(parameters: readonly WrittenParameter[], ...keys: string[]): WrittenValue {
   const written = parameters.findLast(({ key }) => keys.includes(key));
   const word = written && toWord(written.value);
   return word === undefined ? null : readPlain(word);
 }
 
 /** As a number: null when nothing is written, not-a-number when it cannot be read. */
-function numberOf(parameters: readonly Parameter[], ...keys: string[]): number | null {
+function numberOf(parameters: readonly WrittenParameter[], ...keys: string[]): number | null {
   if (!parameters.some(({ key }) => keys.includes(key))) return null;
   return Number(lastOf(parameters, ...keys) ?? Number.NaN);
 }

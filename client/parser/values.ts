@@ -15,7 +15,7 @@ import type {
 } from "./ast.ts";
 import type { Token } from "./lexer.ts";
 import { maybeConvertLink, maybeConvertToCondition } from "./signalReferences.ts";
-import type { Parameter, Written, WrittenCall, WrittenPattern, WrittenStep } from "./writtenValue.ts";
+import type { Written, WrittenCall, WrittenParameter, WrittenPattern, WrittenStep } from "./writtenValue.ts";
 
 export function toValue(written: Written): CueValue {
   switch (written.kind) {
@@ -51,14 +51,14 @@ function toScalar(token: Token): WrittenValue {
 
 /** The last of several parameters with one key counts. */
 export function toRecord<Value>(
-  parameters: readonly Parameter[],
+  parameters: readonly WrittenParameter[],
   read: (written: Written, key: string) => Value,
 ): Readonly<Record<string, Value>> {
   return Object.fromEntries(parameters.map(({ key, value }) => [key, read(value, key)]));
 }
 
 /** Parameters whose values may follow a signal, with `if:` read as a condition. */
-export function toArgs(parameters: readonly Parameter[]): CueArg[] {
+export function toArgs(parameters: readonly WrittenParameter[]): CueArg[] {
   return parameters.map(({ key, value }) => ({
     type: key,
     value: conditionOr(key, maybeConvertLink(toValue(value))),
@@ -105,7 +105,7 @@ function toStep(step: WrittenStep): CueValue {
   }
 }
 
-function toConfig(parameters: readonly Parameter[]): CueParams {
+function toConfig(parameters: readonly WrittenParameter[]): CueParams {
   return Object.fromEntries(toArgs(parameters).map(({ type, value }) => [type, value]));
 }
 

@@ -5,7 +5,7 @@
 import type { PatternName } from "./ast.ts";
 import type { Token, TokenKind } from "./lexer.ts";
 import type { TokenReader } from "./tokenReader.ts";
-import type { Parameter, Written, WrittenCall, WrittenPattern, WrittenStep } from "./writtenValue.ts";
+import type { Written, WrittenCall, WrittenParameter, WrittenPattern, WrittenStep } from "./writtenValue.ts";
 
 /** The parameter names and the forms of value that a family of cues admits. */
 export interface ParameterRules {
@@ -92,7 +92,7 @@ export function isParameterNext(reader: TokenReader, ahead = 0, rules = COMMON):
   return rules.keys.has(reader.peek(ahead)) && reader.peek(ahead + 1) === "Colon";
 }
 
-export function readParameter(reader: TokenReader, rules = COMMON): Parameter {
+export function readParameter(reader: TokenReader, rules = COMMON): WrittenParameter {
   if (!rules.keys.has(reader.peek())) reader.fail("a parameter name");
   const { image: key, start } = reader.take();
   reader.expect("Colon", '":"');
@@ -103,13 +103,13 @@ export function readParameter(reader: TokenReader, rules = COMMON): Parameter {
   return parameter;
 }
 
-export function readParameters(reader: TokenReader, rules = COMMON): Parameter[] {
+export function readParameters(reader: TokenReader, rules = COMMON): WrittenParameter[] {
   return reader.separated(() => readParameter(reader, rules));
 }
 
 /** Parameters in parentheses; a comma too many before the closing one does no harm. */
-export function readParameterList(reader: TokenReader): Parameter[] {
-  const parameters: Parameter[] = [];
+export function readParameterList(reader: TokenReader): WrittenParameter[] {
+  const parameters: WrittenParameter[] = [];
   reader.open("LParen");
   if (reader.peek(1) === "RParen") reader.takeIf("Comma");
   while (reader.peek() !== "RParen") {
@@ -121,7 +121,7 @@ export function readParameterList(reader: TokenReader): Parameter[] {
 }
 
 /** Parameters in parentheses, where a comma always announces another one. */
-export function readStrictParameterList(reader: TokenReader, rules = COMMON): Parameter[] {
+export function readStrictParameterList(reader: TokenReader, rules = COMMON): WrittenParameter[] {
   reader.open("LParen");
   const parameters = reader.peek() === "RParen" ? [] : readParameters(reader, rules);
   reader.close("RParen");

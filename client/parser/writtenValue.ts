@@ -6,12 +6,12 @@ import type { Token } from "./lexer.ts";
 /** One cue, with what stands in its own parentheses. */
 export interface WrittenCue {
   readonly type: CueType;
-  readonly parameters: readonly Parameter[];
+  readonly parameters: readonly WrittenParameter[];
   /** Index of its first character in the text. */
   readonly start: number;
 }
 
-export interface Parameter {
+export interface WrittenParameter {
   readonly key: string;
   readonly value: Written;
   /** Index of the key's first character in the text, and of the one after the value. */
@@ -24,7 +24,7 @@ export type Written =
   | WrittenCall
   | WrittenPattern
   | { readonly kind: "list"; readonly items: readonly Written[] }
-  | { readonly kind: "record"; readonly entries: readonly Parameter[] }
+  | { readonly kind: "record"; readonly entries: readonly WrittenParameter[] }
   | { readonly kind: "size"; readonly image: string };
 
 export interface WrittenCall {
@@ -44,6 +44,6 @@ export type WrittenStep =
   | WrittenCall
   | WrittenPattern
   | { readonly kind: "chord"; readonly steps: readonly WrittenStep[] }
-  | { readonly kind: "synthStep"; readonly parameters: readonly Parameter[] }
+  | { readonly kind: "synthStep"; readonly parameters: readonly WrittenParameter[] }
   | { readonly kind: "pageStep"; readonly page: string; readonly dur: number }
   | { readonly kind: "group"; readonly step: WrittenStep };

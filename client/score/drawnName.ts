@@ -1,9 +1,9 @@
-import { plainId } from "../parser/drawnNames.ts";
+import { NAMES_BESIDE_ID } from "../../common/drawing/namesBesideId.ts";
 import { isCueId } from "../parser/kinds/cueWords.ts";
+import { plainId } from "../parser/speltNames.ts";
 import { elementNear } from "./elementNear.ts";
 
-/** Beside the id, since not every sign of a name may stand in one. */
-const WRITTEN = ["inkscape:label", "serif:id", "data-name"] as const;
+const WRITTEN = ["inkscape:label", ...NAMES_BESIDE_ID] as const;
 
 /** What the composer has called an element in the drawing program. */
 export function drawnNameOf(element: Element): string {

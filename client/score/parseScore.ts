@@ -1,4 +1,4 @@
-import { cueInName, isBlockName, nameThat } from "../parser/drawnNames.ts";
+import { cueInName, isBlockName, nameThat } from "../parser/speltNames.ts";
 import { makeInert } from "./drawing/makeInert.ts";
 
 /**

@@ -2,6 +2,7 @@
  * Edits of a drawing's text. Each returns the whole new text, in which every byte outside the edit is as it
  * was, or null when the element is not there.
  */
+
 import {
   applyChanges,
   type Change,
@@ -11,6 +12,7 @@ import {
   escapeValue,
   findAttribute,
 } from "./drawing.ts";
+import { NAMES_BESIDE_ID } from "./namesBesideId.ts";
 import { RefusedEdit } from "./refusedEdit.ts";
 
 /** An element as somebody has seen it: the only way to know one without an id of its own. */
@@ -129,9 +131,6 @@ function rewriteTag({ text }: Drawing, { start, tagEnd }: DrawnElement, name: st
   return { start, end: tagEnd, text: setAttribute(text.slice(start, tagEnd), name, value) };
 }
 
-/** Names for which drawing programs have made the id. A cue in them would come back with the old text. */
-const KEPT_BESIDE_ID = ["data-name", "serif:id"] as const;
-
 export function patchSvgId(drawing: Drawing, oldId: string, newId: string): string | null {
   const found = findElements(drawing, oldId);
   if (found.length === 0) return null;
@@ -140,7 +139,8 @@ export function patchSvgId(drawing: Drawing, oldId: string, newId: string): stri
     const tag = drawing.text.slice(start, tagEnd);
     return [
       { start: end - id.value.length, end, text: escapeValue(newId, id.quote) },
-      ...KEPT_BESIDE_ID.flatMap((name) => {
+      // A cue in them would come back with the old text.
+      ...NAMES_BESIDE_ID.flatMap((name) => {
         const old = findAttribute(tag, name);
         return old?.value.includes("(") ? { start: start + old.start, end: start + old.end, text: "" } : [];
       }),

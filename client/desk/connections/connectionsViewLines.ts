@@ -1,5 +1,5 @@
 import type { Edge } from "../../control/edges.ts";
-import { plainId } from "../../parser/drawnNames.ts";
+import { plainId } from "../../parser/speltNames.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { arrowBetween, type Box } from "./connectionsViewPath.ts";
 

@@ -1,6 +1,6 @@
 import type { Edge } from "../../control/edges.ts";
 import { problemOf, type Reference } from "../../control/refs.ts";
-import { plainId } from "../../parser/drawnNames.ts";
+import { plainId } from "../../parser/speltNames.ts";
 import { element } from "../../ui/element.ts";
 
 type Pick = (edges: readonly Edge[]) => void;

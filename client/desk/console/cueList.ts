@@ -1,5 +1,5 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { cueInName, plainId } from "../../parser/drawnNames.ts";
+import { cueInName, plainId } from "../../parser/speltNames.ts";
 import { element } from "../../ui/element.ts";
 import { addLine, logOutput, output } from "./consoleLog.ts";
 import { insertCueAtCursor } from "./editors.ts";

@@ -1,7 +1,7 @@
 import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
-import type { Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
+import type { Parameters, TextMeaning } from "../../parser/kinds/parameter.ts";
 import { isObjectTrig } from "../../parser/trigModes.ts";
-import type { Written, WrittenCue } from "../../parser/writtenValue.ts";
+import type { Written, WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { isWordOf, misfitsIn, unquoted } from "./misfits.ts";
@@ -9,19 +9,25 @@ import type { Slip } from "./slip.ts";
 
 /** The shapes and lines that the cues of this element name and nobody has drawn. */
 export function missingShapes(cues: readonly WrittenCue[], element: Element | null): Slip[] {
-  return cues.flatMap(({ type, parameters }) =>
-    parameters.flatMap(({ key, value }) => {
-      const parameter: Parameter | undefined = CUE_KINDS[type].parameters[key];
-      const called = KINDS[parameter?.text ?? "any"];
-      // What is another word misspelt is told as such.
-      if (!parameter || !called || misfitsIn(value, parameter, 0).length > 0) return [];
-      return namesIn(value)
-        .filter(({ name }) => !isWordOf(name, parameter) && !isDrawn(name, element))
-        .filter(({ name }) => parameter.text !== "starter" || isObjectTrig(name))
-        .filter(() => type !== "cueUi" || !hasPages())
-        .map(({ name, at }) => ({ text: `there is no ${called} called “${name}”.`, at }));
-    }),
-  );
+  return cues.flatMap(({ type, parameters }) => {
+    const missing = parameters.flatMap((written) => missingIn(written, CUE_KINDS[type].parameters, element));
+    // What it shows and hides may stand on a page that nobody has opened.
+    return type === "cueUi" && missing.length > 0 && hasPages() ? [] : missing;
+  });
+}
+
+function missingIn({ key, value }: WrittenParameter, known: Parameters, element: Element | null): Slip[] {
+  const parameter = known[key];
+  const kind = KINDS[parameter?.text ?? "any"];
+  // What is another word misspelt is told as such.
+  if (!parameter || !kind || misfitsIn(value, parameter, 0).length > 0) return [];
+  const isMissing = (name: string) =>
+    !isWordOf(name, parameter) &&
+    (parameter.text !== "starter" || isObjectTrig(name)) &&
+    !isDrawn(name, element);
+  return namesIn(value)
+    .filter(({ name }) => isMissing(name))
+    .map(({ name, at }) => ({ text: `there is no ${kind} called “${name}”.`, at }));
 }
 
 const KINDS: Readonly<Partial<Record<TextMeaning, string>>> = {
@@ -42,7 +48,4 @@ export function isDrawn(name: string, element: Element | null): boolean {
   return (findElementByUid(name) ?? shapeNamed(element, name)) !== null;
 }
 
-/** What a cue shows and hides may stand on one that nobody has opened. */
-function hasPages(): boolean {
-  return document.querySelector('[data-velmora*="page("]') !== null;
-}
+const hasPages = () => document.querySelector('[data-velmora*="page("]') !== null;

@@ -3,7 +3,7 @@ import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { namesOf, type Parameters } from "../../parser/kinds/parameter.ts";
 import { readStrictly } from "../../parser/parseCue.ts";
 import { showPlace } from "../../parser/tokenReader.ts";
-import type { Parameter as Written, WrittenCue } from "../../parser/writtenValue.ts";
+import type { WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
 import { likelyMeant } from "./likelyMeant.ts";
 import { misfitsIn } from "./misfits.ts";
 import { doubtfulRounds } from "./patternRounds.ts";
@@ -32,7 +32,7 @@ interface Taker extends Pick<CueKind, "parameters" | "takesOthers"> {
   readonly name: string;
 }
 
-function slipsAmong(written: readonly Written[], taker: Taker, text: string): Slip[] {
+function slipsAmong(written: readonly WrittenParameter[], taker: Taker, text: string): Slip[] {
   return written.flatMap((each) => {
     const { key, value, start, end } = each;
     const parameter = taker.parameters[nameIn(taker.parameters, key) ?? ""];
@@ -48,7 +48,7 @@ function slipsAmong(written: readonly Written[], taker: Taker, text: string): Sl
   });
 }
 
-function strangeName({ key, start }: Written, { name, parameters, takesOthers }: Taker): Slip[] {
+function strangeName({ key, start }: WrittenParameter, { name, parameters, takesOthers }: Taker): Slip[] {
   // What stands first without a name is told by what the cue needs.
   if (takesOthers || key === UNNAMED) return [];
   const offered = Object.entries(parameters).filter(([, { isQuiet }]) => !isQuiet);

@@ -1,5 +1,5 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
-import { cueInName } from "../../parser/drawnNames.ts";
+import { cueInName } from "../../parser/speltNames.ts";
 import type { TextChange } from "../../score/longText.ts";
 import { blockNameOf, isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
 import { inOrder, pairElements } from "./pairElements.ts";

@@ -1,6 +1,6 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
 import { cuesIn } from "../../parser/cueId.ts";
-import { cueInName, isBlockName, nameThat } from "../../parser/drawnNames.ts";
+import { cueInName, isBlockName, nameThat } from "../../parser/speltNames.ts";
 
 /** A drawing's element with those that it holds, as two of its saves are compared. */
 export interface TreeElement extends Pick<DrawnElement, "name" | "attributes" | "start" | "tagEnd" | "end"> {

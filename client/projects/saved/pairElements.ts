@@ -1,4 +1,4 @@
-import { plainId } from "../../parser/drawnNames.ts";
+import { plainId } from "../../parser/speltNames.ts";
 import { isSame, isSameKind, type TreeElement, textOf } from "./drawingTree.ts";
 
 /** So many elements of before are looked through for one that has changed and has no name. */

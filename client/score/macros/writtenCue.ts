@@ -1,4 +1,4 @@
-import { cueInName } from "../../parser/drawnNames.ts";
+import { cueInName } from "../../parser/speltNames.ts";
 import { patternGroupOf } from "./preProcessPattern.ts";
 
 /**

@@ -1,4 +1,4 @@
-import { plainId } from "../../parser/drawnNames.ts";
+import { plainId } from "../../parser/speltNames.ts";
 import { drawnNameOf } from "../../score/drawnName.ts";
 import { isPlaceless } from "../../score/isRendered.ts";
 import { notePlaceless } from "../../score/unreadableCues.ts";

@@ -1,4 +1,4 @@
-import { plainId } from "../../../parser/drawnNames.ts";
+import { plainId } from "../../../parser/speltNames.ts";
 import { isRendered } from "../../../score/isRendered.ts";
 import { pathTable } from "../../../score/pathTable.ts";
 import { screenMatrix } from "../../../score/svgCoords.ts";

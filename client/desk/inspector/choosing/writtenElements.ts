@@ -1,7 +1,7 @@
 import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { elementKey } from "../../../../common/drawing/elementKey.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
-import { cueInName } from "../../../parser/drawnNames.ts";
+import { cueInName } from "../../../parser/speltNames.ts";
 import type { AlteredElement } from "../../../projects/saved/compareDrawings.ts";
 import { onTakenUp, type TakenUp } from "../../../projects/saved/takeUpSave.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";

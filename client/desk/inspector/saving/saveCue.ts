@@ -1,8 +1,8 @@
 import { randomSuffix } from "../../../../common/randomSuffix.ts";
 import { addressOfFile } from "../../../files/projectFiles.ts";
 import { cuesIn, writtenUid } from "../../../parser/cueId.ts";
-import { plainId } from "../../../parser/drawnNames.ts";
 import { isCueId } from "../../../parser/kinds/cueWords.ts";
+import { plainId } from "../../../parser/speltNames.ts";
 import { takeUpSave } from "../../../projects/saved/takeUpSave.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
 import { getDslExtentMarkup } from "../../../sound/extents/extents.ts";

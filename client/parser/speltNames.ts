@@ -1,10 +1,11 @@
+import { NAMES_BESIDE_ID } from "../../common/drawing/namesBesideId.ts";
 import { isCueId } from "./kinds/cueWords.ts";
 
 /**
  * Composers also write cues where their drawing program asks for a name. Most programs make the name the id. Others keep
  * it beside an id of their own, or spell what may not stand in one.
  */
-const NAMES = ["id", "data-name", "serif:id"] as const;
+const NAMES = ["id", ...NAMES_BESIDE_ID] as const;
 
 /** A code of Illustrator's, the number that it gives to a second layer of the same name, or a blank. */
 const SPELT = /_x([\dA-F]{2,4})_|_\d+_$|_/g;

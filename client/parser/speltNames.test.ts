@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cueInName, plainId } from "./drawnNames.ts";
+import { cueInName, plainId } from "./speltNames.ts";
 
 test.each([
   ["my_x5F_line", "my_line"],
