@@ -43,6 +43,16 @@ test("whoever looks at a page and leaves it by Escape finds the score as it was:
   }
 });
 
+test("Play on a page brings back the score for everybody, and it plays on", async () => {
+  await pages[0]!.selectOption("#page-select", "calm");
+  await vi.waitFor(async () => expect(await onPage()).toEqual(all(true)), SOON);
+  await pages[1]!.click("#toggle-button");
+  await vi.waitFor(
+    async () => expect([await onPage(), await playing()]).toEqual([all(false), all(true)]),
+    SOON,
+  );
+});
+
 test("a key in the list of pages turns none before Enter", async () => {
   await pages[0]!.click("#toggle-button");
   await vi.waitFor(async () => expect(await playing()).toEqual(all(true)), SOON);

@@ -5,8 +5,8 @@ import { transport } from "../../state/transport.ts";
 import { isGestureZonesShown, toggleGestureZones } from "../../transport/gestures/gestureZonesOverlay.ts";
 import { seekByKey } from "../../transport/jumps/seek.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../../transport/jumps/transportNav.ts";
-import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
-import { forward, rewind, rewindToStart, togglePlay } from "../../transport/playback.ts";
+import { playOrPause, returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
+import { forward, rewind, rewindToStart } from "../../transport/playback.ts";
 import { adjustSpeed, setSpeed } from "../../transport/speed/speedControls.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { isScoreOverviewShown, toggleScoreOverview } from "../overview/scoreOverview.ts";
@@ -26,7 +26,7 @@ export const TRANSPORT = {
     button: "toggle-button",
     tooltip: () => (transport.isPlaying ? "Pause" : "Play"),
     conducts: true,
-    run: togglePlay,
+    run: playOrPause,
   },
   // Pedals that turn pages come as keyboards with these two keys.
   next: {

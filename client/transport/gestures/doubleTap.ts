@@ -1,8 +1,7 @@
 import { modes } from "../../state/modes.ts";
 import { pageView } from "../../state/pageView.ts";
 import { jumpToNextRehearsalMark, jumpToPreviousRehearsalMark } from "../jumps/transportNav.ts";
-import { returnToScrollingScore, turnPage } from "../pages/returnToScore.ts";
-import { togglePlay } from "../playback.ts";
+import { playOrPause, returnToScrollingScore, turnPage } from "../pages/returnToScore.ts";
 import { isLeftZone, isRightZone } from "./gestureZones.ts";
 
 /** What a double tap in the middle band of the window does, by the place of its second tap. */
@@ -13,7 +12,7 @@ export function doubleTapAction({ clientX }: { readonly clientX: number }): void
 }
 
 function toggleTransport(): void {
-  if (!modes.transportControlsDisabled) togglePlay();
+  if (!modes.transportControlsDisabled) playOrPause();
 }
 
 /** On a page, the next thing is the page after it, or the score. */

@@ -4,10 +4,11 @@ import { modes } from "../../state/modes.ts";
 import { endView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { transport } from "../../state/transport.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { onRelocate } from "../jumps/relocate.ts";
 import { broadcastViewNav } from "../jumps/viewNav.ts";
-import { pausePlayback, startPlayback } from "../playback.ts";
+import { pausePlayback, startPlayback, togglePlay } from "../playback.ts";
 import { atThisMoment } from "../room/tellRoom.ts";
 import { releasePageCues } from "./mountPage.ts";
 import { fadeOverlay, isPageTimed, keepOverlay, setPageInURL } from "./pageOverlay.ts";
@@ -55,6 +56,13 @@ export function turnPage({ local = false }: Pick<ReturnOptions, "local"> = {}): 
   if (!isPageTimed()) returnToScrollingScore({ local });
   else if (local) pageTurner.skipForMe();
   else skipPageForAll();
+}
+
+/** The Play button. Under a page that the room shows, nobody would see the score play: it comes back first. */
+export function playOrPause(): void {
+  const isHidden = pageView.pageState.mode === "page" && !isOwnPageView() && project.scrollModeAvailable;
+  if (isHidden && !transport.isPlaying) returnToScrollingScore({ score: "plays" });
+  else togglePlay();
 }
 
 function clearPage(): void {
