@@ -1,9 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { pass, testInOwnTime } from "../../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../../animation/registry.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
+import { isSounding } from "../../../engine/sounds.ts";
+import { ownTransport } from "../../../state/transport.ts";
 import "../../../cues/fade/fade.ts";
 import "../../../cues/rotate/rotate.ts";
+import "../../../cues/synth/synth.ts";
+import "../../../cues/text/text.ts";
 import { tryCue } from "./tryCue.ts";
 
 testInOwnTime();
@@ -17,4 +21,17 @@ test("a tried cue is seen at once, wherever the playhead stands, and leads no ot
   await pass(1);
   expect(velmoraAnimRegistry["w"]?.cfg).toMatchObject({ sync: false, _currentT: 0.25 });
   expect(Number(of("lamp").style.opacity)).toBeCloseTo(0.5);
+});
+
+test("a tried tone sounds for as long as the playhead would need, and a tried text is shown", async () => {
+  await openScore(
+    `<rect id="wide" x="400" width="20" height="20"/><rect id="door" x="500" width="20" height="20"/>`,
+  );
+  ownTransport.duration = 10_000;
+  const of = (id: string) => document.getElementById(id)!;
+  await tryCue(of("wide"), "synth(freq:330, waveform:none, uid:tone)");
+  await vi.waitFor(() => expect(isSounding("tone")).toBe(true));
+  await vi.waitFor(() => expect(isSounding("tone")).toBe(false), 3000);
+  await tryCue(of("door"), "text(cycle:['breathe in', 'hold'], dur:3)");
+  await vi.waitFor(() => expect(document.body.textContent).toContain("breathe in"));
 });
