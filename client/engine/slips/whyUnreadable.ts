@@ -3,6 +3,7 @@ import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { TYPE_BY_WORD } from "../../parser/kinds/cueWords.ts";
 import type { CueParseError } from "../../parser/tokenReader.ts";
 import type { Slip } from "./slip.ts";
+import { usualSlip } from "./usualSlip.ts";
 
 /** Why a text is no cue, and what to write instead where brackets lack or a comma stands for a point. */
 export function whyUnreadable({ text, at, explanation }: CueParseError): Slip {
@@ -12,7 +13,7 @@ export function whyUnreadable({ text, at, explanation }: CueParseError): Slip {
   const second = parameters.findIndex((one, i) => i > 0 && !NAMED.test(one) && isHere(one));
   const [, name = "values", first = "["] =
     /^(?:(\w+)\s*:)?\s*(.*)$/s.exec(parameters[second - 1] ?? "[") ?? [];
-  if (first.startsWith("[")) return { text: explanation, at };
+  if (first.startsWith("[")) return { text: usualSlip(text, at) ?? explanation, at };
 
   const next = parameters.findIndex((one, i) => i > second && NAMED.test(one));
   const values = [first, ...parameters.slice(second, next < 0 ? undefined : next)];
@@ -21,7 +22,9 @@ export function whyUnreadable({ text, at, explanation }: CueParseError): Slip {
   const advice = [inBrackets, decimal && values.length === 2 && `decimals have a point: ${decimal}`].filter(
     Boolean,
   );
-  return advice.length > 0 ? { text: advice.join("; "), at: at - 1 } : { text: explanation, at };
+  return advice.length > 0
+    ? { text: advice.join("; "), at: at - 1 }
+    : { text: usualSlip(text, at) ?? explanation, at };
 }
 
 const NAMED = /^\w+\s*:/;

@@ -95,6 +95,7 @@ export const SHOWN_KINDS = {
     words: ["text"],
     reserves: "always",
     follows: ["speed"],
+    needs: ["pick", "cycle", "shuffle", "scroll", "ticker", "reveal"],
     parameters: {
       ...EVERY,
       trig: startedBy("click", "toggle", "extent"),

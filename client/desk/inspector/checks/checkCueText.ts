@@ -1,5 +1,6 @@
 import { isMisspelt } from "../../../engine/cueText.ts";
 import { slipsIn } from "../../../engine/slips/slipsIn.ts";
+import { strangeCue } from "../../../engine/slips/strangeCue.ts";
 import { whyUnreadable } from "../../../engine/slips/whyUnreadable.ts";
 import { parseUseDirective } from "../../../parser/parseCue.ts";
 import { CueParseError } from "../../../parser/tokenReader.ts";
@@ -37,7 +38,7 @@ function checkCue(cue: string): CueComplaint[] {
   }
   if (/^reuse\s*\(/.test(cue)) return [];
   if (/^use\s*\(/.test(cue)) return parseUseDirective(cue) ? [] : fatal("malformed use()");
-  if (isMisspelt(cue)) return fatal(`no cue begins like "${cue.slice(0, 40)}"`);
+  if (isMisspelt(cue)) return fatal(strangeCue(cue));
   try {
     return slipsIn(cue).map((slip) => ({ ...slip, isFatal: false }));
   } catch (error) {

@@ -1,0 +1,12 @@
+import { CUE_WORDS } from "../../parser/kinds/cueWords.ts";
+import { likelyMeant } from "./likelyMeant.ts";
+
+/** What to say to a text that begins with no cue, and which one was probably meant. */
+export function strangeCue(text: string): string {
+  if (text.startsWith(")")) return "a parenthesis too many";
+  const word = /^\w+/.exec(text)?.[0] ?? "";
+  const meant = likelyMeant(word, [...CUE_WORDS, "propagate"]);
+  if (meant && meant === word) return `parentheses stand around what a cue is told: ${word}(…)`;
+  const advice = meant ? `. Do you mean “${meant}”?` : "";
+  return `no cue begins like "${text.slice(0, 40)}"${advice}`;
+}
