@@ -10,7 +10,7 @@ import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
 import { boxOf } from "../score/boxOf.ts";
-import { noteUnreadableCue } from "../score/unreadableCues.ts";
+import { noteProblem } from "../score/problems.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { drawingScope, projectPath } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
@@ -149,7 +149,7 @@ async function findPictures(cue: ImageCue): Promise<string[]> {
   const names = listing.ok ? fileNamesIn(await listing.text()).filter((name) => PICTURES.test(name)) : [];
   if (names.length === 0) {
     console.warn(`[image] No pictures in ${addressOf(folder)}`);
-    noteUnreadableCue(
+    noteProblem(
       folder,
       `there are no pictures in the folder “images/${folder.slice(0, -1)}” of the project.`,
       drawing,

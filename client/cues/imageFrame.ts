@@ -1,5 +1,5 @@
 import { addDragCompanion, drawnTransformOf } from "../score/preProcessDrag.ts";
-import { noteUnreadableCue } from "../score/unreadableCues.ts";
+import { noteProblem } from "../score/problems.ts";
 import { drawingScope } from "../state/project.ts";
 
 /** Pictures in the place of an element of the drawing, one of them in sight. */
@@ -35,7 +35,7 @@ export function hangPictures(frame: ImageFrame, addresses: readonly string[], fi
     picture.addEventListener("error", () => {
       console.warn(`[image] There is no picture at ${address}`);
       const [, name = address] = decodeURIComponent(address).split("/images/");
-      noteUnreadableCue(
+      noteProblem(
         address,
         `“${name}” is not in the folder images of the project, or is no picture.`,
         drawing,

@@ -7,7 +7,7 @@ import { parseCueToAST, readStrictly } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
 import { inWords, nameForPeople } from "../score/drawnName.ts";
 import { isPlaceless } from "../score/isRendered.ts";
-import { notePlaceless, noteUnreadableCue } from "../score/unreadableCues.ts";
+import { notePlaceless, noteProblem } from "../score/problems.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import type { CueEntry } from "../state/cueState.ts";
@@ -91,7 +91,7 @@ function complain(
 ): void {
   const problem = `${inWords(element)}: ${reason}`;
   console.warn(`[${reader}] Parse failed: ${problem}`);
-  noteUnreadableCue(text, problem);
+  noteProblem(text, problem);
 }
 
 /** Tells the composer what is mistyped in cues that play all the same, once all is there that they can name. */
@@ -103,7 +103,7 @@ export function tellSlips(found: readonly FoundCue[]): void {
     for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
       const problem = `${bearerOf(expression, element)}: ${text}`;
       console.warn(`[score] ${problem}`);
-      noteUnreadableCue(`${expression} ${at}`, problem);
+      noteProblem(`${expression} ${at}`, problem);
     }
   }
 }

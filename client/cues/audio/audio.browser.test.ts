@@ -6,7 +6,7 @@ import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { masterOutput } from "../../sound/graph/buses.ts";
 import { activeAudioCues } from "../../sound/voices/voices.ts";
 import "../../sound/soundCues.ts";
-import { takeUnreadableCues } from "../../score/unreadableCues.ts";
+import { takeProblems } from "../../score/problems.ts";
 import { cueState } from "../../state/cueState.ts";
 import { identity } from "../../state/identity.ts";
 import "./audio.ts";
@@ -65,9 +65,9 @@ test.each([
   const shape = (x: number, cue: string) => `<rect x="${x}" width="100" height="20" data-velmora="${cue}"/>`;
   const told = async (...shapes: string[]) => {
     await openScore(shapes.join(""));
-    takeUnreadableCues();
+    takeProblems();
     noteSharedVoices(cueState.cues);
-    return takeUnreadableCues();
+    return takeProblems();
   };
   expect(await told(shape(150, other), shape(100, one))).toHaveLength(notices);
   expect(await told(shape(100, one), shape(200, other))).toEqual([]);

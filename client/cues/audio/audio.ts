@@ -1,7 +1,7 @@
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { onAudioFileForgotten } from "../../sound/buffers/audioFiles.ts";
 import type { Outline } from "../../sound/buffers/outline.ts";
@@ -49,7 +49,7 @@ async function look(filename: string): Promise<Outline | null> {
     return await readInTurn(filename);
   } catch (error) {
     if (error instanceof SoundFault && error.kind === "missing")
-      noteUnreadableCue(filename, `“${filename}” is not in the folder audio of the project.`, drawing);
+      noteProblem(filename, `“${filename}” is not in the folder audio of the project.`, drawing);
     return null;
   }
 }

@@ -2,7 +2,7 @@ import { edgesOf } from "../../engine/cuePlaces.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
 import { cueParameter, isSwitchedOn } from "../../parser/cueParameter.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
 import { onProject } from "../../state/projectLife.ts";
 
@@ -19,7 +19,7 @@ export function noteSharedVoices(cues: readonly CueEntry[]): void {
   for (const { leading, trailing, file } of alone.sort((a, b) => a.leading - b.leading)) {
     const last = lastOf.get(file) ?? Number.NEGATIVE_INFINITY;
     if (leading < last)
-      noteUnreadableCue(
+      noteProblem(
         `voice ${file}`,
         `shapes that overlap play “${file}” with one voice: the second changes the first, and ends it. Give each a uid of its own, such as “uid:second”.`,
       );

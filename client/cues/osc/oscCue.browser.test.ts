@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
-import { takeUnreadableCues } from "../../score/unreadableCues.ts";
+import { takeProblems } from "../../score/problems.ts";
 import "./oscCue.ts";
 
 const sent = vi.hoisted(() => [] as { addr: string; own: boolean }[]);
@@ -37,9 +37,9 @@ test("what it cannot send is said as the score opens", async () => {
     "pitch:midi(irand(48, 72)), if:k.t>0.5",
   ];
   const drawn = cues.map((more) => `<rect width="50" height="20" data-velmora="osc(addr:bell, ${more})"/>`);
-  takeUnreadableCues();
+  takeProblems();
   await openScore(drawn.join("").replaceAll(">0.5", "&gt;0.5"));
-  expect(takeUnreadableCues()).toEqual([
+  expect(takeProblems()).toEqual([
     expect.stringContaining("midi(Pseq"),
     expect.stringContaining("pitch:Pseq"),
   ]);

@@ -1,6 +1,6 @@
 import type { PagePattern } from "../../parser/ast.ts";
 import { buildPageRegistryFromDirIndex, mayPageBeThere } from "../../score/pageRegistry.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { pagesNamedIn } from "../../transport/pages/pagePattern.ts";
 
@@ -29,7 +29,7 @@ export function areAllMissing(pattern: PagePattern): boolean {
 }
 
 function tellMissing(page: string): void {
-  noteUnreadableCue(`page ${page}`, `the page “${page}” is missing, or cannot be read.`);
+  noteProblem(`page ${page}`, `the page “${page}” is missing, or cannot be read.`);
 }
 
 onProject("opening", () => {

@@ -1,5 +1,5 @@
 import { faultOf } from "../../files/mediaFaults.ts";
-import { noteForeignFile, noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteForeignFile, noteProblem } from "../../score/problems.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { findVideo } from "./findVideo.ts";
@@ -27,7 +27,7 @@ export async function checkFilm(file: string): Promise<void> {
     if (!head.ok) return;
     if ((await faultOf(await head.blob())) === "foreign") noteForeignFile(file, drawing);
     else
-      noteUnreadableCue(
+      noteProblem(
         address,
         `the film “${file}” is damaged, or written in a way that this device can't play. Saved as MP4 (H.264), it plays on all devices.`,
         drawing,

@@ -1,5 +1,5 @@
 import { reachFile } from "../../files/projectFiles.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { drawingScope, projectPath } from "../../state/project.ts";
 
 const KNOWN_ENDING = /\.(?:mp4|webm|ogg|mov|m4v)$/i;
@@ -21,7 +21,7 @@ export async function findVideo(file: string): Promise<string> {
   console.error(
     `[cueVideo] ❌ "${name}" not found — looked in ${own} and ${shared}. Check the exact letters and case of the file name, or copy the file into the project's video folder with the Browse button of the cue editor's video file field.`,
   );
-  noteUnreadableCue(own, `the film “${name}” is not in the folder video of the project.`, drawing);
+  noteProblem(own, `the film “${name}” is not in the folder video of the project.`, drawing);
   return own;
 }
 

@@ -8,7 +8,7 @@ import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
-import { takeUnreadableCues } from "../../score/unreadableCues.ts";
+import { takeProblems } from "../../score/problems.ts";
 import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
@@ -59,11 +59,13 @@ test("who comes late sees a film of the others go on from where it is", async ()
   const now = performance.now();
   handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
   const cue = { type: "cueVideo", params: { file: "a", loop: 0 } };
-  const film = { kind: "video", element: "screen", cue, since: roomNow() - 20_000 };
+  const since = roomNow() - 20_000;
+  const film = { kind: "video", element: "screen", cue, since };
   handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues: [film] }));
   await vi.waitFor(() => expect(films()[0]?.style.visibility).toBe(""));
-  // The eleventh time round.
-  expect(films()[0]!.currentTime).toBeGreaterThan(20 - 10 * films()[0]!.duration - 0.1);
+  const { currentTime, duration } = films()[0]!;
+  const rounds = ((roomNow() - since) / 1000 - currentTime) / duration;
+  expect(Math.abs(rounds - Math.round(rounds)) * duration).toBeLessThan(0.4);
 });
 
 test("a film carried by the score keeps its place and size in the drawing at any zoom", async () => {
@@ -236,16 +238,16 @@ test("a film is looked for in the project, then among those of all projects", as
 });
 
 test("a film that cannot be played is told of before its turn", async () => {
-  takeUnreadableCues();
+  takeProblems();
   await checkFilm("sea");
-  expect(takeUnreadableCues()).toEqual([]);
+  expect(takeProblems()).toEqual([]);
   vi.mocked(localProjectFS.addressOf).mockResolvedValue(URL.createObjectURL(new Blob(["no film"])));
   await checkFilm("sea");
-  expect(takeUnreadableCues()).toEqual([expect.stringContaining("the film “sea” is damaged")]);
+  expect(takeProblems()).toEqual([expect.stringContaining("the film “sea” is damaged")]);
 
   vi.mocked(localProjectFS.addressOf).mockResolvedValue(URL.createObjectURL(new Blob(["none, either"])));
   const check = checkFilm("sea");
   await reachMoment("opening");
   await check;
-  expect(takeUnreadableCues()).toEqual([]);
+  expect(takeProblems()).toEqual([]);
 });

@@ -3,7 +3,7 @@ import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { tellMoved } from "../../score/movedElements.ts";
-import { takeUnreadableCues } from "../../score/unreadableCues.ts";
+import { takeProblems } from "../../score/problems.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
 import { getSpeedForPosition } from "../../transport/speed/speedMarkers.ts";
@@ -36,7 +36,7 @@ test("a score opens with marks and cues on what has no place, and names them", a
   svg.append(Object.assign(document.createElement("div"), { id: "rehearsal_D" }));
   setupScore(svg);
   expect(marks.sortedMarks).toEqual(["C"]);
-  const named = takeUnreadableCues().map((problem) => problem.split(" stands on ")[0]);
+  const named = takeProblems().map((problem) => problem.split(" stands on ")[0]);
   expect(named).toEqual(["speed(2)", "osc(addr:a)", "rehearsal_A", "rehearsal_B", "rehearsal_D"]);
   vi.restoreAllMocks();
 });

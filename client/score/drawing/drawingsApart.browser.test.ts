@@ -8,7 +8,7 @@ import { autoInjectUseBlocks } from "../macros/preProcessReuse.ts";
 import { preloadReuseBlocksFromPages } from "../macros/reuseBlocks.ts";
 import { mountScore, shapeScore } from "../mountScore.ts";
 import { parseScore } from "../parseScore.ts";
-import { takeUnreadableCues } from "../unreadableCues.ts";
+import { takeProblems } from "../problems.ts";
 
 beforeEach(() => {
   for (const level of ["log", "warn"] as const) vi.spyOn(console, level).mockImplementation(() => {});
@@ -138,7 +138,7 @@ test("a picture that lies where no browser may look is named", async () => {
   mountScore(document.getElementById("scoreContainer")!, parseScore(text));
   let named = "";
   await vi.waitFor(() => {
-    named += takeUnreadableCues().join();
+    named += takeProblems().join();
     for (const name of ["Wölfe.png", "100%.png"]) expect(named).toContain(`“${name}”`);
   });
   expect(named).not.toContain("data:");
@@ -155,6 +155,6 @@ test("a picture beside a drawing is found in a folder on this machine, too", asy
   const image = score.querySelector("image")!;
   await expect.poll(() => image.href.baseVal).toMatch(/^blob:/);
   expect(await (await fetch(image.href.baseVal)).text()).toContain("<rect/>");
-  expect(takeUnreadableCues().join()).not.toContain("Föto 1.svg");
+  expect(takeProblems().join()).not.toContain("Föto 1.svg");
   localProjectFS.close();
 });

@@ -1,7 +1,7 @@
 import { fetchFresh } from "../../files/pageFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
 import { drawingScope } from "../../state/project.ts";
-import { noteUnreadableCue } from "../unreadableCues.ts";
+import { noteProblem } from "../problems.ts";
 import { importsIn, narrowRules } from "./ownRules.ts";
 
 /** The pictures and fonts beside a drawing are looked for from its own file, not from the page that shows it. */
@@ -66,7 +66,7 @@ function tellMissing(linked: Attr, link = linked.value, settled?: Promise<unknow
   picture.addEventListener("error", async () => {
     const tried = linked.value;
     await settled;
-    if (linked.value === tried) noteUnreadableCue(link, problem, drawing);
+    if (linked.value === tried) noteProblem(link, problem, drawing);
   });
 }
 

@@ -1,5 +1,5 @@
 import type { MediaFault } from "../../files/mediaFaults.ts";
-import { noteForeignFile, noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteForeignFile, noteProblem } from "../../score/problems.ts";
 
 /** A sound file can't be played here, whoever tries it again. */
 export class SoundFault extends Error {
@@ -15,9 +15,9 @@ export class SoundFault extends Error {
 export function tellFault(filename: string, error: unknown): void {
   const kind = error instanceof SoundFault ? error.kind : null;
   if (kind === "foreign") noteForeignFile(filename);
-  if (kind === "damaged") noteUnreadableCue(filename, `“${filename}” is damaged, or is no sound file.`);
+  if (kind === "damaged") noteProblem(filename, `“${filename}” is damaged, or is no sound file.`);
   if (kind === "unsure")
-    noteUnreadableCue(
+    noteProblem(
       filename,
       `“${filename}” is damaged, or written in a way that this device can't play. Saved as WAV or MP3, it plays on all devices.`,
     );

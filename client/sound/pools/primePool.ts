@@ -1,5 +1,5 @@
 import { cueUid } from "../../engine/cueUid.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { expectSounds, readInTurn } from "../buffers/soundsAhead.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
@@ -29,7 +29,7 @@ export async function primePool(cue: FolderCue, element: Element, { details, mos
   const paths = files.map((file) => poolFile(cue, file));
   const [first] = paths;
   if (!first) {
-    noteUnreadableCue(path, `there are no sounds in the folder “audio/${path}” of the project.`);
+    noteProblem(path, `there are no sounds in the folder “audio/${path}” of the project.`);
     return;
   }
   expectSounds(element, paths, cue.params);

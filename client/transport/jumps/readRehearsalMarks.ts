@@ -1,7 +1,7 @@
 import { plainId } from "../../parser/speltNames.ts";
 import { drawnNameOf } from "../../score/drawnName.ts";
 import { isPlaceless } from "../../score/isRendered.ts";
-import { notePlaceless } from "../../score/unreadableCues.ts";
+import { notePlaceless } from "../../score/problems.ts";
 import { passageOf } from "../../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../../state/rehearsalMarks.ts";
 import { element } from "../../ui/element.ts";

@@ -2,7 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { afterFrames } from "../../core/waitForFrames.ts";
 import { drawnAs } from "../../score/drawnName.ts";
 import { isRendered } from "../../score/isRendered.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { measureSpan, readScoreRuler } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
@@ -85,7 +85,7 @@ function jumpToElement(id: string, options: JumpOptions, mayRetry: boolean): voi
   const element = scoreContainer?.querySelector(`#${CSS.escape(id)}`) ?? drawnAs(scoreContainer, id);
   if (!element) {
     console.error(`[JUMP] Mark "${id}" not found in rehearsal marks, user markers, or element ids.`);
-    noteUnreadableCue(`nav(jump@${id})`, `there is no mark, marker or shape called “${id}” to go to.`);
+    noteProblem(`nav(jump@${id})`, `there is no mark, marker or shape called “${id}” to go to.`);
     return;
   }
   const ruler = isRendered(element) ? readScoreRuler() : null;

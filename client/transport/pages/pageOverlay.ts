@@ -1,5 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { noteUnreadableCue } from "../../score/unreadableCues.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { pageView } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { mountPage, wakePage } from "./mountPage.ts";
@@ -59,7 +59,7 @@ async function renderPageContent(
   } catch (error) {
     complain(error);
     const hint = /\.svg$/i.test(page) ? " Cues name pages without “.svg”." : "";
-    noteUnreadableCue(`page(${page})`, `the page “${page}” is missing, or cannot be read.${hint}`, drawing);
+    noteProblem(`page(${page})`, `the page “${page}” is missing, or cannot be read.${hint}`, drawing);
     return false;
   }
 

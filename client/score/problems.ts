@@ -3,14 +3,14 @@ import { onProject } from "../state/projectLife.ts";
 import { endNotice, isNoticeShown, showNotice } from "../ui/noticeBar.ts";
 import { inWords } from "./drawnName.ts";
 
-/** What is wrong with the cues of the project that is open, by their texts, and not yet told. */
-const unreadable = new Map<string, string>();
-/** Files of which this device plays no kind. Their composer may not even know such a device. */
-const foreign = new Set<string>();
-/** A page that is opened again and again says what is wrong with it once. */
-const told = new Set<string>();
-let isPlayable = false;
-interface Told {
+/** Problems that come later, with a saved drawing or a page, are told together. */
+const GATHERING_MS = 300;
+/** Files are read one after the other, and nobody has read the first notice when the next is due. */
+const UNREAD_MS = 4000;
+const MOST_LISTED = 3;
+const WIDE_PX = 900;
+
+interface Notice {
   readonly text: string;
   readonly problems: readonly string[];
   readonly files: readonly string[];
@@ -18,20 +18,23 @@ interface Told {
   readonly at: number;
 }
 
-let last: Told = { text: "", problems: [], files: [], at: 0 };
-
-/** Cues that come later, with a saved drawing or a page, are told together. */
-const GATHERING_MS = 300;
-/** Files are read one after the other, and nobody has read the first notice when the next is due. */
-const UNREAD_MS = 4000;
-const MOST_LISTED = 3;
-const WIDE_PX = 900;
+/** Not yet told, by what they are about. */
+const noted = new Map<string, string>();
+/** Files of which this device plays no kind. Their composer may not even know such a device. */
+const foreign = new Set<string>();
+/** A page that is opened again and again says what is wrong with it once. */
+const told = new Set<string>();
+let last: Notice = { text: "", problems: [], files: [], at: 0 };
+let isPlayable = false;
 let telling: ReturnType<typeof setTimeout> | undefined;
 
-/** Whoever has waited for a file says whose cue it was: another drawing may be open by now. */
-export function noteUnreadableCue(text: string, problem: string, drawing = drawingScope()): void {
+/**
+ * The score plays without what is `about` this cue or file, but its composer wants to know. Whoever has waited for a file
+ * says for which drawing: another one may be open by now.
+ */
+export function noteProblem(about: string, problem: string, drawing = drawingScope()): void {
   if (drawing?.signal.aborted || told.has(problem)) return;
-  unreadable.set(text, problem);
+  noted.set(about, problem);
   tellSoon();
 }
 
@@ -43,27 +46,26 @@ export function noteForeignFile(name: string, drawing = drawingScope()): void {
 }
 
 function tellSoon(): void {
-  if (isPlayable) telling ??= setTimeout(tellUnreadableCues, GATHERING_MS);
+  if (isPlayable) telling ??= setTimeout(tellProblems, GATHERING_MS);
 }
 
 /** The playhead never comes to it, though it was drawn to be met. */
 export function notePlaceless(element: Element, text: string): void {
   const problem = `${text} stands on ${inWords(element)}, which has no place in a drawing. Put it on a shape or on plain text.`;
   console.warn(`[score] ${problem}`);
-  noteUnreadableCue(text, problem);
+  noteProblem(text, problem);
 }
 
-/** The problems noted since the last question. */
-export function takeUnreadableCues(): string[] {
-  const problems = [...unreadable.values()];
-  unreadable.clear();
+/** Those noted since the last question. */
+export function takeProblems(): string[] {
+  const problems = [...noted.values()];
+  noted.clear();
   return problems;
 }
 
-/** The score plays without them, but its composer wants to know. */
-function tellUnreadableCues(): void {
+function tellProblems(): void {
   telling = undefined;
-  const news = { problems: takeUnreadableCues(), files: [...foreign] };
+  const news = { problems: takeProblems(), files: [...foreign] };
   foreign.clear();
   if (news.problems.length + news.files.length === 0) return;
   for (const known of [...news.problems, ...news.files]) told.add(known);
@@ -100,11 +102,11 @@ onProject("opening", () => {
   telling = undefined;
   isPlayable = false;
   endNotice(last.text);
-  unreadable.clear();
+  noted.clear();
   foreign.clear();
   told.clear();
 });
 onProject("playable", () => {
   isPlayable = true;
-  tellUnreadableCues();
+  tellProblems();
 });
