@@ -95,9 +95,12 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
   };
 }
 
+/** Of the words that open the same cue, the one that has the help page. */
 function cueOptions(): HTMLElement[] {
-  const names = [...CUE_WORDS].sort((one, other) => one.localeCompare(other));
-  const said = (name: string) => [name, cueHelp.pages[name]?.summary].filter(Boolean).join(": ");
+  const { pages } = cueHelp;
+  const isOffered = (name: string) => Object.hasOwn(pages, name) || Object.keys(pages).length === 0;
+  const names = CUE_WORDS.filter(isOffered).sort((one, other) => one.localeCompare(other));
+  const said = (name: string) => [name, pages[name]?.summary].filter(Boolean).join(": ");
   return [
     element("option", { value: "" }, "Add a cue…"),
     ...names.map((name) => element("option", { value: name }, said(name))),
