@@ -24,14 +24,17 @@ export async function openNewProject(name: string, introduction: string, file?: 
   if (await openProject(name)) await showProjectCreated(name, introduction, file);
 }
 
-/** Makes the project's folder on the server; `withoutScore`, when its files come from somewhere else. */
-export async function makeProject(name: string, { withoutScore = false } = {}): Promise<void> {
+/** Makes the project's folder on the server, without those of its files that come from somewhere else. */
+export async function makeProject(
+  name: string,
+  { withoutScore = false, withoutPreferences = false } = {},
+): Promise<void> {
   if (!name) throw new Error("Give the piece a name first.");
   if (!isProjectName(name))
     throw new Error("A name cannot hold a slash, begin with a dot, or be longer than 200 characters.");
   const problem = whyNoNewName(name);
   if (problem) throw new Error(problem);
-  await askServer("/api/project/new", { name, withoutScore }).catch((error) => {
+  await askServer("/api/project/new", { name, withoutScore, withoutPreferences }).catch((error) => {
     if (!(error instanceof Refusal) || error.status !== 409) throw error;
     throw new Error("There is a piece of this name already. Give this one another name.");
   });

@@ -62,7 +62,8 @@ export function projectImport(): void {
     const project = name.value.trim();
     start.disabled = true;
     try {
-      if (made !== project) await makeProject(project, { withoutScore: !isLoneDrawing });
+      if (made !== project)
+        await makeProject(project, { withoutScore: true, withoutPreferences: !isLoneDrawing });
       made = project;
       for (const [done, { path, file }] of uploads.entries()) {
         say(`${done + 1} of ${uploads.length}: ${path}`);

@@ -78,6 +78,9 @@ test("a new project opens with a score, and never replaces one", async () => {
   expect((await server.get(`/scores/${encodeURIComponent("Étude nº 1")}/score.svg`)).body).toMatch("<svg");
   await server.post("/api/project/new", { name: "Imported", withoutScore: true });
   expect(readdirSync(inProjects("Imported"))).not.toContain("score.svg");
+  await server.post("/api/project/new", { name: "Lone", withoutScore: true, withoutPreferences: false });
+  expect(readdirSync(inProjects("Lone"))).not.toContain("score.svg");
+  expect(readFileSync(inProjects("Lone/preferences.json"), "utf8")).toContain('"duration_minutes": 1');
   // A Mac takes the others for the first one.
   for (const taken of ["Étude nº 1", "étude Nº 1", "Étude nº 1".normalize("NFD"), "demo-one"]) {
     expect(await create(taken)).toEqual({

@@ -61,7 +61,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
   });
 
   http.post("/api/project/new", async ({ body }) => {
-    const { name, withoutScore } = isObject(body) ? body : {};
+    const { name, withoutScore, withoutPreferences = withoutScore } = isObject(body) ? body : {};
     assertSafeProjectName(name);
     const problem = whyNoNewName(name);
     if (problem) throw new Refusal(400, problem);
@@ -78,7 +78,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
       for (const part of ["audio", "pages", "texts", "images", "video", "extensions"])
         await mkdir(join(folder, part));
       // What is imported brings its own. Until then, its preferences show that this is a project.
-      const preferences = withoutScore === true ? { projectTitle: "" } : TEMPLATE_PREFERENCES;
+      const preferences = withoutPreferences === true ? { projectTitle: "" } : TEMPLATE_PREFERENCES;
       if (withoutScore !== true) await replaceFile(join(folder, "score.svg"), score);
       await replaceFile(join(folder, "preferences.json"), `${JSON.stringify(preferences, null, 2)}\n`);
       await rename(folder, join(folders.userDir, name)).catch((error: NodeJS.ErrnoException) => {
