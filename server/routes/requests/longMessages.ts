@@ -12,12 +12,17 @@ const before = new Map<Socket, number>();
  * too much, the longest have to go. To be told where a message begins, which for a page is as the last one ends.
  */
 export function messageBegins(socket: Socket): void {
-  if (!before.has(socket)) socket.once("close", () => before.delete(socket));
+  if (!before.has(socket)) socket.once("close", forget);
   before.set(socket, socket.bytesRead);
 }
 
 export function messageEnds(socket: Socket): void {
+  socket.off("close", forget);
   before.delete(socket);
+}
+
+function forget(this: Socket): void {
+  before.delete(this);
 }
 
 function letGoOfLongest(): void {
