@@ -6,6 +6,7 @@ import { sourceOf } from "../../score/drawingSource.ts";
 import { kindOf, nameForPeople } from "../../score/drawnName.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
+import { isOnTrial } from "../../state/cueEditor.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
@@ -47,8 +48,6 @@ let chosen: Chosen | null = null;
 let isSaving = false;
 /** The last one at the end. */
 let saved: SavedChange[] = [];
-/** What runs here alone. Once saved, it goes by the playhead as on all other screens. */
-const runsHereAlone = new WeakSet<Element>();
 
 const choices = element("div", {
   class: "cue-choices",
@@ -160,7 +159,6 @@ function pointAt(at: number): void {
 async function apply(): Promise<void> {
   if (!chosen) return;
   const { element: tried } = chosen;
-  runsHereAlone.add(tried);
   await tryCue(tried, typedText());
   frameElement(tried);
   say("On this screen only, until you save it.");
@@ -247,7 +245,7 @@ async function store(saving: Chosen, written: WrittenElement, text: string): Pro
   await catchUp(drawing).catch((error) =>
     console.warn("[inspector] The saved file could not be read:", error),
   );
-  if (runsHereAlone.delete(edited) || writtenCue(edited) !== text) await rewriteCue(edited, text);
+  if (isOnTrial(edited) || writtenCue(edited) !== text) await rewriteCue(edited, text);
   await saveExtentLine(drawing, written, edited).catch((error) =>
     console.warn("[inspector] The line of its extent could not be saved:", error),
   );

@@ -6,6 +6,7 @@ import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
 import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.ts";
 import { readPropagateSource } from "../../score/macros/propagateSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
+import { endTrial } from "../../state/cueEditor.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { setupScore } from "../open/setupScore.ts";
 
@@ -15,6 +16,7 @@ import { setupScore } from "../open/setupScore.ts";
  * counts once the drawing is opened anew.
  */
 export function rewriteCue(element: Element, text: string): Promise<void> {
+  endTrial(element);
   return carryOn(patternGroupOf(element) ?? element, () => rewrite(element, withoutDragTokens(text)));
 }
 

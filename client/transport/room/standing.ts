@@ -2,6 +2,7 @@ import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
+import { isOnTrial } from "../../state/cueEditor.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -53,12 +54,15 @@ function tell(): void {
   const { currentProject, _projectLoaded } = project;
   if (!currentProject || !_projectLoaded) return;
   const cues = [...kinds].flatMap(([kind, hands]) =>
-    hands.tell().map(({ element, since, ...standing }) => ({
-      kind,
-      element: element && nameForAll(element),
-      since: roomTimeOf(since),
-      ...standing,
-    })),
+    hands
+      .tell()
+      .filter(({ element }) => !element || !isOnTrial(element))
+      .map(({ element, since, ...standing }) => ({
+        kind,
+        element: element && nameForAll(element),
+        since: roomTimeOf(since),
+        ...standing,
+      })),
   );
   send("standing_cues", { project: currentProject, cues });
 }

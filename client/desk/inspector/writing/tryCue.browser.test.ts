@@ -1,8 +1,12 @@
 import { expect, test, vi } from "vitest";
+import { writeMessage } from "../../../../common/messages.ts";
 import { pass, testInOwnTime } from "../../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../../animation/registry.ts";
+import { openLineForTests } from "../../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../../core/room.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
 import { isSounding } from "../../../engine/sounds.ts";
+import { project } from "../../../state/project.ts";
 import { ownTransport } from "../../../state/transport.ts";
 import "../../../cues/fade/fade.ts";
 import "../../../cues/rotate/rotate.ts";
@@ -11,6 +15,7 @@ import "../../../cues/text/text.ts";
 import { tryCue } from "./tryCue.ts";
 
 testInOwnTime();
+const told = openLineForTests();
 
 test("a tried cue is seen at once, wherever the playhead stands, and leads no other screen", async () => {
   await openScore(`<rect id="wheel" data-velmora="rotate(dur:9)" x="400" width="20" height="20"/>
@@ -28,10 +33,15 @@ test("a tried tone sounds for as long as the playhead would need, and a tried te
     `<rect id="wide" x="400" width="20" height="20"/><rect id="door" x="500" width="20" height="20"/>`,
   );
   ownTransport.duration = 10_000;
+  Object.assign(project, { currentProject: "piece", _projectLoaded: true });
   const of = (id: string) => document.getElementById(id)!;
   await tryCue(of("wide"), "synth(freq:330, waveform:none, uid:tone)");
   await vi.waitFor(() => expect(isSounding("tone")).toBe(true));
   await vi.waitFor(() => expect(isSounding("tone")).toBe(false), 3000);
   await tryCue(of("door"), "text(cycle:['breathe in', 'hold'], dur:3)");
   await vi.waitFor(() => expect(document.body.textContent).toContain("breathe in"));
+
+  // Who comes late asks what stands on the others' screens.
+  handleSocketMessage(writeMessage("standing_request", { project: "piece" }));
+  await vi.waitFor(() => expect(told).toContainEqual({ type: "standing_cues", project: "piece", cues: [] }));
 });

@@ -11,6 +11,7 @@ import { parseCueToAST } from "../../../parser/parseCue.ts";
 import { rewriteCue } from "../../../projects/saved/rewriteCue.ts";
 import { readScoreRuler } from "../../../score/worldCoords.ts";
 import { endSound } from "../../../sound/soundEnd.ts";
+import { beginTrial } from "../../../state/cueEditor.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
 import { referenceWidth } from "../../../state/geometry.ts";
 import { transport } from "../../../state/transport.ts";
@@ -18,6 +19,7 @@ import { transport } from "../../../state/transport.ts";
 /** Shows on this screen alone what a cue text does to its element, and to a group's members, without its playhead. */
 export async function tryCue(tried: Element, text: string): Promise<void> {
   await rewriteCue(tried, text);
+  beginTrial(tried);
   for (const element of [tried, ...tried.querySelectorAll("[data-velmora]")]) {
     for (const cue of cuesIn(cueTextOf(element) ?? "").map(parseCueToAST)) {
       if (!cue || !isSeenOrHeardHere(cue)) continue;
