@@ -15,7 +15,11 @@ test.each<[cue: string, ...slips: [at: number, said: string][]]>([
     "trans(to:[a, [900, 300], scatter(3)], mode:pingpong)",
     [43, "“pingpong” means nothing to “mode”, which takes once, loop or alternate."],
   ],
-  ["text(content:moon)", [0, "Without “pick” or “cycle”"], [5, "“content” has no effect."]],
+  [
+    "text(content:moon)",
+    [0, "Without “pick”, “cycle”, “shuffle”, “scroll”, “ticker” or “reveal”, text"],
+    [5, "“content” has no effect."],
+  ],
   ["trans(dur:2)", [0, "Without “to”, trans(…) does nothing."]],
   [
     "osc(addr:a, pitch:{low:1})",

@@ -8,7 +8,7 @@ import { likelyMeant } from "./likelyMeant.ts";
 import { misfitsIn } from "./misfits.ts";
 import { doubtfulRounds } from "./patternRounds.ts";
 import type { Slip } from "./slip.ts";
-import { takenBy } from "./takenBy.ts";
+import { anyOf, takenBy } from "./takenBy.ts";
 
 /** What is mistyped in a cue: names that it does not know, and values that mean nothing to it. Throws as reading does. */
 export function slipsIn(text: string): Slip[] {
@@ -23,7 +23,7 @@ function slipsOf({ type, parameters: written, start }: WrittenCue, text: string)
   const name = words[0] ?? "";
   const slips = slipsAmong(written, { name, parameters, takesOthers }, text);
   if (!needs || written.some(({ key }) => needs.includes(nameIn(parameters, key) ?? ""))) return slips;
-  const lacking = needs.map((one) => (one === UNNAMED ? "a value" : `“${one}”`)).join(" or ");
+  const lacking = anyOf(needs.map((one) => (one === UNNAMED ? "a value" : `“${one}”`)));
   return [{ text: `Without ${lacking}, ${name}(…) does nothing.`, at: start }, ...slips];
 }
 

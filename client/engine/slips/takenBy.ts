@@ -6,9 +6,14 @@ export function takenBy({ words = [], calls = [], number, text, forms = [] }: Pa
   if (number) said.push(numbersOf(number));
   if (text) said.push(TEXTS[text]);
   if (said.length === 0) return forms.includes("pattern") ? "a pattern" : "several values in braces";
-  const last = said.pop();
-  const one = said.length > 0 ? `${said.join(", ")} or ${last}` : last;
-  return forms.includes("list") ? `${one}, or several in brackets` : `${one}`;
+  const one = anyOf(said);
+  return forms.includes("list") ? `${one}, or several in brackets` : one;
+}
+
+/** "once, loop or alternate" */
+export function anyOf(words: readonly string[]): string {
+  const [last = "", others] = [words.at(-1), words.slice(0, -1)];
+  return others.length > 0 ? `${others.join(", ")} or ${last}` : last;
 }
 
 function numbersOf({ unit, from, to }: NumberRange): string {
