@@ -10,7 +10,7 @@ import { pickElement } from "../choosing/pickElement.ts";
 import { awaitPress } from "../scoreTool.ts";
 import { bringFile, fileParameterOf } from "./cueFiles.ts";
 import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
-import { cueNameAt, type ElementParameter, elementParametersAt, withElement } from "./elementParameters.ts";
+import { cueNameAt, type ElementParameter, elementParametersAt, withValue } from "./elementParameters.ts";
 import { soundReach } from "./soundReach.ts";
 import { withParameter } from "./withParameter.ts";
 
@@ -53,7 +53,7 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
     const set = (key: string, value: string) => {
       // Its composer may have gone on to another cue meanwhile.
       if (field.host() !== host || fileParameter()?.folder !== parameter.folder) return;
-      field.write(withElement(field.text(), field.caret(), { key }, value));
+      field.write(withValue({ text: field.text(), caret: field.caret() }, { key }, value));
     };
     const fill = async (path: string) => {
       set(parameter.key, quoteCueValue(path));
@@ -87,8 +87,8 @@ export function makeCueTools(field: CueField, say: Say): CueTools {
       pickers.dataset.keys = parameters.map(({ key }) => key).join();
       pickers.replaceChildren(
         ...parameters.flatMap((parameter) => [
-          picker(parameter, field, say),
-          ...(parameter.hasPoints ? [pointPicker(parameter, field, say)] : []),
+          picker(`Pick ${parameter.key}…`, parameter, { field, say }, (host) => askForShape(parameter, host)),
+          ...(parameter.hasPoints ? [picker("Pick a point…", parameter, { field, say }, askForPoint)] : []),
         ]),
       );
     },
@@ -115,34 +115,39 @@ function newCue(name: string, hostId: string): string {
   return takesUid && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
 }
 
-/** Names of elements are long and easily misspelt; a press on the score is neither. */
-function picker(parameter: ElementParameter, field: CueField, say: Say): HTMLElement {
-  const { key, isLine } = parameter;
-  return button(`Pick ${key}…`, async () => {
-    const [text, caret, host] = [field.text(), field.caret(), field.host()];
-    const hint = isLine ? "Press the line to go along" : `Press what “${key}” means`;
+/** Has something pressed on the score, and writes into the cue what the press means there. */
+function picker(
+  label: string,
+  parameter: ElementParameter,
+  { field, say }: { readonly field: CueField; readonly say: Say },
+  ask: (host: Element | null) => Promise<string>,
+): HTMLElement {
+  return button(label, async () => {
+    const [written, host] = [{ text: field.text(), caret: field.caret() }, field.host()];
     try {
-      const id = await pickElement(hint, { isLine, except: host });
-      if (id === null) say("There is nothing that a cue could name.", "bad");
-      else if (field.host() === host)
-        field.write(withElement(text, caret, parameter, quoteCueValue(id), (name) => isDrawn(name, host)));
+      const value = await ask(host);
+      const isThere = (name: string) => isDrawn(name, host);
+      if (field.host() === host) field.write(withValue(written, parameter, value, isThere));
     } catch (error) {
       say(reasonOf(error), "bad");
     }
   });
 }
 
+/** Names of elements are long and easily misspelt; a press on the score is neither. */
+async function askForShape({ key, isLine }: ElementParameter, host: Element | null): Promise<string> {
+  const hint = isLine ? "Press the line to go along" : `Press what “${key}” means`;
+  const id = await pickElement(hint, { isLine, except: host });
+  if (id === null) throw new Error("There is nothing that a cue could name.");
+  return quoteCueValue(id);
+}
+
 /** What was moved or scaled in a drawing program counts in units of its own, and nobody can read those off a ruler. */
-function pointPicker(parameter: ElementParameter, field: CueField, say: Say): HTMLElement {
-  return button("Pick a point…", async () => {
-    const [text, caret, host] = [field.text(), field.caret(), field.host()];
-    const { clientX: x, clientY: y } = await new Promise<PointerPlace>((resolve) =>
-      awaitPress("Press where it is to go", resolve),
-    );
-    if (field.host() !== host) return;
-    const point = host instanceof SVGGraphicsElement ? pointLeadingTo(host, { x, y }) : null;
-    const isThere = (name: string) => isDrawn(name, host);
-    if (point) field.write(withElement(text, caret, parameter, `[${point.x}, ${point.y}]`, isThere));
-    else say("This shape is not on the score, so no way leads from it.", "bad");
-  });
+async function askForPoint(host: Element | null): Promise<string> {
+  const { clientX: x, clientY: y } = await new Promise<PointerPlace>((resolve) =>
+    awaitPress("Press where it is to go", resolve),
+  );
+  const point = host instanceof SVGGraphicsElement ? pointLeadingTo(host, { x, y }) : null;
+  if (!point) throw new Error("This shape is not on the score, so no way leads from it.");
+  return `[${point.x}, ${point.y}]`;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { elementParametersAt, withElement } from "./elementParameters.ts";
+import { elementParametersAt, withValue } from "./elementParameters.ts";
 
 test.each([
   ["trans(to:[buoy1, buoy2], dur:2)", "east", "trans(to:east, dur:2)"],
@@ -9,5 +9,5 @@ test.each([
   ["o2p(path:river)", "lane", "o2p(path:lane)"],
 ])("in %s, a press on %s writes %s", (cue, value, expected) => {
   const [parameter] = elementParametersAt(cue, 0);
-  expect(withElement(cue, 0, parameter!, value, (name) => name === "my isle")).toBe(expected);
+  expect(withValue({ text: cue, caret: 0 }, parameter!, value, (name) => name === "my isle")).toBe(expected);
 });

@@ -41,12 +41,11 @@ export function elementParametersAt(text: string, caret: number): readonly Eleme
 }
 
 /**
- * The text with an element or a point in the parameter: beside those that a list has, else in place of what was there.
- * Names that `isThere` does not know go, such as those of the help's example.
+ * The text with a value in the parameter: beside those that a list has, else in place of what was there. Names that
+ * `isThere` does not know go, such as those of the help's example.
  */
-export function withElement(
-  text: string,
-  caret: number,
+export function withValue(
+  { text, caret }: { readonly text: string; readonly caret: number },
   parameter: ElementParameter,
   value: string,
   isThere: (name: string) => boolean = () => true,
