@@ -8,7 +8,8 @@ import { strangeCue } from "./strangeCue.ts";
 export function usualSlip(cue: string, at: number): string | undefined {
   if (at === 0 && cue) return strangeCue(cue);
   const [read, rest] = [cue.slice(0, at), cue.slice(at)];
-  if (read.split("[").length > read.split("]").length) return "a square bracket is not closed";
+  if (read.split("[").length > read.split("]").length)
+    return rest.includes("]") ? slipInList(read, rest) : "a square bracket is not closed";
   if (rest.trim() === "") return "a parenthesis is not closed";
   const start = /[^(,]*$/.exec(read)?.[0].trimStart() ?? "";
   const end = /^(?:"[^"]*"|'[^']*'|[^(),])*/.exec(rest)?.[0].trimEnd() ?? "";
@@ -21,6 +22,14 @@ export function usualSlip(cue: string, at: number): string | undefined {
   const isSecondWord = before !== start && /[\w.'"\]]$/.test(before);
   if (isSecondWord && /^\w+\s*:/.test(end)) return `a comma is missing: ${before}, ${end}`;
   return slipInValue(cue, start + end, isSecondWord);
+}
+
+function slipInList(read: string, rest: string): string | undefined {
+  const value = `${/[^[,]*$/.exec(read)?.[0].trimStart()}${/^[^\],]*/.exec(rest)?.[0].trimEnd()}`;
+  const words = value.split(/\s+/);
+  if (words.length === 1) return undefined;
+  const areNumbers = words.every((word) => Number.isFinite(Number(word)));
+  return areNumbers ? `a comma is missing: ${words.join(", ")}` : `several words stand in quotes: "${value}"`;
 }
 
 const UNIT = /^(?:m?s|sec\w*|min\w*|k?hz|px|deg\w*|bpm|[x%°])$/i;

@@ -30,6 +30,8 @@ test.each([
   ['text("Good night, all")', 'a name stands before each value: pick:"Good night, all" at 5'],
   ["synth(freq 330)", "a colon follows a name: freq:330 at 11"],
   ["synth(freq:[330, 440, dur:1)", "a square bracket is not closed at 25"],
+  ["trans(to:[buoy, Boje 1], dur:2)", 'several words stand in quotes: "Boje 1" at 21'],
+  ["scale(values:[1 2])", "a comma is missing: 1, 2 at 16"],
   ["page(Pseq(shore:6s))", "numbers have no unit here: shore:6 at 17"],
   ['page("shore")', "the name of a page stands without quotes: shore at 5"],
   ["fade(out)", "a name stands before each value: mode:out at 8"],
