@@ -179,6 +179,8 @@ test("neither a cut line nor another composer costs a text", async () => {
   await one.waitForSelector('#rect1[style*="#0a0"]');
   await one.waitForSelector("#dsl-inspector:not([hidden])");
   expect(await one.inputValue(field)).toBe("osc(addr:next)");
+  await one.click("#dsl-inspector-bar >> text=Done");
+  await one.locator("#velmora-notice", { hasText: "“rect1” is not saved yet" }).waitFor();
 });
 
 test("an undone save leaves the hand at the element that it has gone on to", async () => {

@@ -3,13 +3,19 @@ import type { PointerPlace } from "../../ui/drag.ts";
 import { elementsAt } from "./choosing/elementsAt.ts";
 import { findByKey } from "./choosing/writtenElements.ts";
 import { closeSidebar, editCues, takeKeys, turnSidebarFrom } from "./cueSidebar.ts";
+import { tellDrafts } from "./saving/tellDrafts.ts";
 import { takeTool } from "./scoreTool.ts";
 import { shownDrawing } from "./shownDrawing.ts";
 
 /** The editor of cues: a press on the score chooses the element whose cue text is shown. */
 export function toggleDslInspector(): void {
   if (cueEditor.tool === "cues") takeTool(null, null);
-  else takeTool("cues", { hint: "Press an element to edit its cue", press: choose, end: closeSidebar });
+  else takeTool("cues", { hint: "Press an element to edit its cue", press: choose, end: layDown });
+}
+
+function layDown(): void {
+  closeSidebar();
+  tellDrafts();
 }
 
 /** Goes on with an element of the drawing on the screen. Answers whether it is there. */

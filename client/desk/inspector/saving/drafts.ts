@@ -13,6 +13,12 @@ export function draftOf(file: string, key: string): string | null {
   return read()[nameOf(file, key)] ?? null;
 }
 
+/** The keys of a file's elements whose cues wait to be saved. */
+export function draftedIn(file: string): string[] {
+  const start = nameOf(file, "");
+  return Object.keys(read()).flatMap((name) => (name.startsWith(start) ? name.slice(start.length) : []));
+}
+
 /** Null when there is nothing left to save. */
 export function keepDraft(file: string, key: string, text: string | null): void {
   const { [nameOf(file, key)]: _, ...others } = read();
