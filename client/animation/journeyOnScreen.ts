@@ -1,6 +1,6 @@
-import { boxOf } from "../score/boxOf.ts";
+import { boxUnder } from "../score/boxes/boxAround.ts";
+import { boxOf } from "../score/boxes/boxOf.ts";
 import { shapeNamed } from "../score/drawnName.ts";
-import { boxUnder } from "../score/paths/boxAround.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import type { ObservedAnimation } from "./offscreenRules.ts";
 import { MOVER } from "./wrappers.ts";

@@ -1,9 +1,9 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
-import { boxOf } from "../score/boxOf.ts";
+import { boxOf } from "../score/boxes/boxOf.ts";
+import { matrixBetween } from "../score/boxes/drawnMatrix.ts";
 import { DRAGGABLE } from "../score/dragToken.ts";
-import { matrixBetween } from "../score/drawnMatrix.ts";
 import { measureAtRest } from "../score/motion.ts";
 import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";
 

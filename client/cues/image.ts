@@ -9,7 +9,7 @@ import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
-import { boxOf } from "../score/boxOf.ts";
+import { boxOf } from "../score/boxes/boxOf.ts";
 import { noteProblem } from "../score/problems.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { drawingScope, projectPath } from "../state/project.ts";

@@ -1,7 +1,7 @@
 import { geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
-import { boxOf } from "./boxOf.ts";
+import { boxOf } from "./boxes/boxOf.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
 import { prepareDrawing } from "./drawing/prepareDrawing.ts";
 import { fittedHeight, onTurned } from "./heldUpright.ts";

@@ -1,5 +1,5 @@
 import { within01 } from "../../common/within01.ts";
-import { boxAround } from "./paths/boxAround.ts";
+import { boxAround } from "./boxes/boxAround.ts";
 import { readPathData } from "./paths/pathData.ts";
 import type { Piece, Point } from "./paths/piece.ts";
 import { shapeData } from "./paths/shapeData.ts";

@@ -1,8 +1,8 @@
-import { boxOf } from "./boxOf.ts";
-import { browserTraits } from "./browserTraits.ts";
-import { drawnMatrix, matrixBetween } from "./drawnMatrix.ts";
+import { boxUnder } from "./boxes/boxAround.ts";
+import { boxOf } from "./boxes/boxOf.ts";
+import { browserTraits } from "./boxes/browserTraits.ts";
+import { drawnMatrix, matrixBetween } from "./boxes/drawnMatrix.ts";
 import { isRendered } from "./isRendered.ts";
-import { boxUnder } from "./paths/boxAround.ts";
 import { drawingOf } from "./worldCoords.ts";
 
 /**

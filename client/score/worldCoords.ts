@@ -1,7 +1,7 @@
 import { publish } from "../core/pageGlobals.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
-import { boxOf } from "./boxOf.ts";
-import { drawnMatrix, matrixBetween } from "./drawnMatrix.ts";
+import { boxOf } from "./boxes/boxOf.ts";
+import { drawnMatrix, matrixBetween } from "./boxes/drawnMatrix.ts";
 import { isRendered } from "./isRendered.ts";
 
 /**

@@ -1,4 +1,4 @@
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 
 /** Units of the target's parent, to the right and below. */

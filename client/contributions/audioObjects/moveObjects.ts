@@ -1,4 +1,4 @@
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { inHandyUnits } from "../handyUnit.ts";
 import type { Point } from "../scorePoints.ts";

@@ -8,7 +8,7 @@ import {
 } from "../../control/rotationMath.ts";
 import type { Scope } from "../../core/scope.ts";
 import type { HandlePlace } from "../../presets/xyPads.ts";
-import { matrixBetween } from "../../score/drawnMatrix.ts";
+import { matrixBetween } from "../../score/boxes/drawnMatrix.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 import type { Movable } from "./movable.ts";
 import { type PadField, placeAt, pointAt } from "./padField.ts";

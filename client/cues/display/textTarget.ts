@@ -1,4 +1,4 @@
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 
 const SVG = "http://www.w3.org/2000/svg";

@@ -8,7 +8,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { CARRIAGE, isWrapper } from "../../score/authoredParent.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { DRAGGABLE } from "../../score/dragToken.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";

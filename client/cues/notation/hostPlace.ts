@@ -1,4 +1,4 @@
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { ownDisplacementOf } from "../../score/preProcessDrag.ts";
 
 /**

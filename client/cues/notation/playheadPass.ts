@@ -1,4 +1,4 @@
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";

@@ -3,7 +3,7 @@ import { animationsOn } from "../../animation/registry.ts";
 import { carriageHolderOf } from "../../animation/wrappers.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { onMeasuring } from "../../engine/scanHooks.ts";
-import { matrixBetween } from "../../score/drawnMatrix.ts";
+import { matrixBetween } from "../../score/boxes/drawnMatrix.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 
 /** A path and its traveller may stand in groups of their own, which turn and move. */

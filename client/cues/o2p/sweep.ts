@@ -1,6 +1,6 @@
 import { within01 } from "../../../common/within01.ts";
 import { animationsOn } from "../../animation/registry.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { svgLocalMatrix } from "../../score/worldCoords.ts";
 import type { Traveller } from "./traveller.ts";

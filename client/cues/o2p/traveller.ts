@@ -1,6 +1,6 @@
 import { centreOf, ensureCarriage } from "../../animation/wrappers.ts";
 import type { Scope } from "../../core/scope.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import type { Point } from "../../score/paths/piece.ts";
 import { type PathPoint, type PathTable, pathTable } from "../../score/pathTable.ts";
 import { scopeOf } from "../../state/cueScope.ts";

@@ -1,5 +1,5 @@
 import { parseCueToAST } from "../../parser/parseCue.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { copyFor, makePortable } from "../../score/drawing/portablePart.ts";
 import { referencesIn } from "../../score/drawing/references.ts";
 import { svgElement } from "../../ui/svgElement.ts";

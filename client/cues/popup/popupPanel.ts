@@ -4,7 +4,7 @@ import { publishState } from "../../core/pageGlobals.ts";
 import type { Scope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { writtenUid } from "../../parser/cueId.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
 import { displacementOf, handleDragSync, tellDragged } from "../../score/preProcessDrag.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";

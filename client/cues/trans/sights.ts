@@ -1,6 +1,6 @@
 import { onScanned } from "../../engine/scanHooks.ts";
-import { boxOf } from "../../score/boxOf.ts";
-import { drawnMatrix } from "../../score/drawnMatrix.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
+import { drawnMatrix } from "../../score/boxes/drawnMatrix.ts";
 
 /** How an element stands in the drawing. */
 export interface Sight {

@@ -3,7 +3,7 @@ import { onResetAll } from "../../animation/resets.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { holdsMotion, measureAtRest } from "../../score/motion.ts";
 import { boxWithin } from "../../score/svgCoords.ts";

@@ -1,6 +1,6 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { CueParams } from "../../parser/ast.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onBarCalled } from "../../transport/bars/transportUI.ts";

@@ -1,4 +1,4 @@
-import { matrixBetween } from "../../score/drawnMatrix.ts";
+import { matrixBetween } from "../../score/boxes/drawnMatrix.ts";
 import { boxWithin } from "../../score/svgCoords.ts";
 import { svgElement } from "../../ui/svgElement.ts";
 

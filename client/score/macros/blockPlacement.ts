@@ -1,4 +1,4 @@
-import { boxOf } from "../boxOf.ts";
+import { boxOf } from "../boxes/boxOf.ts";
 
 /** An element's box on the screen, in px; the corners of its own box decide, so a turned one may be negative. */
 function bboxInScreen(element: SVGGraphicsElement): {

@@ -5,7 +5,7 @@ import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { boxOf } from "../boxOf.ts";
+import { boxOf } from "../boxes/boxOf.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";

@@ -1,4 +1,4 @@
-import { boxOf } from "../boxOf.ts";
+import { boxOf } from "../boxes/boxOf.ts";
 import { type FillPattern, type PatternObject, readFillPattern } from "./fillPattern.ts";
 import { PROPAGATE_SELECTOR, readPropagateSource } from "./propagateSource.ts";
 

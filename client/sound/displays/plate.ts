@@ -1,6 +1,6 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { fineUnitIn } from "../../score/fineUnit.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";

@@ -1,7 +1,7 @@
 import { within01 } from "../../../common/within01.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { boxOf } from "../../score/boxOf.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";

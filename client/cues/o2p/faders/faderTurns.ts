@@ -10,8 +10,8 @@ import {
 import { watchLayout } from "../../../core/frame.ts";
 import { announce } from "../../../core/windowEvents.ts";
 import { takeInHand } from "../../../presets/hands.ts";
-import { boxOf } from "../../../score/boxOf.ts";
-import { matrixBetween } from "../../../score/drawnMatrix.ts";
+import { boxOf } from "../../../score/boxes/boxOf.ts";
+import { matrixBetween } from "../../../score/boxes/drawnMatrix.ts";
 import { drawnAs } from "../../../score/drawnName.ts";
 import { type PointerPlace, watchHold } from "../../../ui/drag.ts";
 import { type Fader, onFader } from "./fader.ts";

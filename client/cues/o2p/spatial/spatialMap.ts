@@ -1,5 +1,5 @@
 import { publish } from "../../../core/pageGlobals.ts";
-import { boxOf } from "../../../score/boxOf.ts";
+import { boxOf } from "../../../score/boxes/boxOf.ts";
 import { bakePath, type FieldBounds } from "./bakePath.ts";
 import { lerpAzimuth, lerpSpatial } from "./between.ts";
 import { generators } from "./trajectories.ts";

@@ -1,6 +1,6 @@
-import { svgElement } from "../ui/svgElement.ts";
-import { isRendered } from "./isRendered.ts";
-import { outlineBox } from "./paths/outlineBox.ts";
+import { svgElement } from "../../ui/svgElement.ts";
+import { isRendered } from "../isRendered.ts";
+import { outlineBox } from "./outlineBox.ts";
 
 /** The box of a single shape that the browser doesn't measure where it stands, in its own coordinates. */
 export function unseenBox(shape: SVGGraphicsElement): DOMRectReadOnly {

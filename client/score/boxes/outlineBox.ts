@@ -1,7 +1,7 @@
+import { readPathData } from "../paths/pathData.ts";
+import type { Point } from "../paths/piece.ts";
+import { shapeData } from "../paths/shapeData.ts";
 import { boxAround, placedBy } from "./boxAround.ts";
-import { readPathData } from "./pathData.ts";
-import type { Point } from "./piece.ts";
-import { shapeData } from "./shapeData.ts";
 
 type CurvePoints = readonly [Point, Point, Point, Point];
 type Four = readonly [number, number, number, number];

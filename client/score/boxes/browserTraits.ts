@@ -1,4 +1,4 @@
-import { svgElement } from "../ui/svgElement.ts";
+import { svgElement } from "../../ui/svgElement.ts";
 
 /** In which browsers disagree about a drawing. */
 interface Traits {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { isRendered } from "../isRendered.ts";
 import { boxOf } from "./boxOf.ts";
-import { isRendered } from "./isRendered.ts";
 
 afterEach(() => vi.restoreAllMocks());
 

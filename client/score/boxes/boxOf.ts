@@ -1,10 +1,10 @@
+import { elementNear } from "../elementNear.ts";
+import { MOVERS } from "../motion.ts";
+import type { Point } from "../paths/piece.ts";
+import { boxAround, boxUnder, cornersOf } from "./boxAround.ts";
 import { browserTraits } from "./browserTraits.ts";
 import { matricesTo, matrixBetween } from "./drawnMatrix.ts";
-import { elementNear } from "./elementNear.ts";
-import { MOVERS } from "./motion.ts";
-import { boxAround, boxUnder, cornersOf } from "./paths/boxAround.ts";
-import { outlineBox } from "./paths/outlineBox.ts";
-import type { Point } from "./paths/piece.ts";
+import { outlineBox } from "./outlineBox.ts";
 import { unseenBox } from "./unseenBox.ts";
 
 /**

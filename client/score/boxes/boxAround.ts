@@ -1,4 +1,4 @@
-import type { Point } from "./piece.ts";
+import type { Point } from "../paths/piece.ts";
 
 /** The upright box that holds all points; empty without any. */
 export function boxAround(points: readonly Point[]): DOMRect {
