@@ -159,9 +159,10 @@ function pointAt(at: number): void {
 async function apply(): Promise<void> {
   if (!chosen) return;
   const { element: tried } = chosen;
-  await tryCue(tried, typedText());
+  const isWaiting = await tryCue(tried, typedText());
   frameElement(tried);
-  say("On this screen only, until you save it.");
+  const start = isWaiting ? "It waits for the playhead now, on" : "On";
+  say(`${start} this screen only, until you save it.`);
 }
 
 async function save(): Promise<void> {

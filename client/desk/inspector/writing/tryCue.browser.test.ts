@@ -9,6 +9,7 @@ import { isSounding } from "../../../engine/sounds.ts";
 import { project } from "../../../state/project.ts";
 import { ownTransport } from "../../../state/transport.ts";
 import "../../../cues/fade/fade.ts";
+import "../../../cues/pause/pauseCue.ts";
 import "../../../cues/rotate/rotate.ts";
 import "../../../cues/synth/synth.ts";
 import "../../../cues/text/text.ts";
@@ -22,7 +23,7 @@ test("a tried cue is seen at once, wherever the playhead stands, and leads no ot
     <rect id="lamp" x="500" width="20" height="20"/>`);
   const of = (id: string) => document.getElementById(id)!;
   await tryCue(of("wheel"), "rotate(dur:4, uid:w)");
-  await tryCue(of("lamp"), "fade(dur:2)");
+  expect(await tryCue(of("lamp"), "fade(dur:2)")).toBe(false);
   await pass(1);
   expect(velmoraAnimRegistry["w"]?.cfg).toMatchObject({ sync: false, _currentT: 0.25 });
   expect(Number(of("lamp").style.opacity)).toBeCloseTo(0.5);
@@ -38,6 +39,7 @@ test("a tried tone sounds for as long as the playhead would need, and a tried te
   await tryCue(of("wide"), "synth(freq:330, waveform:none, uid:tone)");
   await vi.waitFor(() => expect(isSounding("tone")).toBe(true));
   await vi.waitFor(() => expect(isSounding("tone")).toBe(false), 3000);
+  expect(await tryCue(of("door"), "pause(3)")).toBe(true);
   await tryCue(of("door"), "text(cycle:['breathe in', 'hold'], dur:3)");
   await vi.waitFor(() => expect(document.body.textContent).toContain("breathe in"));
 

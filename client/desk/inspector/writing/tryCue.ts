@@ -13,16 +13,25 @@ import { readScoreRuler } from "../../../score/worldCoords.ts";
 import { endSound } from "../../../sound/soundEnd.ts";
 import { beginTrial } from "../../../state/cueEditor.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
+import { cueState } from "../../../state/cueState.ts";
 import { referenceWidth } from "../../../state/geometry.ts";
 import { transport } from "../../../state/transport.ts";
 
-/** Shows on this screen alone what a cue text does to its element, and to a group's members, without its playhead. */
-export async function tryCue(tried: Element, text: string): Promise<void> {
+/**
+ * Shows on this screen alone what a cue text does to its element, and to a group's members, without its playhead.
+ * Answers whether something of it waits for the playhead all the same.
+ */
+export async function tryCue(tried: Element, text: string): Promise<boolean> {
+  let isWaiting = false;
   await rewriteCue(tried, text);
   beginTrial(tried);
   for (const element of [tried, ...tried.querySelectorAll("[data-velmora]")]) {
     for (const cue of cuesIn(cueTextOf(element) ?? "").map(parseCueToAST)) {
-      if (!cue || !isSeenOrHeardHere(cue)) continue;
+      if (!cue) continue;
+      if (!isSeenOrHeardHere(cue)) {
+        isWaiting ||= cueState.cues.some((entry) => entry.element === element && entry.ast === cue);
+        continue;
+      }
       dispatchCue(cue, { element, isRemote: true });
       if (CUE_KINDS[cue.type].sounds) endWithRegion(cue, element);
     }
@@ -32,6 +41,7 @@ export async function tryCue(tried: Element, text: string): Promise<void> {
     entry.started = false;
     entry.cfg.sync = false;
   }
+  return isWaiting;
 }
 
 /** Others lead the room elsewhere, or speak to what is outside. */
