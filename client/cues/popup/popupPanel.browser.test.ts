@@ -76,6 +76,14 @@ test("a copy stands still while the score moves, and is back on its panel in ano
   expect(await moveOn(900)).toBe(-20);
 });
 
+test("a panel that is drawn far from its button opens in the window", async () => {
+  const panel = await drawPanel();
+  jump(900);
+  await runFrame(0);
+  showElement("panel");
+  expect(boxOf(copy()!)).toEqual([0, ...boxOf(panel).slice(1)]);
+});
+
 test.each([
   ["without an area to move it by", CLOSE, "ui(uid:panel)"],
   ["with a fader", `<rect data-velmora="o2p(path:a)"/>`, undefined],

@@ -9,6 +9,7 @@ import { DRAG_AREA } from "../../score/dragToken.ts";
 import { displacementOf, handleDragSync, tellDragged } from "../../score/preProcessDrag.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { readBarInsets } from "../../transport/bars/barInsets.ts";
 import { watchDrag } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
@@ -108,7 +109,7 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
       // It may have stood on a page that was turned.
       if (!panel.isConnected) return scope.dispose;
       // By now the score has found its place in the new window.
-      const place = isMoved ? placeInWindow(panel) : null;
+      const place = isMoved ? placeAnew(overlay) : null;
       isMoved = false;
       return place ? () => putAt(overlay, place) : undefined;
     }),
@@ -127,7 +128,8 @@ function inTheMiddle(panel: SVGGraphicsElement): DOMRect {
   );
 }
 
-function putAt({ panel, container, copy }: PopupOverlay, { left, top, width, height }: DOMRect): void {
+function putAt({ panel, container, copy }: PopupOverlay, place: DOMRect): void {
+  const { left, top, width, height } = inReach(place);
   const drawn = boxOf(panel);
   Object.assign(container.style, {
     position: "fixed",
@@ -139,12 +141,26 @@ function putAt({ panel, container, copy }: PopupOverlay, { left, top, width, hei
   setAttributes(copy, { width, height, viewBox: `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}` });
 }
 
-/** Null where the score has carried the panel out of sight: its copy then stays where it is. */
-function placeInWindow(panel: Element): DOMRect | null {
-  const place = panel.getBoundingClientRect();
-  const { left, top, right, bottom, width, height } = place;
-  const isInWindow = right > 0 && bottom > 0 && left < innerWidth && top < innerHeight;
-  return isInWindow && (width > 0 || height > 0) ? place : null;
+/** In another window, it is on its panel again. Where the score has carried that out of sight, it stays where it is. */
+function placeAnew({ panel, container }: PopupOverlay): DOMRect | null {
+  const drawn = panel.getBoundingClientRect();
+  const { left, top, right, bottom, width, height } = drawn;
+  if (!width && !height) return null;
+  if (right > 0 && bottom > 0 && left < innerWidth && top < innerHeight) return drawn;
+  const { x, y } = container.getBoundingClientRect();
+  return new DOMRect(x, y, width, height);
+}
+
+/** Its button may be far from where it is drawn, and a device may be turned: all of it is in the window, between the bars. */
+function inReach({ x, y, width, height }: DOMRect): DOMRect {
+  const { top, bottom } = readBarInsets();
+  const within = (at: number, start: number, end: number) => Math.max(start, Math.min(at, end));
+  return new DOMRect(
+    within(x, 0, innerWidth - width),
+    within(y, top, innerHeight - bottom - height),
+    width,
+    height,
+  );
 }
 
 /** Moves the panel in the drawing to where its copy stands now, as if a hand had moved it there. */
