@@ -423,6 +423,11 @@ test("a cue is chosen by what it does, and its sound comes from the composer's o
   const whole = /^audio\(src:["']Große Glocke\.wav["'], .*extent:9[01]\)$/;
   await expect.poll(() => composer.inputValue(field)).toMatch(whole);
   expect(await readFile(join(stage.projectsDir, "piece/audio/Große Glocke.wav"))).toEqual(sound);
+
+  // The help's example would cover half of a drawing in millimetres.
+  await composer.fill(field, "");
+  await composer.getByLabel("Add a cue").selectOption("notation");
+  expect(await composer.inputValue(field)).toContain("height:13, spacing:13");
 });
 
 /** How Illustrator saves layers that are called like cues: in a file of its own, and by its export. */

@@ -1,4 +1,5 @@
 import { reasonOf } from "../../../core/askServer.ts";
+import { usualStaffHeight } from "../../../cues/notation/create/staffPanel.ts";
 import { pointLeadingTo } from "../../../cues/trans/travel.ts";
 import { isDrawn } from "../../../engine/slips/missingShapes.ts";
 import { CUE_WORDS } from "../../../parser/kinds/cueWords.ts";
@@ -8,6 +9,7 @@ import type { PointerPlace } from "../../../ui/drag.ts";
 import { element } from "../../../ui/element.ts";
 import { pickElement } from "../choosing/pickElement.ts";
 import { awaitPress } from "../scoreTool.ts";
+import { shownDrawing } from "../shownDrawing.ts";
 import { bringFile, fileParameterOf } from "./cueFiles.ts";
 import { type CueHelp, cueHelp, helpPageOf } from "./cueHelp.ts";
 import { cueNameAt, type ElementParameter, elementParametersAt, withValue } from "./elementParameters.ts";
@@ -110,9 +112,19 @@ function cueOptions(): HTMLElement[] {
 /** The help's first example, to be changed. */
 function newCue(name: string, hostId: string): string {
   const { example = "", takesUid = true } = cueHelp.pages[name] ?? {};
-  const cue = example || `${name}()`;
+  const written = example || `${name}()`;
+  const cue = name === "notation" ? atUsualSize(written) : written;
   // By this name other cues and signals find it, also where it stands without its element.
   return takesUid && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
+}
+
+/** Its example counts in units of the help's own drawing, of which one in millimetres has few. */
+function atUsualSize(notation: string): string {
+  const height = usualStaffHeight(shownDrawing()).toPrecision(2);
+  return ["height", "spacing"].reduce(
+    (cue, key) => withParameter(cue, key, String(Number(height))),
+    notation,
+  );
 }
 
 /** Has something pressed on the score, and writes into the cue what the press means there. */
