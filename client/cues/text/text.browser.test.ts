@@ -97,6 +97,23 @@ test.each([
   expect(seen()).toEqual([expected]);
 });
 
+test("all screens show the same word over a shape without an id", async () => {
+  const cue = "text(pick:['a', 'b', 'c'], sync:true, dur:5, fade:50)";
+  const drawing = [100, 300].map((x) => `<rect data-velmora="${cue}" x="${x}" width="50" height="50"/>`);
+  await openScore(drawing.join(""));
+  vi.spyOn(Math, "random").mockReturnValue(0.5);
+  told.length = 0;
+  play(320);
+  await pass(100);
+  const sent = told.find(({ type }) => type === "cueText");
+  replaceDrawingScope(makeScope());
+  await pass(2000);
+  await openScore(drawing.join(""));
+  handleSocketMessage(JSON.stringify(sent));
+  await pass(100);
+  expect(seen()).toEqual(["b"]);
+});
+
 test("where one text brings the next, every screen goes on by itself", async () => {
   await draw(`text(pick:'a', dur:1, fade:50, next:'text(pick:b, uid:second, dur:2, fade:50)')`);
   play(120);

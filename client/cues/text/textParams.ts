@@ -1,6 +1,7 @@
 import { seedOf } from "../../../common/seededRandom.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueOf, CueParams, CueValue } from "../../parser/ast.ts";
+import { nameForAll } from "../../score/sharedElement.ts";
 
 export type TextCue = CueOf<"cueText">;
 
@@ -53,8 +54,9 @@ export interface TextCueParams {
 export function parseTextParams(
   { args }: TextCue,
   cueElement: Element | null,
-  // What no element carries is found by the others under the same name.
-  name = cueElement ? cueElement.id || `cueText_${Date.now()}` : `cueText_${seedOf(JSON.stringify(args))}`,
+  // The others find it under the same name, also where nothing has an id.
+  name = cueElement?.id ||
+    `cueText_${seedOf((cueElement && nameForAll(cueElement)) ?? JSON.stringify(args))}`,
 ): TextCueParams {
   const written: CueParams = Object.fromEntries(args.map(({ type, value }) => [type, value]));
   const mode = MODES.find((key) => !EMPTY.has(written[key])) ?? null;
