@@ -428,6 +428,10 @@ test("a cue is chosen by what it does, and its sound comes from the composer's o
   await composer.fill(field, "");
   await composer.getByLabel("Add a cue").selectOption("notation");
   expect(await composer.inputValue(field)).toContain("height:13, spacing:13");
+  // It would end itself.
+  await composer.fill(field, "");
+  await composer.getByLabel("Add a cue").selectOption("stop");
+  expect(await composer.inputValue(field)).not.toContain("rect1");
 });
 
 /** How Illustrator saves layers that are called like cues: in a file of its own, and by its export. */

@@ -109,13 +109,17 @@ function cueOptions(): HTMLElement[] {
   ];
 }
 
+/** Their uid is the name of what they show, hide or end. */
+const ACT_ON_OTHERS: ReadonlySet<string> = new Set(["stop", "ui"]);
+
 /** The help's first example, to be changed. */
 function newCue(name: string, hostId: string): string {
   const { example = "", takesUid = true } = cueHelp.pages[name] ?? {};
   const written = example || `${name}()`;
   const cue = name === "notation" ? atUsualSize(written) : written;
   // By this name other cues and signals find it, also where it stands without its element.
-  return takesUid && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
+  const isNamed = takesUid && !ACT_ON_OTHERS.has(name);
+  return isNamed && hostId ? withParameter(cue, "uid", quoteCueValue(hostId)) : cue;
 }
 
 /** Its example counts in units of the help's own drawing, of which one in millimetres has few. */
