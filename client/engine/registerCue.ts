@@ -4,8 +4,9 @@ import { setCueKeeper } from "../score/cueKeeper.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { cueTextOf } from "./cueText.ts";
-import { assignCues, makeEntry, measureCues, readCues, takeUp, tellSlips } from "./scanCues.ts";
+import { assignCues, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
 import { announceScan, prime } from "./scanHooks.ts";
+import { tellSlips } from "./slips/tellSlips.ts";
 
 /**
  * Cues that come, change and go after the scan: audio objects, the cues of a page, what the cue editor rewrites.

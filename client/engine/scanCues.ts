@@ -3,9 +3,9 @@ import { reportUnresolvedRefs } from "../control/refs.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
-import { parseCueToAST, readStrictly } from "../parser/parseCue.ts";
+import { parseCueToAST } from "../parser/parseCue.ts";
 import { CueParseError } from "../parser/tokenReader.ts";
-import { inWords, nameForPeople } from "../score/drawnName.ts";
+import { inWords } from "../score/drawnName.ts";
 import { isPlaceless } from "../score/isRendered.ts";
 import { notePlaceless, noteProblem } from "../score/problems.ts";
 import { readScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
@@ -17,8 +17,7 @@ import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import type { FoundCue } from "./defineCue.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 import { announceMeasuring, announceScan, applyRules, prime } from "./scanHooks.ts";
-import { missingShapes } from "./slips/missingShapes.ts";
-import { slipsIn } from "./slips/slipsIn.ts";
+import { tellSlips } from "./slips/tellSlips.ts";
 import { whyUnreadable } from "./slips/whyUnreadable.ts";
 
 /**
@@ -93,28 +92,6 @@ function complain(
   console.warn(`[${reader}] Parse failed: ${problem}`);
   noteProblem(text, problem);
 }
-
-/** Tells the composer what is mistyped in cues that play all the same, once all is there that they can name. */
-export function tellSlips(found: readonly FoundCue[]): void {
-  // Of many shapes with the same cue, one speaks for all.
-  const bearers = new Map(found.map(({ element, expression }) => [expression, element]));
-  for (const [expression, element] of bearers) {
-    const { cues } = readStrictly(expression);
-    for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
-      const problem = `${bearerOf(expression, element)}: ${text}`;
-      console.warn(`[score] ${problem}`);
-      noteProblem(`${expression} ${at}`, problem);
-    }
-  }
-}
-
-/** What nobody has named is known by its cue. */
-function bearerOf(cue: string, element: Element): string {
-  if (nameForPeople(element)) return inWords(element);
-  return `${inWords(element)} with ${cue.length > SHOWN_LETTERS ? `${cue.slice(0, SHOWN_LETTERS)}…` : cue}`;
-}
-
-const SHOWN_LETTERS = 30;
 
 export interface PlacedCue extends FoundCue {
   /** Null for a cue that the playhead never meets. */

@@ -39,8 +39,9 @@ test("what it cannot send is said as the score opens", async () => {
   const drawn = cues.map((more) => `<rect width="50" height="20" data-velmora="osc(addr:bell, ${more})"/>`);
   takeProblems();
   await openScore(drawn.join("").replaceAll(">0.5", "&gt;0.5"));
-  expect(takeProblems()).toEqual([
-    expect.stringContaining("midi(Pseq"),
-    expect.stringContaining("pitch:Pseq"),
-  ]);
+  const said: string[] = [];
+  await vi.waitFor(() => {
+    said.push(...takeProblems());
+    expect(said).toEqual([expect.stringContaining("midi(Pseq"), expect.stringContaining("pitch:Pseq")]);
+  });
 });

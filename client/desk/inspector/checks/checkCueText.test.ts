@@ -1,4 +1,6 @@
+import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { checkCueText } from "./checkCueText.ts";
 
 test.each([
@@ -38,4 +40,15 @@ test.each([
 ])("%s: %s", (text, complaint) => {
   const [first] = checkCueText(text);
   expect(first && `${first.text} at ${first.at}`).toBe(complaint);
+});
+
+test("the cues of the demos are right", () => {
+  const complaints = readdirSync("scores")
+    .filter((name) => name.startsWith("demo-"))
+    .flatMap((name) => {
+      const { elements } = readDrawing(readFileSync(`scores/${name}/score.svg`, "utf8"));
+      const cues = elements.map(({ attributes }) => attributes["data-velmora"] ?? "");
+      return cues.flatMap((cue) => checkCueText(cue).map(({ text }) => `${name}: ${text}`));
+    });
+  expect(complaints).toEqual([]);
 });
