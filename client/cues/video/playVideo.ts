@@ -108,43 +108,52 @@ export function playAgain(video: HTMLVideoElement, params: VideoParams, signal: 
   void startPlaying(video, signal);
 }
 
-/** Browsers refuse sound on a page that nobody has touched: until then the picture plays alone. */
+/** What plays as it should only after a touch. */
+const awaiting = new WeakSet<HTMLVideoElement>();
+
+/**
+ * Browsers refuse sound on a page that nobody has touched: until then the picture plays alone. A device that saves power
+ * refuses the picture as well, which then misses what the others see.
+ */
 async function startPlaying(video: HTMLVideoElement, signal: AbortSignal): Promise<void> {
+  const { muted } = video;
   try {
     await video.play();
   } catch (error) {
     const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
-    if (!isRefused || video.muted || signal.aborted) return;
-    soundByTouch(video, signal);
+    if (!isRefused || signal.aborted) return;
+    if (!awaiting.has(video)) playByTouch(video, muted, signal);
     video.muted = true;
-    await video.play().catch(() => {});
+    await video.play().catch(() => video.dispatchEvent(new Event("pause")));
   }
 }
 
-function soundByTouch(video: HTMLVideoElement, over: AbortSignal): void {
-  const heard = new AbortController();
+function playByTouch(video: HTMLVideoElement, muted: boolean, over: AbortSignal): void {
+  const begun = new AbortController();
   const end = () => {
-    heard.abort();
+    begun.abort();
+    awaiting.delete(video);
     endAsking(video);
   };
   let touches = 0;
   const tryAgain = async () => {
     const touch = ++touches;
-    video.muted = false;
+    video.muted = muted;
     try {
       await video.play();
       end();
     } catch {
       // Of the events that a touch consists of, only some count.
-      if (touch !== touches || heard.signal.aborted) return;
+      if (touch !== touches || begun.signal.aborted) return;
       video.muted = true;
       await video.play().catch(() => {});
     }
   };
+  awaiting.add(video);
   askForTouch(video);
   over.addEventListener("abort", end);
   for (const gesture of GESTURES)
-    addEventListener(gesture, tryAgain, { capture: true, signal: heard.signal });
+    addEventListener(gesture, tryAgain, { capture: true, signal: begun.signal });
 }
 
 function showSoftly(video: HTMLVideoElement, { fadeIn, fadeOut, out }: VideoParams, scope: Scope): void {

@@ -153,6 +153,33 @@ test("where the browser refuses sound, the picture plays, and its sound comes wi
   await vi.waitFor(() => expect(document.getElementById("touch-notice")).toBeNull());
 });
 
+test.each([true, false])(
+  "a film that waits for a touch altogether then goes on where the others are: silent %s",
+  async (isSilent) => {
+    let isTouched = false;
+    let skipped = 0;
+    const now = performance.now.bind(performance);
+    vi.spyOn(performance, "now").mockImplementation(() => now() + skipped);
+    const plays = HTMLMediaElement.prototype.play;
+    vi.spyOn(HTMLMediaElement.prototype, "play").mockImplementation(async function (this: HTMLMediaElement) {
+      if (!isTouched) throw new DOMException("It saves power", "NotAllowedError");
+      return plays.call(this);
+    });
+    await openScore(
+      `<rect data-velmora="video(file:a, audio:${isSilent ? 0 : 1}, loop:0)" x="100" width="80" height="50"/>`,
+    );
+    play(150);
+    await vi.waitFor(() => expect(document.getElementById("touch-notice")).not.toBeNull());
+    const film = films()[0]!;
+    await vi.waitFor(() => expect(film.muted).toBe(true));
+    skipped += 1000;
+    isTouched = true;
+    document.body.dispatchEvent(new PointerEvent("pointerup", { bubbles: true }));
+    await vi.waitFor(() => expect(film.currentTime).toBeGreaterThan(1));
+    await vi.waitFor(() => expect([film.paused, film.muted]).toEqual([false, isSilent]));
+  },
+);
+
 test("one touch lets later films sound where the browser allows only what was loaded by a touch", async () => {
   const { load, play: plays } = HTMLMediaElement.prototype;
   const allowed = new WeakSet<HTMLMediaElement>();
