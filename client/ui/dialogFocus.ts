@@ -30,6 +30,9 @@ export function holdFocus(dialog: HTMLElement, close: () => void): () => void {
     release.abort();
     open.splice(open.indexOf(close), 1);
     if (before instanceof HTMLElement) before.focus();
+    // What had the focus may be hidden by now, and the button of a dialog that fades would take the next key.
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLElement && dialog.contains(activeElement)) activeElement.blur();
   };
 }
 
