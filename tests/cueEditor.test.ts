@@ -302,6 +302,7 @@ test("an element without an id gets one with its first cue, on every screen whil
     await composer.fill(field, cue);
     await composer.click("#dsl-inspector .button--primary");
     await say(composer, "Saved");
+    expect(await composer.textContent(".cue-choices .active")).toBe(`${cue.split("(")[0]} · rectangle`);
   }
 
   const added = / id="(vlm-\w{6})"/g;

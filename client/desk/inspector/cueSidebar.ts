@@ -132,6 +132,9 @@ function choose(next: Chosen): void {
 }
 
 function refresh(): void {
+  // Saved or tried, it may be another kind of cue.
+  const shown = choices.querySelector(".active");
+  if (chosen && shown) shown.textContent = nameOf(chosen.element);
   const text = plainQuotes(area.value);
   const found = [...checkCueText(text), ...(chosen ? checkOnElement(text, chosen.element) : [])];
   complaints.replaceChildren(
