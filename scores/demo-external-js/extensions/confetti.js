@@ -20,7 +20,11 @@ function loadLibrary() {
   loading ??= new Promise((resolve) => {
     const script = document.createElement("script");
     script.src = LIBRARY;
-    script.onload = () => resolve(console.log("[ext:confetti] loaded"));
+    script.onload = () => {
+      // By itself it draws in a thread of its own, by which WebKit on Linux now and then loses the whole page.
+      window.confetti = window.confetti.create(null, { resize: true });
+      resolve(console.log("[ext:confetti] loaded"));
+    };
     script.onerror = () => resolve(console.warn("[ext:confetti] CDN load failed"));
     document.head.append(script);
   }).finally(() => {
