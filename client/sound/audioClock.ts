@@ -9,18 +9,37 @@ const READINGS = 15;
 /** What the page's clock was ahead of the audio that was heard just then, in ms: the last few times. */
 let readings: number[] = [];
 
-/** Firefox asks its device for the first reading, and waits for good where voices begin meanwhile. */
-const readOnce = () => void sharedAudioCtx.outputLatency;
+/**
+ * With the first reading Firefox asks the device, and both wait for each other for good where that wants sound just then.
+ * So it is left alone while it begins, and asked right after it has got some.
+ */
+const ASKS_DEVICE = navigator.userAgent.includes("Firefox");
+const BEGINNING_MS = 500;
 
-readOnce();
-sharedAudioCtx.addEventListener("statechange", () => {
+let isReadable = !ASKS_DEVICE;
+
+function forgetReadings(): void {
   readings = [];
-  readOnce();
-});
+  if (!ASKS_DEVICE) return;
+  isReadable = false;
+  clearTimeout(beginning);
+  if (sharedAudioCtx.state === "running") beginning = setTimeout(readFirst, BEGINNING_MS);
+}
+
+let beginning: ReturnType<typeof setTimeout> | undefined;
+
+function readFirst(before = sharedAudioCtx.currentTime): void {
+  if (sharedAudioCtx.currentTime === before) beginning = setTimeout(readFirst, 1, before);
+  // Firefox remembers its device's answer.
+  else isReadable = sharedAudioCtx.outputLatency >= 0;
+}
+
+forgetReadings();
+sharedAudioCtx.addEventListener("statechange", forgetReadings);
 
 /** A busy device answers late now and then, so the middle of several answers counts. */
 function ahead(): number {
-  const { contextTime = 0, performanceTime = 0 } = sharedAudioCtx.getOutputTimestamp();
+  const { contextTime = 0, performanceTime = 0 } = isReadable ? sharedAudioCtx.getOutputTimestamp() : {};
   // A context that has not been heard yet knows nothing of that.
   if (contextTime <= 0) return performance.now() - sharedAudioCtx.currentTime * 1000;
   readings = [...readings, performanceTime - contextTime * 1000].slice(-READINGS);
