@@ -12,6 +12,7 @@ test.each([
   ["a cue", SUN + MOON, turning + MOON, "rotate(90)"],
   ["no cue any more", turning + MOON, SUN + MOON, "without rotate(90)"],
   ["a shape more", SUN, SUN + MOON, "1 new shape"],
+  ["a shape with a cue more", MOON, turning + MOON, "rotate(90) · 1 new shape"],
   ["one less, another one larger", SUN + MOON, SUN.replace("9", "8"), "1 shape taken away · 1 shape changed"],
   ["a line break", SUN + MOON, `${SUN}\n${MOON}`, "looks the same"],
 ])("a version with %s is told by that", (_, before, now, text) => {

@@ -1,3 +1,4 @@
+import { readDrawing } from "../../../common/drawing/drawing.ts";
 import type { DrawingChanges } from "../saved/compareDrawings.ts";
 
 const MOST_CUES = 2;
@@ -5,15 +6,19 @@ const MOST_CUES = 2;
 /** By what a version can be told from the one before it: its new cues as they are written, and how much was drawn. */
 export function describeChanges(changes: DrawingChanges | null): string {
   if (!changes) return "another drawing";
-  const { altered, removed, placed } = changes;
+  const { altered, removed, placed, added: drawn } = changes;
   const recued = altered.filter(({ cue, formerCue }) => cue !== formerCue);
-  const cues = [...new Set(recued.map(({ cue, formerCue }) => cue || `without ${formerCue}`))];
+  const newShapes = drawn ? readDrawing(drawn).elements : [];
+  const cues = new Set([
+    ...recued.map(({ cue, formerCue }) => cue || `without ${formerCue}`),
+    ...newShapes.flatMap(({ attributes }) => attributes["data-velmora"] ?? []),
+  ]);
   const added = placed.filter(({ element }) => "added" in element).length;
   const redrawn = altered.filter(({ attributes }) => attributes.length > 0).length;
   const moved = placed.length - added;
   const words = [
-    ...cues.slice(0, MOST_CUES),
-    count(cues.length - MOST_CUES, "more cue"),
+    ...[...cues].slice(0, MOST_CUES),
+    count(cues.size - MOST_CUES, "more cue"),
     count(added, "new shape"),
     count(removed.length, "shape", "taken away"),
     count(redrawn + moved, "shape", "changed"),
