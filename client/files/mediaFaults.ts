@@ -1,6 +1,6 @@
 /**
  * Why a browser refuses a sound or film file that is there. "foreign": this device does not play files of its kind.
- * "unsure": it does, but this one is damaged, or written in a way that the device lacks. "damaged": any device refuses it.
+ * "unsure": it does, but this one is damaged, or written in a way that the device lacks. "damaged": no device plays it.
  */
 export type MediaFault = "foreign" | "unsure" | "damaged";
 

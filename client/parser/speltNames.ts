@@ -42,6 +42,11 @@ export function cueInName(attribute: (name: string) => string | null | undefined
   return nameThat(isCueId, attribute);
 }
 
+/** All of its cue text, be it in the attribute for cues or in its name. */
+export function cueTextIn(attribute: (name: string) => string | null | undefined): string {
+  return attribute("data-velmora") ?? cueInName(attribute);
+}
+
 /** `reuse(menu)` draws a block, `use(menu)` shows it. */
 export function isBlockName(name: string): boolean {
   return /^(?:re)?use\s*\(/.test(name);

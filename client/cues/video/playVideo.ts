@@ -124,6 +124,7 @@ async function startPlaying(video: HTMLVideoElement, signal: AbortSignal): Promi
     if (!isRefused || signal.aborted) return;
     if (!awaiting.has(video)) playByTouch(video, muted, signal);
     video.muted = true;
+    // Refused even so, it misses what the others see, as one that the device has paused.
     await video.play().catch(() => video.dispatchEvent(new Event("pause")));
   }
 }

@@ -1,5 +1,5 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
-import { cueInName } from "../../parser/speltNames.ts";
+import { cueTextIn } from "../../parser/speltNames.ts";
 import type { TextChange } from "../../score/longText.ts";
 import { blockNameOf, isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
 import { inOrder, pairElements } from "./pairElements.ts";
@@ -139,8 +139,8 @@ function alterationOf(
   return {
     id,
     formerId,
-    cue: now["data-velmora"] ?? cueInName((name) => now[name]),
-    formerCue: before["data-velmora"] ?? cueInName((name) => before[name]),
+    cue: cueTextIn((name) => now[name]),
+    formerCue: cueTextIn((name) => before[name]),
     attributes: differing
       .filter((name) => name !== "id" && name !== "data-velmora")
       .map((name) => ({ name, before: before[name] ?? null, now: now[name] ?? null })),

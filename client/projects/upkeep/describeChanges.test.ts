@@ -13,6 +13,7 @@ test.each([
   ["no cue any more", turning + MOON, SUN + MOON, "without rotate(90)"],
   ["a shape more", SUN, SUN + MOON, "1 new shape"],
   ["a shape with a cue more", MOON, turning + MOON, "rotate(90) · 1 new shape"],
+  ["one whose name is its cue", MOON, `<g id="osc_x28_addr:a_x29_"/>${MOON}`, "osc(addr:a) · 1 new shape"],
   ["one less, another one larger", SUN + MOON, SUN.replace("9", "8"), "1 shape taken away · 1 shape changed"],
   ["a line break", SUN + MOON, `${SUN}\n${MOON}`, "looks the same"],
 ])("a version with %s is told by that", (_, before, now, text) => {

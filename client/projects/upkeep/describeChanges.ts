@@ -1,4 +1,5 @@
 import { readDrawing } from "../../../common/drawing/drawing.ts";
+import { cueTextIn } from "../../parser/speltNames.ts";
 import type { DrawingChanges } from "../saved/compareDrawings.ts";
 
 const MOST_CUES = 2;
@@ -11,7 +12,7 @@ export function describeChanges(changes: DrawingChanges | null): string {
   const newShapes = drawn ? readDrawing(drawn).elements : [];
   const cues = new Set([
     ...recued.map(({ cue, formerCue }) => cue || `without ${formerCue}`),
-    ...newShapes.flatMap(({ attributes }) => attributes["data-velmora"] ?? []),
+    ...newShapes.map(({ attributes }) => cueTextIn((name) => attributes[name])).filter(Boolean),
   ]);
   const added = placed.filter(({ element }) => "added" in element).length;
   const redrawn = altered.filter(({ attributes }) => attributes.length > 0).length;

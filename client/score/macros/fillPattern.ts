@@ -1,4 +1,5 @@
 import { boxOf } from "../boxes/boxOf.ts";
+
 /** The pattern that fills a shape, its chain of references and its units resolved. */
 export interface FillPattern {
   readonly source: SVGPatternElement;
