@@ -18,10 +18,12 @@ const heard: string[] = [];
 for (const type of ["cueText", "cueOsc", "cueSynth", "cueRotate", "cueNav"] as const) {
   defineCue(type, {
     fire: (_cue, { element }) => heard.push(element?.id ?? ""),
-    unwind({ element }) {
-      heard.push(`${element.id} unwinds`);
-      return undefined;
-    },
+    ...(type === "cueRotate" && {
+      unwind({ element }) {
+        heard.push(`${element.id} unwinds`);
+        return undefined;
+      },
+    }),
   });
 }
 onRegionEnd(({ element }) => heard.push(`${element.id} ends`));

@@ -83,7 +83,6 @@ export const MOVING_KINDS = {
     animates: true,
     waitsItself: true,
     isForAll: true,
-    follows: [],
     needs: ["to"],
     parameters: {
       ...ANIMATION,
@@ -156,6 +155,8 @@ export const MOVING_KINDS = {
       /** Older scores number the curves. */
       ease: { ...EASE, number: { from: 0, to: 9 }, forms: ["list"] },
       drag: SWITCH,
+      /** A number above 1 is the least time between two messages. */
+      osc: { ...SWITCH, number: { unit: "ms", from: 0 } },
       next: CUE,
       nextOn: { words: ["cycle", "stop"] },
       ...quiet({
