@@ -1,7 +1,15 @@
-import type { CueArg, CueParams, CueValue } from "../parser/ast.ts";
+import type { CueArg, CueValue } from "../parser/ast.ts";
+import { lastOfEach } from "../parser/cueParameter.ts";
+import type { CueTypeOfForm, ParameterOf } from "../parser/kinds/cueKinds.ts";
 import { isRandomised } from "../parser/randomValues.ts";
 import { type InitialLook, readInit } from "./arming/armRules.ts";
 import type { Run, RunPlace } from "./run.ts";
+
+/** `rotate(90, dur:2)` and its like. */
+export type MovingType = CueTypeOfForm<"value first">;
+
+/** What any of them can say, and a fade. */
+export type MovingArgs = readonly CueArg<CueValue, ParameterOf<MovingType | "cueFade">>[];
 
 /** What is known of one animation: what its cue says, and how it stands. Each registration has one of its own. */
 export interface AnimCfg extends WrittenCfg, InitialLook {
@@ -77,15 +85,10 @@ export interface WrittenCfg {
   readonly toggleStates: readonly string[] | null;
   readonly toggleColors: readonly string[] | null;
   readonly onToggle: string | null;
-  readonly astArgs: readonly CueArg[];
+  readonly astArgs: MovingArgs;
 }
 
-/** A key written twice keeps its last value. */
-export function lastOfEach(args: readonly CueArg[]): CueParams {
-  return Object.fromEntries(args.map(({ type, value }) => [type, value]));
-}
-
-export function readCommonArguments(astArgs: readonly CueArg[]): WrittenCfg & InitialLook {
+export function readCommonArguments(astArgs: MovingArgs): WrittenCfg & InitialLook {
   const { trig, init = "show", tdelay, sync, onToggle, ontoggle = onToggle, ...args } = lastOfEach(astArgs);
   const word = typeof trig === "string" ? trig.trim().toLowerCase() || "auto" : "auto";
   return {

@@ -1,4 +1,4 @@
-import type { CueParams } from "../parser/ast.ts";
+import type { CueValue } from "../parser/ast.ts";
 import type { Manners } from "./elementBehaviour.ts";
 import { velmoraAnimRegistry } from "./registry.ts";
 
@@ -9,7 +9,7 @@ const given = new WeakMap<Element, Map<string, string>>();
 export function animationUid(
   el: Element,
   kind: string,
-  { uid: written }: CueParams,
+  { uid: written }: { readonly uid?: CueValue | undefined },
   { ignoresId }: Manners = {},
 ): string {
   const uid = typeof written === "string" || typeof written === "number" ? String(written).trim() : "";

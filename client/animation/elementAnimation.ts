@@ -1,10 +1,10 @@
 import { runAfter } from "../core/runAfter.ts";
-import type { CueArg } from "../parser/ast.ts";
+import type { ArgsOf } from "../parser/ast.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 import { isOnScore } from "../score/worldCoords.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { scoreDrawing } from "../state/geometry.ts";
-import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
+import { type AnimCfg, type MovingType, readCommonArguments } from "./animCfg.ts";
 import { readInit } from "./arming/armRules.ts";
 import { applyPrestateBeforeStart, applyPrestateOnStart, armElement, triggerFadeIn } from "./arming/looks.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
@@ -14,11 +14,11 @@ import { endRun, holdRun, takeInHand } from "./runsInHand.ts";
 import { makeStage } from "./stage.ts";
 
 /** What a cue has asked for. */
-export interface Request<Plan extends AnyPlan> {
+export interface Request<Type extends MovingType, Plan extends AnyPlan> {
   readonly element: SVGGraphicsElement;
   readonly kind: string;
   readonly uid: string;
-  readonly args: readonly CueArg[];
+  readonly args: ArgsOf<Type>;
   readonly plan: Plan;
   readonly fromCueTrigger: boolean;
 }
@@ -30,9 +30,9 @@ export interface ElementAnimation {
 }
 
 /** Puts the element into the look in which it waits, and knows how to start it and how to take it back. */
-export function prepareAnimation<Plan extends AnyPlan>(
-  behaviour: ElementBehaviour<Plan>,
-  request: Request<Plan>,
+export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
+  behaviour: ElementBehaviour<Type, Plan>,
+  request: Request<Type, Plan>,
 ): ElementAnimation {
   const { element, kind, uid, args, plan, fromCueTrigger } = request;
   const { manners = {} } = behaviour;

@@ -1,21 +1,21 @@
-import type { CueArg, CueParams } from "../parser/ast.ts";
-import type { AnimCfg, LabelStyle } from "./animCfg.ts";
+import type { ArgsOf, ParamsOf } from "../parser/ast.ts";
+import type { AnimCfg, LabelStyle, MovingType } from "./animCfg.ts";
 import type { AnimEntry } from "./registry.ts";
 import type { Run } from "./run.ts";
 import type { Stage } from "./stage.ts";
 
 /** What one kind of cue does with its element. */
-export interface ElementBehaviour<Plan extends AnyPlan = AnyPlan> {
+export interface ElementBehaviour<Type extends MovingType, Plan extends AnyPlan = AnyPlan> {
   /** Gives the element to the performers' hands, where its cue says so. True when that is done: it has no run then. */
-  giveToHands?(element: SVGGraphicsElement, uid: string, args: readonly CueArg[]): boolean;
+  giveToHands?(element: SVGGraphicsElement, uid: string, args: ArgsOf<Type>): boolean;
   /** What the arguments mean; null, after a warning, when nothing can come of them. */
-  plan(args: CueParams, uid: string): Plan | null;
+  plan(args: ParamsOf<Type>, uid: string): Plan | null;
   /** The look in which the element waits for its start. */
   pose?(stage: Stage, plan: Plan): void;
   /** Sets the element going; null when there is nothing to do. */
   begin(stage: Stage, plan: Plan): Run | null;
   /** The cue of an armed one fires again, and may say something else by now. */
-  retune?(entry: AnimEntry, args: readonly CueArg[]): void;
+  retune?(entry: AnimEntry, args: ArgsOf<Type>): void;
   /** Puts the element back to how it was drawn. */
   rest?(stage: Stage): void;
   readonly manners?: Manners;

@@ -1,13 +1,12 @@
 import { defineCue } from "../engine/defineCue.ts";
-import type { CueAst, CueOf, CueParams } from "../parser/ast.ts";
-import { cueParameter } from "../parser/cueParameter.ts";
-import type { CueTypeOfForm } from "../parser/kinds/cueKinds.ts";
+import type { ArgsOf, CueAst, CueOf } from "../parser/ast.ts";
+import { cueParameter, lastOfEach } from "../parser/cueParameter.ts";
 import { isNode } from "../parser/nodes.ts";
 import { withSingleSteps } from "../parser/patternGenerator.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
-import { lastOfEach } from "./animCfg.ts";
+import type { MovingType } from "./animCfg.ts";
 import { endAnimation, tellStarted } from "./arming/arming.ts";
 import { appearUnmet, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
@@ -30,26 +29,28 @@ import { type AnimEntry, allAnimations, animationOn, registerAnimation } from ".
  * - `onVisibility` (`visibility/visibility.ts`): an element is shown or hidden by its uid.
  * - `goOnUnseenIf` (`velmoraObserver.ts`): what has to go on although nobody sees it.
  */
-export function defineElementCue<Plan extends AnyPlan>(
-  type: CueTypeOfForm<"value first">,
+export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
+  type: Type,
   kind: string,
-  behaviour: ElementBehaviour<Plan>,
+  behaviour: ElementBehaviour<Type, Plan>,
 ): void {
   const { manners = {} } = behaviour;
 
   /** True for what needs no cue any more. */
-  const take = ({ args }: CueOf<typeof type>, element: Element | null, fromCueTrigger: boolean): boolean => {
+  const take = (cue: CueOf<MovingType>, element: Element | null, fromCueTrigger: boolean): boolean => {
     if (!(element instanceof SVGGraphicsElement)) return false;
+    // Nobody hands it a cue of another kind.
+    const args = cue.args as ArgsOf<Type>;
     const uid = animationUid(element, kind, lastOfEach(args), manners);
     if (behaviour.giveToHands?.(element, uid, args)) return true;
     animate({ args, element, uid, fromCueTrigger });
     return false;
   };
-  const animate = ({ args, element, uid, fromCueTrigger }: Omit<Request<Plan>, "kind" | "plan">) => {
+  const animate = ({ args, element, uid, fromCueTrigger }: Omit<Request<Type, Plan>, "kind" | "plan">) => {
     const before = animationOn(element, uid);
     if (fromCueTrigger && before?.cfg._armed) behaviour.retune?.(before, args);
     if (fromCueTrigger && before && meetWaiting(before, manners)) return;
-    const plan = behaviour.plan(inSingleSteps(lastOfEach(args)), uid);
+    const plan = behaviour.plan(lastOfEach(inSingleSteps<Type>(args)), uid);
     if (!plan) return;
     if (manners.isRaised && !before) raise(element);
     const request = { element, kind, uid, args, plan, fromCueTrigger };
@@ -67,7 +68,7 @@ export function defineElementCue<Plan extends AnyPlan>(
       ? animationOn(element, animationUid(element, kind, lastOfEach(cue.args), manners))
       : undefined;
 
-  defineCue(type, {
+  defineCue<MovingType>(type, {
     found({ cue, element }) {
       return take(cue, element, false) ? "taken" : undefined;
     },
@@ -95,9 +96,10 @@ export function defineElementCue<Plan extends AnyPlan>(
   });
 }
 
-function inSingleSteps(params: CueParams): CueParams {
-  const spread = (value: CueParams[string]) => (isNode(value, "pattern") ? withSingleSteps(value) : value);
-  return Object.fromEntries(Object.entries(params).map(([name, value]) => [name, spread(value)]));
+function inSingleSteps<Type extends MovingType>(args: ArgsOf<Type>): ArgsOf<Type> {
+  return args.map((arg) =>
+    isNode(arg.value, "pattern") ? { ...arg, value: withSingleSteps(arg.value) } : arg,
+  );
 }
 
 /** Its cue fires on an element that waits for a performer, or to appear. True when that is all there is to do. */

@@ -1,9 +1,9 @@
 import { animationUid } from "../animation/animationUid.ts";
-import { lastOfEach } from "../animation/animCfg.ts";
 import { sendOSC } from "../control/oscOutput.ts";
 import { bindParam } from "../control/paramBinding.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import type { CueArg } from "../parser/ast.ts";
+import { lastOfEach } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
 
 /** What is no value. */

@@ -1,5 +1,6 @@
 import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
+import type { ParameterOf } from "../parser/kinds/cueKinds.ts";
 
 /** Uids of synths that have neither a name nor an id to take one from. */
 const ownUids = new WeakMap<Element, string>();
@@ -43,7 +44,7 @@ function randomUid(): string {
   return `synth-auto-${Math.random().toString(36).slice(2, 10).padEnd(8, "0")}`;
 }
 
-function wordOf(cue: CueAst, name: string): string {
+function wordOf<Cue extends CueAst>(cue: Cue, name: ParameterOf<Cue["type"]>): string {
   const value = cueParameter(cue, name);
   return typeof value === "string" || typeof value === "number" ? String(value).trim() : "";
 }

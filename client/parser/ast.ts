@@ -1,4 +1,4 @@
-import type { CueType } from "./kinds/cueKinds.ts";
+import type { CueType, WrittenNameOf } from "./kinds/cueKinds.ts";
 
 /**
  * The tree of one cue: what the cue language gives to the rest of the system.
@@ -34,22 +34,30 @@ export type ArgsCue = { [Type in ArgsCueType]: ArgsTree<Type> }[ArgsCueType];
 
 export type ArgsCueType = Exclude<CueType, OwnTree["type"]>;
 
-interface ArgsTree<Type extends string> {
+interface ArgsTree<Type extends CueType> {
   readonly type: Type;
-  readonly args: readonly CueArg[];
+  readonly args: ArgsOf<Type>;
 }
 
 /**
  * One parameter: `type` is its key. A key written twice gives two of them. A value written first and without
  * a key, as in `rotate(90)`, has the key "values".
  */
-export interface CueArg<Value = CueValue> {
-  readonly type: string;
+export interface CueArg<Value = CueValue, Name extends string = string> {
+  readonly type: Name;
   readonly value: Value;
 }
 
 /** Parameters by key; a key written twice keeps its last value. */
 export type CueParams = Readonly<Record<string, CueValue>>;
+
+/** Those of one kind of cue: its record knows their names. */
+export type ParamsOf<Type extends CueType> = { readonly [Name in WrittenNameOf<Type>]?: CueValue };
+
+/** Sounds that play files. */
+export type FileSoundType = "cueAudio" | "cueAudioPool" | "cueAudioImpulse";
+
+export type ArgsOf<Type extends CueType> = readonly CueArg<CueValue, WrittenNameOf<Type>>[];
 
 export interface CueUi extends ArgsTree<"cueUi"> {
   /** The cue written after `trigger:`. A selector written first is the argument "selector". */
@@ -79,12 +87,12 @@ export interface CuePage {
 
 export interface CueVideo {
   readonly type: "cueVideo";
-  readonly params: CueParams;
+  readonly params: ParamsOf<"cueVideo">;
 }
 
 export interface CueNotation {
   readonly type: "cueNotation";
-  readonly params: CueParams;
+  readonly params: ParamsOf<"cueNotation">;
 }
 
 export interface CueSpeed {
@@ -118,7 +126,7 @@ export interface CueAudio {
   readonly toggle: CueValue;
   /** The `uid` parameter, else `src`. */
   readonly uid?: CueValue;
-  readonly params: CueParams;
+  readonly params: ParamsOf<"cueAudio">;
 }
 
 interface AudioFolder {
@@ -128,7 +136,7 @@ interface AudioFolder {
   readonly mode: CueValue;
   readonly uid?: CueValue;
   readonly group?: CueValue;
-  readonly params: CueParams;
+  readonly params: ParamsOf<"cueAudioPool" | "cueAudioImpulse">;
 }
 
 export interface CueAudioPool extends AudioFolder {
@@ -226,7 +234,7 @@ export interface PatternValue {
 /** `synth(wave:sine)` as a step of a pattern. */
 export interface SynthConfigValue {
   readonly type: "synthConfig";
-  readonly args: CueParams;
+  readonly args: ParamsOf<"cueSynth">;
 }
 
 /** `intro:4` as a step of a pattern; `dur` is in seconds. */

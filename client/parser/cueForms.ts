@@ -1,5 +1,5 @@
 /** Reads a cue into its tree, in the form that the record of its kind names. */
-import type { ArgsCue, CueArg, CueAst, CueButton, CueOf, CueOsc, CueParams, CueUi } from "./ast.ts";
+import type { ArgsCue, ArgsOf, CueArg, CueAst, CueButton, CueOf, CueOsc, CueParams, CueUi } from "./ast.ts";
 import { CUE_KINDS, type CueType, type CueTypeOfForm } from "./kinds/cueKinds.ts";
 import { isReserved, TYPE_BY_WORD } from "./kinds/cueWords.ts";
 import { readAudio, readAudioImpulse, readAudioPool, readNotation, readVideo } from "./mediaCues.ts";
@@ -62,14 +62,17 @@ function isOwnForm(type: CueType): type is OwnFormType {
 /** The forms that any kind can have. */
 function readArgs(reader: TokenReader, type: ArgsFormType): ArgsCue {
   const { form, parameters } = CUE_KINDS[type];
-  switch (form) {
-    case "value first":
-      return { type, args: readValueFirst(reader, "x" in parameters ? ANIMATION_WITH_X : ANIMATION) };
-    case "strict":
-      return { type, args: toArgs(readStrictParameterList(reader)) };
-    default:
-      return { type, args: toArgs(readParameterList(reader)) };
-  }
+  const isStrict = form === "strict";
+  const args =
+    form === "value first"
+      ? readValueFirst(reader, "x" in parameters ? ANIMATION_WITH_X : ANIMATION)
+      : toArgs(isStrict ? readStrictParameterList(reader) : readParameterList(reader));
+  return argsTree(type, args) as ArgsCue;
+}
+
+/** Names that mean nothing to the kind stand in its tree as well: no code of its cue asks for them. */
+function argsTree<Type extends CueType>(type: Type, args: readonly CueArg[]) {
+  return { type, args: args as ArgsOf<Type> };
 }
 
 /** `rotate(90, dur:2)` or `rotate(dur:2)`; the comma after the first value may be left out. */
@@ -90,10 +93,10 @@ function readValueFirst(reader: TokenReader, rules: ParameterRules): CueArg[] {
 
 function readFade(reader: TokenReader): CueOf<"cueFade"> {
   const parameters = readStrictParameterList(reader, FADE);
-  return {
-    type: "cueFade",
-    args: parameters.map(({ key, value }) => ({ type: key, value: maybeConvertLink(toValue(value)) })),
-  };
+  return argsTree(
+    "cueFade",
+    parameters.map(({ key, value }) => ({ type: key, value: maybeConvertLink(toValue(value)) })),
+  );
 }
 
 /** `ui('#panel', opacity:0.5, trigger:audio(src:a.wav))` */
@@ -106,7 +109,7 @@ function readUi(reader: TokenReader): CueUi {
   const args = toArgs(parameters.filter((parameter) => "value" in parameter));
   if (selector) args.unshift({ type: "selector", value: toValue(selector) });
   const triggerAst = parameters.findLast((parameter) => "trigger" in parameter)?.trigger;
-  return triggerAst ? { type: "cueUi", args, triggerAst } : { type: "cueUi", args };
+  return { ...argsTree("cueUi", args), ...(triggerAst && { triggerAst }) };
 }
 
 function readUiParameter(reader: TokenReader): WrittenParameter | { trigger: CueAst } {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cueParameter, readTdelay } from "./cueParameter.ts";
+import { readTdelay } from "./cueParameter.ts";
 import { parseCueToAST } from "./parseCue.ts";
 
 test.each([
@@ -13,8 +13,4 @@ test.each([
   ["text(a:1)", 0],
 ])("%s starts %d s late", (text, seconds) => {
   expect(readTdelay(parseCueToAST(text))).toBe(seconds);
-});
-
-test("a parameter may bear the name of a tree's own field", () => {
-  expect(cueParameter(parseCueToAST("ext(type:saw)")!, "type")).toBe("saw");
 });

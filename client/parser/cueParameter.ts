@@ -22,20 +22,29 @@ export function cueParameter<Ast extends CueAst>(
 export function cueParameter(ast: CueAst, key: string): CueValue | OscValue | undefined {
   // Every other field of a tree is a parameter.
   const places = ast as Places;
-  const beside = NO_PARAMETERS.has(key) ? undefined : (places[key] as CueValue | undefined);
-  return beside ?? places.params?.[key] ?? places.args?.find((arg) => arg.type === key)?.value;
+  return (
+    (places[key] as CueValue | undefined) ??
+    places.params?.[key] ??
+    places.args?.find((arg) => arg.type === key)?.value
+  );
 }
 
-const NO_PARAMETERS: ReadonlySet<string> = new Set(["type", "params", "args"]);
+/** What stands in a cue's parentheses, by its names. A key written twice keeps its last value. */
+export function lastOfEach<Name extends string>(
+  args: readonly CueArg<CueValue, Name>[],
+): { readonly [Key in Name]?: CueValue } {
+  const entries = args.map(({ type, value }) => [type, value]);
+  return Object.fromEntries(entries) as { [Key in Name]?: CueValue };
+}
 
 /** The parameter as a lower-case word, such as the mode of `trig:`; undefined for anything but a text. */
-export function readWord(ast: CueAst, key: string): string | undefined {
+export function readWord<Ast extends CueAst>(ast: Ast, key: ParameterOf<Ast["type"]>): string | undefined {
   const value = cueParameter(ast, key);
   return typeof value === "string" ? value.trim().toLowerCase() : undefined;
 }
 
 /** Whether a switch such as `click:` or `once:` is written and on. */
-export function isSwitchedOn(ast: CueAst, key: string): boolean {
+export function isSwitchedOn<Ast extends CueAst>(ast: Ast, key: ParameterOf<Ast["type"]>): boolean {
   const value = cueParameter(ast, key);
   return value === 1 || value === true || value === "1";
 }

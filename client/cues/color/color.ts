@@ -1,5 +1,5 @@
 import { defineElementCue } from "../../animation/elementCue.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { parseColorToHSL } from "./anyColour.ts";
 import { cycleHues } from "./hueCycle.ts";
@@ -38,6 +38,6 @@ function wayToColour(
   return isColour ? { mode: "sequence", listedAs: "color-sequence" } : null;
 }
 
-function targetOf({ target = "both" }: CueParams): string {
+function targetOf({ target = "both" }: ParamsOf<"cueColor">): string {
   return String(target).trim().toLowerCase();
 }

@@ -2,13 +2,18 @@ import { createAnimationLoop } from "../../animation/animationLoop.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { getCurrentColor } from "./paint.ts";
 import { showColour } from "./showColour.ts";
 
 /** Runs through the hues, as light and as strong as the element is now. */
-export function cycleHues(stage: Stage, hues: CueValue | undefined, target: string, args: CueParams): Run {
+export function cycleHues(
+  stage: Stage,
+  hues: CueValue | undefined,
+  target: string,
+  args: ParamsOf<"cueColor">,
+): Run {
   const { element, cfg, life, resumeAt, followSpeed } = stage;
   const [start, end] = rangeOf(hues);
   const baseDur = plainSeconds(args["dur"], 6);

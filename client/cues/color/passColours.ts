@@ -4,7 +4,7 @@ import { readDurations } from "../../animation/lists/stepDurations.ts";
 import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/walk.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { parseColorToHSL } from "./anyColour.ts";
 import { type Hsl, interpolateHSL, UNKNOWN } from "./hsl.ts";
 import { getCurrentColor } from "./paint.ts";
@@ -15,7 +15,7 @@ export function passColours(
   stage: Stage,
   values: CueValue | undefined,
   target: string,
-  args: CueParams,
+  args: ParamsOf<"cueColor">,
 ): Run | null {
   const { element, cfg, life, resumeAt, followSpeed } = stage;
   const colours = coloursOf(values);

@@ -1,8 +1,8 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import type { CueArg } from "../../parser/ast.ts";
+import type { ArgsOf } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { buildPad, elementWithin } from "./buildPad.ts";
 import { type PadSettings, readPad } from "./padSettings.ts";
@@ -21,7 +21,7 @@ const begun = new WeakMap<Element, Scope>();
  * `controlXY(uid:wind, touchpt:kite)` makes drawn elements a control surface that is there as long as its drawing. The
  * playhead never meets it. Asked for again, it stays as it is.
  */
-export function handleControlXYCue(element: Element, args: readonly CueArg[] = []): void {
+export function handleControlXYCue(element: Element, args: ArgsOf<"cueControlXY"> = []): void {
   const scope = scopeOf(element);
   if (begun.get(element) === scope) return;
   begun.set(element, scope);

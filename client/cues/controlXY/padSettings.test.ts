@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { lastOfEach } from "../../animation/animCfg.ts";
 import type { CueOf } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { readPad } from "./padSettings.ts";
 

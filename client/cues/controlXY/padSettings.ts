@@ -1,5 +1,5 @@
 import { parseHmode, parseRotRange, type RotationMode } from "../../control/rotationMath.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 
 /** What a `controlXY(…)` says. */
 export interface PadSettings {
@@ -34,7 +34,7 @@ const OSC_INTERVAL_MS = 30;
 const SLOTS = 8;
 const BANKS = 3;
 
-export function readPad(args: CueParams, elementId: string): PadSettings {
+export function readPad(args: ParamsOf<"cueControlXY">, elementId: string): PadSettings {
   const uid = textOf(args["uid"]) || elementId;
   const bounds = textOf(args["bounds"]);
   return {
@@ -49,7 +49,7 @@ export function readPad(args: CueParams, elementId: string): PadSettings {
 }
 
 /** `handle:` alone names what is moved. Beside `touchpt:` it names what turns them. */
-function readHandles({ touchpt, handle, hmode, rotRange }: CueParams): HandleSettings[] {
+function readHandles({ touchpt, handle, hmode, rotRange }: ParamsOf<"cueControlXY">): HandleSettings[] {
   const ids = listOf(touchpt ?? handle);
   const modes = parseHmode(hmode, ids.length);
   const isShared = !Array.isArray(handle);
@@ -67,7 +67,7 @@ function readInterval(osc: CueValue | undefined): number | null {
   return typeof osc === "number" ? Math.max(0, osc) : OSC_INTERVAL_MS;
 }
 
-function readLauncher({ launcher, banks }: CueParams): PadSettings["launcher"] {
+function readLauncher({ launcher, banks }: ParamsOf<"cueControlXY">): PadSettings["launcher"] {
   if (textOf(launcher) === "false" || launcher === 0) return null;
   return { slots: countOf(launcher, SLOTS), banks: countOf(banks, BANKS) };
 }

@@ -3,7 +3,7 @@ import { readInit } from "../../animation/arming/armRules.ts";
 import { registerAnimation, velmoraAnimRegistry } from "../../animation/registry.ts";
 import type { RunPlace } from "../../animation/run.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import type { CueArg, CueOf } from "../../parser/ast.ts";
+import type { ArgsOf, CueOf } from "../../parser/ast.ts";
 import { readWord } from "../../parser/cueParameter.ts";
 import { isCueOf } from "../../parser/nodes.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
@@ -62,7 +62,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
 }
 
 /** Whether anybody sees its carrier says nothing of the element that fades. */
-const SEEN_ELSEWHERE: readonly CueArg[] = [{ type: "observer", value: "off" }];
+const SEEN_ELSEWHERE: ArgsOf<"cueFade"> = [{ type: "observer", value: "off" }];
 
 function begin(fade: Fade, at?: RunPlace): void {
   beginFade(fade, at && { phase: at.phase, since: secondsSince(fade) });

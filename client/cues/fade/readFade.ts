@@ -1,7 +1,7 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { getEasing } from "../../control/easing.ts";
 import { isBound, sampleParam } from "../../control/sampleParam.ts";
-import type { CueArg, CueParams, CueValue } from "../../parser/ast.ts";
+import type { ArgsOf, CueValue, ParamsOf } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { type FadeShape, isFadeMode, shapeOf } from "./fadeShape.ts";
 import type { Drawn } from "./opacity.ts";
@@ -23,10 +23,10 @@ export interface FadePlan {
 const OPACITY = { min: 0, max: 1 };
 const SECONDS = { min: 0, max: 60 };
 
-export type FadeParams = CueParams & { readonly mode: string };
+export type FadeParams = ParamsOf<"cueFade"> & { readonly mode: string };
 
 /** The parameters by name, with `mode` in every case. `target:inout` is an older way to write `mode:inout`. */
-export function fadeParams(args: readonly CueArg[]): FadeParams {
+export function fadeParams(args: ArgsOf<"cueFade">): FadeParams {
   const { mode, target, ...others } = lastOfEach(args);
   const word = String(target).toLowerCase();
   if (mode === undefined && isFadeMode(word)) return { ...others, mode: word };
@@ -48,12 +48,15 @@ export function planFade({ mode, ...params }: FadeParams): FadePlan {
 }
 
 /** The opacity in which its element waits; null for one that only its signal knows, when the cue fires. */
-export function waitingOpacity({ mode, from }: CueParams): number | null {
+export function waitingOpacity({ mode, from }: ParamsOf<"cueFade">): number | null {
   return isBound(from) ? null : sample(from, OPACITY, mode === "out" ? 1 : 0);
 }
 
 /** Never the whole score: what is not found is left alone. */
-export function findTarget({ target = "self", uid }: CueParams, element: Element | null): Drawn | null {
+export function findTarget(
+  { target = "self", uid }: ParamsOf<"cueFade">,
+  element: Element | null,
+): Drawn | null {
   const isSelf = target === "self";
   const name = String(isSelf ? (uid ?? "") : target).trim();
   const found = isSelf && element ? element : name && shapeNamed(element, name);

@@ -1,4 +1,5 @@
 import type { CueOf, CueValue } from "../../parser/ast.ts";
+import type { ParameterOf } from "../../parser/kinds/cueKinds.ts";
 
 export interface MetronomeSettings {
   readonly bpm: number;
@@ -29,8 +30,8 @@ const USUAL_SIZE = 50;
 
 export function readMetronome({ args }: CueOf<"cueMetronome">): MetronomeSettings {
   const written = new Map(args.map(({ type, value }) => [type, value]));
-  const word = (key: string) => wordIn(written.get(key)).toLowerCase();
-  const isOn = (key: string) => ["1", "true"].includes(word(key));
+  const word = (key: ParameterOf<"cueMetronome">) => wordIn(written.get(key)).toLowerCase();
+  const isOn = (key: ParameterOf<"cueMetronome">) => ["1", "true"].includes(word(key));
   const bpm = numberIn(written.get("bpm"));
   const beats = numberIn(written.get("beats"));
   const size = numberIn(written.get("size"));

@@ -1,4 +1,4 @@
-import type { CueArg, CueValue } from "../../parser/ast.ts";
+import type { ArgsOf, CueValue } from "../../parser/ast.ts";
 import type { VisualSample } from "../../score/visualSample.ts";
 
 /** A note as the instrument gets it; `gate` 0 ends it. */
@@ -17,7 +17,7 @@ const USUAL_VELOCITY = 80;
  * The note of a cue whose element looks like this: as high as it stands, unless `note:` or `pitch:` names one, and
  * with `vel:size` as loud as it is large. Null when what is written is no note.
  */
-export function readNote(args: readonly CueArg[], look: VisualSample): MidiNote | null {
+export function readNote(args: ArgsOf<"cueMidi">, look: VisualSample): MidiNote | null {
   const written = new Map(args.map(({ type, value }) => [type, value]));
   const channel = numberIn(written.get("ch") ?? written.get("channel")) ?? 1;
   const ch = Math.round(Math.min(16, Math.max(1, channel)));

@@ -1,4 +1,4 @@
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import type { NotationOptions } from "./engraving/createNotation.ts";
 
 /** What cue text says about the drawing. An empty value, or 0, leaves the choice to the drawing. */
@@ -17,7 +17,7 @@ export function drawingOptions(params: Readonly<Record<string, unknown>>): Notat
 }
 
 /** "~A4 ~C5+50", or a list of notes. */
-export function readPitches({ pitches, pitch }: CueParams): string[] {
+export function readPitches({ pitches, pitch }: ParamsOf<"cueNotation">): string[] {
   const written = pitches ?? pitch ?? "";
   return (Array.isArray(written) ? written.join(" ") : String(written)).split(/\s+/).filter(Boolean);
 }

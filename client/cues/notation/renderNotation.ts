@@ -1,6 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { parseCueParams } from "../../engine/legacyCueText.ts";
-import type { CueOf, CueParams } from "../../parser/ast.ts";
+import type { CueOf, ParamsOf } from "../../parser/ast.ts";
 import { addDragCompanion, addDragHandle } from "../../score/preProcessDrag.ts";
 import { drawingOptions, layer, readPitches } from "./cueOptions.ts";
 import {
@@ -132,7 +132,7 @@ function areClicksOn({ osc, click }: { readonly osc?: unknown; readonly click?: 
 }
 
 /** What an edit says in place of the cue's own text; nothing when that is no notation. */
-function readOverride(text: string): CueParams {
+function readOverride(text: string): ParamsOf<"cueNotation"> {
   const cue = parseCueParams(text);
   return cue?.type === "cueNotation" ? cue.params : {};
 }

@@ -1,8 +1,8 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { animationsOn } from "../../animation/registry.ts";
 import { carriageHolderOf } from "../../animation/wrappers.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { onMeasuring } from "../../engine/scanHooks.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { matrixBetween } from "../../score/boxes/drawnMatrix.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 

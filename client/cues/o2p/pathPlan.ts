@@ -3,7 +3,7 @@ import type { AnyPlan } from "../../animation/elementBehaviour.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
 import type { Easing } from "../../control/easeCurves.ts";
 import { getEasing } from "../../control/easing.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 
 /** What an `o2p(…)` says of the way. */
 export interface PathPlan extends AnyPlan {
@@ -43,7 +43,7 @@ export type Turn =
 
 const MODES: Readonly<Record<string, string>> = { fwd: "forward", rev: "reverse", alt: "alternate" };
 
-export function readPathPlan(args: CueParams): PathPlan | null {
+export function readPathPlan(args: ParamsOf<"cueO2P">): PathPlan | null {
   const path = String(args["path"] ?? "").trim();
   if (!path) {
     console.warn("[o2p] Missing path argument.");
@@ -106,13 +106,13 @@ function readEases(ease: CueValue): readonly Easing[] {
 }
 
 /** `fill:freeze` says the same; what is written last holds. */
-function readFreeze(args: CueParams): boolean {
+function readFreeze(args: ParamsOf<"cueO2P">): boolean {
   const last = Object.keys(args).findLast((key) => key === "freeze" || key === "fill");
   if (last === "fill") return String(args["fill"]).trim().toLowerCase() === "freeze";
   return isOn(args["freeze"]);
 }
 
-function readNext({ next, nextOn }: CueParams): PathPlan["next"] {
+function readNext({ next, nextOn }: ParamsOf<"cueO2P">): PathPlan["next"] {
   if (typeof next !== "string" || (nextOn !== "cycle" && nextOn !== "stop")) return null;
   return { cue: next, isAfterEach: nextOn === "cycle" };
 }
@@ -123,11 +123,11 @@ export function isOn(value: CueValue | undefined): boolean {
 
 const TURNS = ["none", "aligned", "offset", "locked", "spin"];
 
-function readTurn(args: CueParams): Turn {
+function readTurn(args: ParamsOf<"cueO2P">): Turn {
   const written = String(args["rotate"] ?? 0)
     .trim()
     .toLowerCase();
-  const degrees = (name: string) => Number(args[name]) || 0;
+  const degrees = (name: "rotoffset" | "rotlock" | "rotdir") => Number(args[name]) || 0;
   switch (TURNS[Number(written)] ?? written) {
     case "aligned":
       return { type: "heading", offset: 0 };

@@ -1,6 +1,6 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { labelOf } from "../../animation/labels/hitLabels.ts";
 import type { Scope } from "../../core/scope.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { type DragGesture, watchDrag } from "../../ui/drag.ts";
 import { type JourneyRun, onJourneyPaused } from "./journeyRun.ts";

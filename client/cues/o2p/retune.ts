@@ -1,12 +1,14 @@
-import { lastOfEach, readCommonArguments } from "../../animation/animCfg.ts";
+import { type MovingArgs, readCommonArguments } from "../../animation/animCfg.ts";
 import type { AnimEntry } from "../../animation/registry.ts";
-import type { CueArg, CueParams } from "../../parser/ast.ts";
+import type { ArgsOf } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
+import type { ParameterOf } from "../../parser/kinds/cueKinds.ts";
 import { journeyOf } from "./journeyRun.ts";
 import { type PathPlan, readPathPlan } from "./pathPlan.ts";
 import { travellerOf } from "./traveller.ts";
 
 /** What a live coder, or another cue, can change on an object that performers have in hand. */
-const TUNABLE: ReadonlySet<string> = new Set([
+const TUNABLE: ReadonlySet<ParameterOf<"cueO2P">> = new Set([
   "dur",
   "at",
   "loop",
@@ -20,7 +22,7 @@ const TUNABLE: ReadonlySet<string> = new Set([
 ]);
 
 interface Tuning {
-  readonly args: CueParams;
+  readonly args: MovingArgs;
   readonly plan: PathPlan;
 }
 
@@ -32,19 +34,19 @@ export function tunedPlan(cfg: object, plan: PathPlan): PathPlan {
 }
 
 /** Its cue has fired again. What that says anew holds from where the object is now, or from its next start. */
-export function retune({ el, cfg }: AnimEntry, said: readonly CueArg[]): void {
-  const args = tunings.get(cfg)?.args ?? lastOfEach(cfg.astArgs);
+export function retune({ el, cfg }: AnimEntry, said: ArgsOf<"cueO2P">): void {
+  const args = tunings.get(cfg)?.args ?? cfg.astArgs;
+  const before = lastOfEach(args);
   const changes = said.filter(
-    ({ type, value }) => TUNABLE.has(type) && JSON.stringify(value) !== JSON.stringify(args[type]),
+    ({ type, value }) => TUNABLE.has(type) && JSON.stringify(value) !== JSON.stringify(before[type]),
   );
   if (changes.length === 0) return;
-  const tuned = { ...args, ...lastOfEach(changes) };
-  const plan = readPathPlan(tuned);
+  const isChanged = (name: string) => changes.some(({ type }) => type === name);
+  const tuned = [...args.filter(({ type }) => !isChanged(type)), ...changes];
+  const plan = readPathPlan(lastOfEach(tuned));
   if (!plan) return;
   tunings.set(cfg, { args: tuned, plan });
-  const { osc, oscAddr } = readCommonArguments(
-    Object.entries(tuned).map(([type, value]) => ({ type, value })),
-  );
+  const { osc, oscAddr } = readCommonArguments(tuned);
   Object.assign(cfg, { osc, oscAddr });
   if (cfg._armState === "running") {
     const position = travellerOf(el)?.t ?? 0;

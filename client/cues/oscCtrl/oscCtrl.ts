@@ -1,13 +1,13 @@
 import { oscPacketOf } from "../../../common/oscPacket.ts";
 import { animationUid } from "../../animation/animationUid.ts";
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { clearRunningAnimation, registerRunningAnimation } from "../../animation/registry.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { type FrameTime, watchFrame } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import type { CueArg, CueValue } from "../../parser/ast.ts";
+import type { ArgsOf, CueValue } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
@@ -48,7 +48,7 @@ const LEAST_GAP_MS = 30;
 
 const lanes = new Set<Lane>();
 
-function handleOscCtrlCue(element: Element, args: readonly CueArg[]): void {
+function handleOscCtrlCue(element: Element, args: ArgsOf<"oscCtrl">): void {
   const params = lastOfEach(args);
   const addr = String(params["addr"] ?? "").trim();
   if (!addr) {

@@ -1,6 +1,6 @@
 import { defineElementCue } from "../../animation/elementCue.ts";
 import { createRotateTarget, register } from "../../control/velmoraTargets.ts";
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { angleOf, putUpright, turnTo } from "./rotator.ts";
 import { spin } from "./spin.ts";
@@ -26,7 +26,7 @@ defineElementCue("cueRotate", "rotate", {
   rest: ({ element }) => putUpright(element),
 });
 
-function wayToTurn({ values }: CueParams): { readonly mode: string; readonly listedAs: string } {
+function wayToTurn({ values }: ParamsOf<"cueRotate">): { readonly mode: string; readonly listedAs: string } {
   if (values === undefined) return { mode: "continuous", listedAs: "rotate-fallback" };
   const mode = isNode(values, "pattern") ? "sequence-pattern" : "sequence";
   return { mode, listedAs: "rotate-sequence" };

@@ -2,14 +2,14 @@ import { createAnimationLoop } from "../../animation/animationLoop.ts";
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { angleOf, reportAngle, turnTo } from "./rotator.ts";
 
 const USUAL_SECONDS = 2;
 
 /** Turns on and on, `dir` times in `dur` seconds. Random values are drawn anew for each round. */
-export function spin(stage: Stage, { dir, dur, loop, bipolar }: CueParams): Run {
+export function spin(stage: Stage, { dir, dur, loop, bipolar }: ParamsOf<"cueRotate">): Run {
   const { element, cfg, life, resumeAt, followSpeed } = stage;
   let seconds = plainSeconds(dur, USUAL_SECONDS);
   let turns = drawTurns(dir);

@@ -5,7 +5,7 @@ import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/w
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { getEasing } from "../../control/easing.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { shortestArc, wrapAngle } from "./angles.ts";
@@ -15,7 +15,7 @@ import { angleOf, reportAngle, sendAngle, turnTo } from "./rotator.ts";
 const USUAL_HOLD = 0.25;
 
 /** Turns from angle to angle, by the shorter way. */
-export function turnInSteps(stage: Stage, args: CueParams): Run | null {
+export function turnInSteps(stage: Stage, args: ParamsOf<"cueRotate">): Run | null {
   const { element, cfg, life, resumeAt, followSpeed } = stage;
   const { values, dur, ease = "linear", mode = "loop", interp, hold, pauseOnExit = true } = args;
   const angles = anglesOf(values);

@@ -5,7 +5,7 @@ import { getEasing } from "../../control/easing.ts";
 import { registerFaderDefault } from "../../control/faderDefaults.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import { pathOf } from "../../control/paramBus.ts";
-import type { CueParams, CueValue, SignalRef } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf, SignalRef } from "../../parser/ast.ts";
 import { keepSharp } from "./keepSharp.ts";
 import { AS_DRAWN, channelsOf, resize, type Size, sendSize } from "./scaler.ts";
 
@@ -20,7 +20,7 @@ export function isFollowing(value: CueValue | undefined): boolean {
 }
 
 /** Lets the element's sides follow signals; with `decay:` it springs back to its own size after each new value. */
-export function followSize(stage: Stage, { sx, sy, decay, ease = "easeOutExpo" }: CueParams): Run {
+export function followSize(stage: Stage, { sx, sy, decay, ease = "easeOutExpo" }: ParamsOf<"cueScale">): Run {
   const { element, cfg, report } = stage;
   let size: Size = { x: startOf(sx), y: startOf(sy) };
   const show = (next: Size) => {

@@ -7,13 +7,13 @@ import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { getEasing } from "../../control/easing.ts";
 import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { AS_DRAWN, resize, type Size, sendSize } from "./scaler.ts";
 
 /** Grows and shrinks from size to size. A list for one side alone gives both their size. */
-export function growInSteps(stage: Stage, args: CueParams): Run | null {
+export function growInSteps(stage: Stage, args: ParamsOf<"cueScale">): Run | null {
   const { element, cfg, life, resumeAt } = stage;
   const { dur, ease = "linear", hold, mode, interp, loop } = args;
   const sizes = sizesOf(args);
@@ -65,7 +65,7 @@ export function growInSteps(stage: Stage, args: CueParams): Run | null {
 }
 
 /** The size in which the element waits; a single value has none, so that the element grows to it. */
-export function waitingSize(args: CueParams): Size {
+export function waitingSize(args: ParamsOf<"cueScale">): Size {
   const firstOf = (value: CueValue | undefined) => {
     const first = Array.isArray(value) ? evalMaybeRandom(value[0]) : null;
     return typeof first === "number" ? first : null;
@@ -75,7 +75,14 @@ export function waitingSize(args: CueParams): Size {
   return { x: width, y: firstOf(valuesY) ?? firstOf(values) ?? width };
 }
 
-function sizesOf({ values, x, valuesX = x, y, valuesY = y, dir }: CueParams): ValueSource<Size> | null {
+function sizesOf({
+  values,
+  x,
+  valuesX = x,
+  y,
+  valuesY = y,
+  dir,
+}: ParamsOf<"cueScale">): ValueSource<Size> | null {
   const read = (written: CueValue | undefined) =>
     valuesOf(Number(dir) === -1 && Array.isArray(written) ? written.toReversed() : written);
   const across = read(values ?? valuesX);

@@ -2,14 +2,14 @@ import { createAlternatingLoop, createAnimationLoop } from "../../animation/anim
 import { plainSeconds } from "../../animation/lists/stepDurations.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import { channelsOf, resize, sendSize } from "./scaler.ts";
 
 /** How much the element grows at the height of a pulse. */
 const GROWTH = 0.5;
 
 /** Grows and shrinks for ever, or `loop` times. */
-export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: CueParams): Run {
+export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: ParamsOf<"cueScale">): Run {
   const { element, cfg, life, resumeAt, followSpeed, report } = stage;
   const baseDur = plainSeconds(dur, 2);
   followSpeed(dur, { baseDur, minDur: 0.5, maxDur: 60 });

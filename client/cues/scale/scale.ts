@@ -1,5 +1,5 @@
 import { defineElementCue } from "../../animation/elementCue.ts";
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import { followSize, isFollowing } from "./followSize.ts";
 import { growInSteps, waitingSize } from "./growInSteps.ts";
 import { pulse } from "./pulse.ts";
@@ -33,7 +33,7 @@ defineElementCue("cueScale", "scale", {
   rest: ({ element }) => putBack(element),
 });
 
-function wayToGrow({ values, x, valuesX = x, y, valuesY = y, sx, sy }: CueParams): string {
+function wayToGrow({ values, x, valuesX = x, y, valuesY = y, sx, sy }: ParamsOf<"cueScale">): string {
   if (values !== undefined) return Array.isArray(values) ? "sequence-uniform" : "sequence-pattern";
   if (valuesX !== undefined || valuesY !== undefined) return "sequence-xy";
   return isFollowing(sx) || isFollowing(sy) ? "signal-bound" : "continuous";

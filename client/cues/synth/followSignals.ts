@@ -1,6 +1,6 @@
 import { BindingPresets } from "../../control/bindingPresets.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { glide } from "../../sound/graph/build.ts";
 import type { Course } from "./course.ts";
 import { within } from "./ranges.ts";
@@ -26,7 +26,7 @@ export function isFollowed(written: CueValue | undefined): boolean {
 }
 
 export function followSignals(
-  params: CueParams,
+  params: ParamsOf<"cueSynth">,
   { gain, panner, filter }: SynthGraph,
   source: ToneSource,
   soon: () => number,

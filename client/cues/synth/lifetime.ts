@@ -1,4 +1,4 @@
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { numberIn } from "../../sound/voices/steps.ts";
 import { isOn } from "./ranges.ts";
@@ -7,7 +7,7 @@ import { isOn } from "./ranges.ts";
  * "region" for a voice that ends as the playhead leaves its element, "process" for one that has an end of its own, or
  * no element.
  */
-export function lifetimeOf(params: CueParams, hasElement: boolean): string {
+export function lifetimeOf(params: ParamsOf<"cueSynth">, hasElement: boolean): string {
   const written = params["lifetime"] || params["life"];
   if (written) return String(written).toLowerCase();
   const { dur, envPerStep, articulate } = params;

@@ -1,9 +1,10 @@
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 
 /** What stands between the brackets of a `synth(…)`. */
-export function readSynth(text: string): CueParams {
+export function readSynth(text: string): ParamsOf<"cueSynth"> {
   const cue = parseCueToAST(`synth(${text})`);
   if (cue?.type !== "cueSynth") throw new Error(`No synth: ${text}`);
-  return Object.fromEntries(cue.args.map(({ type, value }) => [type, value]));
+  return lastOfEach(cue.args);
 }

@@ -1,4 +1,4 @@
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import {
   type Oscilloscope,
   renderScope,
@@ -43,7 +43,7 @@ export function displayOf(uid: string): string {
 }
 
 /** What its display looks like, whatever sounds. */
-export function lookOf(params: CueParams, element: Element, live: LiveValues = {}) {
+export function lookOf(params: ParamsOf<"cueSynth">, element: Element, live: LiveValues = {}) {
   const wave = String(params["wave"] ?? "sine");
   const playbackClients = getPlaybackClientsFromEl(element);
   return {

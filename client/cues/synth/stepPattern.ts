@@ -1,5 +1,5 @@
 import { isRecord } from "../../../common/isRecord.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { makePatternGenerator, type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
 import { RANGES as EFFECTS, writtenIn } from "../../sound/graph/voiceEffects.ts";
@@ -42,17 +42,17 @@ type Configurations = () => CueValue;
  * lengths and configurations start over at their end; others keep their last value.
  */
 export class StepPattern {
-  private params: CueParams = {};
+  private params: ParamsOf<"cueSynth"> = {};
   private readonly draws = new Map<string, Draw>();
   /** Configurations within configurations, the innermost last; null before the first. */
   private nested: Configurations[] | null = null;
 
-  constructor(params: CueParams) {
+  constructor(params: ParamsOf<"cueSynth">) {
     this.read(params);
   }
 
   /** Takes a cue's new parameters. A pattern that is the very same one goes on where it stands. */
-  read(params: CueParams): void {
+  read(params: ParamsOf<"cueSynth">): void {
     this.params = params;
     const { filter } = params;
     this.prepare("freq", params["freq"]);
@@ -114,7 +114,7 @@ export class StepPattern {
   }
 
   /** Null when a pattern of lengths has none. */
-  private lengthOf(configuration: CueParams): number | null {
+  private lengthOf(configuration: ParamsOf<"cueSynth">): number | null {
     const { dur } = configuration;
     if (dur !== undefined) return positive(drawNumber(dur));
     if (!this.draws.get("dur")?.pattern) {
@@ -126,7 +126,7 @@ export class StepPattern {
   }
 
   /** An empty one where a pattern holds something else; null when there is none to come. */
-  private nextConfiguration(): CueParams | null {
+  private nextConfiguration(): ParamsOf<"cueSynth"> | null {
     this.nested ??= [() => this.drawAgain("pattern")];
     for (let empty = 0; empty < MOST_EMPTY; empty++) {
       const found = this.nested.at(-1)!();
@@ -145,7 +145,7 @@ export class StepPattern {
 }
 
 /** The steps of a configuration that is a pattern itself, or has patterns; null for a single step. */
-function configurationsIn(args: CueParams): Configurations | null {
+function configurationsIn(args: ParamsOf<"cueSynth">): Configurations | null {
   if (isNode(args["pattern"], "pattern")) {
     const pattern = makePatternGenerator(args["pattern"]);
     if (pattern) return () => pattern.next();
@@ -167,7 +167,7 @@ function configurationsIn(args: CueParams): Configurations | null {
   };
 }
 
-function isPlain(value: CueValue): value is CueParams {
+function isPlain(value: CueValue): value is ParamsOf<"cueSynth"> {
   return isRecord(value) && !("type" in value);
 }
 

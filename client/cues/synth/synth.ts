@@ -1,7 +1,7 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { writtenExtent } from "../../engine/cueRegion.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { isObjectTrig } from "../../parser/trigModes.ts";
 import { renderScope } from "../../sound/displays/oscilloscope.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";

@@ -1,4 +1,4 @@
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import {
   buildDelay,
   buildFilter,
@@ -43,7 +43,7 @@ interface DryAndWet {
   readonly nodes: readonly AudioNode[];
 }
 
-export function buildSynthGraph(audio: BaseAudioContext, params: CueParams): SynthGraph {
+export function buildSynthGraph(audio: BaseAudioContext, params: ParamsOf<"cueSynth">): SynthGraph {
   const envelope = new GainNode(audio, { gain: 0 });
   const gain = new GainNode(audio, { gain: 0 });
   const output = new GainNode(audio);
@@ -136,7 +136,11 @@ function buildReverb(audio: BaseAudioContext, values: CueValue | undefined): Dry
 }
 
 /** Both effects take new values while they sound. Their rooms stay. */
-export function changeEffects({ delay, reverb }: SynthGraph, params: CueParams, change: ParamChange): void {
+export function changeEffects(
+  { delay, reverb }: SynthGraph,
+  params: ParamsOf<"cueSynth">,
+  change: ParamChange,
+): void {
   for (const [effect, values] of [
     [delay, params["delay"]],
     [reverb, params["reverb"]],

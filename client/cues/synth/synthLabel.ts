@@ -1,7 +1,7 @@
 import { describeCombination } from "../../control/combination.ts";
 import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import { pathOf } from "../../control/paramBus.ts";
-import type { CueParams, CueValue, PatternValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import type { LabelText } from "../../sound/displays/label.ts";
 import { RANGES as EFFECTS, writtenIn } from "../../sound/graph/voiceEffects.ts";
@@ -23,13 +23,13 @@ export interface LiveValues {
 type Parts = Exclude<LabelText, string>;
 
 /** Blue for a chord, orange for a sequence, green for a single tone. */
-export function synthColour({ freq }: CueParams): string {
+export function synthColour({ freq }: ParamsOf<"cueSynth">): string {
   if (isChord(freq)) return "#6699ff";
   return isNode(freq, "pattern") ? "#ff9933" : "#33aa66";
 }
 
 /** `sine | Pseq[~A4,~C5]×inf | env A:.01 | amp 0.080`, with the entry marked that sounds. */
-export function synthLabel(params: CueParams, wave: string, live: LiveValues = {}): LabelText {
+export function synthLabel(params: ParamsOf<"cueSynth">, wave: string, live: LiveValues = {}): LabelText {
   const { dur } = params;
   const amp = live.amp ?? params["amp"];
   const level = numberIn(amp);

@@ -1,4 +1,4 @@
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { RANGES as EFFECTS, rampTo, writtenIn } from "../../sound/graph/voiceEffects.ts";
 import { type Envelope, heldNote, readEnvelope, wholeNote } from "./envelope.ts";
@@ -28,7 +28,7 @@ export class SynthSound {
   /** As the cue or the last step says. */
   amp: number;
   envelope: Envelope;
-  private params: CueParams;
+  private params: ParamsOf<"cueSynth">;
   private readonly audio: BaseAudioContext;
   private readonly signals: FollowedSignals;
   private readonly jumpsToSteps: boolean;
@@ -37,7 +37,7 @@ export class SynthSound {
   /** The level of a rest, which the next note takes. */
   private owedLevel: number | undefined;
 
-  constructor(audio: BaseAudioContext, params: CueParams) {
+  constructor(audio: BaseAudioContext, params: ParamsOf<"cueSynth">) {
     const wave = String(params["wave"] ?? "sine");
     const kind = isNoise(wave) ? "noise" : isChord(params["freq"]) ? "chord" : "tone";
     this.audio = audio;
@@ -86,7 +86,7 @@ export class SynthSound {
   }
 
   /** What it was built with stays: its kind, its effects, its signals. */
-  change(params: CueParams): void {
+  change(params: ParamsOf<"cueSynth">): void {
     const { graph, source } = this;
     const at = this.soon;
     const { currentTime } = this.audio;

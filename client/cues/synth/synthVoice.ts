@@ -1,7 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { onSoundsStopped } from "../../engine/sounds.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { standsStill } from "../../sound/graph/build.ts";
 import { onPanic, PANIC_FADE } from "../../sound/panic.ts";
 import { commonStart } from "./commonStart.ts";
@@ -29,7 +29,7 @@ export interface SynthSetup {
   readonly uid: string;
   readonly cueUid: string;
   readonly element: Element | null;
-  readonly params: CueParams;
+  readonly params: ParamsOf<"cueSynth">;
   readonly output: AudioNode;
 }
 
@@ -60,7 +60,7 @@ export class SynthVoice {
   readonly cueUid: string;
   readonly sound: SynthSound;
   element: Element | null;
-  params: CueParams;
+  params: ParamsOf<"cueSynth">;
   lifetime: string;
   /** It fades out or is silent, and its key is free. */
   isOver = false;
@@ -118,7 +118,7 @@ export class SynthVoice {
   }
 
   /** Takes a cue's new values while it sounds. */
-  update(params: CueParams, element: Element | null): void {
+  update(params: ParamsOf<"cueSynth">, element: Element | null): void {
     const { sound, pattern } = this;
     this.params = params;
     this.element = element ?? this.element;

@@ -4,7 +4,7 @@ import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import { hasLeftRegion } from "../../engine/regionVisit.ts";
 import { registerSounds } from "../../engine/sounds.ts";
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import { isAudioAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { getBus } from "../../sound/graph/buses.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
@@ -24,7 +24,7 @@ const HELD_MS = 100;
 
 export interface SynthOrder {
   readonly uid: string;
-  readonly params: CueParams;
+  readonly params: ParamsOf<"cueSynth">;
   /** What carries the cue, and shows its sound. */
   readonly element: Element | null;
   /** A performer's hand fired it, not the playhead. */
@@ -75,7 +75,7 @@ function start(key: string, { uid, params, element, byClick, missed = 0 }: Synth
   return voice;
 }
 
-function toggles({ toggle }: CueParams): boolean {
+function toggles({ toggle }: ParamsOf<"cueSynth">): boolean {
   return toggle !== false && toggle !== 0 && toggle !== "0";
 }
 

@@ -1,6 +1,8 @@
 import { seedOf } from "../../../common/seededRandom.ts";
 import { bindParam, isOscRef, isSignalRef } from "../../control/paramBinding.ts";
-import type { CueOf, CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueOf, CueValue } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
+import type { ParameterOf } from "../../parser/kinds/cueKinds.ts";
 import { nameForAll } from "../../score/sharedElement.ts";
 
 export type TextCue = CueOf<"cueText">;
@@ -58,9 +60,9 @@ export function parseTextParams(
   name = cueElement?.id ||
     `cueText_${seedOf((cueElement && nameForAll(cueElement)) ?? JSON.stringify(args))}`,
 ): TextCueParams {
-  const written: CueParams = Object.fromEntries(args.map(({ type, value }) => [type, value]));
+  const written = lastOfEach(args);
   const mode = MODES.find((key) => !EMPTY.has(written[key])) ?? null;
-  const number = (key: string) => numberOf(written[key]);
+  const number = (key: ParameterOf<"cueText">) => numberOf(written[key]);
   return {
     mode,
     content: mode && written[mode]!,

@@ -1,4 +1,3 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { startListRun } from "../../animation/lists/listRun.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
@@ -6,7 +5,8 @@ import { ensureMover, moverHolderOf } from "../../animation/wrappers.ts";
 import { getEasing } from "../../control/easing.ts";
 import { velocityChannels } from "../../control/velocity.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { drawnMatrix } from "../../score/boxes/drawnMatrix.ts";
@@ -36,7 +36,7 @@ export function travel(
   stage: Stage,
   mode: JourneyMode,
   to: readonly CueValue[],
-  args: CueParams,
+  args: ParamsOf<"cueTrans">,
 ): Run | null {
   const { element, cfg, resumeAt } = stage;
   const home = homes.get(element) ?? findHome(element);

@@ -1,5 +1,5 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import type { CueParams } from "../../parser/ast.ts";
+import type { ParamsOf } from "../../parser/ast.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -45,7 +45,7 @@ export interface UiChange {
 /** Gives an element the properties that a cue names. */
 export function applyUiToElement(
   element: Styled,
-  params: CueParams,
+  params: ParamsOf<"cueUi">,
   { dur = 0, isPassed = false }: UiChange = {},
 ): void {
   const { style } = element;

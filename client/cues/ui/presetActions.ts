@@ -1,8 +1,8 @@
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { padPresets } from "../../state/padPresets.ts";
 
 /** What `action:` can ask of the kept positions of control pads. */
-const ACTIONS: Readonly<Record<string, (args: CueParams, isEverybodys: boolean) => void>> = {
+const ACTIONS: Readonly<Record<string, (args: ParamsOf<"cueUi">, isEverybodys: boolean) => void>> = {
   controlXYSave: ({ preset, uid }) => padPresets()?.save(preset, uid),
   controlXYRecall: ({ preset, dur, ease }, isEverybodys) =>
     padPresets()?.recall(preset, { ...written({ dur, ease }), isEverybodys }),
@@ -13,13 +13,13 @@ const ACTIONS: Readonly<Record<string, (args: CueParams, isEverybodys: boolean) 
 };
 
 /** Answers false for an action that is none of these. */
-export function handleUIAction(action: unknown, args: CueParams, isEverybodys: boolean): boolean {
+export function handleUIAction(action: unknown, args: ParamsOf<"cueUi">, isEverybodys: boolean): boolean {
   const act = Object.hasOwn(ACTIONS, String(action)) ? ACTIONS[String(action)] : undefined;
   act?.(args, isEverybodys);
   return act !== undefined;
 }
 
-function defineSequence({ name, seq, sequence, steps }: CueParams): void {
+function defineSequence({ name, seq, sequence, steps }: ParamsOf<"cueUi">): void {
   const sequenceName = name ?? seq ?? sequence;
   if (!sequenceName) {
     console.warn("[ui] controlXYDefineSequence: name required");

@@ -1,5 +1,6 @@
 import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
+import type { ParameterOf } from "../../parser/kinds/cueKinds.ts";
 import { readSteps, type Steps } from "./steps.ts";
 
 export interface VideoParams {
@@ -61,9 +62,10 @@ export function readVideoParams({ params }: CueOf<"cueVideo">): VideoParams | nu
     console.error("[cueVideo] Missing required 'file' parameter (or src:).");
     return null;
   }
-  const number = (name: string) => numberOf(params[name]);
-  const word = (name: string) => textOf(params[name]).toLowerCase();
-  const isOn = (name: string) => ON.has(params[name]) || params[name] === true;
+  type Name = ParameterOf<"cueVideo">;
+  const number = (name: Name) => numberOf(params[name]);
+  const word = (name: Name) => textOf(params[name]).toLowerCase();
+  const isOn = (name: Name) => ON.has(params[name]) || params[name] === true;
 
   const target = textOf(params["target"]) || null;
   const location = params["location"];

@@ -1,7 +1,8 @@
+import type { MovingType } from "../../animation/animCfg.ts";
 import { type AnimEntry, animationsOn } from "../../animation/registry.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import type { CueAst } from "../../parser/ast.ts";
+import type { CueAst, CueOf } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 
@@ -33,13 +34,17 @@ function inPlaceOf(cue: CueAst, element: Element): CueAst | null {
       const present = animationsOn(element).filter(({ cfg }) => cfg.kind.toLowerCase() === kind);
       const own = present.find(isAtWork) ?? present[0];
       if (!own || cue.args.some(({ type }) => type === "uid")) return null;
-      if (!isWaiting(own)) return { ...cue, args: [...cue.args, { type: "uid", value: own.uid }] };
+      if (!isWaiting(own)) return named(cue, own.uid);
       if (isAtWork(own)) behaviourOf(cue.type)?.stop?.(own.uid);
       return null;
     }
     default:
       return null;
   }
+}
+
+function named<Cue extends CueOf<MovingType>>(cue: Cue, uid: string): Cue {
+  return { ...cue, args: [...cue.args, { type: "uid", value: uid }] };
 }
 
 function isAtWork({ cfg }: AnimEntry): boolean {

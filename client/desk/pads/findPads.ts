@@ -1,9 +1,9 @@
-import { lastOfEach } from "../../animation/animCfg.ts";
 import { type PadSettings, readPad } from "../../cues/controlXY/padSettings.ts";
 import { cueTextOf } from "../../engine/cueText.ts";
 import { fetchFresh } from "../../files/pageFiles.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
+import { lastOfEach } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { listScoreFiles } from "../../projects/open/chooseScoreFile.ts";
 import { listPageFiles } from "../../score/pageRegistry.ts";

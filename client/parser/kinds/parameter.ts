@@ -75,11 +75,7 @@ export function namesOf(parameters: Parameters): string[] {
 }
 
 /** The same parameters, of which the help does not speak. */
-export function quiet<Name extends string>(
-  parameters: Readonly<Record<Name, Parameter>>,
-): Readonly<Record<Name, Parameter>> {
-  const entries = Object.entries<Parameter>(parameters);
-  return Object.fromEntries(
-    entries.map(([name, parameter]) => [name, { ...parameter, isQuiet: true }]),
-  ) as Record<Name, Parameter>;
+export function quiet<const Known extends Parameters>(parameters: Known): Known {
+  const entries = Object.entries(parameters).map(([name, each]) => [name, { ...each, isQuiet: true }]);
+  return Object.fromEntries(entries) as Known;
 }

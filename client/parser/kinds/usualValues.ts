@@ -31,4 +31,4 @@ export const COLOUR: Parameter = { text: "colour" };
 export const TEXT: Parameter = { text: "any" };
 export const ADDRESS: Parameter = { text: "address" };
 /** Where either spelling does. */
-export const OSC_ADDRESS: Parameter = { ...ADDRESS, otherNames: ["oscAddr"] };
+export const OSC_ADDRESS = { ...ADDRESS, otherNames: ["oscAddr"] } as const satisfies Parameter;

@@ -1,6 +1,6 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
-import type { CueParams } from "../../parser/ast.ts";
+import type { FileSoundType, ParamsOf } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
@@ -56,14 +56,18 @@ let isDecoding = false;
 let lastJump: { readonly from: number; readonly x: number } | null = null;
 
 /** Has what a cue may play ready in time, as long as its element has the cue. */
-export function expectSounds(element: Element, files: readonly string[], params: CueParams): void {
+export function expectSounds(
+  element: Element,
+  files: readonly string[],
+  params: ParamsOf<FileSoundType>,
+): void {
   const sounds = { files, isTurned: mayTurn(params) };
   expected.set(element, [...(expected.get(element) ?? []), sounds]);
   scopeOf(element).add(() => expected.delete(element));
 }
 
 /** Whether a speed below 0 is written anywhere, or can be drawn. */
-function mayTurn({ speed, pitch, pitchValues, reverse, bidirectional }: CueParams): boolean {
+function mayTurn({ speed, pitch, pitchValues, reverse, bidirectional }: ParamsOf<FileSoundType>): boolean {
   return (
     Boolean(reverse || bidirectional) || /-[\d.]|birand/.test(JSON.stringify([speed, pitch, pitchValues]))
   );

@@ -1,6 +1,6 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { isPlayheadAt } from "../../engine/cuePlaces.ts";
-import type { CueAudioImpulse, CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueAudioImpulse, CueValue, ParamsOf } from "../../parser/ast.ts";
 import { type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { transport } from "../../state/transport.ts";
@@ -55,7 +55,7 @@ export class ImpulseProcess {
     this.readRate(cue.params);
   }
 
-  get params(): CueParams {
+  get params(): ParamsOf<"cueAudioImpulse"> {
     return this.cue.params;
   }
 
@@ -106,7 +106,7 @@ export class ImpulseProcess {
     return this.lifetime === "region" ? isPlayheadAt(this.element, "cueAudioImpulse") : null;
   }
 
-  private readRate({ rate = USUAL_RATE, jitter = 0 }: CueParams): void {
+  private readRate({ rate = USUAL_RATE, jitter = 0 }: ParamsOf<"cueAudioImpulse">): void {
     this.rate = numberIn(rate) ?? 0;
     this.jitter = numberIn(jitter) ?? 0;
   }
@@ -160,10 +160,11 @@ export class ImpulseProcess {
   }
 }
 
-const speedsOf = ({ speed, pitch }: CueParams): PatternGenerator | null => stepsIn(speed ?? pitch);
+const speedsOf = ({ speed, pitch }: ParamsOf<"cueAudioImpulse">): PatternGenerator | null =>
+  stepsIn(speed ?? pitch);
 
 /** A pattern without steps leaves the speed as it is. */
-function pitchModeOf({ pitchMode = "none", pitchValues }: CueParams): CueValue {
+function pitchModeOf({ pitchMode = "none", pitchValues }: ParamsOf<"cueAudioImpulse">): CueValue {
   const hasSteps = Array.isArray(pitchValues) && pitchValues.length > 0;
   return pitchMode === "pattern" && !hasSteps ? "steady" : pitchMode;
 }

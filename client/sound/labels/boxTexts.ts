@@ -1,4 +1,5 @@
-import type { CueParams, CueValue } from "../../parser/ast.ts";
+import type { CueValue, FileSoundType, ParamsOf } from "../../parser/ast.ts";
+import type { ParameterOf } from "../../parser/kinds/cueKinds.ts";
 import { formatOverlayValue } from "./valueTexts.ts";
 
 /** What the info box of a sound without a waveform says: "audioFile | bowl.wav | amp:0.5". */
@@ -21,7 +22,7 @@ export function parseOverlayLevel(value: CueValue | undefined): OverlayLevel {
 interface Part {
   readonly label: string;
   /** The first that is written counts. */
-  readonly keys: readonly string[];
+  readonly keys: readonly ParameterOf<FileSoundType>[];
   /** Values that need no mention. */
   readonly usual?: readonly CueValue[];
   /** As written, with all its decimals. */
@@ -65,29 +66,33 @@ const IMPULSE: readonly Part[] = [
   { label: "rel", keys: ["release"] },
 ];
 
-export function formatAudioFileOverlay(params: CueParams, level: OverlayLevel): string {
-  return boxText(["audioFile", params["src"] || params["file"]], FILE, params, level);
+/** Older cues name their file by `file:`. */
+export function formatAudioFileOverlay(
+  { file, ...params }: ParamsOf<FileSoundType> & { readonly file?: CueValue },
+  level: OverlayLevel,
+): string {
+  return boxText(["audioFile", params["src"] || file], FILE, params, level);
 }
 
-export function formatAudioPoolOverlay(params: CueParams, level: OverlayLevel): string {
+export function formatAudioPoolOverlay(params: ParamsOf<FileSoundType>, level: OverlayLevel): string {
   return boxText(["audioPool", params["path"]], POOL, params, level);
 }
 
-export function formatAudioImpulseOverlay(params: CueParams, level: OverlayLevel): string {
+export function formatAudioImpulseOverlay(params: ParamsOf<FileSoundType>, level: OverlayLevel): string {
   return boxText(["audioImpulse", params["path"]], IMPULSE, params, level);
 }
 
 function boxText(
   [kind, file]: readonly [string, CueValue | undefined],
   parts: readonly Part[],
-  params: CueParams,
+  params: ParamsOf<FileSoundType>,
   level: OverlayLevel,
 ): string {
   const more = level < 2 ? [] : parts.flatMap((part) => textOf(part, params));
   return [kind, String(file || "?"), ...more].join(" | ");
 }
 
-function textOf({ label, keys, usual = [], isRaw }: Part, params: CueParams): string[] {
+function textOf({ label, keys, usual = [], isRaw }: Part, params: ParamsOf<FileSoundType>): string[] {
   const value = keys.map((key) => params[key]).find((written) => written !== undefined);
   if (value === undefined || usual.includes(value)) return [];
   const text = isRaw && typeof value !== "object" ? String(value) : formatOverlayValue(value);

@@ -1,4 +1,4 @@
-import type { CueParams } from "../../parser/ast.ts";
+import type { FileSoundType, ParamsOf } from "../../parser/ast.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { type AudioVoice, onVoiceBegun, onVoiceOver } from "../voices/audioVoice.ts";
 import { formatAudioFileOverlay, parseOverlayLevel } from "./boxTexts.ts";
@@ -14,7 +14,7 @@ interface VoiceBox extends InfoBox {
 const boxes = new WeakMap<Element, VoiceBox>();
 
 /** Shows what a cue will play; nothing when its `overlay:` is off. */
-export function primeAudioOverlay(element: Element, params: CueParams): void {
+export function primeAudioOverlay(element: Element, params: ParamsOf<FileSoundType>): void {
   const level = parseOverlayLevel(params["overlay"]);
   if (level > 0) addBox(element, formatAudioFileOverlay(params, level));
 }

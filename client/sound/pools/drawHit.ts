@@ -1,5 +1,5 @@
 import { within01 } from "../../../common/within01.ts";
-import type { CueParams, PatternName, PatternValue } from "../../parser/ast.ts";
+import type { ParamsOf, PatternName, PatternValue } from "../../parser/ast.ts";
 import { isSwitchedOn } from "../../parser/cueParameter.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { evalMaybeRandom, type Random } from "../../parser/randomValues.ts";
@@ -66,7 +66,7 @@ function drawSpeed(cue: FolderCue, uid: string, random: Random): number {
 }
 
 /** `pitchPattern:Pshuf, pitchValues:[0.5, 1, 2]`, the longer way to write a pattern. */
-function patternIn({ pitchPattern = "Prand", pitchValues }: CueParams): PatternValue {
+function patternIn({ pitchPattern = "Prand", pitchValues }: ParamsOf<"cueAudioPool">): PatternValue {
   return {
     type: "pattern",
     name: DRAWN.find((name) => name === pitchPattern) ?? "Pseq",

@@ -1,5 +1,5 @@
 import { within01 } from "../../../../common/within01.ts";
-import { type AnimCfg, lastOfEach, readCommonArguments } from "../../../animation/animCfg.ts";
+import { type AnimCfg, readCommonArguments } from "../../../animation/animCfg.ts";
 import { createHitLabel, type HitLabel, updateHitLabelValue } from "../../../animation/labels/hitLabels.ts";
 import { leadership } from "../../../animation/leadership.ts";
 import { registerAnimation } from "../../../animation/registry.ts";
@@ -10,7 +10,8 @@ import { normalizeHmodeValue } from "../../../control/rotationMath.ts";
 import { makeListeners } from "../../../core/listeners.ts";
 import { callOff, runAfter, type Timer } from "../../../core/runAfter.ts";
 import type { Scope } from "../../../core/scope.ts";
-import type { CueArg, CueParams } from "../../../parser/ast.ts";
+import type { ArgsOf, ParamsOf } from "../../../parser/ast.ts";
+import { lastOfEach } from "../../../parser/cueParameter.ts";
 import type { FaderPlace } from "../../../presets/pathFaders.ts";
 import { handTable } from "../../../score/pathTable.ts";
 import { scopeOf } from "../../../state/cueScope.ts";
@@ -24,7 +25,7 @@ export interface Fader {
   /** Names it in the room, on the signal bus and in OSC. */
   readonly uid: string;
   readonly element: SVGGraphicsElement;
-  readonly args: CueParams;
+  readonly args: ParamsOf<"cueO2P">;
   /** Its path with the table of it, and where on it the object is. */
   readonly traveller: Traveller;
   /** The part of the path that belongs to it: positions 0..1, in either order. */
@@ -70,7 +71,7 @@ export function nearestOwn({ start, end }: Fader, position: number): number {
 }
 
 /** Makes the element of a `trig:touch` a fader, once for each reading of its cues. */
-export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: readonly CueArg[]): void {
+export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: ArgsOf<"cueO2P">): void {
   const args = lastOfEach(astArgs);
   const plan = faderOf(element) ? null : readPathPlan(args);
   if (!plan) return;
@@ -182,7 +183,7 @@ function standOut(element: SVGGraphicsElement, scope: Scope): void {
 }
 
 /** A performer sees it from the beginning, and whoever moves it tells the room. */
-function configure(uid: string, astArgs: readonly CueArg[], path: string): AnimCfg {
+function configure(uid: string, astArgs: ArgsOf<"cueO2P">, path: string): AnimCfg {
   return {
     ...readCommonArguments(astArgs.filter(({ type }) => type !== "init")),
     uid,

@@ -1,7 +1,7 @@
-import { lastOfEach } from "../../../animation/animCfg.ts";
 import { createHitLabel } from "../../../animation/labels/hitLabels.ts";
 import { onRegistered, velmoraAnimRegistry } from "../../../animation/registry.ts";
-import type { CueParams, CueValue } from "../../../parser/ast.ts";
+import type { CueValue, ParamsOf } from "../../../parser/ast.ts";
+import { lastOfEach } from "../../../parser/cueParameter.ts";
 import { findElementByUid } from "../../../score/findElementByUid.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { groupOf } from "./faderGroups.ts";
@@ -20,7 +20,7 @@ interface TargetButton {
 /** Faders that stand at the second place of a toggle. All buttons that aim at one share this. */
 const switchedOn = new Set<string>();
 
-function readButton({ group, target, toggle, ...args }: CueParams): TargetButton | null {
+function readButton({ group, target, toggle, ...args }: ParamsOf<"cueO2P">): TargetButton | null {
   if (!group || !target) return null;
   const place = Number(args["targetT"] ?? args["targett"] ?? Number.NaN);
   return {
