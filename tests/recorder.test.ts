@@ -27,10 +27,15 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
+/**
+ * A tone that comes to its full level four times a second. A browser on a busy machine loses samples, and the edge that
+ * is left there sounds up to a tenth louder than what stood around it.
+ */
 function sine(level: number, hertz: number): Float32Array {
-  return new Float32Array(RATE * 60).map(
-    (_, index) => level * Math.sin((2 * Math.PI * hertz * index) / RATE),
-  );
+  return new Float32Array(RATE * 60).map((_, index) => {
+    const isFull = index % (RATE / 4) < 500;
+    return (isFull ? level : level * 0.8) * Math.sin((2 * Math.PI * hertz * index) / RATE);
+  });
 }
 
 async function openRecorder(page: Page): Promise<void> {
