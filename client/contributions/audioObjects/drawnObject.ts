@@ -1,4 +1,4 @@
-import { nextLiveColor } from "../../sound/liveRects/livePalette.ts";
+import { nextSoundColor } from "../../sound/nextSoundColor.ts";
 import { soundStateOf } from "../../sound/soundState.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { inHandyUnits } from "../handyUnit.ts";
@@ -51,7 +51,7 @@ export function makeObject(id: string): DrawnObject {
     body,
     trimmings,
   );
-  return { holder, body, trimmings, fileColor: nextLiveColor() };
+  return { holder, body, trimmings, fileColor: nextSoundColor() };
 }
 
 /** Gives it the look and the place that its performer has chosen. */

@@ -8,8 +8,8 @@ import {
 import { displayTarget } from "../../sound/displays/target.ts";
 import { hasNoWaveform } from "../../sound/labels/voiceBoxes.ts";
 import { getPlaybackClientsFromEl } from "../../sound/labels/waveformTexts.ts";
-import { nextLiveColor } from "../../sound/liveRects/livePalette.ts";
 import { createLiveAudioRect, removeLiveAudioRect } from "../../sound/liveRects/liveRects.ts";
+import { nextSoundColor } from "../../sound/nextSoundColor.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import type { Step } from "./stepPattern.ts";
 import { type LiveValues, synthColour, synthLabel } from "./synthLabel.ts";
@@ -92,7 +92,7 @@ function orderOf({ uid, cueUid, element, params }: SynthVoice): ScopeOrder | nul
   if (!host) return null;
   const isGuest = isOneOfMany || waveform !== "self";
   const look = lookOf(params, host);
-  return { uid: displayOf(uid), element: host, extent, ...look, ...(isGuest && { color: nextLiveColor() }) };
+  return { uid: displayOf(uid), element: host, extent, ...look, ...(isGuest && { color: nextSoundColor() }) };
 }
 
 function labelOf({ params, element, sound }: SynthVoice, step: Step | null) {

@@ -4,9 +4,9 @@ import { screenMatrix } from "../../score/svgCoords.ts";
 import { watchDrag } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { outlineOf } from "../buffers/outline.ts";
+import { nextSoundColor } from "../nextSoundColor.ts";
 import { soundStateOf } from "../soundState.ts";
 import type { AudioVoice } from "../voices/audioVoice.ts";
-import { nextLayerColor } from "./layerColors.ts";
 import type { Box } from "./plate.ts";
 import type { Waveform } from "./waveform.ts";
 
@@ -37,7 +37,7 @@ export class VoiceCursor {
   constructor(voice: AudioVoice, waveform: Waveform, isAlone: boolean) {
     this.voice = voice;
     this.waveform = waveform;
-    this.ownColor = isAlone ? null : nextLayerColor();
+    this.ownColor = isAlone ? null : nextSoundColor();
     const color = this.ownColor ?? soundStateOf(waveform.target).color ?? "var(--ink)";
     this.line = svgElement("line", {
       style: `--color: ${color}; stroke: ${color}; stroke-width: 1.6; opacity: 0.6`,

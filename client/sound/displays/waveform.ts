@@ -5,10 +5,10 @@ import { findElementByUid } from "../../score/findElementByUid.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import type { Outline } from "../buffers/outline.ts";
+import { nextSoundColor } from "../nextSoundColor.ts";
 import { soundStateOf } from "../soundState.ts";
 import { pointsOf } from "./contour.ts";
 import { drawLabel, type Label } from "./label.ts";
-import { nextLayerColor } from "./layerColors.ts";
 import { getPeaks } from "./peaks.ts";
 import { Pictures } from "./pictures.ts";
 import { type Box, layPlate, type Plate } from "./plate.ts";
@@ -129,12 +129,12 @@ export class Waveform {
   /** The sound that it is all about, in its own colour. */
   showFile(outline: Outline): void {
     const known = this.layers.get(FILE);
-    const color = known?.color ?? soundStateOf(this.target).color ?? nextLayerColor();
+    const color = known?.color ?? soundStateOf(this.target).color ?? nextSoundColor();
     if (known?.outline !== outline) this.addPeakLayer(FILE, { outline, color, isPreview: true });
   }
 
   /** Adds the contour of a sound, or shows another sound in its place. */
-  addPeakLayer(id: string, { outline, color = nextLayerColor(), isPreview = false }: PeakLayer): void {
+  addPeakLayer(id: string, { outline, color = nextSoundColor(), isPreview = false }: PeakLayer): void {
     this.removePeakLayer(id);
     const style = `--color: ${color}; fill: none; stroke: ${color}; stroke-width: 0.8; stroke-linejoin: round`;
     const [upper, lower] = [svgElement("polyline", { style }), svgElement("polyline", { style })];

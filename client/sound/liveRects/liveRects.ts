@@ -6,10 +6,10 @@ import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingScope } from "../../state/project.ts";
 import { type DragGesture, type PointerPlace, watchDrag } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
+import { nextSoundColor } from "../nextSoundColor.ts";
 import { onPanic } from "../panic.ts";
 import { soundStateOf } from "../soundState.ts";
 import { gripOf, type LiveBox, type LiveEdge, stretch } from "./liveBox.ts";
-import { nextLiveColor } from "./livePalette.ts";
 
 /**
  * Places in the drawing for sounds that fire without an element of the score, as from the live console. Performers
@@ -44,7 +44,7 @@ export const onLiveRectRemoved = removed.add;
 export function createLiveAudioRect(svg: SVGSVGElement, key: string): SVGRectElement | null {
   const known = rects.get(key);
   if (known) return known.rect;
-  const color = nextLiveColor();
+  const color = nextSoundColor();
   const toGroup = screenMatrix(liveGroup(svg))?.inverse();
   if (!toGroup) return null;
   const middle = new DOMPoint(innerWidth / 2, innerHeight / 2).matrixTransform(toGroup);

@@ -15,7 +15,7 @@ const COLORS = [
 
 let given = 0;
 
-/** A colour for the next sound that has none of its own. */
-export function nextLiveColor(): string {
+/** For the next sound, or contour of one, that has no colour of its own. */
+export function nextSoundColor(): string {
   return COLORS[given++ % COLORS.length]!;
 }
