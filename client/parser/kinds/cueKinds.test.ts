@@ -52,6 +52,14 @@ test("each parameter, and each word that it takes, means something to its cue", 
   expect(unread).toEqual([]);
 });
 
+test("what the playhead is to take back knows how", () => {
+  const unheard = types.filter(
+    (type) =>
+      CUE_KINDS[type].unwinds && !homeOf(type).some(({ code }) => /\b(?:unwind|overtake)\b/.test(code)),
+  );
+  expect(unheard).toEqual([]);
+});
+
 function wordsIn(parameters: Parameters): string[] {
   return Object.entries(parameters).flatMap(
     ([name, { otherNames = [], words = [], calls = [], fields = {} }]) => [

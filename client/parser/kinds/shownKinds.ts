@@ -187,7 +187,7 @@ export const SHOWN_KINDS = {
     unwinds: true,
     reserves: "always",
     form: "own",
-    follows: ["opacity", "scale", "x", "y", "rotate", "dur"],
+    follows: ["opacity", "scale", "x", "y", "z", "rotate", "dur"],
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),
