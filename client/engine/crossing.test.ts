@@ -46,6 +46,8 @@ test.each([
   ["rotate(dur:2)", "edge", undefined, true],
   ["rotate(dur:2, trig:auto)", "none", undefined, false],
   ["rotate(dur:2, click:1)", "none", undefined, false],
+  ["image(path:plates, trig:auto)", "edge", undefined, true],
+  ["ui('#bar', visible:false, trig:auto)", "edge", undefined, false],
   ["video(src:a.mp4, trig:click)", "none", undefined, false],
   ["text(value:hello, revtrig:1)", "edge", "trailing", false],
   ["speed(value:2, revtrig:2)", "edge", "leading", false],
