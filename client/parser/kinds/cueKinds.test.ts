@@ -55,7 +55,7 @@ test("each parameter, and each word that it takes, means something to its cue", 
 function wordsIn(parameters: Parameters): string[] {
   return Object.entries(parameters).flatMap(
     ([name, { otherNames = [], words = [], calls = [], fields = {} }]) => [
-      ...[name, ...otherNames, ...words, ...calls].map((word) => word.replace(/^-/, "")),
+      ...[name, ...otherNames, ...words, ...calls].map((word) => word.replace(/^[-#]/, "")),
       ...wordsIn(fields),
     ],
   );

@@ -34,8 +34,8 @@ export interface NumberRange {
   readonly to?: number;
 }
 
-/** `[1, 2]`, `Pseq(1, 2)`, `rand(1, 2)` */
-export type ValueForm = "list" | "pattern" | "random";
+/** `[1, 2]`, `'1, 2'`, `Pseq(1, 2)`, `rand(1, 2)` */
+export type ValueForm = "list" | "quoted list" | "pattern" | "random";
 
 export type TextMeaning =
   /** Another element of the drawing. A press on the score can choose it. */
