@@ -16,6 +16,8 @@ export interface Parameter {
   readonly forms?: readonly ValueForm[];
   /** Its list may hold points as well: `[[400, 200]]`. */
   readonly hasPoints?: true;
+  /** It also finds a shape by the uid of a cue there. */
+  readonly byUid?: true;
 
   /** Other names under which it is read. */
   readonly otherNames?: readonly string[];
