@@ -39,6 +39,9 @@ function slipsAmong(written: readonly WrittenParameter[], taker: Taker, text: st
     const { key, value, start, end } = each;
     const parameter = taker.parameters[nameIn(taker.parameters, key) ?? ""];
     if (!parameter) return strangeName(each, taker);
+    const { needs } = parameter;
+    if (needs && !written.some((other) => nameIn(taker.parameters, other.key) === needs))
+      return [{ text: `“${key}” does nothing without “${needs}”.`, at: start }];
     if (value.kind === "call" && LINK_CALLS.has(value.name) && canFollow(taker, key)) return [];
     const { fields } = parameter;
     if (value.kind === "record" && fields)

@@ -19,6 +19,8 @@ export interface Parameter {
   /** It also finds a shape by the uid of a cue there. */
   readonly byUid?: true;
 
+  /** Without this other one beside it, it does nothing. */
+  readonly needs?: string;
   /** Other names under which it is read. */
   readonly otherNames?: readonly string[];
   /** No help page speaks of it: older scores have it, editors write it, or few have a use for it. */
