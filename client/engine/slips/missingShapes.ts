@@ -1,5 +1,5 @@
 import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
-import type { Parameter, Parameters, TextMeaning } from "../../parser/kinds/parameter.ts";
+import { nameIn, type Parameter, type Parameters, type TextMeaning } from "../../parser/kinds/parameter.ts";
 import { isObjectTrig } from "../../parser/trigModes.ts";
 import type { Written, WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
@@ -17,7 +17,7 @@ export function missingShapes(cues: readonly WrittenCue[], element: Element | nu
 }
 
 function missingIn({ key, value }: WrittenParameter, known: Parameters, element: Element | null): Slip[] {
-  const parameter = known[key];
+  const parameter = known[nameIn(known, key) ?? ""];
   const kind = KINDS[parameter?.text ?? "any"];
   // What is another word misspelt is told as such.
   if (!parameter || !kind || misfitsIn(value, parameter, 0).length > 0) return [];

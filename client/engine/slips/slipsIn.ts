@@ -1,6 +1,6 @@
 import { type CueKind, canFollow } from "../../parser/kinds/cueKind.ts";
 import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
-import { namesOf, type Parameters } from "../../parser/kinds/parameter.ts";
+import { nameIn, namesOf } from "../../parser/kinds/parameter.ts";
 import { readStrictly } from "../../parser/parseCue.ts";
 import { LINK_CALLS } from "../../parser/signalReferences.ts";
 import { showPlace } from "../../parser/tokenReader.ts";
@@ -65,9 +65,3 @@ function strangeName({ key, start }: WrittenParameter, { name, parameters, takes
 
 /** Where a value stands first, without a name. */
 const UNNAMED = "values";
-
-/** The name under which a record has a parameter. */
-function nameIn(parameters: Parameters, key: string): string | undefined {
-  if (Object.hasOwn(parameters, key)) return key;
-  return Object.keys(parameters).find((name) => parameters[name]?.otherNames?.includes(key));
-}

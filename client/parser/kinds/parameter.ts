@@ -78,6 +78,12 @@ export function namesOf(parameters: Parameters): string[] {
   return Object.entries(parameters).flatMap(([name, { otherNames = [] }]) => [name, ...otherNames]);
 }
 
+/** The name that help pages use for what somebody may have written under another one. */
+export function nameIn(parameters: Parameters, written: string): string | undefined {
+  if (Object.hasOwn(parameters, written)) return written;
+  return Object.keys(parameters).find((name) => parameters[name]?.otherNames?.includes(written));
+}
+
 /** The same parameters, of which the help does not speak. */
 export function quiet<const Known extends Parameters>(parameters: Known): Known {
   const entries = Object.entries(parameters).map(([name, each]) => [name, { ...each, isQuiet: true }]);
