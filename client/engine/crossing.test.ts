@@ -49,6 +49,8 @@ test.each([
   ["image(path:plates, trig:auto)", "edge", undefined, true],
   ["ui('#bar', visible:false, trig:auto)", "edge", undefined, false],
   ["video(src:a.mp4, trig:click)", "none", undefined, false],
+  ["stop(click:1)", "none", undefined, false],
+  ["nav(jump@A, drag-click:1)", "none", undefined, false],
   ["text(value:hello, revtrig:1)", "edge", "trailing", false],
   ["speed(value:2, revtrig:2)", "edge", "leading", false],
 ])("%s", (text, rule, reverse, unwinds) => {

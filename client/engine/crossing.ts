@@ -43,7 +43,7 @@ export function unwindsWithPlayhead(cue: CueAst): boolean {
 
 function isClickOnly(cue: CueAst): boolean {
   if (cue.type === "cueVideo") return ["click", "manual"].includes(readWord(cue, "trig") ?? "");
-  return "args" in cue && (isSwitchedOn(cue, "click") || isSwitchedOn(cue, "drag-click"));
+  return isSwitchedOn(cue, "click") || isSwitchedOn(cue, "drag-click");
 }
 
 /** Where `revtrig` makes a cue fire in backward play; undefined for a cue without it. */

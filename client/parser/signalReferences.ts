@@ -47,7 +47,8 @@ export function bindingSources(combination: Combination): (SignalRef | OscRef)[]
   });
 }
 
-const LINK_CALLS: ReadonlySet<string> = new Set(["follow", "link", "map", "mul", "add"]);
+/** What lets a parameter follow a signal. */
+export const LINK_CALLS: ReadonlySet<string> = new Set(["follow", "link", "map", "mul", "add"]);
 
 /** A call that was to follow a signal and stands for none, such as `follow(fader1)` without a channel. */
 export function isBrokenLink(value: unknown): value is Pick<FuncCallValue, "name" | "args"> {

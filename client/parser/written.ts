@@ -63,6 +63,8 @@ export const FADE: ParameterRules = {
     "NumberLiteral",
     "OscAddr",
     "StringLiteral",
+    "True",
+    "False",
     "Identifier",
     "stop",
     "Condition",

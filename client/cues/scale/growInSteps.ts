@@ -6,7 +6,6 @@ import { type ValueSource, valuesOf, walkThrough } from "../../animation/lists/w
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { getEasing } from "../../control/easing.ts";
-import { isOscRef, isSignalRef } from "../../control/paramBinding.ts";
 import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
@@ -14,12 +13,12 @@ import { AS_DRAWN, resize, type Size, sendSize } from "./scaler.ts";
 
 /** Grows and shrinks from size to size. A list for one side alone gives both their size. */
 export function growInSteps(stage: Stage, args: ParamsOf<"cueScale">): Run | null {
-  const { element, cfg, life, resumeAt } = stage;
+  const { element, cfg, life, resumeAt, followSpeed } = stage;
   const { dur, ease = "linear", hold, mode, interp, loop } = args;
   const sizes = sizesOf(args);
   if (!sizes) return null;
-  const durations = readDurations(isSignalRef(dur) || isOscRef(dur) ? null : dur, 1);
-  cfg.dur = durations.plain;
+  const durations = readDurations(dur, 1);
+  followSpeed(dur, { baseDur: durations.plain, minDur: 0.25, maxDur: 60 });
   const walk = walkThrough(sizes, { turns: mode === "alternate", passes: Number(loop) || 0 });
   const easing = getEasing(ease);
   const rest = Number(hold) || 0;
@@ -48,6 +47,7 @@ export function growInSteps(stage: Stage, args: ParamsOf<"cueScale">): Run | nul
 
   const run = startListRun({
     onEnd: life.dispose,
+    speed: () => cfg.speedMultiplier,
     next() {
       const target = walk.next(({ x, y }) => x === size.x && y === size.y);
       if (target === "wait") return { seconds: 0, hold: durations.next(), move() {} };

@@ -3,6 +3,8 @@ import { EASES } from "../../control/easeCurves.ts";
 import { isEase } from "../../control/easing.ts";
 import type { Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
 import { parsePitch } from "../../parser/pitch.ts";
+import { evalMaybeRandom } from "../../parser/randomValues.ts";
+import { toValue } from "../../parser/values.ts";
 import type { Written, WrittenStep } from "../../parser/writtenValue.ts";
 import { isOneSlipFrom, likelyMeant } from "./likelyMeant.ts";
 
@@ -14,15 +16,11 @@ export interface Misfit {
   readonly meant?: string | undefined;
 }
 
-/** Live values and whatever is drawn anew. Where a parameter cannot follow signals, the connections say so. */
-const LIVE_CALLS: ReadonlySet<string> = new Set(["follow", "link", "map", "mul", "add"]);
-const RANDOM_CALLS: ReadonlySet<string> = new Set(["rand", "irand", "birand", "hrand", "rnd", "irnd"]);
-
 const SEVERAL: ReadonlySet<Written["kind"]> = new Set(["list", "pattern", "record"]);
 
 /** `at` is the place of a value that has none of its own. */
 export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at: number): Misfit[] {
-  const { text, calls = [], forms = [] } = parameter;
+  const { text, forms = [] } = parameter;
   if (text === "any" || text === "cue") return [];
   const inside = (items: readonly (Written | WrittenStep)[]) =>
     items.flatMap((item) => misfitsIn(item, parameter, at));
@@ -39,15 +37,15 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
       return inside(value.steps);
     case "group":
       return inside([value.step]);
-    case "call":
-      return ifTaken(
-        LIVE_CALLS.has(value.name) ||
-          (RANDOM_CALLS.has(value.name) && forms.includes("random")) ||
-          (calls.includes(value.name) && value.args.every(({ kind }) => !SEVERAL.has(kind))) ||
-          (text === "ease" && isEase(value.name)) ||
-          text === "colour" ||
-          text === "pitch",
-      );
+    case "call": {
+      const image = `${value.name}(…)`;
+      const isTaken =
+        (forms.includes("random") && evalMaybeRandom(toValue(value)) !== null) ||
+        (isWordOf(image, parameter) && value.args.every(({ kind }) => !SEVERAL.has(kind))) ||
+        (text === "ease" && isEase(value.name)) ||
+        text === "pitch";
+      return isTaken ? [] : [{ image, at }];
+    }
     case "record":
     case "size":
       return ifTaken(false);
@@ -56,7 +54,12 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
       return [];
     default: {
       const image = unquoted(value.image);
-      return isTaken(image, parameter) ? [] : [{ image, at: value.start, meant: meantBy(image, parameter) }];
+      if (isTaken(image, parameter)) return [];
+      const items = forms.includes("quoted list") ? image.replace(/[[\]]/g, "").split(",") : [image];
+      return items
+        .map((item) => item.trim())
+        .filter((item) => !isTaken(item, parameter))
+        .map((item) => ({ image: item, at: value.start, meant: meantBy(item, parameter) }));
     }
   }
 }
@@ -69,11 +72,15 @@ function withoutRounds(steps: readonly WrittenStep[]): readonly WrittenStep[] {
 }
 
 function isTaken(written: string, parameter: Parameter): boolean {
-  const { number, text } = parameter;
+  const { number, text, forms = [] } = parameter;
   if (isWordOf(written, parameter)) return true;
-  if (number && written.trim() !== "" && Number.isFinite(Number(written))) return true;
+  if (number && isNumber(number.unit === "%" ? written.replace("%", "") : written)) return true;
+  // Older scores have such calls in quotes.
+  if (forms.includes("random") && typeof evalMaybeRandom(written) === "number") return true;
   return text !== undefined && (TEXTS[text]?.(written) ?? true);
 }
+
+const isNumber = (written: string) => written.trim() !== "" && Number.isFinite(Number(written));
 
 /** Whether it means something by itself, and names nothing. */
 export function isWordOf(
@@ -81,9 +88,9 @@ export function isWordOf(
   { words = [], otherWords = [], anyCase, calls = [] }: Parameter,
 ): boolean {
   const called = /^(\w+)\(.*\)$/.exec(written)?.[1];
-  if (called !== undefined && calls.includes(called)) return true;
   const plain = (word: string) => (anyCase ? word.toLowerCase() : word);
-  return [...words, ...otherWords].some((word) => plain(word) === plain(written));
+  const isIn = (known: readonly string[], one: string) => known.some((word) => plain(word) === plain(one));
+  return isIn([...words, ...otherWords], written) || (called !== undefined && isIn(calls, called));
 }
 
 export const unquoted = (image: string) => image.replace(/^(["'])(.*)\1$/s, "$2").trim();
@@ -99,12 +106,9 @@ const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>
   starter: (written) => !["playhead", "manual"].some((one) => one !== written && isOneSlipFrom(written, one)),
 };
 
-/** `#client` is the colour of each performer. */
-const BESIDE_COLOURS = /^(?:none|#client|(?:rgb|hsl|url|var)a?\(.*\))$/i;
-
+/** Whatever paints a shape, `none` among it. */
 function isColour(written: string): boolean {
-  if (BESIDE_COLOURS.test(written.trim()) || typeof CSS === "undefined") return true;
-  return CSS.supports("color", written);
+  return typeof CSS === "undefined" || CSS.supports("fill", written);
 }
 
 /** `easeOut` is another way to write `out`. */

@@ -1,5 +1,5 @@
 import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
-import type { Parameters, TextMeaning } from "../../parser/kinds/parameter.ts";
+import { nameIn, type Parameter, type Parameters, type TextMeaning } from "../../parser/kinds/parameter.ts";
 import { isObjectTrig } from "../../parser/trigModes.ts";
 import type { Written, WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
@@ -17,14 +17,14 @@ export function missingShapes(cues: readonly WrittenCue[], element: Element | nu
 }
 
 function missingIn({ key, value }: WrittenParameter, known: Parameters, element: Element | null): Slip[] {
-  const parameter = known[key];
+  const parameter = known[nameIn(known, key) ?? ""];
   const kind = KINDS[parameter?.text ?? "any"];
   // What is another word misspelt is told as such.
   if (!parameter || !kind || misfitsIn(value, parameter, 0).length > 0) return [];
   const isMissing = (name: string) =>
     !isWordOf(name, parameter) &&
     (parameter.text !== "starter" || isObjectTrig(name)) &&
-    !isDrawn(name, element);
+    !finds(parameter, name, element);
   return namesIn(value)
     .filter(({ name }) => isMissing(name))
     .map(({ name, at }) => ({ text: `there is no ${kind} called “${name}”.`, at }));
@@ -41,6 +41,13 @@ function namesIn(value: Written): { name: string; at: number }[] {
   if (value.kind === "list")
     return value.items.flatMap((item) => (item.kind === "list" ? [] : namesIn(item)));
   return "start" in value ? [{ name: unquoted(value.image), at: value.start }] : [];
+}
+
+/** A cue that is written for no element yet may stand on any. */
+function finds({ text, byUid }: Parameter, name: string, element: Element | null): boolean {
+  if (byUid || text === "starter") return isDrawn(name, element);
+  const shape = shapeNamed(element, name) ?? (element ? null : findElementByUid(name));
+  return text === "line" ? shape instanceof SVGGeometryElement : shape !== null;
 }
 
 /** The first way knows all names at once. */

@@ -33,6 +33,20 @@ test.each<[cue: string, ...slips: [at: number, said: string][]]>([
   ["button(label:'Go', trigger:fade(mode:outt))", [37, "“out”?"]],
   ["rotate(if:fader1.t>0.5, dur:follow(fader1.t, 1, 9), trig:boat, midi:cc64@1)"],
   ["scale(Pseq(1, 2, 440))", [17, "440 is never heard"]],
+  ["rotate([0, 90], osc:100, dur:'rand(1,3)', toggleColors:'none, #client')"],
+  ["o2p(path:way, osc:True, rotdir:0.5, group:mix, target:vol, toggle:'0, 0.8')"],
+  ["o2p(path:way, next:'stop()')", [14, "“next” does nothing without “nextOn”."]],
+  ["trans(to:[a, Scatter(3), SCATTER], osc:50)"],
+  ["scale(sx:follow(fader1.t), sy:1)"],
+  ["scale(sx:2)", [9, "“2” means nothing to “sx”, which takes follow(…)."]],
+  ["fade(sync:false, osc:2)"],
+  ["pin(viewport:center, size:'15%', engage:playhead)"],
+  ["speed(value:follow(fader1.t, 1, 2))", [6, "“follow(…)” means nothing to “value”"]],
+  [
+    "synth(freq:follow(fader1.t), filter:{freq:follow(fader1.t)})",
+    [37, "“follow(…)” means nothing to “freq”"],
+  ],
+  ["color([rgb(255, 0, 0), rand([red, gold])], dur:irnd(1, 3))", [6, "“rand(…)”"], [43, "“irnd(…)”"]],
 ])("%s", (cue, ...slips) => {
   expect(slipsIn(cue)).toEqual(slips.map(([at, said]) => ({ at, text: expect.stringContaining(said) })));
 });

@@ -1,7 +1,8 @@
-import type { CueKind } from "../../parser/kinds/cueKind.ts";
+import { type CueKind, canFollow } from "../../parser/kinds/cueKind.ts";
 import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
-import { namesOf, type Parameters } from "../../parser/kinds/parameter.ts";
+import { nameIn, namesOf } from "../../parser/kinds/parameter.ts";
 import { readStrictly } from "../../parser/parseCue.ts";
+import { LINK_CALLS } from "../../parser/signalReferences.ts";
 import { showPlace } from "../../parser/tokenReader.ts";
 import type { WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
 import { likelyMeant } from "./likelyMeant.ts";
@@ -19,16 +20,17 @@ export function slipsIn(text: string): Slip[] {
 }
 
 function slipsOf({ type, parameters: written, start }: WrittenCue, text: string): Slip[] {
-  const { words, parameters, takesOthers, needs } = CUE_KINDS[type];
+  const kind = CUE_KINDS[type];
+  const { words, parameters, needs } = kind;
   const name = words[0] ?? "";
-  const slips = slipsAmong(written, { name, parameters, takesOthers }, text);
+  const slips = slipsAmong(written, { ...kind, name }, text);
   if (!needs || written.some(({ key }) => needs.includes(nameIn(parameters, key) ?? ""))) return slips;
   const lacking = anyOf(needs.map((one) => (one === UNNAMED ? "a value" : `“${one}”`)));
   return [{ text: `Without ${lacking}, ${name}(…) does nothing.`, at: start }, ...slips];
 }
 
 /** A cue, or a parameter that has some of its own. */
-interface Taker extends Pick<CueKind, "parameters" | "takesOthers"> {
+interface Taker extends Pick<CueKind, "parameters" | "takesOthers" | "follows"> {
   readonly name: string;
 }
 
@@ -37,6 +39,10 @@ function slipsAmong(written: readonly WrittenParameter[], taker: Taker, text: st
     const { key, value, start, end } = each;
     const parameter = taker.parameters[nameIn(taker.parameters, key) ?? ""];
     if (!parameter) return strangeName(each, taker);
+    const { needs } = parameter;
+    if (needs && !written.some((other) => nameIn(taker.parameters, other.key) === needs))
+      return [{ text: `“${key}” does nothing without “${needs}”.`, at: start }];
+    if (value.kind === "call" && LINK_CALLS.has(value.name) && canFollow(taker, key)) return [];
     const { fields } = parameter;
     if (value.kind === "record" && fields)
       return slipsAmong(value.entries, { name: key, parameters: fields }, text);
@@ -59,9 +65,3 @@ function strangeName({ key, start }: WrittenParameter, { name, parameters, takes
 
 /** Where a value stands first, without a name. */
 const UNNAMED = "values";
-
-/** The name under which a record has a parameter. */
-function nameIn(parameters: Parameters, key: string): string | undefined {
-  if (Object.hasOwn(parameters, key)) return key;
-  return Object.keys(parameters).find((name) => parameters[name]?.otherNames?.includes(key));
-}

@@ -63,7 +63,7 @@ test("what the playhead is to take back knows how", () => {
 function wordsIn(parameters: Parameters): string[] {
   return Object.entries(parameters).flatMap(
     ([name, { otherNames = [], words = [], calls = [], fields = {} }]) => [
-      ...[name, ...otherNames, ...words, ...calls].map((word) => word.replace(/^-/, "")),
+      ...[name, ...otherNames, ...words, ...calls].map((word) => word.replace(/^[-#]/, "")),
       ...wordsIn(fields),
     ],
   );

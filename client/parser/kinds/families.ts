@@ -1,6 +1,18 @@
 /** Parameters that several kinds of cue share. Help pages add them to their own by `shares`. */
 import { type Parameter, quiet } from "./parameter.ts";
-import { COUNT, CUE, DRAWN, NAME, OSC_ADDRESS, SECONDS, SHARE, SWITCH, TEXT, UNITS } from "./usualValues.ts";
+import {
+  COUNT,
+  CUE,
+  DRAWN,
+  NAME,
+  OSC_ADDRESS,
+  SECONDS,
+  SENDING,
+  SHARE,
+  SWITCH,
+  TEXT,
+  UNITS,
+} from "./usualValues.ts";
 
 /** The words after `trig:` that name a way to fire; any other word is the uid of an object that passes by. */
 export const STARTERS = [
@@ -49,11 +61,11 @@ export const EVERY = {
 /** What moves and changes its element. */
 export const ANIMATION = {
   ...EVERY,
-  trig: startedBy("auto", "click"),
+  trig: startedBy("auto", "click", "osc", "midi"),
   midi: { text: "midi" },
   init: { words: ["show", "hide", "ghost", "armed"], calls: ["fadein", "armed"] },
   sync: SWITCH,
-  osc: SWITCH,
+  osc: SENDING,
   oscaddr: OSC_ADDRESS,
   ...quiet({
     /** "off" lets it go on while nobody sees it. */
@@ -67,7 +79,14 @@ export const TOGGLED = {
   ...ANIMATION,
   oscToggle: { ...SWITCH, otherNames: ["osctoggle"] },
   toggleStates: { ...TEXT, forms: ["list"], otherNames: ["togglestates"] },
-  toggleColors: { text: "colour", words: ["none"], forms: ["list"], otherNames: ["togglecolors"] },
+  toggleColors: {
+    text: "colour",
+    /** "#client" is that of the performer who has switched it. */
+    words: ["none", "#client"],
+    otherWords: ["client", "null"],
+    forms: ["list", "quoted list"],
+    otherNames: ["togglecolors"],
+  },
   onToggle: { ...CUE, otherNames: ["ontoggle"] },
 } as const;
 

@@ -12,14 +12,18 @@ import {
   OSC_ADDRESS,
   PIXELS,
   SECONDS,
+  SENDING,
   SHAPE,
   SHARE,
   STEPS,
+  STREAMING,
   SWITCH,
   TIMES,
 } from "./usualValues.ts";
 
 const SIZES = { number: {}, forms: STEPS } as const;
+/** A side that follows no signal stays as it was drawn. */
+const FOLLOWED = { calls: ["follow"], otherWords: ["1"] } as const;
 const JUMPS = { words: ["step"], otherWords: ["smooth", "linear"], anyCase: true } as const;
 
 const FADES = ["in", "out", "inout", "pulse", "pulseSlow", "pulseFast", "strobe", "blink", "stop"] as const;
@@ -71,8 +75,8 @@ export const MOVING_KINDS = {
       interp: { words: ["step"], otherWords: ["smooth", "linear"] },
       loop: TIMES,
       dir: { words: ["1", "-1"] },
-      sx: { number: {}, text: "signal" },
-      sy: { number: {}, text: "signal" },
+      sx: FOLLOWED,
+      sy: FOLLOWED,
       decay: SECONDS,
     },
   },
@@ -86,13 +90,19 @@ export const MOVING_KINDS = {
     needs: ["to"],
     parameters: {
       ...ANIMATION,
-      to: { ...SHAPE, words: ["scatter"], calls: ["scatter"], forms: ["list"], hasPoints: true },
+      to: {
+        ...SHAPE,
+        words: ["scatter"],
+        calls: ["scatter"],
+        anyCase: true,
+        forms: ["list"],
+        hasPoints: true,
+      },
       dur: { ...SECONDS, forms: STEPS },
       hold: { ...SECONDS, forms: STEPS },
       mode: { words: ["once", "loop", "alternate"], anyCase: true },
       ease: { ...EASE, forms: STEPS },
-      /** A number above 1 is the least time between two messages. */
-      osc: { ...SWITCH, number: { unit: "ms", from: 0 } },
+      osc: STREAMING,
     },
   },
   cueColor: {
@@ -132,10 +142,10 @@ export const MOVING_KINDS = {
     needs: ["path"],
     parameters: {
       ...TOGGLED,
-      trig: startedBy("auto", "click", "touch"),
+      trig: startedBy("auto", "click", "touch", "edge", "osc", "midi"),
       path: LINE,
       dur: { ...SECONDS, forms: ["list", "random"] },
-      at: { ...SHARE, forms: ["list"] },
+      at: { ...SHARE, forms: ["list"], needs: "dur" },
       mode: {
         words: ["forward", "reverse", "alternate"],
         otherWords: ["fwd", "rev", "alt", "loop"],
@@ -155,26 +165,25 @@ export const MOVING_KINDS = {
       /** Older scores number the curves. */
       ease: { ...EASE, number: { from: 0, to: 9 }, forms: ["list"] },
       drag: SWITCH,
-      /** A number above 1 is the least time between two messages. */
-      osc: { ...SWITCH, number: { unit: "ms", from: 0 } },
-      next: CUE,
+      osc: STREAMING,
+      next: { ...CUE, needs: "nextOn" },
       nextOn: { words: ["cycle", "stop"] },
       ...quiet({
         bipolar: SWITCH,
         fill: { words: ["freeze"], anyCase: true },
         rotoffset: DEGREES,
-        rotdir: { words: ["1", "-1"] },
+        rotdir: { number: {} },
       }),
 
       // Of a fader, and of a button that moves one
       group: NAME,
       launcher: SWITCH,
       hmode: { words: ["limited", "continuous"], otherWords: ["none", "off", "false", "0"], anyCase: true },
-      rotrange: { number: { unit: "degrees", from: 0, to: 360 } },
-      handle: SHAPE,
-      target: NAME,
-      targetT: { ...SHARE, otherNames: ["targett"] },
-      toggle: { ...SHARE, forms: ["list"] },
+      rotrange: { number: { unit: "degrees", from: 0, to: 360 }, needs: "hmode" },
+      handle: { ...SHAPE, needs: "hmode" },
+      target: { ...NAME, needs: "group" },
+      targetT: { ...SHARE, needs: "target", otherNames: ["targett"] },
+      toggle: { ...SHARE, forms: ["list", "quoted list"], needs: "target" },
       oscaddr: OSC_ADDRESS,
     },
   },
@@ -199,7 +208,7 @@ export const MOVING_KINDS = {
       time: SECONDS,
       ease: EASE,
       sync: SWITCH,
-      osc: SWITCH,
+      osc: SENDING,
       oscaddr: OSC_ADDRESS,
       ...quiet({ observer: ANIMATION.observer }),
     },

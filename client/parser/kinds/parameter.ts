@@ -16,7 +16,11 @@ export interface Parameter {
   readonly forms?: readonly ValueForm[];
   /** Its list may hold points as well: `[[400, 200]]`. */
   readonly hasPoints?: true;
+  /** It also finds a shape by the uid of a cue there. */
+  readonly byUid?: true;
 
+  /** Without this other one beside it, it does nothing. */
+  readonly needs?: string;
   /** Other names under which it is read. */
   readonly otherNames?: readonly string[];
   /** No help page speaks of it: older scores have it, editors write it, or few have a use for it. */
@@ -34,8 +38,8 @@ export interface NumberRange {
   readonly to?: number;
 }
 
-/** `[1, 2]`, `Pseq(1, 2)`, `rand(1, 2)` */
-export type ValueForm = "list" | "pattern" | "random";
+/** `[1, 2]`, `'1, 2'`, `Pseq(1, 2)`, `rand(1, 2)` */
+export type ValueForm = "list" | "quoted list" | "pattern" | "random";
 
 export type TextMeaning =
   /** Another element of the drawing. A press on the score can choose it. */
@@ -72,6 +76,12 @@ export type TextMeaning =
 /** All names under which these parameters are read. */
 export function namesOf(parameters: Parameters): string[] {
   return Object.entries(parameters).flatMap(([name, { otherNames = [] }]) => [name, ...otherNames]);
+}
+
+/** The name that help pages use for what somebody may have written under another one. */
+export function nameIn(parameters: Parameters, written: string): string | undefined {
+  if (Object.hasOwn(parameters, written)) return written;
+  return Object.keys(parameters).find((name) => parameters[name]?.otherNames?.includes(written));
 }
 
 /** The same parameters, of which the help does not speak. */

@@ -180,7 +180,12 @@ export const SHOWN_KINDS = {
   cueZoom: {
     words: ["zoom"],
     reserves: "called",
-    parameters: { ...EVERY, trig: startedBy("auto"), target: SHAPE, factor: { number: { from: 0 } } },
+    parameters: {
+      ...EVERY,
+      trig: startedBy("auto"),
+      target: { ...SHAPE, byUid: true },
+      factor: { number: { from: 0 } },
+    },
   },
   cueUi: {
     words: ["ui"],
@@ -191,7 +196,7 @@ export const SHOWN_KINDS = {
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),
-      uid: SHAPE,
+      uid: { ...SHAPE, byUid: true },
       selector: { ...TEXT, otherNames: ["target"] },
       visible: TRUE_OR_FALSE,
       action: {

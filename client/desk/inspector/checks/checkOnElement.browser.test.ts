@@ -25,6 +25,11 @@ test("a copied uid and a template without a group are told before they are saved
     missing("nobody"),
     missing("nowhere"),
   ]);
+  // A uid is no name of a shape, and not every shape is a line.
+  expect(told("fade(target:wheel) o2p(path:group) ui(uid:wheel, action:toggle)", "two")).toEqual([
+    missing("wheel"),
+    missing("group"),
+  ]);
   expect(
     told("osc(addr:a, trig:boat) osc(addr:a, trig:fader.t>0.5) osc(addr:a, trig:playhead)", "two"),
   ).toEqual([missing("boat")]);
