@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
 import { assignCues } from "../../engine/scanCues.ts";
@@ -69,6 +70,12 @@ test.each(["color(red, click:1)", "button(trigger:osc(addr:/go))"])(
     expect(fired).toHaveBeenCalledOnce();
   },
 );
+
+test("what is never fired has no area over it: click:1 is for the notes of a notation", async () => {
+  defineCue("cueNotation", { found: () => "taken" });
+  await openScore(`<rect data-velmora="notation(pitches:A4, click:1)" width="50" height="40"/>`);
+  expect(areas()).toEqual([]);
+});
 
 test("areas lie where their elements are, follow them, and hide with them", async () => {
   await openScore(`<rect data-velmora="color(red, click:1)" x="100" y="20" width="50" height="40"/>

@@ -1,3 +1,4 @@
+import { behaviourOf } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
@@ -47,10 +48,16 @@ function buildOverlaysFor(element: Element, cues: readonly CueAst[]): void {
   scopeOf(element).add(() => covered.delete(element));
 }
 
+/** With `click:1`, a notation speaks of its notes, which would lie beneath the area. */
+function isNeverFired({ type }: CueAst): boolean {
+  const behaviour = behaviourOf(type);
+  return behaviour !== undefined && !behaviour.fire;
+}
+
 /** One area for all that a hand can do with an element: what does not move is a click. */
 function makeArea(element: Element, cues: readonly CueAst[]): HTMLElement | null {
-  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click");
-  const isDragClicked = (cue: CueAst) => isSwitchedOn(cue, "drag-click");
+  const isClicked = (cue: CueAst) => isSwitchedOn(cue, "click") && !isNeverFired(cue);
+  const isDragClicked = (cue: CueAst) => isSwitchedOn(cue, "drag-click") && !isNeverFired(cue);
   const clicked = cues.filter((cue) => isClicked(cue) || isDragClicked(cue));
   const isDragged = element.hasAttribute(DRAG_AREA);
   const kinds = [
