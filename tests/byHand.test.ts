@@ -13,6 +13,8 @@ const SHAPES = [
   shape("film", 220, 60, "video(file:sea.mp4, click:1, location:scroll)"),
   shape("off", 280, 60, "button(label:'Off', trigger:fade(target:lamp, mode:out, dur:0.2))"),
   shape("lamp", 280, 160),
+  // Drawings made by hand may do without ids.
+  shape("", 100, 160, "stopwatch(uid:solo, click:1)"),
   shape("end", 160, 160, "button(label:'End', trigger:stop())"),
 ].join("");
 
@@ -39,8 +41,9 @@ async function enter(): Promise<Page> {
 }
 
 const click = async (page: Page, shape: string) => {
-  const [x, y] = await page.evaluate((id) => {
-    const box = document.getElementById(id)!.getBoundingClientRect();
+  const [x, y] = await page.evaluate((name) => {
+    const named = document.getElementById(name) ?? document.querySelector(`[data-velmora*="uid:${name},"]`);
+    const box = named!.getBoundingClientRect();
     return [box.x + box.width / 2, box.y + box.height / 2] as const;
   }, shape);
   await page.mouse.click(x, y);
@@ -61,6 +64,7 @@ const stateOf = (page: Page) =>
       lamp: isGone("lamp"),
       metro: document.getElementById("cue-metro-pulse") !== null,
       film: document.querySelector("video") !== null,
+      watch: document.getElementById("cue-stopwatch-solo") !== null,
     };
   });
 
@@ -82,8 +86,8 @@ test("what a performer starts, ends and puts back on one screen happens on all",
   await other.waitForFunction("velmoraAnimRegistry.pedal.cfg._armState === 'armed'");
   // Both pages stand on one machine, and hear the same press.
   await Promise.all([pressPedal(other), pressPedal(leader)]);
-  for (const shape of ["chance", "veil", "beat", "film", "off"]) await click(other, shape);
-  const started = { pedal: true, chance: true, veil: true, lamp: true, metro: true, film: true };
+  for (const shape of ["chance", "veil", "beat", "film", "off", "solo"]) await click(other, shape);
+  const started = { pedal: true, chance: true, veil: true, lamp: true, metro: true, film: true, watch: true };
   await expectAll([other, leader], started);
   const late = await enter();
   await expectAll([late], started);

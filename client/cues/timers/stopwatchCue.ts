@@ -75,7 +75,9 @@ defineCue("cueStopwatch", {
     return "taken";
   },
   fire(cue, firing) {
-    handleStopwatchCue(cue, firing.element, { fromRemote: firing.isRemote || isFiredByAll(firing) });
+    // What a hand has fired, the engine has told the others.
+    const isKnown = firing.isRemote || firing.byClick === true || isFiredByAll(firing);
+    handleStopwatchCue(cue, firing.element, { fromRemote: isKnown });
   },
 });
 onMessage("stopwatch_start", ({ elementId }) => startFrom(elementId));

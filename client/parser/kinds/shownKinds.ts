@@ -247,6 +247,7 @@ export const SHOWN_KINDS = {
   },
   cueStopwatch: {
     words: ["stopwatch"],
+    isForAll: true,
     reserves: "always",
     form: "strict",
     parameters: { ...EVERY, trig: startedBy("auto"), dur: SECONDS, next: CUE },
