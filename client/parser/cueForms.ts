@@ -1,5 +1,16 @@
 /** Reads a cue into its tree, in the form that the record of its kind names. */
-import type { ArgsCue, ArgsOf, CueArg, CueAst, CueButton, CueOf, CueOsc, CueParams, CueUi } from "./ast.ts";
+import type {
+  ArgsCue,
+  ArgsOf,
+  CueArg,
+  CueAst,
+  CueButton,
+  CueOf,
+  CueOsc,
+  CueParams,
+  CueUi,
+  CueValue,
+} from "./ast.ts";
 import { CUE_KINDS, type CueType, type CueTypeOfForm } from "./kinds/cueKinds.ts";
 import { isReserved, TYPE_BY_WORD } from "./kinds/cueWords.ts";
 import { readAudio, readAudioImpulse, readAudioPool, readNotation, readVideo } from "./mediaCues.ts";
@@ -103,6 +114,7 @@ function readFade(reader: TokenReader): CueOf<"cueFade"> {
 function readUi(reader: TokenReader): CueUi {
   reader.open("LParen");
   const selector = reader.takeIf("StringLiteral");
+  if (selector) reader.note({ key: "selector", value: selector, start: selector.start, end: reader.end });
   reader.takeIf("Comma");
   const parameters = reader.peek() === "RParen" ? [] : reader.separated(readUiParameter);
   reader.close("RParen");
@@ -121,12 +133,19 @@ function readUiParameter(reader: TokenReader): WrittenParameter | { trigger: Cue
   return { trigger: readCue(reader) };
 }
 
-/** `button(label:"Go", trigger:nav(page3), tooltip:'open it', style(color:red))` */
+/**
+ * `button(label:"Go", trigger:nav(page3), tooltip:'open it', style(color:red))`. Its label, cue and looks are known by
+ * their places, whatever somebody calls them.
+ */
 function readButton(reader: TokenReader): CueButton {
   reader.open("LParen");
-  let label = "";
+  let label: CueValue | undefined;
   if (reader.peek() === "Identifier" && reader.peek(1) === "Colon" && reader.peek(2) === "StringLiteral") {
-    label = String(toValue(readParameter(reader).value));
+    const { start } = reader.take();
+    reader.take();
+    const value = reader.take();
+    reader.note({ key: "label", value, start, end: reader.end });
+    label = toValue(value);
     reader.expect("Comma", '","');
   }
   reader.expect("Identifier", '"trigger"');
@@ -139,20 +158,22 @@ function readButton(reader: TokenReader): CueButton {
   }
   const style = reader.takeIf("Comma") && readStyle(reader);
   reader.close("RParen");
+  const own = toRecord(parameters, toValue);
   return {
     type: "cueButton",
-    label,
+    label: String(label ?? own["label"] ?? ""),
     triggerAst: { uid: null, ...trigger },
-    opt: { ...toRecord(parameters, toValue), ...(style && { style }) },
+    opt: { ...own, ...(style && { style }) },
   };
 }
 
 function readStyle(reader: TokenReader): CueParams {
-  reader.expect("Identifier", "a parameter or a style");
+  const { start } = reader.expect("Identifier", "a parameter or a style");
   reader.open("LParen");
-  const parameters = readParameters(reader);
+  const entries = readParameters(reader);
   reader.close("RParen");
-  return toRecord(parameters, toValue);
+  reader.note({ key: "style", value: { kind: "record", entries }, start, end: reader.end });
+  return toRecord(entries, toValue);
 }
 
 /** `osc(addr:/voice, pitch:midi(60))`; parameters may also follow the parentheses. */

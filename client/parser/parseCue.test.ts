@@ -167,6 +167,10 @@ test.each<[string, object]>([
     },
   ],
   [
+    "button(trigger:stop, label:'End')",
+    { type: "cueButton", label: "End", triggerAst: { type: "cueStop", uid: null }, opt: { label: "End" } },
+  ],
+  [
     "button(trigger:osc(addr:/x), mode:overlay)",
     {
       type: "cueButton",

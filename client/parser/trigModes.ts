@@ -1,7 +1,7 @@
 import { STARTERS } from "./kinds/families.ts";
 import { parseCondition } from "./signalReferences.ts";
 
-const KNOWN_TRIGS: ReadonlySet<string> = new Set(STARTERS);
+export const KNOWN_TRIGS: ReadonlySet<string> = new Set(STARTERS);
 
 /** True when a `trig:` value names a source object, in any letter case. */
 export function isObjectTrig(value: unknown): value is string {

@@ -4,6 +4,7 @@ import { isEase } from "../../control/easing.ts";
 import type { Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
 import { parsePitch } from "../../parser/pitch.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
+import { KNOWN_TRIGS } from "../../parser/trigModes.ts";
 import { toValue } from "../../parser/values.ts";
 import type { Written, WrittenStep } from "../../parser/writtenValue.ts";
 import { isOneSlipFrom, likelyMeant } from "./likelyMeant.ts";
@@ -47,8 +48,9 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
       return isTaken ? [] : [{ image, at }];
     }
     case "record":
-    case "size":
       return ifTaken(false);
+    case "size":
+      return ifTaken(text === "size");
     case "synthStep":
     case "pageStep":
       return [];
@@ -99,12 +101,19 @@ export const unquoted = (image: string) => image.replace(/^(["'])(.*)\1$/s, "$2"
 const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>> = {
   ease: isEase,
   colour: isColour,
+  background: (written) => isColour(written) || CSS.supports("background", written),
+  size: (written) => /^[\d.]+x[\d.]+$/i.test(written),
   midi: (written) => parseMidiSpec(written) !== null,
   signal: (written) => /^\/|\w\.\w/.test(written),
   pitch: (written) => written.split(/\s+/).every((one) => parsePitch(one) || /^~?r(?:est)?$/i.test(one)),
-  // Any other word is the name of an object. Shorter ones than these are too near to such names.
-  starter: (written) => !["playhead", "manual"].some((one) => one !== written && isOneSlipFrom(written, one)),
+  starter: isSourceOfStart,
 };
+
+/** Any word that names no way to start is an object. Shorter ones than these are too near to such names. */
+function isSourceOfStart(written: string): boolean {
+  const word = written.toLowerCase();
+  return !KNOWN_TRIGS.has(word) && !["playhead", "manual"].some((one) => isOneSlipFrom(word, one));
+}
 
 /** Whatever paints a shape, `none` among it. */
 function isColour(written: string): boolean {

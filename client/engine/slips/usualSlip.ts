@@ -37,6 +37,8 @@ const UNIT = /^(?:m?s|sec\w*|min\w*|k?hz|px|deg\w*|bpm|[x%°])$/i;
 function slipInValue(cue: string, parameter: string, hasBlank: boolean): string | undefined {
   const type = TYPE_BY_WORD.get(/^(?:cue:)?(\w+)/.exec(cue)?.[1] ?? "");
   const [, name, value = ""] = /^(?:(\w+)\s*:)?\s*(.*)$/s.exec(parameter) ?? [];
+  const digit = value === "true" ? 1 : value === "false" ? 0 : undefined;
+  if (name && digit !== undefined) return `${digit} stands here for ${value}: ${name}:${digit}`;
   if (name) return hasBlank ? `several words stand in quotes: ${name}:"${value}"` : undefined;
   if (!type) return undefined;
   if (type === "cuePage" && /^["']/.test(value))

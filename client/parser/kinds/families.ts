@@ -29,14 +29,9 @@ export const STARTERS = [
   "none",
 ] as const;
 
-/** What starts a cue in place of the playhead. The words are those that make a difference to its kind. */
+/** What starts a cue in place of the playhead: these words, a signal, or an object. */
 export function startedBy(...words: readonly (typeof STARTERS)[number][]): Parameter {
-  return {
-    words: ["playhead", "manual", ...words],
-    otherWords: STARTERS,
-    anyCase: true,
-    text: "starter",
-  };
+  return { words: ["playhead", "manual", ...words], otherWords: ["none"], anyCase: true, text: "starter" };
 }
 
 export const EVERY = {

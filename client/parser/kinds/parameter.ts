@@ -58,6 +58,10 @@ export type TextMeaning =
   /** A curve of movement: `inOutSine`, `easeInOutSine`, `in(1.05)`. */
   | "ease"
   | "colour"
+  /** Whatever CSS can lay behind something: a colour, or `linear-gradient(…)`. */
+  | "background"
+  /** `640x360` */
+  | "size"
   /** An OSC address. */
   | "address"
   /** `note60`, `cc64@1` */
@@ -86,6 +90,15 @@ export function nameIn(parameters: Parameters, written: string): string | undefi
 
 /** The same parameters, of which the help does not speak. */
 export function quiet<const Known extends Parameters>(parameters: Known): Known {
-  const entries = Object.entries(parameters).map(([name, each]) => [name, { ...each, isQuiet: true }]);
+  return withEach(parameters, { isQuiet: true });
+}
+
+/** The same parameters, none of which does anything without a further one. */
+export function beside<const Known extends Parameters>(needs: string, parameters: Known): Known {
+  return withEach(parameters, { needs });
+}
+
+function withEach<Known extends Parameters>(parameters: Known, trait: Partial<Parameter>): Known {
+  const entries = Object.entries(parameters).map(([name, each]) => [name, { ...each, ...trait }]);
   return Object.fromEntries(entries) as Known;
 }

@@ -1,11 +1,12 @@
 import type { CueKinds } from "./cueKind.ts";
 import { EVERY, startedBy } from "./families.ts";
-import { quiet } from "./parameter.ts";
+import { beside, quiet } from "./parameter.ts";
 import {
   ADDRESS,
   COLOUR,
   COUNT,
   CUE,
+  DEGREES,
   DRAWN,
   EASE,
   NAME,
@@ -39,9 +40,7 @@ export const SHOWN_KINDS = {
       ...EVERY,
       src: { text: "picture file" },
       path: { text: "picture folder" },
-      index: { ...COUNT, forms: DRAWN },
-      dur: SECONDS,
-      loop: TIMES,
+      ...beside("path", { index: { ...COUNT, forms: DRAWN }, dur: SECONDS, loop: TIMES }),
       fit: FIT,
       opacity: SHARE,
       ...quiet({ extent: UNITS }),
@@ -59,8 +58,14 @@ export const SHOWN_KINDS = {
       ...EVERY,
       trig: startedBy("click"),
       file: { text: "film file", otherNames: ["src"] },
-      /** `640x360`, or the width alone. */
-      size: { words: ["fs"], otherWords: ["fullscreen"], anyCase: true, text: "any", number: { unit: "px" } },
+      /** A number is the width alone. */
+      size: {
+        words: ["fs"],
+        otherWords: ["fullscreen"],
+        anyCase: true,
+        text: "size",
+        number: { unit: "px" },
+      },
       location: { words: ["fixed", "scroll"] },
       target: SHAPE,
       fit: { ...FIT, anyCase: true },
@@ -74,16 +79,16 @@ export const SHOWN_KINDS = {
       loop: COUNT,
       fadeIn: SECONDS,
       fadeOut: SECONDS,
-      controls: SWITCH,
-      closeBtn: SWITCH,
-      backdrop: SWITCH,
-      clickable: ONLY_ONE,
-      center: SWITCH,
+      controls: ONLY_ONE,
+      closeBtn: ONLY_ONE,
+      backdrop: ONLY_ONE,
+      clickable: { ...ONLY_ONE, needs: "size" },
+      center: ONLY_ONE,
       w: PIXELS,
       h: PIXELS,
       offsetX: PIXELS,
       offsetY: PIXELS,
-      follow: SWITCH,
+      follow: { ...ONLY_ONE, needs: "location" },
       out: SECONDS,
       ...quiet({
         vsize: { words: ["fs"], otherWords: ["fullscreen"], anyCase: true },
@@ -110,9 +115,8 @@ export const SHOWN_KINDS = {
       dur: SECONDS,
       speed: { number: { unit: "px/s", from: 0 } },
       fade: { number: { unit: "ms", from: 0 } },
-      direction: { words: ["right"], otherWords: ["left"], otherNames: ["dir"] },
-      linger: SECONDS,
-      width: UNITS,
+      direction: { words: ["right"], otherWords: ["left"], otherNames: ["dir"], needs: "ticker" },
+      ...beside("reveal", { linger: SECONDS, width: UNITS, fadeout: SECONDS }),
       target: { ...SHAPE, words: ["center", "self"] },
       offsetX: PIXELS,
       offsetY: PIXELS,
@@ -123,8 +127,7 @@ export const SHOWN_KINDS = {
       hide: TRUE_OR_FALSE,
       next: CUE,
       pad: PIXELS,
-      bg: COLOUR,
-      fadeout: SECONDS,
+      bg: { text: "background", needs: "scroll" },
       /** `0`: lines stay as long as they were written. */
       wrap: { ...SWITCH, otherWords: ["true", "false", "yes", "no", "on", "off"], anyCase: true },
       autostart: ONLY_ONE,
@@ -134,8 +137,13 @@ export const SHOWN_KINDS = {
     words: ["notation"],
     reserves: "always",
     form: "own",
+    needs: ["pitches"],
     parameters: {
-      ...EVERY,
+      uid: NAME,
+      /** An object plays its notes as well. No signal does. */
+      trig: { ...SHAPE, words: ["playhead"], byUid: true },
+      once: EVERY.once,
+      pin: EVERY.pin,
       pitches: { text: "pitch", forms: ["list"], otherNames: ["pitch"] },
       clef: {
         words: ["treble", "bass", "alto", "tenor", "percussion", "none", "treble8vb"],
@@ -170,6 +178,11 @@ export const SHOWN_KINDS = {
       boxRadius: UNITS,
       click: SWITCH,
       oscaddr: { ...ADDRESS, otherNames: ["oscAddr", "osc"] },
+      ...quiet({
+        "drag-html": EVERY["drag-html"],
+        /** It always plays the notes that it meets. */
+        playhead: { words: ["1"], otherWords: ["true"] },
+      }),
     },
   },
   cueDisplay: {
@@ -192,7 +205,7 @@ export const SHOWN_KINDS = {
     unwinds: true,
     reserves: "always",
     form: "own",
-    follows: ["opacity", "scale", "x", "y", "z", "rotate", "dur"],
+    follows: ["visible", "opacity", "scale", "x", "y", "rotate", "z", "dur"],
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),
@@ -210,26 +223,31 @@ export const SHOWN_KINDS = {
         ],
       },
       dur: SECONDS,
-      opacity: SHARE,
-      bg: COLOUR,
-      color: COLOUR,
-      x: PIXELS,
-      y: PIXELS,
-      scale: { number: { from: 0 } },
-      rotate: { number: { unit: "degrees" } },
+      /** Of a part of the page. */
+      ...beside("selector", {
+        opacity: SHARE,
+        bg: COLOUR,
+        color: COLOUR,
+        x: PIXELS,
+        y: PIXELS,
+        scale: COUNT,
+        rotate: DEGREES,
+      }),
       /** Makes a panel of a group: what a hand can move, and what lies above the score while it is open. */
       "drag-html": SWITCH,
       ...quiet({
-        z: { number: {} },
+        z: { number: {}, needs: "selector" },
         trigger: CUE,
 
         // What the page on presets shows in its examples
-        preset: NAME,
-        ease: EASE,
-        loop: TRUE_OR_FALSE,
-        name: NAME,
-        seq: { ...NAME, otherNames: ["sequence"] },
-        steps: { ...NAME, forms: ["list"] },
+        ...beside("action", {
+          preset: NAME,
+          ease: EASE,
+          loop: { ...COUNT, words: ["true", "false"], otherWords: ["inf"] },
+          name: NAME,
+          seq: { ...NAME, otherNames: ["sequence"] },
+          steps: { ...NAME, forms: ["list"] },
+        }),
       }),
     },
   },
@@ -241,6 +259,19 @@ export const SHOWN_KINDS = {
       label: TEXT,
       trigger: CUE,
       tooltip: TEXT,
+      /** `style(color:white)` */
+      style: {
+        fields: {
+          background: { ...COLOUR, otherNames: ["bg"] },
+          border: COLOUR,
+          color: COLOUR,
+          font: TEXT,
+          opacity: SHARE,
+          radius: TEXT,
+          size: TEXT,
+          weight: TEXT,
+        },
+      },
       /** "overlay" shows the shape in place of the label. */
       ...quiet({ mode: { words: ["overlay"] }, uid: NAME }),
     },
@@ -250,6 +281,6 @@ export const SHOWN_KINDS = {
     isForAll: true,
     reserves: "always",
     form: "strict",
-    parameters: { ...EVERY, trig: startedBy("auto"), dur: SECONDS, next: CUE },
+    parameters: { ...EVERY, trig: startedBy("auto"), dur: SECONDS, next: { ...CUE, needs: "dur" } },
   },
 } as const satisfies CueKinds;
