@@ -1,6 +1,7 @@
-import { readdir } from "node:fs/promises";
+import { readdir, readFile } from "node:fs/promises";
+import type { ConsoleMessage } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, openStage, type Stage } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -26,7 +27,14 @@ interface Found {
   readonly withoutId: string[];
   readonly lostNames: string[];
   readonly cutOff: string[];
+  /** "The score needs a look" */
+  readonly notice: string | undefined;
 }
+
+const isComplaint = (message: ConsoleMessage) => ["error", "warning"].includes(message.type());
+
+/** The mistakes in its cues have been told, if there are any. */
+const isLookedThrough = (message: ConsoleMessage) => message.text().startsWith("[score] Looked");
 
 /** Extensions arrive after the score, and their cues ask for them meanwhile. */
 const isExpected = (text: string) => text.startsWith("[Extensions]");
@@ -37,15 +45,16 @@ test("every demo opens whole on a phone, begins at once, and has played all befo
   const problems: string[] = [];
   let demo = "";
   page.on("console", (message) => {
-    const isBad = message.type() === "error" || message.type() === "warning";
-    if (isBad && !isExpected(message.text())) problems.push(`${demo}: ${message.text()}`);
+    if (isComplaint(message) && !isExpected(message.text())) problems.push(`${demo}: ${message.text()}`);
   });
   page.on("pageerror", (error) => problems.push(`${demo}: ${error}`));
 
   for (demo of demos) {
+    const looked = page.waitForEvent("console", isLookedThrough);
     await page.goto(`${stage.address}?project=${demo}`);
     await page.waitForFunction("window._projectLoaded && window.cues?.length > 0");
-    const { lefts, width, unitsPerSecond, withoutId, lostNames, cutOff } =
+    await looked;
+    const { lefts, width, unitsPerSecond, withoutId, lostNames, cutOff, notice } =
       await page.evaluate<Found>(`(async () => {
       const { getUnresolvedRefs } = await import("/client/refs.js");
       const score = document.querySelector("#scoreContainer svg");
@@ -67,6 +76,7 @@ test("every demo opens whole on a phone, begins at once, and has played all befo
           .filter((text) => left({ element: text }) < ${OPENING})
           .filter((text) => text.getBoundingClientRect().right > innerWidth)
           .map((text) => text.textContent),
+        notice: document.querySelector("#velmora-notice .notice-message")?.textContent,
       };
     })()`);
     const silence = Math.min(...lefts) / unitsPerSecond;
@@ -76,6 +86,39 @@ test("every demo opens whole on a phone, begins at once, and has played all befo
     for (const words of cutOff) problems.push(`${demo}: the window cuts off "${words}"`);
     for (const cue of withoutId) problems.push(`${demo}: no id on ${cue}`);
     for (const name of lostNames) problems.push(`${demo}: ${name} names nothing`);
+    if (notice?.includes("a look")) problems.push(`${demo}: ${notice}`);
   }
   expect(problems).toEqual([]);
 }, 180_000);
+
+/** What an example names stands in the composer's own drawing. */
+const isNotDrawn = (text: string) =>
+  /there is no (?:shape|line) called|names nothing in this score/.test(text);
+
+test("a composer who takes over the help's examples is told of nothing but what is not drawn yet", async () => {
+  const pages = (await readdir("public/docs/src", { recursive: true })).filter((file) =>
+    file.endsWith(".md"),
+  );
+  const texts = await Promise.all(pages.map((file) => readFile(`public/docs/src/${file}`, "utf8")));
+  const examples = texts.flatMap((text) =>
+    [...text.matchAll(/^```cue\n(.*?)\n```$/gms)].map(([, cue]) => cue!),
+  );
+  const shapes = examples.map((cue, index) => {
+    const written = cue.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll('"', "&quot;");
+    return `<g data-velmora="${written}"><path d="M${index * 50} 50h40v40h-40z"/></g>`;
+  });
+  await writeProject(stage.projectsDir, "help", {
+    "score.svg": drawing(examples.length * 50, 200, shapes.join("")),
+  });
+  const page = await stage.enter("");
+  const told: string[] = [];
+  page.on("console", (message) => {
+    const text = message.text();
+    if (isComplaint(message) && /^\[(?:score|refs|assignCues|CueDSL)\]/.test(text)) told.push(text);
+  });
+  const looked = page.waitForEvent("console", isLookedThrough);
+  await page.goto(`${stage.address}?project=help`);
+  await looked;
+  expect(told.filter(isNotDrawn)).not.toEqual([]);
+  expect(told.filter((text) => !isNotDrawn(text))).toEqual([]);
+});

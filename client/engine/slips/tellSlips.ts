@@ -34,6 +34,7 @@ async function look(found: readonly FoundCue[]): Promise<void> {
       noteProblem(`${expression} ${at}`, problem);
     }
   }
+  console.log(`[score] Looked for mistakes in ${bearers.size} cues`);
 }
 
 /** What nobody has named is known by its cue. */

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { readDrawing } from "../../../../common/drawing/drawing.ts";
+import { isCueId } from "../../../parser/kinds/cueWords.ts";
 import { checkCueText } from "./checkCueText.ts";
 
 test.each([
@@ -44,12 +45,14 @@ test.each([
 });
 
 test("the cues of the demos are right", () => {
-  const complaints = readdirSync("scores")
-    .filter((name) => name.startsWith("demo-"))
-    .flatMap((name) => {
-      const { elements } = readDrawing(readFileSync(`scores/${name}/score.svg`, "utf8"));
-      const cues = elements.map(({ attributes }) => attributes["data-velmora"] ?? "");
-      return cues.flatMap((cue) => checkCueText(cue).map(({ text }) => `${name}: ${text}`));
+  const complaints = readdirSync("scores", { recursive: true, encoding: "utf8" })
+    .filter((file) => file.startsWith("demo-") && file.endsWith(".svg"))
+    .flatMap((file) => {
+      const { elements } = readDrawing(readFileSync(`scores/${file}`, "utf8"));
+      const cues = elements.map(({ attributes: { "data-velmora": cue, id = "" } }) =>
+        cue === undefined && isCueId(id) ? id : (cue ?? ""),
+      );
+      return cues.flatMap((cue) => checkCueText(cue).map(({ text }) => `${file}: ${text}`));
     });
   expect(complaints).toEqual([]);
 });
