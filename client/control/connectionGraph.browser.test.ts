@@ -73,13 +73,24 @@ test("names that lead nowhere are reported, whatever order the score has", () =>
   const working = "freq:follow(late.t), pan:follow(transport.t), cutoff:follow(/pedal/1)";
   const cue = `synth(${working}, amp:follow(gone.t), frq:follow(late.t))`;
   const early = draw(cue);
-  draw("display(uid:late, anything:follow(late.t))");
+  const elsewhere = "display(uid:late, anything:follow(late.t), dec:follow(late.t))";
+  draw(elsewhere);
+  const zoom = "zoom(factor:follow(late.t))";
+  draw(zoom);
   noteRef({ kind: "trig", name: "mover", el: early, cueExpr: cue, resolve: () => null });
-  expect(getUnresolvedRefs().map(({ name }) => name)).toEqual(["gone.t", "cueSynth.frq", "mover"]);
+  expect(getUnresolvedRefs().map(({ name }) => name)).toEqual([
+    "gone.t",
+    "cueSynth.frq",
+    "late.dec",
+    "cueZoom.factor",
+    "mover",
+  ]);
   reportUnresolvedRefs();
   expect(warn.mock.calls.flat()).toEqual([
     `[refs] "gone.t" names nothing in this score: ${cue}`,
     `[refs] "cueSynth.frq" cannot follow a signal: ${cue}`,
+    `[refs] "late.dec" cannot follow a signal: ${elsewhere}`,
+    `[refs] "cueZoom.factor" cannot follow a signal: ${zoom}`,
     `[refs] "mover" names nothing in this score: ${cue}`,
   ]);
 });
