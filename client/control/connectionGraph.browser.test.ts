@@ -77,12 +77,15 @@ test("names that lead nowhere are reported, whatever order the score has", () =>
   draw(elsewhere);
   const zoom = "zoom(factor:follow(late.t))";
   draw(zoom);
+  const button = "button(trigger:fade(dur:follow(lost.t)))";
+  draw(button);
   noteRef({ kind: "trig", name: "mover", el: early, cueExpr: cue, resolve: () => null });
   expect(getUnresolvedRefs().map(({ name }) => name)).toEqual([
     "gone.t",
     "cueSynth.frq",
     "late.dec",
     "cueZoom.factor",
+    "lost.t",
     "mover",
   ]);
   reportUnresolvedRefs();
@@ -91,6 +94,7 @@ test("names that lead nowhere are reported, whatever order the score has", () =>
     `[refs] "cueSynth.frq" cannot follow a signal: ${cue}`,
     `[refs] "late.dec" cannot follow a signal: ${elsewhere}`,
     `[refs] "cueZoom.factor" cannot follow a signal: ${zoom}`,
+    `[refs] "lost.t" names nothing in this score: ${button}`,
     `[refs] "mover" names nothing in this score: ${cue}`,
   ]);
 });

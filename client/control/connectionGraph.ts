@@ -3,6 +3,7 @@ import { cueParameter } from "../parser/cueParameter.ts";
 import { canFollow } from "../parser/kinds/cueKind.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
+import { triggerOf } from "../parser/parseCue.ts";
 import { bindingSources, isBrokenLink, parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 import { addSignalEdge, addSignalTriggerEdge, addTriggerEdge, beginEdgeScan, dropEdgesFor } from "./edges.ts";
@@ -28,6 +29,20 @@ export function dropGraphFor(element: Element): void {
 /** Records every connection into one cue. */
 export function collectGraphEdges(element: Element, cueExpr: string, cue: CueAst): void {
   const uid = textOf(cueParameter(cue, "uid"));
+  collectBindings(element, cueExpr, cue);
+
+  const trig = cueParameter(cue, "trig");
+  if (isObjectTrig(trig)) addTriggerEdge(trig, uid, element, cueExpr);
+  const signal = isSignalTrig(trig) && parsePath(parseCondition(trig)?.signal);
+  if (signal) {
+    addSignalTriggerEdge(signal.uid, signal.channel, uid, element, cueExpr);
+    noteSignalRef({ source: signal.uid, channel: signal.channel }, element, cueExpr);
+  }
+}
+
+/** The values that follow signals, those of a cue that this one starts among them. */
+function collectBindings(element: Element, cueExpr: string, cue: CueAst): void {
+  const uid = textOf(cueParameter(cue, "uid"));
   const noteProblem = (kind: "port" | "form", name: string) =>
     noteRef({ kind, name, el: element, cueExpr, resolve: () => false });
   for (const [param, value] of parametersOf(cue)) {
@@ -43,14 +58,8 @@ export function collectGraphEdges(element: Element, cueExpr: string, cue: CueAst
   }
   const condition = cueParameter(cue, "if");
   if (typeof condition === "string" && !parseCondition(condition)) noteProblem("form", condition);
-
-  const trig = cueParameter(cue, "trig");
-  if (isObjectTrig(trig)) addTriggerEdge(trig, uid, element, cueExpr);
-  const signal = isSignalTrig(trig) && parsePath(parseCondition(trig)?.signal);
-  if (signal) {
-    addSignalTriggerEdge(signal.uid, signal.channel, uid, element, cueExpr);
-    noteSignalRef({ source: signal.uid, channel: signal.channel }, element, cueExpr);
-  }
+  const started = triggerOf(cue);
+  if (started) collectBindings(element, cueExpr, started);
 }
 
 function parametersOf(cue: CueAst): readonly (readonly [name: string, value: unknown])[] {

@@ -35,7 +35,8 @@ export function cueAt({ text, depth }: CueSource): CueAst | null {
   return tree;
 }
 
-function triggerOf(tree: CueAst): CueAst | null {
+/** The cue that a button, or a press on a shape, starts. */
+export function triggerOf(tree: CueAst): CueAst | null {
   return tree.type === "cueButton" || tree.type === "cueUi" ? (tree.triggerAst ?? null) : null;
 }
 
