@@ -45,8 +45,8 @@ function slipInValue(cue: string, parameter: string, hasBlank: boolean): string 
     return `the name of a page stands without quotes: ${unquoted(value)}`;
   const { parameters, needs = [] } = CUE_KINDS[type];
   const [first = "", ...others] = value.split(/\s+/);
-  if (others.length > 0 && namesOf(parameters).includes(first))
-    return `a colon follows a name: ${first}:${others.join(" ")}`;
+  if (namesOf(parameters).includes(first))
+    return others.length > 0 ? `a colon follows a name: ${first}:${others.join(" ")}` : undefined;
   // The one which knows the word, else the one without which nothing happens.
   const knowing = Object.keys(parameters).find((each) => isWordOf(value, parameters[each]!));
   const owner = knowing ?? needs.find((one) => Object.hasOwn(parameters, one) && one !== "values");

@@ -38,6 +38,7 @@ test.each([
   ["page(Pseq(shore:6s))", "numbers have no unit here: shore:6 at 17"],
   ['page("shore")', "the name of a page stands without quotes: shore at 5"],
   ["fade(out)", "a name stands before each value: mode:out at 8"],
+  ["text(pick)", 'expected ":", found ")", at character 10: text(pick▸) at 9'],
   ["video(file:sea, audio:true)", "1 stands here for true: audio:1 at 22"],
 ])("%s: %s", (text, complaint) => {
   const [first] = checkCueText(text);
