@@ -49,7 +49,7 @@ test.each<[string, TriggerConfig, string, Partial<TriggerItem>?]>([
         pitchValues: [0.5, 1, 2],
       },
     },
-    'audioPool(path:"audio/rain", mode:sequential, amp:0.5, speed:Pxrand(-0.5, -1, -2), reverse:true, reverb:{mix:0.3, time:2.5, damp:3000}, audioObjectType:"audioPool", uid:trigger-aud_1)',
+    'audioPool(path:"audio/rain", mode:sequential, amp:0.5, speed:Pxrand(-0.5, -1, -2, inf), reverse:true, reverb:{mix:0.3, time:2.5, damp:3000}, audioObjectType:"audioPool", uid:trigger-aud_1)',
   ],
   [
     "an impulse in its region",
@@ -83,7 +83,7 @@ test.each<[string, TriggerConfig, string, Partial<TriggerItem>?]>([
         envPerStep: true,
       },
     },
-    'synth(wave:triangle, freq:Pseq(A4, Prand(C5, E5), G4), amp:0.08, dur:Pseq(0.5, 0.25), envPerStep:true, waveform:none, audioObjectType:"synth", uid:trigger-synth-aud_1)',
+    'synth(wave:triangle, freq:Pseq(A4, Prand(C5, E5), G4), amp:0.08, dur:Pseq(0.5, 0.25, inf), envPerStep:true, waveform:none, audioObjectType:"synth", uid:trigger-synth-aud_1)',
     { waveform: { displayMode: "hidden" } },
   ],
   [

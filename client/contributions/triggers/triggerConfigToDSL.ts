@@ -124,7 +124,7 @@ function writeSynth({ playback = {}, synth = {} }: TriggerConfig): Written[] {
 }
 
 function duration(dur: Synth["dur"] | readonly unknown[]): Written {
-  if (Array.isArray(dur)) return `dur:Pseq(${dur.join(", ")})`;
+  if (Array.isArray(dur)) return `dur:${endless("Pseq", dur.map(String))}`;
   if (typeof dur === "object" && dur) return `dur:${patternText(dur)}`;
   return Number(dur) > 0 ? `dur:${number(dur)}` : null;
 }
@@ -133,7 +133,13 @@ function duration(dur: Synth["dur"] | readonly unknown[]): Written {
 export function patternText(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(patternText).join(", ")}]`;
   if (!isPattern(value)) return String(value);
-  return `${value.name || "Pseq"}(${(value.values ?? []).map(patternText).join(", ")})`;
+  return endless(value.name || "Pseq", (value.values ?? []).map(patternText));
+}
+
+/** A number at the end of a pattern would count its rounds, and never be heard. */
+function endless(name: string, values: readonly string[]): string {
+  const isCount = values.length > 1 && Number.isFinite(Number(values.at(-1)));
+  return `${name}(${[...values, ...(isCount ? ["inf"] : [])].join(", ")})`;
 }
 
 function isPattern(value: unknown): value is PatternValue {
@@ -157,7 +163,7 @@ function speed(playback: Playback): Written {
   if (pitchMode === "pattern") {
     const backwards = pitchValues.map((value) => -value);
     const values = bidirectional ? [...backwards, ...pitchValues] : reverse ? backwards : pitchValues;
-    return `speed:${pitchPattern}(${values.map(number).join(", ")})`;
+    return `speed:${endless(pitchPattern, values.map(number))}`;
   }
   return unless(1, "speed", reverse ? -pitch : pitch);
 }
