@@ -9,13 +9,13 @@ test.each([
   ["~b-1-25", "B-1-25", 10.75],
   ["~Cb4", "Cb4", 59],
   ["61", "C#4", 61],
-  ["m63.5", "Eb4+50", 63.5],
+  ["~m63.5", "Eb4+50", 63.5],
 ])("%s is %s, MIDI %f", (text, name, midi) => {
   const pitch = parsePitch(text)!;
   expect([formatPitchName(pitch), pitchToMidi(pitch)]).toEqual([name, midi]);
 });
 
-test.each(["", "~H4", "~A", "A4 B4", "rest"])("%o is no pitch", (text) => {
+test.each(["", "~H4", "~A", "~60", "A4 B4", "rest"])("%o is no pitch", (text) => {
   expect(parsePitch(text)).toBeUndefined();
 });
 

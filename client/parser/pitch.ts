@@ -12,12 +12,12 @@ const LETTERS = "CDEFGAB";
 const SEMITONES = [0, 2, 4, 5, 7, 9, 11];
 const ALTERS: Readonly<Record<string, number>> = { "": 0, "#": 1, b: -1, "##": 2, x: 2, bb: -2 };
 const NOTE = /^~?([A-G])(#{1,2}|x|b{1,2})?(-?\d+)([+-]\d+)?$/i;
-const MIDI_NUMBER = /^m?(\d+(?:\.\d+)?)$/i;
+const MIDI_NUMBER = /^(?:~?m)?(\d+(?:\.\d+)?)$/i;
 
 /** Reads "~A4", "Eb5", "~A4+50" or a MIDI number such as "69" or "69.5". */
 export function parsePitch(text: string): Pitch | undefined {
-  const midi = MIDI_NUMBER.exec(text.trim())?.[1];
-  if (midi !== undefined) return spellMidi(Number(midi));
+  const midi = midiNumberIn(text);
+  if (midi !== undefined) return spellMidi(midi);
   const [, letter, accidental = "", octave, cents = "0"] = NOTE.exec(text.trim()) ?? [];
   if (letter === undefined) return undefined;
   return {
@@ -28,9 +28,10 @@ export function parsePitch(text: string): Pitch | undefined {
   };
 }
 
-/** True for a pitch given as a number, whose spelling is the reader's to choose. */
-export function isMidiText(text: string): boolean {
-  return MIDI_NUMBER.test(text.trim());
+/** Of a pitch given as a number, `m60.5`, whose spelling is the reader's to choose. */
+export function midiNumberIn(text: string): number | undefined {
+  const written = MIDI_NUMBER.exec(text.trim())?.[1];
+  return written === undefined ? undefined : Number(written);
 }
 
 export function pitchToMidi({ step, alter, octave, cents }: Pitch): number {

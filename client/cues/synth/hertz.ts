@@ -1,5 +1,5 @@
 import type { CueValue } from "../../parser/ast.ts";
-import { isMidiText, midiToFreq, parsePitch, pitchToMidi } from "../../parser/pitch.ts";
+import { midiNumberIn, midiToFreq, parsePitch, pitchToMidi } from "../../parser/pitch.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
 import { numberIn } from "../../sound/voices/steps.ts";
 import { RANGES, within } from "./ranges.ts";
@@ -14,11 +14,9 @@ export function hertzIn(value: CueValue | undefined): number {
 }
 
 function hertzOfNote(text: string): number | undefined {
-  const name = text.trim().replace(/^~/, "");
+  const pitch = parsePitch(text);
   // A MIDI number keeps all its decimals.
-  if (isMidiText(name)) return midiToFreq(Number(name.slice(1)));
-  const pitch = parsePitch(name);
-  return pitch && midiToFreq(pitchToMidi(pitch));
+  return pitch && midiToFreq(midiNumberIn(text) ?? pitchToMidi(pitch));
 }
 
 export function isRest(value: CueValue | undefined): boolean {

@@ -1,4 +1,4 @@
-import { isMidiText, parsePitch, pitchToMidi, spellMidi } from "../../../parser/pitch.ts";
+import { midiNumberIn, parsePitch, pitchToMidi, spellMidi } from "../../../parser/pitch.ts";
 import { chooseAccidentals } from "./accidental.ts";
 import { type Clef, chooseClef, positionOf } from "./clef.ts";
 import type { GlyphName } from "./glyphs.ts";
@@ -52,7 +52,9 @@ export function readStave(texts: readonly string[], options: StaveOptions): Stav
   const { key, transpose } = transposeFrom(concertKey, readTransposition(options.transposition));
   const pitches = texts.map((text) => {
     const pitch = parsePitch(text);
-    return pitch && transpose(isMidiText(text) ? spellMidi(pitchToMidi(pitch), concertKey) : pitch);
+    return (
+      pitch && transpose(midiNumberIn(text) !== undefined ? spellMidi(pitchToMidi(pitch), concertKey) : pitch)
+    );
   });
   const clef = chooseClef(
     options.clef,
