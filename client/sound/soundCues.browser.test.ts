@@ -133,6 +133,7 @@ test.each([
   ['audio(src:"a.wav")', "a.wav", "0.3"],
   ['audio(src:"a.wav", uid:bell, fadeOut:1.5)', "bell__spread_1", "1.5"],
   ['audioPool(path:"drops", glob:"*.wav")', "drops-*.wav__7", "0.3"],
+  ['audioPool(path:"drops", fadeout:2)', "drops-all__7", "2"],
   ['audioImpulse(path:"rain")', "impulse-rain", "0.15"],
   ["synth(freq:440, uid:bass)", "bass__2", "undefined"],
 ])("%s sounds while the playhead is inside", async (text, key, fade) => {

@@ -41,7 +41,7 @@ export function writtenFadeOut(cue: CueAst): CueValue | undefined {
       return cue.params["fadeOut"] ?? cue.params["fade"];
     case "cueAudioPool":
     case "cueAudioImpulse":
-      return cue.params["fadeOut"];
+      return cue.params["fadeout"] ?? cue.params["fadeOut"];
     default:
       return undefined;
   }

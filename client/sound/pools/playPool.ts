@@ -78,8 +78,9 @@ async function hit(cue: CueAudioPool, element: Element | null, synced: SyncedHit
   const amp = within01(values.amp);
   const fadeIn = params["fade"] ?? params["fadein"] ?? params["fadeIn"] ?? 0;
   makeRoom(uid, mostVoices(cue));
-  if (params["osc"] || params["oscaddr"]) {
-    const addr = params["oscaddr"] ? String(params["oscaddr"]) : null;
+  const address = params["oscaddr"] ?? params["oscAddr"];
+  if (params["osc"] || address) {
+    const addr = address ? String(address) : null;
     sendOSC({ type: "osc_audio_pool", uid, filename: src, amp, fadeIn, fadeOut: 0, pan, speed, addr });
   }
   const hit = { uid, file: selectedFile, src, amp, pan, speed, loop: params.loop, fadeIn, fadeOut: 0 };
