@@ -20,6 +20,7 @@ test("a cue that is saved with a mistake while the score is open says so on the 
     ["fade(mode:fadein)", "Do you mean “in”?"],
     ["color([red, blu, GOLD, '#abc', none])", "“blu” means nothing to color. Do you mean “blue”?"],
     ["fade(target:nobody)", "there is no shape called “nobody”"],
+    ["controlXY(touchpt:boat, handle:['', noone])", "there is no shape called “noone”"],
     ["o2p(path:rver)", "there is no line called “rver”"],
     ["image(src:'Full moon.png')", "“Full moon.png” is not in the folder images"],
     ["audio(src:bll)", "“bll.wav” is not in the folder audio"],

@@ -26,7 +26,7 @@ function missingIn({ key, value }: WrittenParameter, known: Parameters, element:
     (parameter.text !== "starter" || isObjectTrig(name)) &&
     !finds(parameter, name, element);
   return namesIn(value)
-    .filter(({ name }) => isMissing(name))
+    .filter(({ name }) => name && isMissing(name))
     .map(({ name, at }) => ({ text: `there is no ${kind} called “${name}”.`, at }));
 }
 
