@@ -4,6 +4,7 @@ import { isEase } from "../../control/easing.ts";
 import type { Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
 import { parsePitch } from "../../parser/pitch.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
+import { LINK_CALLS } from "../../parser/signalReferences.ts";
 import { KNOWN_TRIGS } from "../../parser/trigModes.ts";
 import { toValue } from "../../parser/values.ts";
 import type { Written, WrittenStep } from "../../parser/writtenValue.ts";
@@ -39,13 +40,10 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
     case "group":
       return inside([value.step]);
     case "call": {
-      const image = `${value.name}(…)`;
-      const isTaken =
-        (forms.includes("random") && evalMaybeRandom(toValue(value)) !== null) ||
-        (isWordOf(image, parameter) && value.args.every(({ kind }) => !SEVERAL.has(kind))) ||
-        (text === "ease" && isEase(value.name)) ||
-        text === "pitch";
-      return isTaken ? [] : [{ image, at }];
+      if (forms.includes("random") && evalMaybeRandom(toValue(value)) !== null) return [];
+      if (text === "ease" && isEase(value.name)) return [];
+      const strange = isWordOf(`${value.name}(…)`, parameter) ? value.args.filter(isForWhole) : [value];
+      return strange.map((one) => ({ ...("name" in one && { image: `${one.name}(…)` }), at }));
     }
     case "record":
       return ifTaken(false);
@@ -64,6 +62,11 @@ export function misfitsIn(value: Written | WrittenStep, parameter: Parameter, at
         .map((item) => ({ image: item, at: value.start, meant: meantBy(item, parameter) }));
     }
   }
+}
+
+/** Lists, patterns and signals are for a whole parameter, not for a number within a call. */
+function isForWhole(value: Written): boolean {
+  return SEVERAL.has(value.kind) || (value.kind === "call" && LINK_CALLS.has(value.name));
 }
 
 /** The last number of a pattern says how often it is played. */
@@ -99,12 +102,12 @@ export const unquoted = (image: string) => image.replace(/^(["'])(.*)\1$/s, "$2"
 
 /** What of a text can be judged without the drawing and the project's files. */
 const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>> = {
+  percentage: (written) => /^[\d.]+%$/.test(written),
   ease: isEase,
   colour: isColour,
   background: (written) => isColour(written) || CSS.supports("background", written),
   size: (written) => /^[\d.]+x[\d.]+$/i.test(written),
   midi: (written) => parseMidiSpec(written) !== null,
-  signal: (written) => /^\/|\w\.\w/.test(written),
   pitch: (written) => written.split(/\s+/).every((one) => parsePitch(one) || /^~?r(?:est)?$/i.test(one)),
   starter: isSourceOfStart,
 };
@@ -139,6 +142,8 @@ const USUAL_COLOURS = [
 ];
 
 function meantBy(written: string, { words = [], calls = [], text }: Parameter): string | undefined {
+  // Whoever writes 100 means neither 1 nor 0.
+  if (Number.isFinite(Number(written))) return undefined;
   const known = [...words, ...calls.map((call) => `${call}(…)`)];
   const texts = text === "ease" ? CURVES : text === "colour" ? USUAL_COLOURS : [];
   return (

@@ -4,7 +4,7 @@ import { nameIn, namesOf } from "../../parser/kinds/parameter.ts";
 import { readStrictly } from "../../parser/parseCue.ts";
 import { LINK_CALLS } from "../../parser/signalReferences.ts";
 import { showPlace } from "../../parser/tokenReader.ts";
-import type { WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
+import type { Written, WrittenCue, WrittenParameter, WrittenStep } from "../../parser/writtenValue.ts";
 import { likelyMeant } from "./likelyMeant.ts";
 import { misfitsIn } from "./misfits.ts";
 import { doubtfulRounds } from "./patternRounds.ts";
@@ -47,11 +47,21 @@ function slipsAmong(written: readonly WrittenParameter[], taker: Taker, text: st
     if (value.kind === "record" && fields)
       return slipsAmong(value.entries, { name: key, parameters: fields }, text);
     const owner = key === UNNAMED ? taker.name : `“${key}”`;
-    return misfitsIn(value, parameter, start).map(({ image = text.slice(start, end), at, meant }) => {
+    const misfits = misfitsIn(value, parameter, start);
+    const strange = misfits.map(({ image = text.slice(start, end), at, meant }) => {
       const advice = meant ? `. Do you mean “${meant}”?` : `, which takes ${takenBy(parameter)}.`;
       return { text: `“${image}” means nothing to ${owner}${advice}`, at };
     });
+    return fields
+      ? [...strange, ...slipsAmong(notesIn(value), { name: key, parameters: fields }, text)]
+      : strange;
   });
+}
+
+/** The parameters that the notes of a pattern have for themselves. */
+function notesIn(value: Written | WrittenStep): readonly WrittenParameter[] {
+  if (value.kind === "synthStep") return value.parameters;
+  return value.kind === "pattern" ? value.steps.flatMap(notesIn) : [];
 }
 
 function strangeName({ key, start }: WrittenParameter, { name, parameters, takesOthers }: Taker): Slip[] {

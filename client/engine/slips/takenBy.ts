@@ -1,11 +1,12 @@
 import type { NumberRange, Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
 
 /** What a parameter takes, in a composer's words: "once, loop or alternate", "seconds, such as 2 or 0.5". */
-export function takenBy({ words = [], calls = [], number, text, forms = [] }: Parameter): string {
+export function takenBy({ words = [], calls = [], number, text, fields, forms = [] }: Parameter): string {
   const said = [...words, ...calls.map((call) => `${call}(…)`)];
   if (number) said.push(numbersOf(number));
   if (text) said.push(TEXTS[text]);
-  if (said.length === 0) return forms.includes("pattern") ? "a pattern" : "several values in braces";
+  if (fields && !forms.includes("pattern")) said.push("several values in braces");
+  if (said.length === 0) return "a pattern";
   const one = anyOf(said);
   return forms.includes("list") ? `${one}, or several in brackets` : one;
 }
@@ -38,7 +39,6 @@ const TEXTS: Readonly<Record<TextMeaning, string>> = {
   name: "a name",
   starter: "the name of what starts it",
   condition: "a condition such as fader1.t>0.5",
-  signal: "a signal such as fader1.t",
   cue: "a cue in quotes",
   ease: "a curve such as inOutSine",
   colour: "a colour such as red or '#c00'",
@@ -52,5 +52,6 @@ const TEXTS: Readonly<Record<TextMeaning, string>> = {
   "sound folder": "a folder of sounds",
   "picture folder": "a folder of pictures",
   pitch: "a pitch such as ~A4",
+  percentage: "a share of its length such as '10%'",
   any: "a text",
 };

@@ -34,7 +34,8 @@ export function startedBy(...words: readonly (typeof STARTERS)[number][]): Param
   return { words: ["playhead", "manual", ...words], otherWords: ["none"], anyCase: true, text: "starter" };
 }
 
-export const EVERY = {
+/** What the playhead enters from either side, and leaves again. */
+export const ENTERED = {
   uid: NAME,
   trig: startedBy(),
   click: SWITCH,
@@ -43,14 +44,18 @@ export const EVERY = {
   once: SWITCH,
   /** How long its element stays at the playhead. */
   pin: SECONDS,
-  /** It also fires as the score runs backwards, at the element's end by 1, at its beginning by 2. */
-  revtrig: { words: ["0", "1", "2"], otherWords: ["true", "false"] },
   ...quiet({
     /** A finger drags its element, and a touch still starts the cue. */
     "drag-click": SWITCH,
     /** A finger drags its element by an area that lies over it. */
     "drag-html": SWITCH,
   }),
+} as const;
+
+export const EVERY = {
+  ...ENTERED,
+  /** It also fires as the score runs backwards, at the element's end by 1, at its beginning by 2. */
+  revtrig: { words: ["0", "1", "2"], otherWords: ["true", "false"] },
 } as const;
 
 /** What moves and changes its element. */
@@ -85,23 +90,17 @@ export const TOGGLED = {
   onToggle: { ...CUE, otherNames: ["ontoggle"] },
 } as const;
 
-/** What is said of a sound that shows no picture. */
-const OVERLAY = {
-  words: ["off", "brief", "full"],
-  otherWords: ["none", "false", "0", "short", "min", "1", "true", "2"],
-  anyCase: true,
-} as const;
-
 export const FREQUENCY = { number: { unit: "Hz", from: 20, to: 20_000 }, forms: DRAWN } as const;
 export const RESONANCE = { number: { from: 0, to: 30 }, forms: DRAWN } as const;
 const MIX = { ...SHARE, forms: DRAWN } as const;
 
 export const SOUND = {
-  ...EVERY,
+  ...ENTERED,
   playback: { ...NAME, forms: ["list"] },
   extent: UNITS,
   pan: { number: { from: -1, to: 1 }, forms: DRAWN },
   filter: {
+    ...SWITCH,
     fields: {
       type: {
         words: ["lp", "hp", "bp"],
@@ -140,16 +139,24 @@ export const SOUND = {
   },
   /** "self" is its own shape. */
   waveform: { ...NAME, words: ["none", "self"], otherWords: ["0"] },
-  ...quiet({ overlay: OVERLAY, audioObjectType: TEXT, audioObjectLabel: TEXT }),
+  ...quiet({ audioObjectType: TEXT, audioObjectLabel: TEXT }),
 } as const;
+
+/** `'10%'` is a share of the length. */
+export const FADE = { ...SECONDS, text: "percentage", calls: ["rand", "irand"] } as const;
 
 /** Sounds that play files. */
 export const FILE_SOUND = {
   ...SOUND,
-  overlay: OVERLAY,
-  amp: { ...COUNT, forms: DRAWN },
+  /** What is said of a sound that shows no picture. */
+  overlay: {
+    words: ["off", "brief", "full"],
+    otherWords: ["none", "false", "short", "min", "expanded", "true"],
+    anyCase: true,
+    number: { from: 0, to: 2 },
+    needs: "waveform",
+  },
   speed: { number: {}, forms: ["random", "pattern"], otherNames: ["pitch"] },
-  loop: COUNT,
   poly: COUNT,
   ...quiet({ outputBus: NAME, reverse: SWITCH, bidirectional: SWITCH }),
 } as const;
@@ -164,14 +171,13 @@ export const FOLDER_SOUND = {
   reverse: SWITCH,
   bidirectional: SWITCH,
   pitchMode: { words: ["range", "pattern"], otherWords: ["none"] },
-  pitchMin: COUNT,
-  pitchMax: COUNT,
-  pitchValues: { number: {}, forms: ["list"] },
-  pitchPattern: { words: ["Pseq", "Pshuf", "Prand", "Pxrand"] },
-  fadeIn: { ...SECONDS, otherNames: ["fadein"] },
+  pitchMin: { ...COUNT, needs: "pitchMode" },
+  pitchMax: { ...COUNT, needs: "pitchMode" },
+  pitchValues: { number: {}, forms: ["list"], needs: "pitchMode" },
+  pitchPattern: { words: ["Pseq", "Pshuf", "Prand", "Pxrand"], needs: "pitchMode" },
+  fadeIn: { ...FADE, otherNames: ["fadein"] },
   ...quiet({
-    loop: COUNT,
-    fade: SECONDS,
+    fade: FADE,
     panRandom: SHARE,
     /** The ending of files that are listed without one. */
     format: TEXT,

@@ -1,5 +1,5 @@
 import type { CueKinds } from "./cueKind.ts";
-import { EVERY, startedBy } from "./families.ts";
+import { ENTERED, startedBy } from "./families.ts";
 import { quiet } from "./parameter.ts";
 import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT } from "./usualValues.ts";
 
@@ -26,16 +26,17 @@ export const OUTER_KINDS = {
     reserves: "always",
     form: "own",
     meets: "region",
+    needs: ["addr"],
     parameters: {
-      ...EVERY,
+      ...ENTERED,
       addr: ADDRESS,
       pitch: { number: {}, words: ["y"], calls: ["midi", "hz", "deg"], forms: DRAWN },
       amp: { ...SHARE, forms: DRAWN },
       dur: { ...SECONDS, forms: DRAWN },
-      gate: { ...SWITCH, forms: DRAWN },
+      gate: { ...SHARE, forms: DRAWN },
       root: { number: {}, forms: DRAWN },
       flash: { number: { from: 0 } },
-      flashdur: SECONDS,
+      flashdur: { ...SECONDS, needs: "flash" },
       ...quiet({
         size: { words: SEEN },
         env: { words: SEEN },
@@ -49,7 +50,7 @@ export const OUTER_KINDS = {
     reserves: "always",
     meets: "region",
     parameters: {
-      ...EVERY,
+      ...ENTERED,
       trig: startedBy("click"),
       note: MIDI,
       lo: MIDI,
@@ -58,14 +59,20 @@ export const OUTER_KINDS = {
       dur: SECONDS,
       ch: { number: { from: 1, to: 16 }, otherNames: ["channel"] },
       gate: SWITCH,
-      /** A note, or `36-84` for both ends of what the window spans. */
+      /** A note, or `y-36-84` with both ends of what the window spans. */
       ...quiet({ pitch: { ...MIDI, text: "any" } }),
     },
   },
-  cueOscOut: { words: ["oscOut"], takesOthers: true, parameters: { addr: ADDRESS, ...quiet({ uid: NAME }) } },
+  cueOscOut: {
+    words: ["oscOut"],
+    takesOthers: true,
+    needs: ["addr"],
+    parameters: { addr: ADDRESS, ...quiet({ uid: NAME }) },
+  },
   oscCtrl: {
     words: ["oscCtrl"],
     reserves: "always",
+    needs: ["addr"],
     parameters: {
       uid: NAME,
       addr: ADDRESS,
@@ -78,12 +85,12 @@ export const OUTER_KINDS = {
   cueControlXY: {
     words: ["controlXY"],
     reserves: "always",
-    needs: ["touchpt"],
+    needs: ["touchpt", "handle"],
     parameters: {
       uid: NAME,
       touchpt: { ...SHAPE, forms: ["list"] },
       bounds: { ...SHAPE, words: ["self"] },
-      handle: SHAPE,
+      handle: { ...SHAPE, forms: ["list"] },
       label: { words: ["true", "false"] },
       /** A number is the least time between two messages. */
       osc: { words: ["true", "false"], number: { unit: "ms", from: 0 } },
@@ -95,8 +102,9 @@ export const OUTER_KINDS = {
         otherWords: ["none", "off", "false", "0"],
         anyCase: true,
         forms: ["list"],
+        needs: "handle",
       },
-      rotRange: { number: { unit: "degrees", from: 0, to: 360 } },
+      rotRange: { number: { unit: "degrees", from: 0, to: 360 }, needs: "handle" },
     },
   },
   cueExt: {

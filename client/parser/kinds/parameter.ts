@@ -10,7 +10,7 @@ export interface Parameter {
   readonly calls?: readonly string[];
   readonly number?: NumberRange;
   readonly text?: TextMeaning;
-  /** `{freq:800, q:1}` */
+  /** `{freq:800, q:1}`, or what each note of a pattern has: `Pseq(synth(freq:440), synth(freq:220))`. */
   readonly fields?: Parameters;
   /** What it takes in place of a single value. */
   readonly forms?: readonly ValueForm[];
@@ -51,8 +51,6 @@ export type TextMeaning =
   /** An object that passes by, or a signal that is compared with a number. */
   | "starter"
   | "condition"
-  /** A live value: `follow(fader1.t, 0, 1)`. */
-  | "signal"
   /** A cue in quotes, or the id of an element that carries one. */
   | "cue"
   /** A curve of movement: `inOutSine`, `easeInOutSine`, `in(1.05)`. */
@@ -74,6 +72,8 @@ export type TextMeaning =
   | "picture folder"
   /** `~A4`, `'D4 F#4'` */
   | "pitch"
+  /** `'10%'` of how long it sounds. */
+  | "percentage"
   /** Whatever stands there is taken as it is. */
   | "any";
 

@@ -1,5 +1,5 @@
 import type { CueKinds } from "./cueKind.ts";
-import { EVERY, FILE_SOUND, FOLDER_SOUND, FREQUENCY, RESONANCE, SOUND, startedBy } from "./families.ts";
+import { EVERY, FADE, FILE_SOUND, FOLDER_SOUND, FREQUENCY, RESONANCE, SOUND, startedBy } from "./families.ts";
 import { quiet } from "./parameter.ts";
 import {
   COLOUR,
@@ -10,6 +10,7 @@ import {
   OSC_ADDRESS,
   PIXELS,
   SECONDS,
+  SENDING,
   SHAPE,
   SHARE,
   STEPS,
@@ -17,9 +18,22 @@ import {
   TRUE_OR_FALSE,
 } from "./usualValues.ts";
 
-const LIFETIME = { ...SECONDS, words: ["region", "process"] } as const;
-/** `'10%'` is a share of the length. */
-const FADE = { number: { unit: "s", from: 0 }, text: "any", forms: DRAWN } as const;
+const DRAWN_SECONDS = { ...SECONDS, forms: DRAWN } as const;
+
+/** What a tone can have for itself, so that a tune is a pattern of them. */
+const TONE = {
+  freq: { number: { unit: "Hz", from: 1, to: 20_000 }, text: "pitch", forms: STEPS },
+  amp: { number: { from: 0, to: 0.25 }, forms: STEPS },
+  dur: { ...SECONDS, forms: STEPS },
+  filter: {
+    ...SOUND.filter,
+    fields: {
+      ...SOUND.filter.fields,
+      freq: { ...FREQUENCY, forms: STEPS, otherNames: ["cutoff"] },
+      q: { ...RESONANCE, forms: STEPS },
+    },
+  },
+} as const;
 
 /** Sounds, and what beats time. */
 export const SOUNDING_KINDS = {
@@ -34,6 +48,8 @@ export const SOUNDING_KINDS = {
     parameters: {
       ...FILE_SOUND,
       src: { text: "sound file" },
+      amp: COUNT,
+      loop: COUNT,
       fadeIn: FADE,
       fadeOut: FADE,
       fade: FADE,
@@ -55,13 +71,14 @@ export const SOUNDING_KINDS = {
     parameters: {
       ...FOLDER_SOUND,
       ...quiet({
+        loop: COUNT,
         /** `path:` is that of a file. */
         singleFile: SWITCH,
         /** `overlap:true` is `poly:99`. */
         overlap: SWITCH,
         /** Of what a stop ends. */
-        fadeOut: { ...SECONDS, otherNames: ["fadeout"] },
-        osc: SWITCH,
+        fadeOut: { ...FADE, otherNames: ["fadeout"] },
+        osc: SENDING,
         oscaddr: OSC_ADDRESS,
       }),
     },
@@ -78,8 +95,9 @@ export const SOUNDING_KINDS = {
       ...FOLDER_SOUND,
       rate: COUNT,
       jitter: COUNT,
-      lifetime: LIFETIME,
-      fadeOut: { ...SECONDS, otherNames: ["fadeout"] },
+      speed: { ...FOLDER_SOUND.speed, forms: STEPS },
+      lifetime: { ...SECONDS, words: ["region", "process"] },
+      fadeOut: { ...FADE, otherNames: ["fadeout"] },
       release: { ...SECONDS, otherNames: ["rel"] },
     },
   },
@@ -89,48 +107,50 @@ export const SOUNDING_KINDS = {
     sounds: true,
     meets: "region",
     media: true,
-    follows: ["freq", "amp", "pan", "cutoff", "filterFreq", "q", "resonance"],
+    follows: ["freq", "amp", "pan", "cutoff", "q"],
     parameters: {
       ...SOUND,
-      freq: { number: { unit: "Hz", from: 1, to: 20_000 }, text: "pitch", forms: STEPS },
+      ...TONE,
       wave: {
         words: ["sine", "triangle", "square", "saw", "white", "pink", "brown"],
         otherWords: ["sawtooth", "noise"],
         anyCase: true,
       },
-      amp: { number: { from: 0, to: 0.25 }, forms: ["pattern", "random"] },
-      dur: { ...SECONDS, forms: ["pattern", "random"] },
-      stopAfter: { ...SECONDS, forms: DRAWN, otherNames: ["stop", "lifeDur"] },
+      stopAfter: { ...DRAWN_SECONDS, otherNames: ["stop", "lifeDur"] },
       env: {
         fields: {
-          a: { ...SECONDS, otherNames: ["attack"] },
-          d: { ...SECONDS, otherNames: ["decay"] },
-          s: { ...SHARE, otherNames: ["sustain"] },
-          r: { ...SECONDS, otherNames: ["release"] },
+          a: { ...DRAWN_SECONDS, otherNames: ["attack"] },
+          d: { ...DRAWN_SECONDS, otherNames: ["decay"] },
+          s: { ...SHARE, forms: DRAWN, otherNames: ["sustain"] },
+          r: { ...DRAWN_SECONDS, otherNames: ["release"] },
         },
       },
       envPerStep: { ...SWITCH, otherNames: ["articulate"] },
       glide: { number: { unit: "s", from: 0, to: 10 }, forms: DRAWN },
-      filter: {
-        fields: {
-          ...SOUND.filter.fields,
-          freq: { ...SOUND.filter.fields.freq, forms: STEPS },
-          q: { ...RESONANCE, forms: STEPS },
-        },
-      },
-      cutoff: { ...FREQUENCY, text: "signal", otherNames: ["filterFreq"] },
-      rel: { ...SECONDS, forms: DRAWN, otherNames: ["release", "fadeOut", "fadeout"] },
-      lifetime: { ...LIFETIME, anyCase: true, otherNames: ["life"] },
+      /** What stays as it is stands in `filter:`. */
+      cutoff: { calls: ["follow"], needs: "filter", otherNames: ["filterFreq"] },
+      rel: { ...DRAWN_SECONDS, otherNames: ["release", "fadeOut", "fadeout"] },
+      lifetime: { words: ["region", "process"], anyCase: true, otherNames: ["life"] },
       ...quiet({
-        q: { ...RESONANCE, text: "signal", otherNames: ["resonance"] },
-        fadeIn: { ...SECONDS, forms: DRAWN, otherNames: ["fadein"] },
+        q: { calls: ["follow"], needs: "filter", otherNames: ["resonance"] },
+        fadeIn: { ...DRAWN_SECONDS, otherNames: ["fadein"] },
         interp: { words: ["step"], otherWords: ["smooth"], anyCase: true },
         retrigger: SWITCH,
         toggle: SWITCH,
-        poly: COUNT,
+        poly: { ...COUNT, forms: DRAWN },
         /** Whole notes, each with parameters of its own: `Pseq(synth(freq:440), synth(freq:220))`. */
-        pattern: { forms: ["pattern"] },
-        osc: SWITCH,
+        pattern: {
+          forms: ["pattern"],
+          fields: {
+            ...TONE,
+            cutoff: TONE.filter.fields.freq,
+            q: TONE.filter.fields.q,
+            pattern: { forms: ["pattern"] },
+          },
+        },
+        /** Of what is seen before it sounds. */
+        overlay: { ...COUNT, otherWords: ["true", "false"] },
+        osc: SENDING,
         oscaddr: OSC_ADDRESS,
       }),
     },
@@ -151,7 +171,7 @@ export const SOUNDING_KINDS = {
       colour: { ...COLOUR, otherNames: ["color"] },
       position: { words: ["scrolling"], otherWords: ["fixed"], anyCase: true },
       target: SHAPE,
-      hideTrigger: { ...ONLY_ONE, otherNames: ["hideTarget"] },
+      hideTrigger: { ...ONLY_ONE, otherWords: ["false"], otherNames: ["hideTarget"] },
       hold: SECONDS,
       osc: SWITCH,
     },

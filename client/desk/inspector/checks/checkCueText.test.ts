@@ -5,7 +5,7 @@ import { isCueId } from "../../../parser/kinds/cueWords.ts";
 import { checkCueText } from "./checkCueText.ts";
 
 test.each([
-  ["synth(freq:440, dur:0,25)", "decimals have a point: 0.25 at 21"],
+  ["synth(freq:440, glide:0,25)", "decimals have a point: 0.25 at 23"],
   ["rotate(1) speed(0,5)", "decimals have a point: 0.5 at 17"],
   ["rotate(0,90,180, dur:2)", "several values stand in brackets: [0, 90, 180] at 8"],
   ["scale(1,5)", "several values stand in brackets: [1, 5]; decimals have a point: 1.5 at 7"],

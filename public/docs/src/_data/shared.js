@@ -11,15 +11,22 @@ const animation = {
   oscaddr: "The OSC address for that.",
 };
 
+/** What the playhead enters from either side. */
+const entered = {
+  uid: "A name of your own, by which other cues, signals and messages find this one.",
+  trig: "What starts it in place of the playhead: `manual` (only another cue does), a signal such as `fader1.t>0.7`, or the name of an object that passes over the element.",
+  click: "`1`: a touch starts it as well.",
+  tdelay: "Seconds to wait before it starts.",
+  if: "It only starts while this is true: `if:fader1.t>0.5`.",
+  once: "`1`: a signal or an object starts it a single time.",
+  pin: "Seconds that its shape then stays at the playhead, while the score moves on.",
+};
+
 export default {
+  entered,
   every: {
-    uid: "A name of your own, by which other cues, signals and messages find this one.",
-    trig: "What starts it in place of the playhead: `manual` (only another cue does), a signal such as `fader1.t>0.7`, or the name of an object that passes over the element.",
-    click: "`1`: a touch starts it, and the playhead does not. `osc` and `midi` answer to both.",
-    tdelay: "Seconds to wait before it starts.",
-    if: "It only starts while this is true: `if:fader1.t>0.5`.",
-    once: "`1`: a signal or an object starts it a single time.",
-    pin: "Seconds that its shape then stays at the playhead, while the score moves on.",
+    ...entered,
+    click: "`1`: a touch starts it, and the playhead does not.",
     revtrig:
       "What it does while the score runs backwards: `1` starts it as the playhead comes back to the end of the shape, `2` at the beginning. Left out, it is passed over.",
   },
