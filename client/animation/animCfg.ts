@@ -2,7 +2,7 @@ import type { CueArg, CueValue } from "../parser/ast.ts";
 import { lastOfEach } from "../parser/cueParameter.ts";
 import type { CueTypeOfForm, ParameterOf } from "../parser/kinds/cueKinds.ts";
 import { isRandomised } from "../parser/randomValues.ts";
-import { type InitialLook, readInit } from "./arming/armRules.ts";
+import { type ArmState, type InitialLook, readInit } from "./arming/armRules.ts";
 import type { Run, RunPlace } from "./run.ts";
 
 /** `rotate(90, dur:2)` and its like. */
@@ -12,7 +12,7 @@ export type MovingType = CueTypeOfForm<"value first">;
 export type MovingArgs = readonly CueArg<CueValue, ParameterOf<MovingType | "cueFade">>[];
 
 /** What is known of one animation: what its cue says, and how it stands. Each registration has one of its own. */
-export interface AnimCfg extends WrittenCfg, InitialLook {
+export interface AnimCfg extends WrittenCfg, InitialLook, Course {
   /** Names it in the registry, in the room, on the signal bus and in OSC. */
   readonly uid: string;
   /** "rotate" for a `rotate(…)`. */
@@ -37,14 +37,10 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
   /** Of a path motion: the id of its path. */
   readonly path?: string;
 
-  /** A `fadein(…)` has begun to appear. */
-  _fadeInTriggered: boolean;
   /** Starts it at once, or lets it join where others have it. */
   readonly _start: (at?: RunPlace) => void;
   /** Ends its run and puts the element back to how it waited. */
   readonly _reset: () => void;
-  /** What moves now; null before the first start. */
-  _anim: Run | null;
   /** Seconds for one round, or for one step of a list. */
   dur?: number;
   /** A signal, or the page that leads the room, has it run so many times as fast. */
@@ -53,10 +49,23 @@ export interface AnimCfg extends WrittenCfg, InitialLook {
   _currentT?: number;
   /** The phase 0..1 from which it will go on, for one that a performer has moved while it was paused. */
   _resumeT?: number | undefined;
+}
+
+/** How an animation stands. `course.ts` alone writes it: all others tell that file what has happened. */
+export interface Course {
+  readonly _armState: ArmState;
+  /** What moves now, or stands where a stop has ended it; null before the first start, and after a reset. */
+  readonly _anim: Run | null;
+  /** A stop or a reset has ended its run. */
+  readonly _stopped: boolean;
   /** When it last began from its beginning, in ms of the page's monotonic clock. */
-  _begunAt: number;
-  /** A reset has ended the run: whoever has paused it may not let it go on. */
-  _stopped: boolean;
+  readonly _begunAt: number;
+  /** Its cue has come by. When the playhead returns to before it, that is taken back. */
+  readonly _isMet: boolean;
+  /** What waits out of sight has appeared. */
+  readonly _fadeInTriggered: boolean;
+  /** Since when it rests because nobody sees it, in ms of the page's monotonic clock. */
+  readonly _restsSince: number | undefined;
 }
 
 export interface LabelStyle {
@@ -76,7 +85,7 @@ export interface WrittenCfg {
   /** Seconds between its cue and its start. */
   readonly start: number;
   /** False: each page runs it for itself, as its author does who tries it. */
-  sync: boolean;
+  readonly sync: boolean;
   readonly oscAddr: string | null;
   /** Above 0, each value is sent as OSC. Performers switch it as well. */
   osc: number;

@@ -29,9 +29,12 @@ export const onFrozen = freezing.add;
 /** The moment that all which moves now shows. */
 export const animationTime = (): number => frameTime;
 
-/** Calls back in every frame with the seconds since the call before, the first time since now, or since then. */
+/** Calls back in every frame with the seconds since the call before, and at once with those since an earlier moment. */
 export function startTicking(tick: Tick, since = performance.now()): void {
-  if (!ticks.has(tick)) ticks.set(tick, { last: since, owed: 0 });
+  if (ticks.has(tick)) return;
+  const pace = { last: since, owed: 0 };
+  ticks.set(tick, pace);
+  goOn(tick, pace);
 }
 
 /** Lets it gain so many seconds on the clock, or lose them, without a jump. */
@@ -58,20 +61,22 @@ watchFrame("animations", ({ now }) => {
   frameTime = now;
   // What nobody sees may be heard.
   if (ticks.size > 0 && !isFrozen) stayAwake();
-  for (const [tick, pace] of ticks) {
-    // What has begun a moment ago may have begun after the frame's own time.
-    if (now <= pace.last) continue;
-    const seconds = (now - pace.last) / 1000;
-    pace.last = now;
-    if (isFrozen) continue;
-    const most = seconds * MOST_SHIFTED;
-    const shift = Math.min(most, Math.max(-most, pace.owed));
-    pace.owed -= shift;
-    try {
-      tick(seconds + shift);
-    } catch (error) {
-      ticks.delete(tick);
-      console.error("[animation] A run has failed and stands still:", error);
-    }
-  }
+  for (const [tick, pace] of ticks) goOn(tick, pace);
 });
+
+function goOn(tick: Tick, pace: Pace): void {
+  // What has begun a moment ago may have begun after the frame's own time.
+  if (frameTime <= pace.last) return;
+  const seconds = (frameTime - pace.last) / 1000;
+  pace.last = frameTime;
+  if (isFrozen) return;
+  const most = seconds * MOST_SHIFTED;
+  const shift = Math.min(most, Math.max(-most, pace.owed));
+  pace.owed -= shift;
+  try {
+    tick(seconds + shift);
+  } catch (error) {
+    ticks.delete(tick);
+    console.error("[animation] A run has failed and stands still:", error);
+  }
+}

@@ -3,6 +3,7 @@ import { runFrame } from "../core/frame.ts";
 import { makeScope } from "../core/scope.ts";
 import { replaceDrawingScope } from "../state/project.ts";
 import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
+import { newCourse } from "./course.ts";
 import { type AnimEntry, registerAnimation } from "./registry.ts";
 
 /** A handle that remembers what it was asked for last. */
@@ -30,11 +31,8 @@ export function registerForTests(el: Element, kind = "scale", cfg: Partial<AnimC
     fromCueTrigger: false,
     startsWithScore: true,
     label: null,
-    _fadeInTriggered: false,
-    _anim: null,
+    ...newCourse("running"),
     speedMultiplier: 1,
-    _stopped: false,
-    _begunAt: 0,
     _start() {},
     _reset() {},
   };

@@ -1,11 +1,10 @@
-import { runAfter } from "../core/runAfter.ts";
-import { applyRemoteArmSync } from "./arming/arming.ts";
+import { joinOthers } from "./arming/arming.ts";
 import type { ArmState } from "./arming/armRules.ts";
-import { armElement } from "./arming/looks.ts";
+import { meetCue, wake } from "./course.ts";
 import { allAnimations, onRegistered } from "./registry.ts";
 import { placeOf, type RunPlace } from "./run.ts";
 
-/** What was at work when its cue was about to be read anew. */
+/** How an animation stood when its cue was about to be read anew. */
 interface Carried {
   readonly el: Element;
   readonly uid: string;
@@ -15,9 +14,6 @@ interface Carried {
   readonly place: RunPlace | null;
 }
 
-/** A run has to move for a moment before it can stand where it was paused. */
-const SETTLING_MS = 100;
-
 let carried: readonly Carried[] = [];
 
 /**
@@ -26,8 +22,9 @@ let carried: readonly Carried[] = [];
  */
 export async function carryOn<Answer>(root: Element, read: () => Answer | Promise<Answer>): Promise<Answer> {
   const moving = allAnimations()
-    .filter(({ el, started, cfg }) => root.contains(el) && (started || (cfg._anim && !cfg._stopped)))
+    .filter(({ el, started, cfg }) => root.contains(el) && (started || cfg._anim))
     .map(({ el, uid, started, cfg }) => {
+      wake(cfg);
       const { kind, _armState: state, _anim: run } = cfg;
       return { el, uid, kind, started, state, place: placeOf(run) };
     });
@@ -45,10 +42,6 @@ onRegistered((entry) => {
   const before = carried.find((each) => each.kind === cfg.kind && isSuccessor(each));
   if (!before) return;
   carried = carried.filter((each) => each !== before);
-  const { started, state, place } = before;
-  entry.started = started;
-  if (state === "armed") armElement(el, cfg);
-  if (!place) return;
-  applyRemoteArmSync(uid, "running", place);
-  if (state === "paused") runAfter(SETTLING_MS, () => applyRemoteArmSync(uid, "paused", place));
+  if (before.started) meetCue(entry);
+  if (before.place) joinOthers(entry, before.state, before.place);
 });

@@ -1,16 +1,16 @@
-import { runAfter } from "../core/runAfter.ts";
 import type { ArgsOf } from "../parser/ast.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
+import { followOverlays } from "../score/overlays.ts";
 import { isOnScore } from "../score/worldCoords.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { scoreDrawing } from "../state/geometry.ts";
 import { type AnimCfg, type MovingType, readCommonArguments } from "./animCfg.ts";
-import { readInit } from "./arming/armRules.ts";
-import { applyPrestateBeforeStart, applyPrestateOnStart, armElement, triggerFadeIn } from "./arming/looks.ts";
+import { showHowItStands } from "./arming/looks.ts";
+import { appear, arm, awaitStart, beginRun, letGo, newCourse, takeBack, waitsForHand } from "./course.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
-import { cancelPendingStartByUid, scheduleCueStart } from "./pendingStarts.ts";
+import { scheduleCueStart, scheduleFurtherStart } from "./pendingStarts.ts";
+import { animationOn, animationsOn } from "./registry.ts";
 import type { RunPlace } from "./run.ts";
-import { endRun, holdRun, takeInHand } from "./runsInHand.ts";
 import { makeStage } from "./stage.ts";
 
 /** What a cue has asked for. */
@@ -27,6 +27,8 @@ export interface ElementAnimation {
   readonly cfg: AnimCfg;
   /** Starts it as its cue does: after its delay, and only to arm it while it waits for a performer. */
   readonly start: () => void;
+  /** Has the element stand as it was drawn. */
+  readonly putBack: () => void;
 }
 
 /** Puts the element into the look in which it waits, and knows how to start it and how to take it back. */
@@ -48,26 +50,14 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
     valueAt: plan.isBound ? undefined : manners.valueAt,
     startsWithScore: plan.isBound || startsWithScore(written.trig, element, manners),
     ...plan.shared,
-    _fadeInTriggered: false,
-    _anim: null,
+    ...newCourse(written._waitsAs, fromCueTrigger && written.trig !== "auto"),
     speedMultiplier: 1,
-    _stopped: false,
-    _begunAt: 0,
     _start(at) {
       if (manners.delaysHits && at === undefined) start();
       else begin(at ?? null);
     },
     _reset() {
-      cancelPendingStartByUid(uid);
-      starts.dispose();
-      starts = scopeOf(element).child();
-      cfg._anim?.stop();
-      cfg._anim = null;
-      cfg._currentT = undefined;
-      cfg._stopped = true;
-      cfg._fadeInTriggered = false;
-      // An armed one waits for its cue again.
-      cfg._armState = cfg._armed ? readInit(cfg.init, cfg.trig)._armState : "idle";
+      takeBack(cfg);
       putBack();
       wait();
       if (plan.isBound) start();
@@ -76,46 +66,47 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
   // The run goes on from where the playhead finds it, but who has not said `trig:auto` wants to see it appear there.
   const appearsAtStart = fromCueTrigger || args.some(({ type }) => type === "trig") || !isOnScore(element);
 
+  const animated = { el: element, cfg };
   const putBack = () => behaviour.rest?.(makeStage(element, cfg));
   const wait = () => {
-    applyPrestateBeforeStart(element, cfg);
+    showHowItStands(element, cfg, cfg._armState === "armed" ? cfg._armFade : 0);
     behaviour.pose?.(makeStage(element, cfg), plan);
-    if (manners.showsAtOnce) applyPrestateOnStart(element, cfg);
+    if (manners.showsAtOnce) arm(animated);
+    if (manners.showsAtOnce && cfg._fadeIn === undefined) appear(animated);
   };
   const begin = (at: RunPlace | null) => {
-    const isAwaited = cfg._armState === "registered" || cfg._armState === "armed";
-    if (cfg._armed && isAwaited) {
-      armElement(element, cfg);
+    if (waitsForHand(cfg)) {
+      arm(animated);
       return;
     }
-    if (!cfg._armed) cfg._armState = "running";
-    applyPrestateOnStart(element, cfg);
-    if (appearsAtStart) triggerFadeIn(element, cfg);
-    endRun(element, kind);
-    cfg._stopped = false;
-    if (at === null) cfg._begunAt = performance.now();
-    const life = scopeOf(element).child();
-    const run = behaviour.begin(makeStage(element, cfg, { resumeAt: at, life }), plan);
-    cfg._anim = run && {
-      ...run,
-      stop() {
-        run.stop();
-        life.dispose();
-      },
-    };
-    holdRun(element, cfg, cfg._anim);
+    if (cfg._fadeIn === undefined || appearsAtStart) appear(animated);
+    // Two runs of one kind would pull at the element.
+    for (const other of animationsOn(element))
+      if (other.cfg.kind === kind && other.cfg !== cfg) letGo(other.cfg);
+    beginRun(cfg, at, () => {
+      const life = scopeOf(element).child();
+      const run = behaviour.begin(makeStage(element, cfg, { resumeAt: at, life }), plan);
+      return (
+        run && {
+          ...run,
+          stop() {
+            run.stop();
+            life.dispose();
+          },
+        }
+      );
+    });
+    followOverlays(element);
   };
-  /** What is due to begin, until a reset. */
-  let starts = scopeOf(element).child();
   const start = () => {
-    const { signal } = starts;
-    if (!manners.delaysEachFiring) scheduleCueStart(cfg.start, () => begin(null), uid, starts);
-    else if (cfg.start > 0) runAfter(cfg.start * 1000, () => signal.aborted || begin(null));
-    else begin(null);
+    awaitStart(cfg);
+    if (!manners.delaysEachFiring) scheduleCueStart(cfg.start, () => begin(null), uid, scopeOf(element));
+    // By then its cue may have fired once more, and its last firing counts.
+    else
+      scheduleFurtherStart(cfg.start, () => animationOn(element, uid)?.cfg._start(), uid, scopeOf(element));
   };
-  takeInHand(element, cfg, putBack);
   wait();
-  return { cfg, start };
+  return { cfg, start, putBack };
 }
 
 function startsWithScore(trig: string, element: Element, { waitsOnPages }: Manners): boolean {

@@ -1,3 +1,4 @@
+import { releaseBinding } from "../control/ownedBindings.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import type { ArgsOf, CueAst, CueOf } from "../parser/ast.ts";
 import { cueParameter, lastOfEach } from "../parser/cueParameter.ts";
@@ -7,11 +8,21 @@ import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import type { MovingType } from "./animCfg.ts";
-import { endAnimation, tellStarted } from "./arming/arming.ts";
-import { appearUnmet, armElement, showInHand, triggerFadeIn } from "./arming/looks.ts";
+import { tellStarted } from "./arming/arming.ts";
+import {
+  endAnimation,
+  isAtWork,
+  letGo,
+  meetCue,
+  obeyHand,
+  takeOver,
+  waitsForCue,
+  waitsForHand,
+} from "./course.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { leadership } from "./leadership.ts";
+import { isStartPending } from "./pendingStarts.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
 
 /**
@@ -54,12 +65,19 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     if (!plan) return;
     if (manners.isRaised && !before) raise(element);
     const request = { element, kind, uid, args, plan, fromCueTrigger };
-    const { cfg, start } = prepareAnimation(behaviour, request);
+    const { cfg, start, putBack } = prepareAnimation(behaviour, request);
     const entry = registerAnimation(element, plan.listedAs ?? kind, cfg, start);
+    if (!before)
+      scopeOf(element).add(() => {
+        letGo(animationOn(element, uid)?.cfg ?? cfg);
+        releaseBinding(`${kind}:${uid}:dur`);
+        putBack();
+      });
     const startsByClick = cfg.trig === "click" && (manners.startsByClickAlone || !cfg.startsWithScore);
-    if (startsByClick) startByClick(entry, manners);
+    if (startsByClick) startByClick(entry);
     // A page that joins late has started it where the room has it.
     if (cfg._anim) return;
+    if (before) takeOver(cfg, before.cfg);
     if (startsByClick && manners.startsByClickAlone) return;
     if (fromCueTrigger || cfg.startsWithScore) start();
   };
@@ -79,15 +97,14 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     unwind({ element, ast }) {
       const entry = entryOf(element, ast);
       if (!entry?.started) return undefined;
-      entry.started = false;
       entry.cfg._reset();
       return `${kind} reset`;
     },
     overtake({ element, ast }) {
       const entry = entryOf(element, ast);
       // Whether its condition was met back then, nobody knows.
-      if (entry && !entry.started && !entry.cfg._anim && cueParameter(ast, "if") === undefined)
-        entry.started = appearUnmet(element, entry.cfg);
+      if (entry && !entry.started && waitsForCue(entry.cfg) && cueParameter(ast, "if") === undefined)
+        meetCue(entry);
     },
     stop(uid) {
       for (const entry of allAnimations())
@@ -103,45 +120,33 @@ function inSingleSteps<Type extends MovingType>(args: ArgsOf<Type>): ArgsOf<Type
 }
 
 /** Its cue fires on an element that waits for a performer, or to appear. True when that is all there is to do. */
-function meetWaiting(entry: AnimEntry, { beginsAnew, startsArmed }: Manners): boolean {
-  const { el, cfg } = entry;
-  if (beginsAnew === "always") return false;
-  if (cfg._armed) {
-    armElement(el, cfg);
-    if (cfg.trig === startsArmed && cfg._armState === "armed") startArmed(entry);
-  } else if (!cfg._fadeIn || beginsAnew) return false;
-  else {
-    triggerFadeIn(el, cfg);
-    if (!cfg._anim) entry.startFn();
-  }
-  entry.started = true;
+function meetWaiting(entry: AnimEntry, manners: Manners): boolean {
+  const { cfg } = entry;
+  const { beginsAnew, startsArmed, startsByClickAlone } = manners;
+  if (startsByClickAlone && cfg.trig === "click" && isAtWork(cfg)) return true;
+  if (beginsAnew === "always" && (!cfg._armed || waitsForHand(cfg))) return false;
+  if (!cfg._armed && (!cfg._fadeIn || beginsAnew)) return false;
+  meetCue(entry);
+  if (!cfg._armed && !isAtWork(cfg)) entry.startFn();
+  if (cfg._armState === "armed" && cfg.trig === startsArmed) obeyHand(entry, "hit");
   return true;
 }
 
-function startArmed({ el, cfg }: AnimEntry): void {
-  cfg._armState = "running";
-  cfg._start();
-  showInHand(el, cfg);
-}
-
-/** The first click starts it. What is armed is then paused and resumed by the others. */
-function startByClick(entry: AnimEntry, { startsByClickAlone }: Manners): void {
+/** A click starts it. What is armed is then paused and resumed by the others. */
+function startByClick(entry: AnimEntry): void {
   const { el, startFn, scope, cfg } = entry;
-  const clicks = scope.child();
-  let isStarted = false;
-  watchPresses(el, clicks, {
+  watchPresses(el, scope, {
     click() {
-      // A rewind has taken it back, or a stop has ended it.
-      if (cfg._stopped) isStarted = false;
-      // Somebody else may have started it, for all.
-      if (isStarted || (cfg._anim && !cfg._stopped))
+      if (cfg._armState === "registered" && cfg._armed) {
+        // The click is its cue, for all.
+        meetCue(entry);
+        leadership.take();
+      } else if (cfg._armed || isAtWork(cfg) || isStartPending(cfg.uid))
         el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind: cfg.kind }, bubbles: true }));
       else {
         startFn();
         tellStarted(entry);
       }
-      isStarted = true;
-      if (startsByClickAlone) clicks.dispose();
     },
   });
 }

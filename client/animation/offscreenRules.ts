@@ -13,16 +13,15 @@ export interface ObservedAnimation {
   /** Milliseconds of the page's monotonic clock. */
   readonly registeredAt: number;
   readonly cfg: ObservedConfiguration;
-  /** The observer holds it paused, since this moment of the page's monotonic clock. */
-  _observerPaused?: boolean;
-  _restsSince?: number;
+  /** The observer has it rest. */
+  readonly _observerPaused?: boolean;
 }
 
 export interface ObservedConfiguration {
   readonly _anim?: { pause?(): void; play?(since?: number): void } | null;
   /** "paused" when a performer has paused it. */
   readonly _armState?: string;
-  /** A reset has retired this run. */
+  /** A stop has ended this run. */
   readonly _stopped?: boolean;
   /** A performer moves it by hand. */
   readonly _touchModeActive?: boolean;
@@ -53,6 +52,7 @@ export function isLeftAlone(animation: ObservedAnimation, users: AnimationUsers)
   const { cfg, uid } = animation;
   return (
     !cfg._anim ||
+    cfg._stopped === true ||
     animation.forceVisible ||
     cfg._touchModeActive === true ||
     cfg._armState === "paused" ||

@@ -10,6 +10,8 @@ export interface PendingCueStart {
 }
 
 const pendingCueStarts = new Map<string, PendingCueStart>();
+/** By uid, starts that no other replaces. */
+const furtherStarts = new Map<string, Set<Timer>>();
 
 /**
  * Starts an animation after so many seconds, or at once. Each uid has one start that waits, and a new one replaces
@@ -33,9 +35,35 @@ export function scheduleCueStart(seconds: number, startFn: () => void, uid: stri
   pendingCueStarts.set(uid, { timeoutId, startFn, createdAt: performance.now() });
 }
 
+/** The same for an animation that begins anew after each of its firings. */
+export function scheduleFurtherStart(
+  seconds: number,
+  startFn: () => void,
+  uid: string,
+  { signal }: Scope,
+): void {
+  if (!(seconds > 0)) {
+    startFn();
+    return;
+  }
+  const waiting = furtherStarts.get(uid) ?? new Set();
+  const timer = runAfter(seconds * 1000, () => {
+    waiting.delete(timer);
+    if (!signal.aborted) startFn();
+  });
+  furtherStarts.set(uid, waiting.add(timer));
+}
+
+export function isStartPending(uid: string): boolean {
+  return pendingCueStarts.has(uid) || (furtherStarts.get(uid)?.size ?? 0) > 0;
+}
+
+/** Whatever waits to start it does so no more. */
 export function cancelPendingStartByUid(uid: string): void {
   callOff(pendingCueStarts.get(uid)?.timeoutId);
   pendingCueStarts.delete(uid);
+  for (const timer of furtherStarts.get(uid) ?? []) callOff(timer);
+  furtherStarts.delete(uid);
 }
 
 publish({ pendingCueStarts });

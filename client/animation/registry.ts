@@ -16,8 +16,8 @@ export interface AnimEntry {
   readonly trig: string;
   /** Starts it as its cue does, after its delay and in the look of its `init:`. */
   readonly startFn: () => void;
-  /** The playhead has started it, and takes it back when it returns to before its cue. */
-  started: boolean;
+  /** Its cue has come by, and the playhead takes it back when it returns to before that. */
+  readonly started: boolean;
   /** It drives something else, such as sound, also while nobody sees it. */
   readonly keepAlive: boolean;
   /** It belongs to a page shown over the score. */
@@ -27,8 +27,7 @@ export interface AnimEntry {
   /** Ends when another registration takes its place, and when its cue changes or goes. */
   readonly scope: Scope;
   /** Nobody sees it, so it rests. */
-  _observerPaused?: boolean;
-  _restsSince?: number;
+  readonly _observerPaused: boolean;
 }
 
 /** Runs that keep their own time, such as control lanes. All members are optional. */
@@ -74,7 +73,12 @@ export function registerAnimation(el: Element, kind: string, cfg: AnimCfg, start
     cfg,
     trig: trig || "auto",
     startFn,
-    started: cfg.fromCueTrigger && trig !== "auto",
+    get started() {
+      return cfg._isMet;
+    },
+    get _observerPaused() {
+      return cfg._restsSince !== undefined;
+    },
     keepAlive: isKeptAlive(cfg),
     registeredAt: performance.now(),
     forceVisible: geometry.isPageOverlay,

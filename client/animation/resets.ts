@@ -3,6 +3,7 @@ import { publish } from "../core/pageGlobals.ts";
 import { onMessage, send } from "../core/room.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { showNotice } from "../ui/noticeBar.ts";
+import { meetCue, waitsForCue } from "./course.ts";
 import {
   type AnimEntry,
   allAnimations,
@@ -24,7 +25,6 @@ function resetAnimationsForElement(el: Element | null): number {
   const entries = el ? animationsOn(el) : [];
   for (const entry of entries) {
     putBack(entry);
-    entry.started = false;
     runningAnimations.get(entry.uid)?.stop?.();
     clearRunningAnimation(entry.uid);
   }
@@ -34,19 +34,21 @@ function resetAnimationsForElement(el: Element | null): number {
 /** Puts every element back; what starts with the score starts again from its beginning. Answers their number. */
 export function resetAllAnimations(by: ResetBy = "here"): number {
   const entries = allAnimations();
+  const met = entries.filter(({ started }) => started);
   for (const entry of entries) putBack(entry);
+  // Behind their cues, a page that comes now would show them.
+  for (const entry of met) if (waitsForCue(entry.cfg)) meetCue(entry);
   for (const { cfg, startFn } of entries) if (cfg.startsWithScore) startFn();
   resets.tell(by);
   console.log(`[velmoraAnim] reset ${entries.length} animations to start positions`);
   return entries.length;
 }
 
-function putBack(entry: AnimEntry): void {
-  entry._observerPaused = false;
+function putBack({ uid, cfg }: AnimEntry): void {
   try {
-    entry.cfg._reset();
+    cfg._reset();
   } catch (error) {
-    console.error(`[velmoraAnim] "${entry.uid}" does not go back to its start:`, error);
+    console.error(`[velmoraAnim] "${uid}" does not go back to its start:`, error);
   }
 }
 

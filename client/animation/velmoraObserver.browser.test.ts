@@ -3,6 +3,7 @@ import { makeScope } from "../core/scope.ts";
 import { replaceDrawingScope } from "../state/project.ts";
 import { makeTestRun, registerForTests } from "./animationForTests.ts";
 import type { AnimCfg } from "./animCfg.ts";
+import { takeBack } from "./course.ts";
 import { velmoraAnimRegistry } from "./registry.ts";
 import { initializeObserver, refreshObserver } from "./velmoraObserver.ts";
 
@@ -57,8 +58,8 @@ test("an animation goes on when the score scrolls to it, but not a run that was 
   const retired = register("lost");
   initializeObserver();
   await vi.waitFor(() => expect(states()).toEqual(["away rests", "lost rests"]));
-  retired.cfg._stopped = true;
+  takeBack(retired.cfg);
   document.getElementById("scrollStage")!.style.transform = "translateX(-60000px)";
-  await vi.waitFor(() => expect(states()).toEqual(["away runs", "lost rests"]), 2000);
+  await vi.waitFor(() => expect(states()).toEqual(["away runs", "lost ended"]), 2000);
   expect(retired._observerPaused).toBe(false);
 });

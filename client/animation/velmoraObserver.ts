@@ -6,7 +6,7 @@ import { zoomChanged } from "../score/scoreZoom.ts";
 import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { drawingScope } from "../state/project.ts";
-import { animationTime } from "./animationClock.ts";
+import { rest, wake } from "./course.ts";
 import { isJourneyOnScreen, isOnScreen, pathOf } from "./journeyOnScreen.ts";
 import { leadership } from "./leadership.ts";
 import { type AnimationUsers, isLeftAlone, type ObservedAnimation } from "./offscreenRules.ts";
@@ -73,8 +73,8 @@ export function checkAnimationVisibility(): void {
     return animation._observerPaused === true ? visible : !visible;
   });
   for (const animation of changes) {
-    if (animation._observerPaused) resume(animation);
-    else pause(animation);
+    if (animation._observerPaused) wake(animation.cfg);
+    else rest(animation.cfg);
   }
 }
 
@@ -83,15 +83,13 @@ function followView(records: readonly IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting } of records) {
     const onPath = pathToUids.get(target);
     if (onPath && isIntersecting) {
-      for (const uid of onPath)
-        if (velmoraAnimRegistry[uid]?._observerPaused) resume(velmoraAnimRegistry[uid]);
+      for (const uid of onPath) if (velmoraAnimRegistry[uid]) wake(velmoraAnimRegistry[uid].cfg);
       continue;
     }
     for (const animation of animationsOn(target)) {
       if (isLeftAlone(animation, users)) continue;
-      if (isIntersecting && animation._observerPaused) resume(animation);
-      else if (!isIntersecting && !animation._observerPaused && !isWanted(target, animation))
-        pause(animation);
+      if (isIntersecting) wake(animation.cfg);
+      else if (!animation._observerPaused && !isWanted(target, animation)) rest(animation.cfg);
     }
   }
 }
@@ -99,20 +97,6 @@ function followView(records: readonly IntersectionObserverEntry[]): void {
 /** What a held pin keeps at the edge of the window flickers in and out of view. */
 function isWanted(target: Element, animation: ObservedAnimation): boolean {
   return target.closest("[data-pin-held]") !== null || isJourneyOnScreen(animation);
-}
-
-function pause(animation: ObservedAnimation): void {
-  animation.cfg._anim?.pause?.();
-  animation._observerPaused = true;
-  animation._restsSince = animationTime();
-}
-
-function resume(animation: ObservedAnimation): void {
-  const { _anim, _stopped, _armState } = animation.cfg;
-  // A run that a reset has retired would park its element away from where the reset has put it.
-  // It comes back where it would be had it been seen all the time, as it was on other screens.
-  if (!_stopped && _armState !== "paused") _anim?.play?.(animation._restsSince);
-  animation._observerPaused = false;
 }
 
 function observeNew(by: IntersectionObserver): void {

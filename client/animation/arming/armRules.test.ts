@@ -58,10 +58,10 @@ test.each<[init: string, trig: string, state: ArmState, opacity: number | null, 
   ["armed", "playhead", "registered", 0.7, 0.3],
   ["armed(1.5)", "osc", "armed", 1, 0.3],
   ["armed(-0.2, 2)", "midi", "registered", 0, 2],
-])("init:%s of a cue with trig:%s", (init, trig, _armState, _armOpacity, _armFade) => {
+])("init:%s of a cue with trig:%s", (init, trig, _waitsAs, _armOpacity, _armFade) => {
   const cue = parseCueToAST(`rotate(init:${init})`)!;
   expect(readInit(cueParameter(cue, "init") as string, trig)).toMatchObject({
-    _armState,
+    _waitsAs,
     _armOpacity,
     _armFade,
   });

@@ -42,7 +42,8 @@ export function nextArmState(state: ArmState, event: ArmEvent): ArmState | undef
 export interface InitialLook {
   /** Performers start, pause and resume it. */
   readonly _armed: boolean;
-  _armState: ArmState;
+  /** How it stands until something happens to it. */
+  readonly _waitsAs: ArmState;
   /** Opacity 0..1 while it waits, and while it runs; null for as it was drawn. */
   readonly _armOpacity: number | null;
   readonly _runOpacity: number | null;
@@ -57,7 +58,7 @@ const ARMED_FADE = 0.3;
 const GHOST_OPACITY = 0.3;
 const UNSEEN: InitialLook = {
   _armed: false,
-  _armState: "registered",
+  _waitsAs: "registered",
   _armOpacity: 0,
   _runOpacity: null,
   _armFade: 0,
@@ -74,7 +75,7 @@ export function readInit(init: CueValue, trig: string): InitialLook {
       const isReady = trig === "auto" || trig === "osc";
       return {
         _armed: true,
-        _armState: isReady ? "armed" : "registered",
+        _waitsAs: isReady ? "armed" : "registered",
         _armOpacity: Number.isNaN(first) ? ARMED_OPACITY : within01(first),
         _runOpacity: null,
         _armFade: Number.isNaN(second) ? ARMED_FADE : second,
@@ -88,9 +89,9 @@ export function readInit(init: CueValue, trig: string): InitialLook {
     case "hide":
       return { ...UNSEEN };
     case "ghost":
-      return { ...UNSEEN, _armState: "armed", _armOpacity: GHOST_OPACITY, _runOpacity: GHOST_OPACITY };
+      return { ...UNSEEN, _waitsAs: "armed", _armOpacity: GHOST_OPACITY, _runOpacity: GHOST_OPACITY };
     default:
-      return { ...UNSEEN, _armState: "running", _armOpacity: null };
+      return { ...UNSEEN, _waitsAs: "running", _armOpacity: null };
   }
 }
 

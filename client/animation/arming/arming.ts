@@ -4,12 +4,11 @@ import { hasMidi, openWebMidi } from "../../control/midi/midiDevices.ts";
 import { onMidiPress } from "../../control/midi/midiPresses.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { endAnimation, isAtWork, obeyHand } from "../course.ts";
 import { leadership } from "../leadership.ts";
-import { cancelPendingStartByUid } from "../pendingStarts.ts";
 import { type AnimEntry, animationsOn, onRegistered, velmoraAnimRegistry } from "../registry.ts";
-import { placeOf, type RunPlace, takeTo } from "../run.ts";
-import { type ArmState, nextArmState } from "./armRules.ts";
-import { showInHand } from "./looks.ts";
+import { placeOf, type RunPlace } from "../run.ts";
+import type { ArmState } from "./armRules.ts";
 
 /**
  * Performers start an armed animation with a hit, pause it with the next, and so on: on its label, on an address of
@@ -25,21 +24,18 @@ const SAME_PRESS_MS = 300;
 const followedAt = new WeakMap<AnimEntry, number>();
 
 export function hitAnimation(entry: AnimEntry, heardBy: HeardBy): void {
-  const { el, cfg, uid } = entry;
-  const before = cfg._armState;
-  const next = cfg._armed && nextArmState(before, "hit");
-  if (!next) return;
+  const { cfg, uid } = entry;
   const { _resumeT: resumeT } = cfg;
-  follow(entry, next);
-  showInHand(el, cfg);
+  const wasAtWork = isAtWork(cfg);
+  const next = obeyHand(entry, "hit");
   // One message to thirty pages would otherwise become thirty.
-  if (heardBy === "all pages" && leadership.isFollower()) return;
+  if (!next || (heardBy === "all pages" && leadership.isFollower())) return;
   if (next === "paused") {
     // It rests on all screens in the same place, also for who comes later.
     send("arm_sync", { uid, state: "paused", ...toldPlace(placeOf(cfg._anim)) });
     return;
   }
-  if (before === "armed") {
+  if (!wasAtWork) {
     tellStarted(entry);
     return;
   }
@@ -56,19 +52,6 @@ export function tellStarted({ uid, cfg }: AnimEntry): void {
   send("arm_sync", { uid, state: "running", dur, startT: 0 });
 }
 
-/** A stop has ended it, on all screens. What waited for a hand waits for the next one, where it stands. */
-export function endAnimation({ el, cfg, uid }: AnimEntry): void {
-  // It has no run of its own: its signal goes on.
-  if (cfg._anim?.kind === "bound") return;
-  cancelPendingStartByUid(uid);
-  cfg._anim?.stop();
-  cfg._stopped = true;
-  const next = cfg._armed && nextArmState(cfg._armState, "ended");
-  if (!next) return;
-  cfg._armState = next;
-  showInHand(el, cfg);
-}
-
 function toldPlace(place: RunPlace | null) {
   if (!place) return {};
   const { phase, direction, round, step } = place;
@@ -82,37 +65,22 @@ function toldPlace(place: RunPlace | null) {
 export function applyRemoteArmSync(uid: string, state: "running" | "paused", at?: RunPlace): void {
   const entry = velmoraAnimRegistry[uid];
   if (!entry) return;
-  const { el, cfg } = entry;
-  if (!cfg._armed) {
-    const isRunning = cfg._anim && !cfg._stopped && cfg._armState === "running";
-    if (state !== "running" || (at === undefined && isRunning)) return;
-    console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.phase.toFixed(3)}`}`);
-    if (at) {
-      cfg._armState = "running";
-      cfg._start(at);
-    } else entry.startFn();
+  const { cfg } = entry;
+  if (cfg._armed) {
+    if (obeyHand(entry, state, at)) followedAt.set(entry, performance.now());
     return;
   }
-  const next = nextArmState(cfg._armState, state);
-  if (!next) return;
-  follow(entry, next, at);
-  followedAt.set(entry, performance.now());
-  // It has begun on the other page, a moment ago.
-  cfg._begunAt = 0;
-  showInHand(el, cfg);
+  if (state !== "running" || (at === undefined && isAtWork(cfg))) return;
+  console.log(`[SYNC] Remote start: ${uid}${at === undefined ? "" : ` at t=${at.phase.toFixed(3)}`}`);
+  if (at) cfg._start(at);
+  else entry.startFn();
 }
 
-function follow({ uid, cfg }: AnimEntry, next: ArmState, at?: RunPlace): void {
-  const isResumed = cfg._armState === "paused" && cfg._anim !== null && at === undefined;
-  cfg._armState = next;
-  if (next === "paused") {
-    cfg._anim?.pause();
-    if (at) takeTo(cfg._anim, at);
-  } else if (isResumed) cfg._anim?.play();
-  else {
-    cancelPendingStartByUid(uid);
-    cfg._start(at);
-  }
+/** Has it stand, go on or rest where it does so for others. */
+export function joinOthers(entry: AnimEntry, state: ArmState, place: RunPlace): void {
+  applyRemoteArmSync(entry.uid, "running", place);
+  if (state === "paused") applyRemoteArmSync(entry.uid, "paused", place);
+  else if (state !== "running") endAnimation(entry);
 }
 
 function listenForHits(entry: AnimEntry): void {

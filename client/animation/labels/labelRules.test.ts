@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { type AnimCfg, readCommonArguments } from "../animCfg.ts";
+import { newCourse } from "../course.ts";
 import { isLabelled, isLabelShown } from "./labelRules.ts";
 
 const style = { anchorMode: "center", color: "red", sizeMode: "fixed" } as const;
@@ -8,13 +9,10 @@ const args = (written: string) => {
   const cue = parseCueToAST(`rotate(${written})`);
   return cue?.type === "cueRotate" ? cue.args : [];
 };
-const cfg = (written: string, more: Partial<AnimCfg> = {}) =>
-  ({
-    ...readCommonArguments(args(written)),
-    label: style,
-    _fadeInTriggered: false,
-    ...more,
-  }) as AnimCfg;
+const cfg = (written: string, more: Partial<AnimCfg> = {}) => {
+  const common = readCommonArguments(args(written));
+  return { ...common, ...newCourse(common._waitsAs), label: style, ...more } as AnimCfg;
+};
 
 test.each<[what: string, cfg: AnimCfg, isLabelled: boolean]>([
   ["nothing to do with it", cfg("dur:1"), false],

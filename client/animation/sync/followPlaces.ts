@@ -5,10 +5,9 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
-import { applyRemoteArmSync, endAnimation } from "../arming/arming.ts";
-import { armElement } from "../arming/looks.ts";
+import { applyRemoteArmSync } from "../arming/arming.ts";
+import { endAnimation, isAtWork, meetCue } from "../course.ts";
 import { leadership } from "../leadership.ts";
-import { cancelPendingStartByUid } from "../pendingStarts.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
 import { onResetAll } from "../resets.ts";
 import { placeOf, type Run, takeTo } from "../run.ts";
@@ -84,7 +83,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   const hasBegunSince = said.at !== null && cfg._begunAt > said.at - SAME_MOMENT_MS;
   if (position.armed) {
     // Its cue had gone by before this page came.
-    if (cfg.sync && isWhereItWas(said, now) && armElement(entry.el, cfg)) entry.started = true;
+    if (cfg._armState === "registered" && cfg.sync && isWhereItWas(said, now)) meetCue(entry);
     return cfg._armState !== "registered";
   }
   if (hasBegunSince) return true;
@@ -97,13 +96,12 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   if (!leading) return true;
   if (cfg._anim) {
     if (isOver) endAt(leading, entry);
-    else if (!cfg._stopped && !entry._observerPaused) bringTo(leading, cfg._anim);
+    else if (isAtWork(cfg) && !entry._observerPaused) bringTo(leading, cfg._anim);
     return true;
   }
   // Its cue had gone by before this page came.
   if (cfg.sync && isWhereItWas(said, now)) {
-    cancelPendingStartByUid(uid);
-    entry.started = entry.trig !== "auto";
+    if (entry.trig !== "auto") meetCue(entry);
     applyRemoteArmSync(uid, "running", leading);
   }
   return false;

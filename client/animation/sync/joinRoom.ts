@@ -2,12 +2,10 @@ import { type AnimationState, progressAt } from "../../../common/animationProgre
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { runAfter } from "../../core/runAfter.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { applyRemoteArmSync } from "../arming/arming.ts";
+import { joinOthers } from "../arming/arming.ts";
+import { isAtWork } from "../course.ts";
 import { onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { takeOsc } from "../toggles/toggles.ts";
-
-/** A run has to move for a moment before it can stand where it was paused. */
-const SETTLING_MS = 100;
 
 /**
  * What performers have started, paused and switched before this page came. Some of it belongs to elements that are
@@ -24,14 +22,12 @@ function takeUp(uid: string): void {
   waiting = new Map([...waiting].filter(([other]) => other !== uid));
   const { cfg } = entry;
   // After a short cut of the line it is mostly there already.
-  const isThere = cfg._armState === state.state && cfg._anim !== null;
+  const isThere = cfg._armState === state.state && isAtWork(cfg);
   if (!isThere && (state.state === "running" || state.state === "paused")) {
     const progress = progressAt(state, performance.now() + ahead);
     console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
-    const place = { phase: progress, direction: state.dir, round: state.round, step: state.step };
-    applyRemoteArmSync(uid, "running", place);
-    // While the page loads, that moment can be long, and the run goes on.
-    if (state.state === "paused") runAfter(SETTLING_MS, () => applyRemoteArmSync(uid, "paused", place));
+    const { dir: direction, round, step } = state;
+    joinOthers(entry, state.state, { phase: progress, direction, round, step });
   }
   if (state.oscEnabled !== undefined) takeOsc(uid, state.oscEnabled, state.oscColor);
 }

@@ -60,11 +60,8 @@ watchFrame("animations", ({ now }) => {
 });
 
 function isShown({ cfg, _observerPaused }: AnimEntry): boolean {
-  return (
-    (cfg._stopped || (cfg.sync && cfg._armState === "running")) &&
-    cfg._currentT !== undefined &&
-    !_observerPaused
-  );
+  if (cfg._stopped) return cfg._anim !== null;
+  return cfg.sync && cfg._armState === "running" && cfg._currentT !== undefined && !_observerPaused;
 }
 
 function describe({ uid, cfg }: AnimEntry): Positions[string] {

@@ -19,19 +19,27 @@ export function cycleHues(
   const baseDur = plainSeconds(args["dur"], 6);
   followSpeed(args["dur"], { baseDur, minDur: 0.5, maxDur: 120 });
   const { s, l } = getCurrentColor(element, target);
+  const show = (phase: number) => {
+    const h = (start + (end - start) * phase) % 360;
+    showColour(stage, { h, s, l }, target, phase, "hue");
+  };
   const run = createAnimationLoop({
     dur: baseDur,
     loop: Number(args["loop"]) || 0,
     getSpeed: () => cfg.speedMultiplier,
     onComplete: life.dispose,
-    onTick(phase) {
-      const h = (start + (end - start) * phase) % 360;
-      showColour(stage, { h, s, l }, target, phase, "hue");
-    },
+    onTick: show,
   });
-  if (resumeAt) takeTo(run, resumeAt);
+  const cycling: Run = {
+    ...run,
+    setPhase(phase, counts) {
+      run.setPhase(phase, counts);
+      show(run.getPhase());
+    },
+  };
+  if (resumeAt) takeTo(cycling, resumeAt);
   run.start();
-  return run;
+  return cycling;
 }
 
 /** `hue(120, 240)`; a 0 at the end is the whole circle. */

@@ -1,5 +1,6 @@
 import { type AnimCfg, readCommonArguments } from "../../animation/animCfg.ts";
 import { readInit } from "../../animation/arming/armRules.ts";
+import { meetCue, newCourse } from "../../animation/course.ts";
 import { registerAnimation, velmoraAnimRegistry } from "../../animation/registry.ts";
 import type { RunPlace } from "../../animation/run.ts";
 import { defineCue } from "../../engine/defineCue.ts";
@@ -45,11 +46,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
     fromCueTrigger: false,
     label: null,
     speedMultiplier: 1,
-    _armState: "registered",
-    _fadeInTriggered: false,
-    _anim: null,
-    _stopped: false,
-    _begunAt: 0,
+    ...newCourse("registered"),
     _start: (at) => begin(fade, at),
     _reset() {
       resetFade(fade);
@@ -130,13 +127,12 @@ defineCue("cueFade", {
       fireLoose(cue, element);
       return;
     }
-    const entry = velmoraAnimRegistry[fade.cfg.uid];
-    if (entry) entry.started = true;
+    meetCue({ el: element, cfg: fade.cfg });
     begin(fade);
   },
   unwind({ ast, element }) {
     const fade = read.get(element)?.find(({ cue }) => cue === ast);
-    if (!fade || !velmoraAnimRegistry[fade.cfg.uid]?.started) return undefined;
+    if (!fade?.cfg._isMet) return undefined;
     endFade(fade);
     arrangeFades();
     return "fade reset";

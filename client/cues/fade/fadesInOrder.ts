@@ -1,3 +1,4 @@
+import { meetCue } from "../../animation/course.ts";
 import { onCueCheck } from "../../engine/checkCueTriggers.ts";
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
@@ -132,12 +133,13 @@ function wait(fade: Fade): void {
  * played up to here.
  */
 function settle({ fade, ahead }: OrderedFade): void {
-  const { target, cue, cfg } = fade;
+  const { element, target, cue, cfg } = fade;
   const isByPlayhead = unwindsWithPlayhead(cue) && cueParameter(cue, "if") === undefined;
   if (!cfg.startsWithScore && !isByPlayhead) return;
   const shown = fadeOn(target);
   if (shown) endFade(shown);
   showSince(fade, secondsFor(-ahead));
+  if (isByPlayhead) meetCue({ el: element, cfg });
 }
 
 /** Of playing, since the playhead has met the fade; 0 for one that something else has begun. */

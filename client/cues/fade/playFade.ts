@@ -1,6 +1,6 @@
 import { within01 } from "../../../common/within01.ts";
 import { type AnimCfg, isOscEnabled } from "../../animation/animCfg.ts";
-import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { beginRun, letGo, takeBack } from "../../animation/course.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
@@ -41,10 +41,9 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
   const { target, params, cfg, ends } = fade;
   const { from, to, dur, delay, time, shape } = planFade(params);
   endRunOn(target);
-  if (!at) cfg._begunAt = performance.now();
   shown.set(target, fade);
   showOpacity(target, from);
-  Object.assign(cfg, { dur, _stopped: false, _armState: params.mode === "stop" ? "idle" : "running" });
+  cfg.dur = dur;
   // Rounds without length would fill a frame.
   if (!shape || (shape.isEndless && shape.seconds === 0)) {
     if (!shape && params.mode !== "stop") console.warn("[cueFade] Unknown mode:", params.mode);
@@ -73,7 +72,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
       });
     },
   });
-  cfg._anim = run;
+  beginRun(cfg, at ?? null, () => run);
   if (at) run.setPhase(at.phase);
   if (time > 0) ends.add(runAfter((time - (at?.since ?? 0)) * 1000, () => stopAfter(fade, from, time)));
 }
@@ -88,16 +87,13 @@ export function showSince(fade: Fade, since: number): void {
   else showOpacity(target, from + (to - from) * shape.at(1));
 }
 
-/** Takes back what the fade has begun, and answers whether its element shows it. */
-export function endFade(fade: Fade): boolean {
+/** Takes back what the fade has begun. */
+export function endFade(fade: Fade): void {
   for (const end of fade.ends) callOff(end);
   fade.ends.clear();
-  const entry = velmoraAnimRegistry[fade.cfg.uid];
-  if (entry) entry.started = false;
-  if (shown.get(fade.target) !== fade) return false;
-  endRunOn(fade.target);
-  shown.delete(fade.target);
-  return true;
+  underWay.delete(fade);
+  takeBack(fade.cfg);
+  if (shown.get(fade.target) === fade) shown.delete(fade.target);
 }
 
 /** Leaves elements as they are just now; null is for all of them. */
@@ -113,11 +109,8 @@ export function fadeOn(target: Drawn): Fade | undefined {
 function endRunOn(target: Drawn): void {
   const fade = shown.get(target);
   if (!fade) return;
-  const { cfg } = fade;
   underWay.delete(fade);
-  cfg._anim?.stop();
-  cfg._anim = null;
-  cfg._armState = "idle";
+  letGo(fade.cfg);
 }
 
 /** Also what the same cue has begun anew meanwhile. */

@@ -1,4 +1,5 @@
 import { type MovingArgs, readCommonArguments } from "../../animation/animCfg.ts";
+import { letGo } from "../../animation/course.ts";
 import type { AnimEntry } from "../../animation/registry.ts";
 import type { ArgsOf } from "../../parser/ast.ts";
 import { lastOfEach } from "../../parser/cueParameter.ts";
@@ -53,7 +54,6 @@ export function retune({ el, cfg }: AnimEntry, said: ArgsOf<"cueO2P">): void {
     cfg._start();
     journeyOf(el)?.goOnFrom(position);
   } else if (cfg._armState === "paused") {
-    cfg._anim?.stop();
-    cfg._anim = null;
+    letGo(cfg);
   }
 }

@@ -15,21 +15,29 @@ export function pulse(stage: Stage, { dur, dir, loop, mode = "alternate" }: Para
   followSpeed(dur, { baseDur, minDur: 0.5, maxDur: 60 });
   const alternates = ["alternate", "alt"].includes(String(mode).trim().toLowerCase());
   const make = alternates ? createAlternatingLoop : createAnimationLoop;
+  const show = (phase: number, direction = 1) => {
+    const isGrowing = (Number(dir) !== -1) === direction > 0;
+    const side = 1 + GROWTH * (isGrowing ? phase : 1 - phase);
+    const size = { x: side, y: side };
+    resize(element, size);
+    report(phase, channelsOf(size));
+    sendSize(stage, size);
+  };
   const run = make({
     dur: baseDur,
     loop: Number(loop) || 0,
     getSpeed: () => cfg.speedMultiplier,
     onComplete: life.dispose,
-    onTick(phase, _dt, direction) {
-      const isGrowing = (Number(dir) !== -1) === direction > 0;
-      const side = 1 + GROWTH * (isGrowing ? phase : 1 - phase);
-      const size = { x: side, y: side };
-      resize(element, size);
-      report(phase, channelsOf(size));
-      sendSize(stage, size);
-    },
+    onTick: (phase, _dt, direction) => show(phase, direction),
   });
-  if (resumeAt) takeTo(run, resumeAt);
+  const pulsing: Run = {
+    ...run,
+    setPhase(phase, counts) {
+      run.setPhase(phase, counts);
+      show(run.getPhase(), run.getDirection());
+    },
+  };
+  if (resumeAt) takeTo(pulsing, resumeAt);
   run.start();
-  return run;
+  return pulsing;
 }

@@ -1,4 +1,5 @@
 import type { MovingType } from "../../animation/animCfg.ts";
+import { isAtWork } from "../../animation/course.ts";
 import { type AnimEntry, animationsOn } from "../../animation/registry.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
@@ -32,10 +33,10 @@ function inPlaceOf(cue: CueAst, element: Element): CueAst | null {
     case "cueO2P": {
       const kind = cue.type.slice("cue".length).toLowerCase();
       const present = animationsOn(element).filter(({ cfg }) => cfg.kind.toLowerCase() === kind);
-      const own = present.find(isAtWork) ?? present[0];
+      const own = present.find(({ cfg }) => isAtWork(cfg)) ?? present[0];
       if (!own || cue.args.some(({ type }) => type === "uid")) return null;
       if (!isWaiting(own)) return named(cue, own.uid);
-      if (isAtWork(own)) behaviourOf(cue.type)?.stop?.(own.uid);
+      if (isAtWork(own.cfg)) behaviourOf(cue.type)?.stop?.(own.uid);
       return null;
     }
     default:
@@ -47,12 +48,8 @@ function named<Cue extends CueOf<MovingType>>(cue: Cue, uid: string): Cue {
   return { ...cue, args: [...cue.args, { type: "uid", value: uid }] };
 }
 
-function isAtWork({ cfg }: AnimEntry): boolean {
-  return cfg._anim !== null && !cfg._stopped;
-}
-
 /** It begins by a hand, or has to appear first, and will do so again: it keeps its place. */
 function isWaiting(entry: AnimEntry): boolean {
   const { _armed, _fadeIn, trig } = entry.cfg;
-  return _armed || _fadeIn !== undefined || (trig === "click" && !isAtWork(entry));
+  return _armed || _fadeIn !== undefined || (trig === "click" && !isAtWork(entry.cfg));
 }

@@ -1,3 +1,4 @@
+import { isAtWork } from "../../animation/course.ts";
 import { runningAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { kindOf, nameForPeople } from "../../score/drawnName.ts";
 import { isDedicatedView } from "../../state/view.ts";
@@ -90,7 +91,7 @@ function describe(target: Element): (Node | string)[] {
   const name = nameForPeople(target);
   const uid = target.getAttribute("data-anim-uid") ?? "";
   const cfg = velmoraAnimRegistry[uid]?.cfg;
-  const isRunning = runningAnimations.has(uid) || Boolean(cfg?._anim && !cfg._stopped);
+  const isRunning = runningAnimations.has(uid) || (cfg !== undefined && isAtWork(cfg));
   return [
     element("b", {}, kindOf(target)),
     name && ` “${name}”`,

@@ -1,5 +1,6 @@
 import { within01 } from "../../../../common/within01.ts";
 import { type AnimCfg, readCommonArguments } from "../../../animation/animCfg.ts";
+import { newCourse } from "../../../animation/course.ts";
 import { createHitLabel, type HitLabel, updateHitLabelValue } from "../../../animation/labels/hitLabels.ts";
 import { leadership } from "../../../animation/leadership.ts";
 import { registerAnimation } from "../../../animation/registry.ts";
@@ -195,11 +196,8 @@ function configure(uid: string, astArgs: ArgsOf<"cueO2P">, path: string): AnimCf
     valueAt: "path",
     fromCueTrigger: false,
     startsWithScore: false,
-    _fadeInTriggered: false,
-    _anim: null,
+    ...newCourse("running"),
     speedMultiplier: 1,
-    _stopped: false,
-    _begunAt: 0,
     _start() {},
     _reset() {},
   };

@@ -1,3 +1,4 @@
+import { keepToThisScreen } from "../../../animation/course.ts";
 import { allAnimations } from "../../../animation/registry.ts";
 import { runAfter } from "../../../core/runAfter.ts";
 import { measurePlace } from "../../../engine/cuePlaces.ts";
@@ -36,11 +37,7 @@ export async function tryCue(tried: Element, text: string): Promise<boolean> {
       if (CUE_KINDS[cue.type].sounds) endWithRegion(cue, element);
     }
   }
-  for (const entry of allAnimations().filter(({ el }) => tried.contains(el))) {
-    // The playhead has not started it, and takes nothing back.
-    entry.started = false;
-    entry.cfg.sync = false;
-  }
+  for (const { el, cfg } of allAnimations()) if (tried.contains(el)) keepToThisScreen(cfg);
   return isWaiting;
 }
 

@@ -1,0 +1,173 @@
+import { animationTime } from "./animationClock.ts";
+import type { AnimCfg, Course } from "./animCfg.ts";
+import { type ArmEvent, type ArmState, nextArmState } from "./arming/armRules.ts";
+import { showHowItStands } from "./arming/looks.ts";
+import { cancelPendingStartByUid } from "./pendingStarts.ts";
+import { type Run, type RunPlace, takeTo } from "./run.ts";
+
+/**
+ * The course of an animation, from its cue to its end. How it stands is written here alone, and its look follows:
+ * whoever has something happen to it calls the function of that name.
+ */
+export interface Animated {
+  readonly el: Element;
+  readonly cfg: AnimCfg;
+}
+
+/** Seconds from waiting to running and back, under a performer's hand. */
+const HAND_FADE = 0.4;
+
+/** For all others, the types forbid to write. */
+const own = (cfg: AnimCfg): { -readonly [Key in keyof AnimCfg]: AnimCfg[Key] } => cfg;
+
+export function newCourse(state: ArmState, isMet = false): Course {
+  return {
+    _armState: state,
+    _anim: null,
+    _stopped: false,
+    _begunAt: 0,
+    _isMet: isMet,
+    _fadeInTriggered: false,
+    _restsSince: undefined,
+  };
+}
+
+/** It moves, or rests where it goes on: nobody has ended it. */
+export function isAtWork({ _anim, _stopped }: Pick<Course, "_anim" | "_stopped">): boolean {
+  return _anim !== null && !_stopped;
+}
+
+/** Only a performer's hand starts it. */
+export function waitsForHand({ _armed, _armState }: AnimCfg): boolean {
+  return _armed && _armState !== "running" && _armState !== "paused";
+}
+
+/** It waits for a performer, or out of sight, until its cue has come by. */
+export function waitsForCue({ _armed, _armOpacity, _fadeInTriggered }: AnimCfg): boolean {
+  return _armed || (_armOpacity === 0 && !_fadeInTriggered);
+}
+
+/** Its cue has come by: performers can start what waits for them, and what was out of sight appears. */
+export function meetCue(animation: Animated): void {
+  own(animation.cfg)._isMet = true;
+  arm(animation);
+  appear(animation);
+}
+
+/** Lets performers start what waits for them. */
+export function arm({ el, cfg }: Animated): void {
+  const next = after(cfg, "cue");
+  if (!next) return;
+  own(cfg)._armState = next;
+  showHowItStands(el, cfg, cfg._armFade);
+}
+
+/** Lets an element appear that waits out of sight, once. */
+export function appear({ el, cfg }: Animated): void {
+  if (cfg._armed || cfg._fadeInTriggered) return;
+  own(cfg)._fadeInTriggered = true;
+  showHowItStands(el, cfg, cfg._fadeIn ?? 0);
+}
+
+/** It is to begin, perhaps after a delay: where a stop has left it counts no more. */
+export function awaitStart(cfg: AnimCfg): void {
+  if (cfg._stopped) own(cfg)._anim = null;
+}
+
+/** A run begins in place of the one before: from its beginning, or where others have it. */
+export function beginRun(cfg: AnimCfg, at: RunPlace | null, begin: () => Run | null): void {
+  const mine = own(cfg);
+  // Who joins others has no start of its own any more.
+  if (at) cancelPendingStartByUid(cfg.uid);
+  cfg._anim?.stop();
+  if (!cfg._armed) mine._armState = "running";
+  mine._stopped = false;
+  mine._restsSince = undefined;
+  if (at === null) mine._begunAt = performance.now();
+  mine._anim = begin();
+}
+
+/** Its cue has fired anew, and counts from now on. Until that begins, the run before it goes on. */
+export function takeOver(cfg: AnimCfg, { _anim, _stopped, _restsSince, _currentT }: AnimCfg): void {
+  Object.assign(own(cfg), { _anim, _stopped, _restsSince, _currentT });
+}
+
+/**
+ * A performer here, or another page, starts it, pauses it or lets it go on, at a place if one is given. Answers how it
+ * stands then; undefined when nothing has come of it.
+ */
+export function obeyHand(
+  { el, cfg }: Animated,
+  event: "hit" | "running" | "paused",
+  at?: RunPlace,
+): ArmState | undefined {
+  const next = after(cfg, event);
+  if (!next) return undefined;
+  const goesOn = cfg._armState === "paused" && isAtWork(cfg) && at === undefined;
+  // What is due to begin would do so although it is paused by then, or has begun.
+  cancelPendingStartByUid(cfg.uid);
+  wake(cfg);
+  own(cfg)._armState = next;
+  if (next === "paused") {
+    cfg._anim?.pause();
+    if (at) takeTo(cfg._anim, at);
+  } else if (goesOn) cfg._anim?.play();
+  else cfg._start(at);
+  // It has begun on the other page, a moment ago.
+  if (event !== "hit") own(cfg)._begunAt = 0;
+  showHowItStands(el, cfg, HAND_FADE);
+  return next;
+}
+
+/** A stop has ended it, on all screens. What waited for a hand waits for the next one, where it stands. */
+export function endAnimation({ el, cfg }: Animated): void {
+  // It has no run of its own: its signal goes on.
+  if (cfg._anim?.kind === "bound") return;
+  cancelPendingStartByUid(cfg.uid);
+  wake(cfg);
+  cfg._anim?.stop();
+  own(cfg)._stopped = true;
+  const next = after(cfg, "ended");
+  own(cfg)._armState = next ?? (cfg._armed ? cfg._armState : "idle");
+  if (next) showHowItStands(el, cfg, HAND_FADE);
+}
+
+/** Something else moves its element from now on, or is to do so. What performers have in hand begins anew with the next hit. */
+export function letGo(cfg: AnimCfg): void {
+  cfg._anim?.stop();
+  own(cfg)._anim = null;
+  own(cfg)._armState = cfg._armed ? (after(cfg, "paused") ?? cfg._armState) : "idle";
+}
+
+/** It waits as it did before its cue and before any hand. */
+export function takeBack(cfg: AnimCfg): void {
+  cancelPendingStartByUid(cfg.uid);
+  cfg._anim?.stop();
+  Object.assign(own(cfg), newCourse(cfg._armed ? cfg._waitsAs : "idle"), {
+    _stopped: true,
+    _currentT: undefined,
+  });
+}
+
+/** Nobody sees it, so it rests. */
+export function rest(cfg: AnimCfg): void {
+  cfg._anim?.pause();
+  own(cfg)._restsSince = animationTime();
+}
+
+/** It goes on where it would be had it been seen all the time, as it was on other screens. */
+export function wake(cfg: AnimCfg): void {
+  const { _restsSince } = cfg;
+  if (_restsSince === undefined) return;
+  own(cfg)._restsSince = undefined;
+  cfg._anim?.play(_restsSince);
+}
+
+/** Its author tries it on this screen: no other follows, and no playhead takes it back. */
+export function keepToThisScreen(cfg: AnimCfg): void {
+  Object.assign(own(cfg), { sync: false, _isMet: false });
+}
+
+function after({ _armed, _armState }: AnimCfg, event: ArmEvent): ArmState | undefined {
+  return _armed ? nextArmState(_armState, event) : undefined;
+}
