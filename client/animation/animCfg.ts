@@ -64,6 +64,8 @@ export interface Course {
   readonly _isMet: boolean;
   /** What waits out of sight has appeared. */
   readonly _fadeInTriggered: boolean;
+  /** Only its author has begun it, to try its cue. */
+  readonly _isTried: boolean;
   /** Since when it rests because nobody sees it, in ms of the page's monotonic clock. */
   readonly _restsSince: number | undefined;
 }

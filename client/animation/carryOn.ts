@@ -22,7 +22,7 @@ let carried: readonly Carried[] = [];
  */
 export async function carryOn<Answer>(root: Element, read: () => Answer | Promise<Answer>): Promise<Answer> {
   const moving = allAnimations()
-    .filter(({ el, started, cfg }) => root.contains(el) && (started || cfg._anim))
+    .filter(({ el, started, cfg }) => root.contains(el) && !cfg._isTried && (started || cfg._anim))
     .map(({ el, uid, started, cfg }) => {
       wake(cfg);
       const { kind, _armState: state, _anim: run } = cfg;

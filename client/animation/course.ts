@@ -28,6 +28,7 @@ export function newCourse(state: ArmState, isMet = false): Course {
     _begunAt: 0,
     _isMet: isMet,
     _fadeInTriggered: false,
+    _isTried: false,
     _restsSince: undefined,
   };
 }
@@ -132,11 +133,11 @@ export function endAnimation({ el, cfg }: Animated): void {
   if (next) showHowItStands(el, cfg, HAND_FADE);
 }
 
-/** Something else moves its element from now on, or is to do so. What performers have in hand begins anew with the next hit. */
+/** Something else moves its element, or is to do so. What performers have in hand begins anew with the next hit. */
 export function letGo(cfg: AnimCfg): void {
   cfg._anim?.stop();
-  own(cfg)._anim = null;
-  own(cfg)._armState = cfg._armed ? (after(cfg, "paused") ?? cfg._armState) : "idle";
+  const state = cfg._armed ? (after(cfg, "paused") ?? cfg._armState) : "idle";
+  Object.assign(own(cfg), { _anim: null, _armState: state, _restsSince: undefined });
 }
 
 /** It waits as it did before its cue and before any hand. */
@@ -163,9 +164,13 @@ export function wake(cfg: AnimCfg): void {
   cfg._anim?.play(_restsSince);
 }
 
-/** Its author tries it on this screen: no other follows, and no playhead takes it back. */
-export function keepToThisScreen(cfg: AnimCfg): void {
-  Object.assign(own(cfg), { sync: false, _isMet: false });
+/**
+ * Its author has tried its cue, which no other screen follows. Unless it was at work `before` for all, no playhead takes
+ * that back, and it does not outlast the trial.
+ */
+export function keepToThisScreen(cfg: AnimCfg, before: Pick<Course, "_anim" | "_isMet"> | undefined): void {
+  const { _anim = null, _isMet = false } = before ?? {};
+  Object.assign(own(cfg), { sync: false, _isMet, _isTried: !_isMet && _anim === null });
 }
 
 function after({ _armed, _armState }: AnimCfg, event: ArmEvent): ArmState | undefined {

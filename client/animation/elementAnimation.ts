@@ -27,8 +27,6 @@ export interface ElementAnimation {
   readonly cfg: AnimCfg;
   /** Starts it as its cue does: after its delay, and only to arm it while it waits for a performer. */
   readonly start: () => void;
-  /** Has the element stand as it was drawn. */
-  readonly putBack: () => void;
 }
 
 /** Puts the element into the look in which it waits, and knows how to start it and how to take it back. */
@@ -81,20 +79,14 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
     }
     if (cfg._fadeIn === undefined || appearsAtStart) appear(animated);
     // Two runs of one kind would pull at the element.
-    for (const other of animationsOn(element))
-      if (other.cfg.kind === kind && other.cfg !== cfg) letGo(other.cfg);
+    for (const { cfg: other } of animationsOn(element))
+      if (other._anim && other.kind === kind && other !== cfg) letGo(other);
     beginRun(cfg, at, () => {
-      const life = scopeOf(element).child();
-      const run = behaviour.begin(makeStage(element, cfg, { resumeAt: at, life }), plan);
-      return (
-        run && {
-          ...run,
-          stop() {
-            run.stop();
-            life.dispose();
-          },
-        }
-      );
+      const held = scopeOf(element).child();
+      const stage = makeStage(element, cfg, { resumeAt: at, life: held.child() });
+      const run = behaviour.begin(stage, plan);
+      if (run) held.add(run.stop);
+      return run && { ...run, stop: held.dispose };
     });
     followOverlays(element);
   };
@@ -105,8 +97,10 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
     else
       scheduleFurtherStart(cfg.start, () => animationOn(element, uid)?.cfg._start(), uid, scopeOf(element));
   };
+  // Once its cues go, it stands as it was drawn.
+  if (!animationOn(element, uid)) scopeOf(element).add(putBack);
   wait();
-  return { cfg, start, putBack };
+  return { cfg, start };
 }
 
 function startsWithScore(trig: string, element: Element, { waitsOnPages }: Manners): boolean {

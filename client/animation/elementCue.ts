@@ -1,4 +1,3 @@
-import { releaseBinding } from "../control/ownedBindings.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import type { ArgsOf, CueAst, CueOf } from "../parser/ast.ts";
 import { cueParameter, lastOfEach } from "../parser/cueParameter.ts";
@@ -9,16 +8,7 @@ import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import type { MovingType } from "./animCfg.ts";
 import { tellStarted } from "./arming/arming.ts";
-import {
-  endAnimation,
-  isAtWork,
-  letGo,
-  meetCue,
-  obeyHand,
-  takeOver,
-  waitsForCue,
-  waitsForHand,
-} from "./course.ts";
+import { endAnimation, isAtWork, meetCue, obeyHand, takeOver, waitsForCue, waitsForHand } from "./course.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { leadership } from "./leadership.ts";
@@ -36,6 +26,7 @@ import { type AnimEntry, allAnimations, animationOn, registerAnimation } from ".
  * - `onValueSent` (`stage.ts`): shows what goes out as OSC.
  * - `setLeadership` (`leadership.ts`): which page the others follow.
  * - `hitAnimation`, `applyRemoteArmSync` (`arming/arming.ts`): a performer here, or another page, starts and pauses.
+ * - `meetCue`, `endAnimation` and their like (`course.ts`): all else that can happen to one.
  * - `toggleByHand`, `toggleOf`, `onToggled` (`toggles/toggles.ts`): what performers switch with a double-click.
  * - `onVisibility` (`visibility/visibility.ts`): an element is shown or hidden by its uid.
  * - `goOnUnseenIf` (`velmoraObserver.ts`): what has to go on although nobody sees it.
@@ -65,14 +56,8 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     if (!plan) return;
     if (manners.isRaised && !before) raise(element);
     const request = { element, kind, uid, args, plan, fromCueTrigger };
-    const { cfg, start, putBack } = prepareAnimation(behaviour, request);
+    const { cfg, start } = prepareAnimation(behaviour, request);
     const entry = registerAnimation(element, plan.listedAs ?? kind, cfg, start);
-    if (!before)
-      scopeOf(element).add(() => {
-        letGo(animationOn(element, uid)?.cfg ?? cfg);
-        releaseBinding(`${kind}:${uid}:dur`);
-        putBack();
-      });
     const startsByClick = cfg.trig === "click" && (manners.startsByClickAlone || !cfg.startsWithScore);
     if (startsByClick) startByClick(entry);
     // A page that joins late has started it where the room has it.
@@ -120,12 +105,12 @@ function inSingleSteps<Type extends MovingType>(args: ArgsOf<Type>): ArgsOf<Type
 }
 
 /** Its cue fires on an element that waits for a performer, or to appear. True when that is all there is to do. */
-function meetWaiting(entry: AnimEntry, manners: Manners): boolean {
+function meetWaiting(entry: AnimEntry, { beginsAnew, startsArmed, startsByClickAlone }: Manners): boolean {
   const { cfg } = entry;
-  const { beginsAnew, startsArmed, startsByClickAlone } = manners;
+  // A click has started it, which its cue cannot.
   if (startsByClickAlone && cfg.trig === "click" && isAtWork(cfg)) return true;
-  if (beginsAnew === "always" && (!cfg._armed || waitsForHand(cfg))) return false;
-  if (!cfg._armed && (!cfg._fadeIn || beginsAnew)) return false;
+  // What performers have in hand is left to them.
+  if (cfg._armed ? beginsAnew === "always" && waitsForHand(cfg) : beginsAnew || !cfg._fadeIn) return false;
   meetCue(entry);
   if (!cfg._armed && !isAtWork(cfg)) entry.startFn();
   if (cfg._armState === "armed" && cfg.trig === startsArmed) obeyHand(entry, "hit");

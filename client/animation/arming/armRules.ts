@@ -11,7 +11,7 @@ export type ArmState =
   | "running"
   /** A performer has paused it. */
   | "paused"
-  /** Its run has been taken back for good. */
+  /** A stop or a reset has ended what no performer has in hand. */
   | "idle";
 
 export type ArmEvent =

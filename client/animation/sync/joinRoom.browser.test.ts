@@ -6,9 +6,11 @@ import "../../cues/rotate/rotate.ts";
 import "../../cues/scale/scale.ts";
 import "../../cues/trans/trans.ts";
 import { jump, openScore } from "../../engine/scoreForTests.ts";
+import { handleStopCue } from "../../engine/stopCue.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { pass, testInOwnTime } from "../animationForTests.ts";
+import { applyRemoteArmSync } from "../arming/arming.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { resetAllAnimations } from "../resets.ts";
 import { placeOf } from "../run.ts";
@@ -71,6 +73,18 @@ test("what a performer has paused stands where it was paused, however long this 
   expect([cfg._armState, placeOf(cfg._anim)?.phase]).toEqual(["paused", 0.25]);
   expect(placeOf(velmoraAnimRegistry["b"]!.cfg._anim)).toEqual({ phase: 0.25, direction: -1, round: 2 });
   expect(document.querySelector<SVGGElement>(".velmora-anim-rotate")!.style.transform).toBe("rotate(90deg)");
+});
+
+test("what others have begun again after a stop begins here as well, once a cut line is back", async () => {
+  await openScore('<rect id="a" data-velmora="rotate(dur:4, trig:click)" x="100" width="40" height="20"/>');
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  applyRemoteArmSync("a", "running");
+  await pass(1);
+  handleStopCue("cueStop");
+  const animStateMap = { a: { state: "running", resumeT: 0.5 } };
+  handleSocketMessage(JSON.stringify({ type: "anim_state_snapshot", animStateMap }));
+  await pass(1);
+  expect(placeOf(cfg._anim)?.phase).toBeCloseTo(0.75);
 });
 
 test("what waits for a hand because of a condition that was met does so on a late page as well, until the playhead returns", async () => {

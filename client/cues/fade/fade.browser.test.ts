@@ -3,11 +3,12 @@ import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { resetAllAnimations } from "../../animation/resets.ts";
 import { set } from "../../control/paramBus.ts";
+import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
-import { relocate } from "../../transport/jumps/relocate.ts";
+import { movePlayhead, relocate } from "../../transport/jumps/relocate.ts";
 import "../../engine/stopCue.ts";
 import "./fade.ts";
 
@@ -77,6 +78,10 @@ test("a fade that was jumped over is where it would be had it been played", asyn
   jump(50);
   jump(900);
   expect([opacity("slow"), opacity("lamp")]).toEqual([1, 0]);
+  transport.speedMultiplier = -1;
+  movePlayhead(50);
+  checkCueTriggers();
+  expect(opacity("slow")).toBe(0);
 });
 
 test("what starts by itself or by hand is left to it", async () => {

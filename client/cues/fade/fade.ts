@@ -54,7 +54,7 @@ function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade 
       if (last?.fade === fade) last.since = null;
     },
   };
-  const fade: Fade = { cue, element, target, params, name, cfg, ends: new Set() };
+  const fade: Fade = { cue, el: element, target, params, name, cfg, ends: new Set() };
   return fade;
 }
 
@@ -74,7 +74,7 @@ function freeUid(name: string, isElsewhere: boolean): string {
 }
 
 function register(fade: Fade) {
-  return registerAnimation(fade.element, "fade", fade.cfg, () => begin(fade));
+  return registerAnimation(fade.el, "fade", fade.cfg, () => begin(fade));
 }
 
 /** `joinedAt`: the others have had it since then. */
@@ -127,7 +127,7 @@ defineCue("cueFade", {
       fireLoose(cue, element);
       return;
     }
-    meetCue({ el: element, cfg: fade.cfg });
+    meetCue(fade);
     begin(fade);
   },
   unwind({ ast, element }) {
@@ -142,12 +142,12 @@ defineCue("cueFade", {
 /** What the score itself says of its fades, each page works out alone. */
 shareStanding("fade", {
   tell: () =>
-    [...loose.values()].flatMap(({ fade: { cue, element, target }, since }) => {
+    [...loose.values()].flatMap(({ fade: { cue, el: element, target }, since }) => {
       const last = fadeOn(target);
       return since === null || (last && last.cue !== cue) ? [] : { cue, element, since };
     }),
   join({ cue, element, since }) {
-    const isKnown = [...loose.values()].some(({ fade }) => fade.element === element);
+    const isKnown = [...loose.values()].some(({ fade }) => fade.el === element);
     if (isCueOf(cue, "cueFade") && !isKnown) fireLoose(cue, element, since);
   },
 });

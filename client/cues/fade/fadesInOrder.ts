@@ -26,8 +26,7 @@ let hasNew = false;
 
 /** Lets an element wait for its fade. Of several on one element and target, the last one counts. */
 export function noteFade(fade: Fade): void {
-  for (const other of fades)
-    if (other.element === fade.element && other.target === fade.target) fades.delete(other);
+  for (const other of fades) if (other.el === fade.el && other.target === fade.target) fades.delete(other);
   fades.add(fade);
   lookOf.delete(fade.target);
   hasNew = true;
@@ -97,20 +96,20 @@ function byTarget(): Map<Drawn, OrderedFade[]> {
   const entries = new Map(cueState.cues.map((entry) => [entry.element, entry]));
   const targets = new Map<Drawn, OrderedFade[]>();
   for (const fade of fades) {
-    if (!isOnScore(fade.element)) continue;
+    if (!isOnScore(fade.el)) continue;
     const ordered = targets.get(fade.target) ?? [];
     targets.set(fade.target, ordered);
-    ordered.push({ fade, ahead: distanceTo(fade, entries.get(fade.element)) });
+    ordered.push({ fade, ahead: distanceTo(fade, entries.get(fade.el)) });
   }
   for (const ordered of targets.values()) ordered.sort((one, other) => one.ahead - other.ahead);
   return targets;
 }
 
 /** What has no place is never passed. */
-function distanceTo({ element, cfg }: Fade, cue: CueEntry | undefined): number {
+function distanceTo({ el, cfg }: Fade, cue: CueEntry | undefined): number {
   if (cfg.startsWithScore) return Number.NEGATIVE_INFINITY;
   if (cue) return edgesOf(cue)?.leading ?? Number.POSITIVE_INFINITY;
-  const from = passageOf(element)?.from;
+  const from = passageOf(el)?.from;
   if (from === undefined) return Number.POSITIVE_INFINITY;
   return (from - transport.playheadX) * (geometry.scrollReversed ? -1 : 1);
 }
@@ -133,18 +132,18 @@ function wait(fade: Fade): void {
  * played up to here.
  */
 function settle({ fade, ahead }: OrderedFade): void {
-  const { element, target, cue, cfg } = fade;
+  const { target, cue, cfg } = fade;
   const isByPlayhead = unwindsWithPlayhead(cue) && cueParameter(cue, "if") === undefined;
   if (!cfg.startsWithScore && !isByPlayhead) return;
   const shown = fadeOn(target);
   if (shown) endFade(shown);
   showSince(fade, secondsFor(-ahead));
-  if (isByPlayhead) meetCue({ el: element, cfg });
+  if (isByPlayhead) meetCue(fade);
 }
 
 /** Of playing, since the playhead has met the fade; 0 for one that something else has begun. */
 export function secondsSince(fade: Fade): number {
-  const cue = cueState.cues.find(({ element }) => element === fade.element);
+  const cue = cueState.cues.find(({ element }) => element === fade.el);
   const ahead = cue ? distanceTo(fade, cue) : 0;
   return Number.isFinite(ahead) ? secondsFor(Math.max(0, -ahead)) : 0;
 }

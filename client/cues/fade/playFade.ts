@@ -1,6 +1,6 @@
 import { within01 } from "../../../common/within01.ts";
-import { type AnimCfg, isOscEnabled } from "../../animation/animCfg.ts";
-import { beginRun, letGo, takeBack } from "../../animation/course.ts";
+import { isOscEnabled } from "../../animation/animCfg.ts";
+import { type Animated, beginRun, endAnimation, isAtWork, letGo, takeBack } from "../../animation/course.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
@@ -10,15 +10,13 @@ import { type FadeParams, planFade } from "./readFade.ts";
 import { runFade } from "./runFade.ts";
 
 /** A `fade(…)` and the element whose opacity it changes. */
-export interface Fade {
+export interface Fade extends Animated {
   readonly cue: CueOf<"cueFade">;
-  /** Carries the cue. */
-  readonly element: Element;
+  /** The cue may stand on another element, its `el`. */
   readonly target: Drawn;
   readonly params: FadeParams;
   /** On the signal bus, in OSC and for a stop cue. */
   readonly name: string;
-  readonly cfg: AnimCfg;
   /** Ends that its `time:` has set. */
   readonly ends: Set<Timer>;
 }
@@ -27,7 +25,8 @@ export interface Fade {
 const shown = new WeakMap<Drawn, Fade>();
 const underWay = new Set<Fade>();
 
-export const isUnderWay = (fade: Fade): boolean => underWay.has(fade);
+/** Another page may have told that a stop has ended it. */
+export const isUnderWay = (fade: Fade): boolean => underWay.has(fade) && isAtWork(fade.cfg);
 
 /** Where a fade would be that had begun earlier. */
 export interface UnderWay {
@@ -98,7 +97,7 @@ export function endFade(fade: Fade): void {
 
 /** Leaves elements as they are just now; null is for all of them. */
 export function holdFades(name: string | null): void {
-  for (const fade of underWay) if (name === null || name === fade.name) endRunOn(fade.target);
+  for (const fade of underWay) if (name === null || name === fade.name) endAnimation(fade);
 }
 
 /** The fade that an element shows, also when it has come to its end. */

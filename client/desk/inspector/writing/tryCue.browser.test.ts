@@ -6,6 +6,7 @@ import { openLineForTests } from "../../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../../core/room.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
 import { isSounding } from "../../../engine/sounds.ts";
+import { rewriteCue } from "../../../projects/saved/rewriteCue.ts";
 import { project } from "../../../state/project.ts";
 import { ownTransport } from "../../../state/transport.ts";
 import "../../../cues/fade/fade.ts";
@@ -27,6 +28,10 @@ test("a tried cue is seen at once, wherever the playhead stands, and leads no ot
   await pass(1);
   expect(velmoraAnimRegistry["w"]?.cfg).toMatchObject({ sync: false, _currentT: 0.25 });
   expect(Number(of("lamp").style.opacity)).toBeCloseTo(0.5);
+  // Once it is saved, it waits for the playhead as on all others.
+  await rewriteCue(of("lamp"), "fade(dur:2)");
+  await pass(1);
+  expect(Number(of("lamp").style.opacity)).toBe(0);
 });
 
 test("a tried tone sounds for as long as the playhead would need, and a tried text is shown", async () => {

@@ -26,6 +26,8 @@ export async function tryCue(tried: Element, text: string): Promise<boolean> {
   let isWaiting = false;
   await rewriteCue(tried, text);
   beginTrial(tried);
+  const animations = () => allAnimations().filter(({ el }) => tried.contains(el));
+  const before = new Map(animations().map(({ uid, cfg }) => [uid, { ...cfg }]));
   for (const element of [tried, ...tried.querySelectorAll("[data-velmora]")]) {
     for (const cue of cuesIn(cueTextOf(element) ?? "").map(parseCueToAST)) {
       if (!cue) continue;
@@ -37,7 +39,7 @@ export async function tryCue(tried: Element, text: string): Promise<boolean> {
       if (CUE_KINDS[cue.type].sounds) endWithRegion(cue, element);
     }
   }
-  for (const { el, cfg } of allAnimations()) if (tried.contains(el)) keepToThisScreen(cfg);
+  for (const { uid, cfg } of animations()) keepToThisScreen(cfg, before.get(uid));
   return isWaiting;
 }
 
