@@ -11,7 +11,8 @@ export const projectLoaded = makePageEvent<{ readonly project: string }>("velmor
  * and would undo what was done before. Runs so many frames later, unless the scope has ended.
  */
 export function afterLoad({ signal, add }: Scope, frames: number, task: () => void): void {
-  const begin = () => afterFrames(frames, () => signal.aborted || task());
+  const attempt = () => signal.aborted || task();
+  const begin = () => (frames > 0 ? afterFrames(frames, attempt) : attempt());
   if (project._projectLoaded) {
     begin();
     return;

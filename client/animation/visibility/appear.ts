@@ -2,53 +2,63 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 
 type Styled = SVGElement | HTMLElement;
 
-/** What fades and has not gone yet. */
-const leaving = new WeakMap<Styled, Timer>();
-/** The opacity at which something was seen that is hidden now. */
-const opacities = new WeakMap<Styled, string>();
+/** On its way to be seen or to be gone. Its own opacity stays with those who write it: armed animations, layers, fades. */
+const fades = new WeakMap<Styled, { readonly fade: Animation; readonly end?: Timer }>();
+/** The inline styles of each element that somebody has shown or hidden, from before that. */
+const drawn = new WeakMap<Styled, Pick<CSSStyleDeclaration, "display" | "visibility">>();
 
 /** What is only transparent counts as shown. */
 export function isHidden(element: Styled): boolean {
   return getComputedStyle(element).display === "none" || element.style.visibility === "hidden";
 }
 
-/** Takes as many seconds to be seen as it was before; with null, its opacity is somebody else's business. */
-export function appear(element: Styled, seconds: number | null): void {
+export function appear(element: Styled, seconds: number): void {
   const { style } = element;
-  callOff(leaving.get(element));
-  const seen = style.opacity === "0" ? (opacities.get(element) ?? "1") : style.opacity;
-  const beginsAt = isHidden(element) ? "0" : style.opacity;
-  opacities.delete(element);
+  const opacity = takeOver(element);
   style.display = "";
   // Drawn as hidden, in a way that no inline style has caused.
   if (getComputedStyle(element).display === "none") style.display = "inline";
   style.visibility = "visible";
-  if (seconds === null) return;
-  style.transition = "none";
-  if (seconds > 0) {
-    style.opacity = beginsAt;
-    // The way begins at what has been drawn.
-    void getComputedStyle(element).opacity;
-    style.transition = `opacity ${seconds}s ease`;
-  }
-  style.opacity = seen;
+  if (seconds > 0) fades.set(element, { fade: element.animate([{ offset: 0, opacity }], timingOf(seconds)) });
 }
 
 export function disappear(element: Styled, seconds: number, gone: () => void): void {
   const { style } = element;
-  callOff(leaving.get(element));
-  if (style.opacity !== "0") opacities.set(element, style.opacity || getComputedStyle(element).opacity);
-  void getComputedStyle(element).opacity;
-  style.transition = seconds > 0 ? `opacity ${seconds}s ease` : "none";
-  style.opacity = "0";
+  const opacity = takeOver(element);
   const leave = () => {
     style.display = "none";
     gone();
   };
   if (seconds > 0) {
-    leaving.set(element, runAfter(seconds * 1000, leave));
+    const fade = element.animate([{ opacity }, { opacity: 0 }], { ...timingOf(seconds), fill: "forwards" });
+    fades.set(element, { fade, end: runAfter(seconds * 1000, leave) });
     return;
   }
   style.visibility = "hidden";
   leave();
 }
+
+/** Nobody shows or hides it any longer. */
+export function leaveAsDrawn(element: Styled): void {
+  endFade(element);
+  Object.assign(element.style, drawn.get(element));
+  drawn.delete(element);
+}
+
+/** Answers how much is seen of it, from where its way begins. */
+function takeOver(element: Styled): string {
+  const opacity = isHidden(element) ? "0" : getComputedStyle(element).opacity;
+  endFade(element);
+  const { display, visibility } = element.style;
+  if (!drawn.has(element)) drawn.set(element, { display, visibility });
+  return opacity;
+}
+
+function endFade(element: Styled): void {
+  const known = fades.get(element);
+  known?.fade.cancel();
+  callOff(known?.end);
+  fades.delete(element);
+}
+
+const timingOf = (seconds: number) => ({ duration: seconds * 1000, easing: "ease" });

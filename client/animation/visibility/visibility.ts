@@ -1,6 +1,7 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, roomSettings, send } from "../../core/room.ts";
+import type { Scope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { onScanned } from "../../engine/scanHooks.ts";
@@ -13,14 +14,15 @@ import { presets } from "../../state/presetScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { setShownElements } from "../../state/shownElements.ts";
-import { animationsOn, velmoraAnimRegistry } from "../registry.ts";
-import { appear, disappear, isHidden } from "./appear.ts";
+import { velmoraAnimRegistry } from "../registry.ts";
+import { appear, disappear, isHidden, leaveAsDrawn } from "./appear.ts";
 import { exchangeOf } from "./exchangeRules.ts";
 import { placeBeside } from "./placeBeside.ts";
 import {
   beginVisibilityState,
   dropVisibility,
   keepVisibility,
+  keptVisibility,
   loadVisibilityState,
   saveVisibilityState,
   type VisibilityState,
@@ -33,15 +35,23 @@ export interface VisibilityOptions {
   readonly dur?: number;
   /** It is shown beside this element. */
   readonly sourceEl?: Element | null;
-  /** Left out, this page alone. */
-  readonly by?: By;
+  /** Whose choice the project keeps; left out, this page's alone. */
+  readonly by?: Chooser;
+  /** It is no choice, but holds for as long as the score says so. */
+  readonly held?: Hold;
 }
 
-/**
- * Who shows or hides it: this page, each page by itself, another one, or the project as it opens. What the playhead
- * changes belongs to its way, and is neither told nor saved.
- */
-type By = "here" | "everybody" | "room" | "opening" | "playhead";
+/** This page, each page by itself, or another one. */
+type Chooser = "here" | "everybody" | "room";
+
+export interface Hold {
+  readonly until: Scope;
+  /**
+   * What is "met" has just happened, and counts more than what hands have chosen before. "look" is how the score looks as it
+   * stands, and "first look" gives way to what the project remembers, too.
+   */
+  readonly as: "first look" | "look" | "met";
+}
 
 export interface VisibilityChange {
   readonly uid: string;
@@ -61,22 +71,22 @@ const changes = makeListeners<[VisibilityChange]>("[visibility] What follows an 
 export const onVisibility = changes.add;
 
 export function showElement(uid: string, options?: VisibilityOptions): void {
-  setVisibility(uid, true, options?.by ?? "here", options);
+  setVisibility(uid, true, options);
 }
 
 export function hideElement(uid: string, options?: VisibilityOptions): void {
-  setVisibility(uid, false, options?.by ?? "here", options);
+  setVisibility(uid, false, options);
 }
 
 /** Answers whether it is shown now. */
-export function toggleElement(uid: string, { dur = 0, by = "here" }: VisibilityOptions = {}): boolean {
+export function toggleElement(uid: string, { sourceEl: _, ...options }: VisibilityOptions = {}): boolean {
   const element = elementOf(uid);
   if (!element) {
     console.warn(`[visibility] Element not found: ${uid}`);
     return false;
   }
   const visible = isHidden(element);
-  setVisibility(uid, visible, by, { dur });
+  setVisibility(uid, visible, options);
   return visible;
 }
 
@@ -84,65 +94,97 @@ export function toggleElement(uid: string, { dur = 0, by = "here" }: VisibilityO
 function setVisibilityByPattern(pattern: string, visible: boolean, options?: VisibilityOptions): void {
   const meets = new RegExp(pattern);
   for (const uid of Object.keys(velmoraAnimRegistry))
-    if (meets.test(uid)) setVisibility(uid, visible, "here", options);
+    if (meets.test(uid)) setVisibility(uid, visible, options);
 }
 
-interface Passed {
-  readonly before: boolean;
+interface Word {
   readonly visible: boolean;
+  readonly isFirstLook: boolean;
 }
 
-/** What the playhead has shown and hidden, by uid, and how it was before. */
-const passed = new Map<string, Passed>();
+/** What the score says of each element, by uid and in the order in which it was said. */
+const words = new Map<string, readonly Word[]>();
+/** Of these, performers have the last word. */
+const chosen = new Set<string>();
 
-/** The playhead goes elsewhere: nothing that it has changed on its way holds any longer. */
-export function takeBackPassedVisibility(): void {
-  const changed = [...passed];
-  passed.clear();
-  for (const [uid, { before }] of changed) setVisibility(uid, before, "opening");
+/** Undefined for what stands as it was drawn. */
+function wantedNow(uid: string): boolean | undefined {
+  const kept = keptVisibility(uid);
+  return chosen.has(uid) ? kept : (lastWord(uid) ?? kept ?? words.get(uid)?.at(-1)?.visible);
 }
 
-/** How everything is now, by uid. */
+function lastWord(uid: string): boolean | undefined {
+  return words.get(uid)?.findLast(({ isFirstLook }) => !isFirstLook)?.visible;
+}
+
+function setVisibility(uid: string, visible: boolean, options: VisibilityOptions = {}): void {
+  const { by = "here", held } = options;
+  if (held) say(uid, visible, held);
+  else choose(uid, visible, by);
+  show(uid, { ...options, isRestored: held !== undefined && held.as !== "met" });
+}
+
+function say(uid: string, visible: boolean, { until, as }: Hold): void {
+  const word = { visible, isFirstLook: as === "first look" };
+  words.set(uid, [...(words.get(uid) ?? []), word]);
+  if (as === "met") chosen.delete(uid);
+  until.add(() => {
+    const before = wantedNow(uid);
+    const others = words.get(uid)?.filter((other) => other !== word) ?? [];
+    if (others.length > 0) words.set(uid, others);
+    else words.delete(uid);
+    if (wantedNow(uid) !== before) show(uid, { isRestored: true });
+  });
+}
+
+function choose(uid: string, visible: boolean, by: Chooser): void {
+  chosen.add(uid);
+  keepVisibility(uid, visible);
+  if (by !== "room") saveVisibilityState();
+  if (by !== "here") return;
+  const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
+  if (sends) send("visibility_sync", { uid, visible, project: project.currentProject });
+}
+
+interface Showing extends Pick<VisibilityOptions, "dur" | "sourceEl"> {
+  /** Nothing has happened: it is put back. */
+  readonly isRestored?: boolean;
+}
+
+function show(uid: string, { dur = 0, sourceEl, isRestored = false }: Showing): void {
+  const element = elementOf(uid);
+  const wanted = wantedNow(uid);
+  if (element) {
+    const follow = () => {
+      tellMoved({ element, isRestored });
+      followOverlays(element);
+    };
+    if (wanted === false) disappear(element, dur, follow);
+    else {
+      if (wanted) appear(element, dur);
+      else leaveAsDrawn(element);
+      if (wanted && sourceEl) placeBeside(element, sourceEl);
+      follow();
+    }
+  }
+  changes.tell({ uid, visible: wanted ?? !(element && isHidden(element)), element });
+}
+
+/** How everything is now that the score or a performer has shown or hidden, by uid. */
 function getVisibilitySnapshot(): VisibilityState {
   const state = structuredClone(visibilityState());
-  for (const [uid, { visible }] of passed) state[uid] = { visible };
+  for (const uid of words.keys()) {
+    const visible = lastWord(uid);
+    if (visible !== undefined && !chosen.has(uid)) state[uid] = { visible };
+  }
   return state;
 }
 
 /** Recalls what was shown when the snapshot was taken. */
 function applyVisibilitySnapshot(snapshot: VisibilityState | null | undefined, dur = 0): void {
   if (typeof snapshot !== "object" || snapshot === null) return;
-  for (const [uid, visible] of entriesOf(snapshot)) setVisibility(uid, visible, "here", { dur });
+  for (const [uid, visible] of entriesOf(snapshot)) setVisibility(uid, visible, { dur });
   announce("velmora:visibility-state-loaded");
-}
-
-function setVisibility(uid: string, visible: boolean, by: By, options: VisibilityOptions = {}): void {
-  const { dur = 0, sourceEl } = options;
-  const element = elementOf(uid);
-  if (by === "playhead") {
-    const before = passed.get(uid)?.before ?? !(element && isHidden(element));
-    passed.set(uid, { before, visible });
-  } else if (by !== "opening") passed.delete(uid);
-  if (element) {
-    const follow = () => {
-      tellMoved({ element, isRestored: by === "opening" });
-      followOverlays(element);
-    };
-    if (visible) {
-      // An animation that waits for its cue has its own reasons not to be seen.
-      const isOthers = by === "opening" && animationsOn(element).length > 0;
-      appear(element, isOthers ? null : dur);
-      if (sourceEl) placeBeside(element, sourceEl);
-      follow();
-    } else disappear(element, dur, follow);
-  }
-  if (by !== "opening" && by !== "playhead") keepVisibility(uid, visible);
-  if (by === "here" || by === "everybody") saveVisibilityState();
-  if (by === "here") {
-    const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
-    if (sends) send("visibility_sync", { uid, visible, project: project.currentProject });
-  }
-  changes.tell({ uid, visible, element });
 }
 
 function elementOf(uid: string): SVGElement | HTMLElement | null {
@@ -172,26 +214,25 @@ async function restoreVisibility(): Promise<void> {
   if (!(await loadVisibilityState())) return;
   for (const [uid, visible] of entriesOf(visibilityState()))
     if (isOnTheWay(uid, visible)) dropVisibility(uid);
-  for (const [uid, visible] of entriesOf(visibilityState())) setVisibility(uid, visible, "opening");
+  for (const uid of Object.keys(visibilityState())) show(uid, { isRestored: true });
   announce("velmora:visibility-state-loaded");
 }
 
 onProject("opening", () => {
-  passed.clear();
+  words.clear();
+  chosen.clear();
   beginVisibilityState();
 });
 onProject("playable", restoreVisibility);
 // A page that is turned to brings elements of which the project remembers as well how they were.
 onScanned((root) => {
-  for (const [uid, visible] of entriesOf(getVisibilitySnapshot())) {
-    const element = elementOf(uid);
-    if (element && root.contains(element)) setVisibility(uid, visible, "opening");
-  }
+  for (const uid of new Set([...words.keys(), ...Object.keys(visibilityState())]))
+    if (root.contains(elementOf(uid))) show(uid, { isRestored: true });
 });
 onMessage("visibility_sync", ({ uid, visible, project: of }) => {
   const { follows } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
   if (follows && (!of || of === project.currentProject))
-    setVisibility(uid, visible, "room", { dur: ROOM_FADE });
+    setVisibility(uid, visible, { by: "room", dur: ROOM_FADE });
 });
 setShownElements({ snapshot: getVisibilitySnapshot, apply: applyVisibilitySnapshot });
 publish({

@@ -24,6 +24,12 @@ export function visibilityState(): VisibilityState {
   return kept.state;
 }
 
+/** Undefined where nobody has chosen. */
+export function keptVisibility(uid: string): boolean | undefined {
+  const visible = kept.state[uid]?.visible;
+  return typeof visible === "boolean" ? visible : undefined;
+}
+
 export function keepVisibility(uid: string, visible: boolean): void {
   kept.state = { ...kept.state, [uid]: { visible } };
 }

@@ -1,24 +1,25 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { Scope } from "../../core/scope.ts";
 import type { ParamsOf } from "../../parser/ast.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { tellMoved } from "../../score/movedElements.ts";
-import { drawingScope } from "../../state/project.ts";
 import { onBarCalled } from "../../transport/bars/transportUI.ts";
 
 type Styled = SVGElement | HTMLElement;
 
-/** The part of its look that cues have given an element. Each cue changes what it names. */
-interface UiState {
-  scale: unknown;
-  x: unknown;
-  y: unknown;
-  rotate: unknown;
+/** What one cue has named of an element's look. */
+type UiChange = ParamsOf<"cueUi">;
+
+interface UiLook {
+  /** Its inline styles from before the first cue. */
+  readonly drawn: readonly (readonly [name: string, value: string])[];
+  /** All that hold now, in their order. */
+  changes: readonly UiChange[];
   /** Waits to leave the layout. */
   leaving?: Timer;
-  /** Gives it back as it was before the first cue. */
-  release?: () => void;
 }
 
+const AT_REST = { scale: 1, x: 0, y: 0, rotate: 0 } as const;
 const MOVES = ["scale", "x", "y", "rotate"] as const;
 const STYLES = [
   "opacity",
@@ -31,87 +32,75 @@ const STYLES = [
   "z-index",
 ];
 
-const states = new Map<Styled, UiState>();
-/** Gives what the playhead has changed the look that it had before. */
-const takingBack = new Map<Styled, () => void>();
+const looks = new Map<Styled, UiLook>();
 
-export interface UiChange {
-  /** Seconds that it takes. */
-  readonly dur?: number;
-  /** It belongs to the way behind the playhead, and is taken back with that. */
-  readonly isPassed?: boolean;
-}
-
-/** Gives an element the properties that a cue names. */
+/** Gives an element the properties that a cue names, in so many seconds. With the scope they are taken back. */
 export function applyUiToElement(
   element: Styled,
   params: ParamsOf<"cueUi">,
-  { dur = 0, isPassed = false }: UiChange = {},
+  dur: number,
+  until: Scope,
 ): void {
-  const { style } = element;
-  const state = states.get(element) ?? takeOver(element);
-  if (!isPassed) takingBack.delete(element);
-  else if (!takingBack.has(element)) takingBack.set(element, rememberLook(element, state));
+  const look = looks.get(element) ?? takeOver(element);
   const isShown = getComputedStyle(element).display !== "none";
-  const visible = params["action"] === "toggle" ? !isShown : params["visible"];
-  style.transition =
-    dur > 0
-      ? ["opacity", "transform", "background-color", "color"].map((name) => `${name} ${dur}s ease`).join(", ")
-      : "none";
-  if (visible !== undefined) setVisible(element, state, Boolean(visible), dur);
-  if (params["opacity"] !== undefined) style.opacity = String(params["opacity"]);
-  if (params["color"] !== undefined) style.color = String(params["color"]);
-  if (params["bg"] !== undefined) style.backgroundColor = String(params["bg"]);
-  if (params["z"] !== undefined) style.zIndex = String(params["z"]);
-  for (const name of MOVES) if (params[name] !== undefined) state[name] = Number(params[name]);
-  const isMoved = MOVES.some((name) => params[name] !== undefined);
-  if (element instanceof SVGGraphicsElement && element.ownerSVGElement) {
-    // A shape of a drawing stands where its own transform has put it.
-    if (isMoved) style.transform = withinDrawing(element, describe(state));
-    if (isMoved || visible !== undefined) tellMoved({ element });
-  } else style.transform = describe(state);
+  const change = params["action"] === "toggle" ? { ...params, visible: !isShown } : { ...params };
+  look.changes = [...look.changes, change];
+  write(element, look, change, dur);
+  until.add(() => {
+    if (look.changes.includes(change)) changeLook(element, look, (other) => other !== change);
+  });
 }
 
-/** With the drawing that asked for it, all this ends: the next score finds the page's controls in their places. */
-function takeOver(element: Styled): UiState {
-  const state: UiState = { scale: 1, x: 0, y: 0, rotate: 0 };
-  states.set(element, state);
-  const restore = rememberLook(element, state);
-  state.release = () => {
-    restore();
-    states.delete(element);
-    takingBack.delete(element);
-  };
-  drawingScope()?.add(state.release);
-  return state;
+function takeOver(element: Styled): UiLook {
+  const drawn = STYLES.map((name) => [name, element.style.getPropertyValue(name)] as const);
+  const look = { drawn, changes: [] };
+  looks.set(element, look);
+  return look;
 }
 
-function rememberLook(element: Styled, state: UiState): () => void {
-  const styles = STYLES.map((name) => [name, element.style.getPropertyValue(name)] as const);
-  const { scale, x, y, rotate } = state;
-  return () => {
-    callOff(state.leaving);
-    Object.assign(state, { scale, x, y, rotate });
-    for (const [name, value] of styles) element.style.setProperty(name, value);
-    if (element instanceof SVGElement) tellMoved({ element, isRestored: true });
-  };
-}
-
-/** The playhead goes elsewhere: nothing that it has changed on its way holds any longer. */
-export function takeBackPassed(): void {
-  for (const restore of takingBack.values()) restore();
-  takingBack.clear();
+/** Others may have changed it since: the element looks as if they alone had. */
+function changeLook(element: Styled, look: UiLook, isKept: (change: UiChange) => boolean): void {
+  const kept = look.changes.filter(isKept);
+  callOff(look.leaving);
+  for (const [name, value] of look.drawn) element.style.setProperty(name, value);
+  look.changes = [];
+  for (const change of kept) {
+    look.changes = [...look.changes, change];
+    write(element, look, change, 0);
+  }
+  if (kept.length === 0) looks.delete(element);
+  if (element instanceof SVGElement) tellMoved({ element, isRestored: true });
 }
 
 /** Whoever asks for a bar gets it with all its buttons, whatever the score has made of them. */
 onBarCalled((bar) => {
-  for (const [element, { release }] of states)
-    if (bar.contains(element) || element.contains(bar)) release?.();
+  for (const [element, look] of looks)
+    if (bar.contains(element) || element.contains(bar)) changeLook(element, look, () => false);
 });
 
-function setVisible(element: Styled, state: UiState, visible: boolean, dur: number): void {
+function write(element: Styled, look: UiLook, change: UiChange, dur: number): void {
   const { style } = element;
-  callOff(state.leaving);
+  const { visible, opacity, color, bg, z } = change;
+  style.transition =
+    dur > 0
+      ? ["opacity", "transform", "background-color", "color"].map((name) => `${name} ${dur}s ease`).join(", ")
+      : "none";
+  if (visible !== undefined) setVisible(element, look, Boolean(visible), dur);
+  if (opacity !== undefined) style.opacity = String(opacity);
+  if (color !== undefined) style.color = String(color);
+  if (bg !== undefined) style.backgroundColor = String(bg);
+  if (z !== undefined) style.zIndex = String(z);
+  const isMoved = MOVES.some((name) => change[name] !== undefined);
+  if (element instanceof SVGGraphicsElement && element.ownerSVGElement) {
+    // A shape of a drawing stands where its own transform has put it.
+    if (isMoved) style.transform = withinDrawing(element, describeMoves(look));
+    if (isMoved || visible !== undefined) tellMoved({ element });
+  } else style.transform = describeMoves(look);
+}
+
+function setVisible(element: Styled, look: UiLook, visible: boolean, dur: number): void {
+  const { style } = element;
+  callOff(look.leaving);
   style.pointerEvents = visible ? "auto" : "none";
   if (visible) {
     style.display = "";
@@ -120,13 +109,17 @@ function setVisible(element: Styled, state: UiState, visible: boolean, dur: numb
     style.opacity = "1";
   } else if (dur > 0) {
     style.opacity = "0";
-    state.leaving = runAfter(dur * 1000, () => {
+    look.leaving = runAfter(dur * 1000, () => {
       style.display = "none";
     });
   } else style.display = "none";
 }
 
-function describe({ x, y, scale, rotate }: UiState): string {
+/** Each cue changes what it names. */
+function describeMoves({ changes }: UiLook): string {
+  const [scale, x, y, rotate] = MOVES.map((name) =>
+    Number(changes.findLast((change) => change[name] !== undefined)?.[name] ?? AT_REST[name]),
+  );
   return `translate(${x}px, ${y}px) scale(${scale}) rotate(${rotate}deg)`;
 }
 

@@ -1,15 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { showElement } from "../../animation/visibility/visibility.ts";
 import { set } from "../../control/paramBus.ts";
 import { makeScope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import { openScore } from "../../engine/scoreForTests.ts";
+import { unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
+import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { setPadPresets } from "../../state/padPresets.ts";
-import { replaceDrawingScope } from "../../state/project.ts";
+import { project, replaceDrawingScope } from "../../state/project.ts";
 import "./ui.ts";
 
 beforeEach(async () => {
   replaceDrawingScope(makeScope());
+  project._projectLoaded = true;
   await openScore('<rect id="shape" transform="translate(50 0)" x="100" width="20" height="20"/>');
   document.body.insertAdjacentHTML(
     "beforeend",
@@ -19,6 +22,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   replaceDrawingScope(null);
+  project._projectLoaded = false;
   vi.restoreAllMocks();
 });
 
@@ -93,4 +97,66 @@ test("what a press on a button fires is known to come from this page alone", () 
   const element = document.querySelector("#shape");
   fireCue("ui(click:1, trigger:osc(addr:bell))", { element, byClick: true, force: true });
   expect(byHand).toEqual([true]);
+});
+
+/** As a save does it, on every screen. */
+async function rewrite(id: string, text: string): Promise<void> {
+  const element = document.getElementById(id)!;
+  if (text) updateCueElement(element, text);
+  else {
+    unregisterSingleCue(element);
+    element.removeAttribute("data-velmora");
+  }
+  await Promise.resolve();
+  play(600);
+}
+
+const carrier = (id: string, x: number, cue: string) =>
+  `<rect id="${id}" data-velmora="${cue}" x="${x}" width="9" height="9"/>`;
+
+test.each([
+  ["ui(uid:panel, visible:false)", "panel"],
+  ["ui(uid:panel, visible:false, trig:auto)", "panel"],
+  ["ui(uid:panel, visible:false, trig:playhead)", "panel"],
+  ["ui('#a', visible:false)", "a"],
+  ["ui('#a', visible:false, trig:playhead)", "a"],
+])("what %s has hidden is there again once the cue is another, or gone", async (cue, hidden) => {
+  await openScore(`<rect id="panel" width="50" height="50"/>${carrier("host", 300, cue)}`);
+  document.body.insertAdjacentHTML("beforeend", `<button id="a">A</button>`);
+  await rewrite("host", cue);
+  expect(seen(hidden)).toBe(false);
+  await rewrite("host", cue.replace("false", "false, dur:0"));
+  expect(seen(hidden)).toBe(false);
+  await rewrite("host", "osc(addr:bell)");
+  expect(seen(hidden)).toBe(true);
+  await rewrite("host", cue);
+  expect(seen(hidden)).toBe(false);
+  await rewrite("host", "");
+  expect(seen(hidden)).toBe(true);
+});
+
+test("of several cues that hide a panel, each counts by itself", async () => {
+  const cue = "ui(uid:panel, visible:false, trig:playhead)";
+  await openScore(
+    `<rect id="panel" width="50" height="50"/>${carrier("one", 300, cue)}${carrier("other", 500, cue)}`,
+  );
+  play(600);
+  await rewrite("one", "");
+  expect(seen("panel")).toBe(false);
+  jump(400);
+  expect(seen("panel")).toBe(true);
+});
+
+test("what a performer has opened stays open while its composer works on the cues", async () => {
+  const cue = "ui(uid:panel, visible:false, trig:playhead)";
+  await openScore(`<rect id="panel" width="50" height="50"/>
+    ${carrier("first", 300, "ui(uid:panel, visible:false)")}${carrier("met", 500, cue)}`);
+  play(600);
+  showElement("panel");
+  await rewrite("first", "ui(uid:panel, visible:false, dur:1)");
+  await rewrite("met", `${cue} osc(addr:bell)`);
+  expect(seen("panel")).toBe(true);
+  await rewrite("first", "");
+  await rewrite("met", "");
+  expect(seen("panel")).toBe(true);
 });

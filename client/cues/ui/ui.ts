@@ -1,22 +1,28 @@
 import {
+  type Hold,
   hideElement,
   showElement,
-  takeBackPassedVisibility,
   toggleElement,
   type VisibilityOptions,
 } from "../../animation/visibility/visibility.ts";
 import { isBound, sampleParam } from "../../control/sampleParam.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
+import { onCueCheck } from "../../engine/checkCueTriggers.ts";
+import { refreshPlaces } from "../../engine/cuePlaces.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue, type Firing } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { whileItStands } from "../../engine/whileItStands.ts";
 import type { CueOf, CueValue } from "../../parser/ast.ts";
 import { cueParameter, isSwitchedOn, readWord } from "../../parser/cueParameter.ts";
 import { afterLoad } from "../../state/afterLoad.ts";
+import { isOnTrial } from "../../state/cueEditor.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
+import { drawingScope } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { applyUiToElement, takeBackPassed } from "./applyUi.ts";
-import { changesLook, type PassedUi, passedUi } from "./passedUi.ts";
+import { applyUiToElement } from "./applyUi.ts";
+import { changesLook, isSameCue, passedUi, type UiEntry } from "./passedUi.ts";
 import { handleUIAction } from "./presetActions.ts";
 
 /**
@@ -50,17 +56,14 @@ const UI_RANGE: Readonly<Record<string, { readonly min: number; readonly max: nu
 };
 const USUAL_RANGE = { min: 0, max: 1 };
 
-interface UiFiring extends Pick<VisibilityOptions, "by"> {
+interface UiFiring extends Pick<VisibilityOptions, "by" | "held"> {
   /** Nobody sees the way there. */
   readonly isAtOnce?: boolean;
   readonly byClick?: boolean | undefined;
 }
 
-function handleUICue(
-  cue: UiCue,
-  sourceEl: Element | null,
-  { by = "here", isAtOnce = false, byClick }: UiFiring,
-): void {
+function handleUICue(cue: UiCue, sourceEl: Element | null, firing: UiFiring): void {
+  const { by, held, isAtOnce, byClick } = firing;
   const { args, triggerAst } = cue;
   // A script may have built the tree.
   if (!args) {
@@ -68,7 +71,7 @@ function handleUICue(
     return;
   }
   const written = Object.fromEntries(args.map(({ type, value }) => [type, value]));
-  if (handleUIAction(cueParameter(cue, "action"), written, by === "everybody" || by === "playhead")) return;
+  if (handleUIAction(cueParameter(cue, "action"), written, by === "everybody")) return;
   const selector = args.findLast(({ type }) => type === "selector" || type === "target")?.value;
   const { uid } = written;
   const dur = isAtOnce ? 0 : Math.max(0, Number(uiNumber("dur", written["dur"])) || 0);
@@ -78,11 +81,12 @@ function handleUICue(
       .map(([key, value]) => [key, uiNumber(key, value)]),
   );
 
-  if (uid) showByUid(String(uid), params, { dur, sourceEl, by });
+  if (uid) showByUid(String(uid), params, { ...firing, dur, sourceEl });
   else if (selector) {
     const elements = findElements(String(selector));
     if (elements.length === 0) console.warn(`[ui] No elements match selector: ${selector}`);
-    for (const element of elements) applyUiToElement(element, params, { dur, isPassed: by === "playhead" });
+    const until = held?.until ?? (sourceEl ? scopeOf(sourceEl) : drawingScope()) ?? makeScope();
+    for (const element of elements) applyUiToElement(element, params, dur, until);
   } else if (triggerAst) fireCue(triggerAst, { element: sourceEl, byClick, force: true });
   else console.warn("[ui] Missing selector or uid (required for UI manipulation):", cue);
 }
@@ -124,38 +128,71 @@ function isOpeningState(cue: UiCue): boolean {
   );
 }
 
-/** By which cues behind the playhead the page looks as it does. */
-let shown: readonly PassedUi[] = [];
+interface MetUi {
+  readonly entry: UiEntry;
+  /** Ends once the playhead stands before it again. */
+  readonly scope: Scope;
+}
+
+/** The cues behind the playhead by which the page looks as it does. */
+let met: readonly MetUi[] = [];
+/** Some of them may be others by now, or gone. */
+let isReadAnew = false;
 
 /** Wherever the playhead is put, the page looks as if the score had been played up to here. */
-function lookAsPlayed(): undefined {
-  const passed = passedUi();
-  if (passed.length === shown.length && passed.every((entry, i) => entry === shown[i])) return;
-  shown = passed;
-  takeBackPassed();
-  takeBackPassedVisibility();
-  for (const { ast, element } of passed) handleUICue(ast, element, { by: "playhead", isAtOnce: true });
+function lookAsPlayed(as: Hold["as"] = "met"): undefined {
+  const due = passedUi(met.map(({ entry }) => entry));
+  // What has been done in this order holds, with what hands have made of it since.
+  const left = met.findIndex(({ entry }, at) => !isSameCue(entry, due[at]));
+  const holding = left < 0 ? met : met.slice(0, left);
+  for (const { scope } of met.slice(holding.length)) scope.dispose();
+  met = holding;
+  for (const entry of due.slice(holding.length)) meet(entry, { as, isAtOnce: true });
+}
+
+function meet(entry: UiEntry, { as, isAtOnce }: Pick<Hold, "as"> & Pick<UiFiring, "isAtOnce">): void {
+  const until = drawingScope()?.child() ?? makeScope();
+  met = [...met, { entry, scope: until }];
+  handleUICue(entry.ast, entry.element, { by: "everybody", held: { until, as }, isAtOnce });
 }
 
 function fireUi(cue: UiCue, { element, byClick }: Firing): void {
-  const isMet = !byClick && cueState.cues.some((entry) => entry.ast === cue && entry.element === element);
-  const by = isMet ? "playhead" : isFiredByAll({ element, byClick }) ? "everybody" : "here";
-  handleUICue(cue, element, { by, byClick });
-  if (isMet) shown = passedUi();
+  const entry = cueState.cues.find(
+    (other): other is UiEntry => other.ast === cue && other.element === element,
+  );
+  if (element && isOnTrial(element)) {
+    handleUICue(cue, element, { held: { until: scopeOf(element), as: "met" }, byClick });
+  } else if (entry && !byClick) meet(entry, { as: "met" });
+  else handleUICue(cue, element, { by: isFiredByAll({ element, byClick }) ? "everybody" : "here", byClick });
 }
 
 defineCue("cueUi", {
-  found({ cue, element }) {
-    const open = () => handleUICue(cue, element, { by: "opening" });
-    // By then the page shows what the project remembers, which would overrule the cue.
-    if (readWord(cue, "trig") === "auto") afterLoad(scopeOf(element), 1, open);
-    else if (isOpeningState(cue)) open();
+  found(found) {
+    const { cue, element } = found;
+    scopeOf(element).add(() => {
+      isReadAnew = true;
+    });
+    const isAuto = readWord(cue, "trig") === "auto";
+    if (!isAuto && !isOpeningState(cue)) return undefined;
+    whileItStands(found, (until) => {
+      const held = { until, as: isAuto ? "look" : "first look" } as const;
+      const open = () => handleUICue(cue, element, { held });
+      // By then the bars of the page stand where a score finds them.
+      if (isAuto || cueParameter(cue, "uid") === undefined) afterLoad(until, 0, open);
+      else open();
+    });
     return undefined;
   },
   fire: fireUi,
-  unwind: lookAsPlayed,
-  overtake: lookAsPlayed,
+  unwind: () => lookAsPlayed(),
+  overtake: () => lookAsPlayed(),
 });
 onProject("opening", () => {
-  shown = [];
+  met = [];
+});
+onCueCheck(() => {
+  if (!isReadAnew) return;
+  isReadAnew = false;
+  refreshPlaces(cueState.cues);
+  lookAsPlayed("look");
 });
