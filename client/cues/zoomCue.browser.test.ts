@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { makeScope } from "../core/scope.ts";
 import { fireCue } from "../engine/fireCue.ts";
-import { openScore } from "../engine/scoreForTests.ts";
+import { updateCueElement } from "../engine/registerCue.ts";
+import { openScore, play } from "../engine/scoreForTests.ts";
 import { getPan, getZoom, setZoom } from "../score/scoreZoom.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
 import "../transport/jumps/placement.ts";
@@ -47,4 +48,23 @@ test("a score grows no further than to where the window still shows what it is a
   setZoom(1, { persist: false });
   fireCue("zoom(target:low)", { force: true });
   expect(getZoom()).toBeCloseTo((0.8 * 150) / 110);
+});
+
+test("a score is as large as its cues still say, unless a hand has changed that since", async () => {
+  const auto = "zoom(trig:auto, factor:3)";
+  await openScore(`<rect id="start" data-velmora="${auto}" width="9" height="9"/>
+    <rect id="met" data-velmora="zoom(factor:2)" x="300" width="9" height="9"/>`);
+  const rewrite = async (id: string, text: string) => {
+    updateCueElement(document.getElementById(id), text);
+    await Promise.resolve();
+    play(600);
+    return getZoom();
+  };
+  play(600);
+  expect(getZoom()).toBe(2);
+  expect(await rewrite("met", "zoom(factor:4)")).toBe(4);
+  setZoom(5, { persist: false });
+  expect(await rewrite("met", "zoom(factor:4) osc(addr:bell)")).toBe(5);
+  expect(await rewrite("met", "osc(addr:bell)")).toBe(3);
+  expect(await rewrite("start", "osc(addr:bell)")).toBe(1);
 });

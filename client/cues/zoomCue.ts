@@ -1,6 +1,7 @@
 import { onCueCheck } from "../engine/checkCueTriggers.ts";
-import { edgesOf, meetingPlaceOf } from "../engine/cuePlaces.ts";
+import { edgesOf, meetingPlaceOf, refreshPlaces } from "../engine/cuePlaces.ts";
 import { defineCue } from "../engine/defineCue.ts";
+import { whileItStands } from "../engine/whileItStands.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter, readWord } from "../parser/cueParameter.ts";
 import { shapeNamed } from "../score/drawnName.ts";
@@ -74,51 +75,72 @@ function offCentre(element: Element): number {
     : room.y + room.height / 2 - box.y - box.height / 2;
 }
 
-/** How the score opens. */
-let showOpening = initScoreZoom;
-/** The key of the last cue that the playhead has passed. */
-let passed: string | null = null;
-let hasJumped = false;
+interface ZoomInScore {
+  readonly cue: ZoomCue;
+  readonly element: Element | null;
+  readonly metAt?: number | undefined;
+}
+
+/** How the score opens; null as this device was set by hand. */
+let opening: ZoomInScore | null = null;
+/** By which cue it is as large as it is. */
+let current: ZoomInScore | null = null;
+/** The playhead has jumped, or some of these cues are others by now. */
+let isDue = false;
 
 /** Wherever the playhead is put, the score is as large as if it had been played up to there. */
 function showAsPlayed(): void {
+  const due = lastPassed() ?? opening;
+  if (due?.cue === current?.cue && due?.element === current?.element) return;
+  current = due;
+  if (due) handleZoomCue(due.cue, due.element, due.metAt);
+  else initScoreZoom();
+}
+
+function lastPassed(): ZoomInScore | undefined {
   const zooms = cueState.cues.flatMap((entry) => {
     const ahead = edgesOf(entry)?.leading ?? 1;
-    const { ast: cue, element, key } = entry;
+    const { ast: cue, element } = entry;
     if (cue.type !== "cueZoom" || ahead > 0 || cueParameter(cue, "if") !== undefined) return [];
-    return [{ cue, element, key, ahead, metAt: meetingPlaceOf(entry) ?? undefined }];
+    return [{ cue, element, ahead, metAt: meetingPlaceOf(entry) ?? undefined }];
   });
-  const last = zooms.sort((one, other) => one.ahead - other.ahead).at(-1);
-  if (passed === (last?.key ?? null)) return;
-  passed = last?.key ?? null;
-  if (last) handleZoomCue(last.cue, last.element, last.metAt);
-  else showOpening();
+  return zooms.sort((one, other) => one.ahead - other.ahead).at(-1);
 }
 
 defineCue("cueZoom", {
-  found({ cue, element }) {
-    if (readWord(cue, "trig") !== "auto") return undefined;
-    const scope = scopeOf(element);
-    showOpening = () => handleZoomCue(cue, element);
-    scope.add(() => {
-      showOpening = initScoreZoom;
+  found(found) {
+    const { cue, element } = found;
+    scopeOf(element).add(() => {
+      isDue = true;
     });
-    afterLoad(scope, 2, () => passed ?? showOpening());
+    if (readWord(cue, "trig") !== "auto") return undefined;
+    whileItStands(found, (scope) => {
+      const zoom = { cue, element };
+      afterLoad(scope, 2, () => {
+        opening = zoom;
+        showAsPlayed();
+      });
+      scope.add(() => {
+        if (opening === zoom) opening = null;
+      });
+    });
     return undefined;
   },
   fire(cue, { element }) {
-    const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
-    passed = entry?.key ?? passed;
+    if (cueState.cues.some((entry) => entry.element === element && entry.ast === cue))
+      current = { cue, element };
     handleZoomCue(cue, element);
   },
 });
 onProject("opening", () => {
-  passed = null;
+  current = null;
 });
 onRelocate(() => {
-  hasJumped = true;
+  isDue = true;
 });
 onCueCheck(() => {
-  if (hasJumped) showAsPlayed();
-  hasJumped = false;
+  if (!isDue) return;
+  isDue = false;
+  refreshPlaces(cueState.cues);
+  showAsPlayed();
 });

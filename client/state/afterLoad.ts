@@ -8,18 +8,17 @@ export const projectLoaded = makePageEvent<{ readonly project: string }>("velmor
 
 /**
  * For what a score wants to look like at its opening: the end of a load brings back how this device has shown it last,
- * and would undo what was done before. Runs so many frames later, unless the scope has ended.
+ * and would undo what was done before. Runs so many frames after that, or at once when it is over, unless the scope has
+ * ended.
  */
 export function afterLoad({ signal, add }: Scope, frames: number, task: () => void): void {
-  const attempt = () => signal.aborted || task();
-  const begin = () => (frames > 0 ? afterFrames(frames, attempt) : attempt());
   if (project._projectLoaded) {
-    begin();
+    task();
     return;
   }
   const leave = projectLoaded.on(() => {
     leave();
-    begin();
+    afterFrames(frames, () => signal.aborted || task());
   });
   add(leave);
 }
