@@ -4,6 +4,7 @@ import { runFrame } from "../core/frame.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { fireCue } from "../engine/fireCue.ts";
+import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore } from "../engine/scoreForTests.ts";
 import { isAudioAnalysisRunning } from "../sound/microphone.ts";
 import { setVelmoraMute } from "../sound/mute.ts";
@@ -90,4 +91,19 @@ test("who joins behind the cue listens like the others, and reads once why that 
   jump(50);
   jump(300);
   expect(navigator.mediaDevices.getUserMedia).toHaveBeenCalledOnce();
+});
+
+test("a device listens for as long as a cue asks for it", async () => {
+  const stream = plugIn();
+  const carrier = (id: string) => `<rect id="${id}" data-velmora="adc()" x="100" width="50" height="20"/>`;
+  await openScore(carrier("one") + carrier("other"));
+  jump(300);
+  await level(0.5);
+  updateCueElement(document.getElementById("one"), "adc() osc(addr:bell)");
+  updateCueElement(document.getElementById("other"), "osc(addr:bell)");
+  await level(0.5);
+  expect(stream.getTracks()[0]!.readyState).toBe("live");
+  updateCueElement(document.getElementById("one"), "osc(addr:bell)");
+  await level(0);
+  expect(stream.getTracks()[0]!.readyState).toBe("ended");
 });

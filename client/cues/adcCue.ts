@@ -1,7 +1,7 @@
 import { runAfter } from "../core/runAfter.ts";
-import type { Scope } from "../core/scope.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { shouldPlayOnThisClientDSL } from "../engine/roles.ts";
+import { whileItStands } from "../engine/whileItStands.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
 import {
@@ -17,17 +17,15 @@ import { showNotice } from "../ui/noticeBar.ts";
 /** Another device that listens has been heard of by then. */
 const PATIENCE_MS = 1000;
 
-/** Drawings for which this device has been asked to listen. */
-const asked = new WeakSet<Scope>();
+/** Whose cues have asked this device to listen; null for a cue that nobody carries. */
+const askedBy = new Set<Element | null>();
 
-/** `adc()` lets cues follow how loud the room is, until another drawing is opened. */
-async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
+/** `adc()` lets cues follow how loud the room is, for as long as the score has such a cue. */
+async function handleAdcCue(cue: CueOf<"cueAdc">, element: Element | null): Promise<void> {
   if (!shouldPlayOnThisClientDSL(cue)) return;
   const drawing = drawingScope();
-  if (drawing && !asked.has(drawing)) {
-    asked.add(drawing);
-    drawing.add(() => void stopAudioAnalysis());
-  }
+  if (!askedBy.has(element)) drawing?.add(() => leave(element));
+  askedBy.add(element);
   try {
     await startAudioAnalysis();
   } catch (error) {
@@ -39,16 +37,25 @@ async function handleAdcCue(cue: CueOf<"cueAdc">): Promise<void> {
   }
 }
 
+function leave(element: Element | null): void {
+  if (askedBy.delete(element) && askedBy.size === 0) void stopAudioAnalysis();
+}
+
 defineCue("cueAdc", {
-  found({ cue }) {
-    if (readWord(cue, "trig") === "auto") void handleAdcCue(cue);
+  found(found) {
+    const { cue, element } = found;
+    whileItStands(found, (scope) => {
+      scope.add(() => leave(element));
+      if (readWord(cue, "trig") === "auto") void handleAdcCue(cue, element);
+    });
     return undefined;
   },
-  fire: (cue) => handleAdcCue(cue),
+  fire: (cue, { element }) => handleAdcCue(cue, element),
   /** Who joins later listens like the others, and who has refused is not asked again at each jump. */
-  overtake({ ast }) {
-    const drawing = drawingScope();
-    if (ast.type === "cueAdc" && drawing && !asked.has(drawing)) void handleAdcCue(ast);
+  overtake({ ast, element }) {
+    if (ast.type !== "cueAdc") return;
+    if (askedBy.size === 0) void handleAdcCue(ast, element);
+    else askedBy.add(element);
   },
   stop(uid) {
     if (uid === null || uid === "adc") void stopAudioAnalysis();
