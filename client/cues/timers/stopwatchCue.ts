@@ -6,6 +6,7 @@ import { cueTextOf } from "../../engine/cueText.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
+import { whileItStands } from "../../engine/whileItStands.ts";
 import type { CueAst } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
@@ -13,7 +14,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { writeTime } from "../../transport/runningTime.ts";
-import { onBoxesDismissed, timerBox } from "./timerBoxes.ts";
+import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 
 /**
  * `stopwatch(uid:solo)` counts up in a box over the score until the music goes on elsewhere, and publishes
@@ -34,7 +35,7 @@ function handleStopwatchCue(
   element: Element | null,
   { fromRemote = false }: StopwatchOptions = {},
 ): void {
-  const uid = cueUid(cue, element) || element?.id || "stopwatch";
+  const uid = nameOf(cue, element);
   const seconds = Number(cueParameter(cue, "dur"));
   const next = cueParameter(cue, "next");
   if (seconds > 0) {
@@ -47,6 +48,8 @@ function handleStopwatchCue(
   running.set(uid, (element && meetingTimeOf(element)) ?? performance.now());
   if (!fromRemote && element?.id) send("stopwatch_start", { elementId: element.id });
 }
+
+const nameOf = (cue: CueAst, element: Element | null) => cueUid(cue, element) || element?.id || "stopwatch";
 
 function startFrom(elementId: string): void {
   const element = document.getElementById(elementId);
@@ -61,8 +64,14 @@ function startFrom(elementId: string): void {
   }
 }
 
+function end(uid: string): void {
+  if (running.delete(uid)) removeTimerBox(uid);
+}
+
 defineCue("cueStopwatch", {
-  found({ element, cue }) {
+  found(found) {
+    const { element, cue } = found;
+    whileItStands(found, (scope) => scope.add(() => end(nameOf(cue, element))));
     const start = () => handleStopwatchCue(cue, element, { fromRemote: true });
     const { id } = element;
     if (id) {

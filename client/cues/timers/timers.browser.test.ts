@@ -3,6 +3,8 @@ import { runFrame } from "../../core/frame.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { updateCueElement } from "../../engine/registerCue.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { setPlaying } from "../../transport/playState.ts";
 import "./countdown.ts";
@@ -57,6 +59,14 @@ test("a stopwatch of the score counts up until the music goes elsewhere", async 
   fireCue("stopwatch(uid:solo)");
   expect((await texts(2500)).solo).toBe("0:02");
   relocate({ x: 500, cause: "mark" });
+  expect((await texts()).solo).toBeUndefined();
+});
+
+test("a stopwatch of the score goes with its cue", async () => {
+  await openScore('<rect id="host" data-velmora="stopwatch(uid:solo)" x="100" width="9" height="9"/>');
+  play(200);
+  expect((await texts(2500)).solo).toBe("0:02");
+  updateCueElement(document.getElementById("host"), "osc(addr:bell)");
   expect((await texts()).solo).toBeUndefined();
 });
 
