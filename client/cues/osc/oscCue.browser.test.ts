@@ -45,3 +45,19 @@ test("what it cannot send is said as the score opens", async () => {
     expect(said).toEqual([expect.stringContaining("midi(Pseq"), expect.stringContaining("pitch:Pseq")]);
   });
 });
+
+test("a shape that was turned in its drawing program flashes in its place, and stays there", async () => {
+  const svg = await openScore('<rect transform="rotate(90)" x="20" y="-320" width="20" height="20"/>');
+  const element = svg.querySelector("rect")!;
+  const look = () => {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return { middle: [x + width / 2, y + height / 2].map(Math.round), width: Math.round(width) };
+  };
+  const { middle, width } = look();
+  fireCue("osc(addr:bell, flash:3, flashdur:10)", { element, force: true });
+  for (const animation of element.getAnimations()) animation.currentTime = 2000;
+  expect(look().middle).toEqual(middle);
+  expect(look().width).toBeGreaterThan(width);
+  for (const animation of element.getAnimations()) animation.finish();
+  expect(look()).toEqual({ middle, width });
+});

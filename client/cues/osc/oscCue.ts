@@ -4,6 +4,7 @@ import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
+import { boxOf } from "../../score/boxes/boxOf.ts";
 import { inWords } from "../../score/drawnName.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
 import { type Box, sampleLook, type VisualSample } from "../../score/visualSample.ts";
@@ -99,18 +100,20 @@ function frameOf(element: Element): Box | null {
   return boxes.find((box) => box && box.width > 0 && box.height > 0) ?? null;
 }
 
+/** About its own middle, wherever its transform has put it. */
 function flash(element: Element, swell: number, seconds: number): void {
-  if (!(swell > 0) || !(element instanceof SVGElement)) return;
-  element.style.transformBox = "fill-box";
-  element.style.transformOrigin = "center";
-  element.animate(
-    [
-      { scale: 1, opacity: 1 },
-      { scale: swell, opacity: 1, offset: 0.25 },
-      { scale: 1, opacity: getComputedStyle(element).opacity },
-    ],
-    { duration: (seconds > 0 ? seconds : DEFAULT_FLASH_SECONDS) * 1000, easing: "ease-out" },
-  );
+  if (!(swell > 0) || !(element instanceof SVGGraphicsElement)) return;
+  const { x, y, width, height } = boxOf(element);
+  const [left, top] = [x + width / 2, y + height / 2];
+  const grown = (scale: number) => ({
+    transform: `translate(${left}px, ${top}px) scale(${scale}) translate(${-left}px, ${-top}px)`,
+  });
+  const timing = {
+    duration: (seconds > 0 ? seconds : DEFAULT_FLASH_SECONDS) * 1000,
+    easing: "ease-out",
+  };
+  element.animate([grown(1), { ...grown(swell), offset: 0.25 }, grown(1)], { ...timing, composite: "add" });
+  element.animate([{ opacity: 1 }, { opacity: 1, offset: 0.25 }, {}], timing);
 }
 
 function textOf(value: OscValue | undefined): string {
