@@ -12,6 +12,9 @@ export function isHidden(element: Styled): boolean {
   return getComputedStyle(element).display === "none" || element.style.visibility === "hidden";
 }
 
+/** Nobody shows or hides it. */
+export const isAsDrawn = (element: Styled): boolean => !drawn.has(element);
+
 export function appear(element: Styled, seconds: number): void {
   const { style } = element;
   const opacity = takeOver(element);
@@ -38,7 +41,6 @@ export function disappear(element: Styled, seconds: number, gone: () => void): v
   leave();
 }
 
-/** Nobody shows or hides it any longer. */
 export function leaveAsDrawn(element: Styled): void {
   endFade(element);
   Object.assign(element.style, drawn.get(element));

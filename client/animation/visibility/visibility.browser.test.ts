@@ -82,9 +82,11 @@ test("a change is saved for the project it was made in, with what others have ch
 });
 
 test("a project opens as it was left, and nobody is told of it", async () => {
-  saved.set("tide", `{ "panel": { "visible": false }, "other": { "visible": "yes" } }`);
+  // No cue speaks of the button any more.
+  const button = { visible: false, byCue: true };
+  saved.set("tide", JSON.stringify({ panel: { visible: false }, other: { visible: "yes" }, button }));
   await open("tide");
-  expect([isShown("panel"), isShown("other")]).toEqual([false, true]);
+  expect(["panel", "other", "button"].map(isShown)).toEqual([false, true, true]);
   showElement("other");
   expect(told.map((message) => "uid" in message && message.uid)).toEqual(["other"]);
 });

@@ -15,19 +15,30 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { setShownElements } from "../../state/shownElements.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
-import { appear, disappear, isHidden, leaveAsDrawn } from "./appear.ts";
+import { appear, disappear, isAsDrawn, isHidden, leaveAsDrawn } from "./appear.ts";
 import { exchangeOf } from "./exchangeRules.ts";
-import { placeBeside } from "./placeBeside.ts";
+import { placeBeside, putBack } from "./placeBeside.ts";
+import { hasSpeaker, onUnspoken } from "./speakers.ts";
 import {
   beginVisibilityState,
   dropVisibility,
   keepVisibility,
-  keptVisibility,
   loadVisibilityState,
   saveVisibilityState,
   type VisibilityState,
   visibilityState,
 } from "./visibilityState.ts";
+import {
+  choose,
+  forgetChoice,
+  forgetWords,
+  type Saying,
+  say,
+  uidsOnTheWay,
+  uidsSpokenOf,
+  type Word,
+  wantedOf,
+} from "./words.ts";
 
 /** Shows and hides elements by their uids: panels, controls, parts of a score. */
 export interface VisibilityOptions {
@@ -46,11 +57,7 @@ type Chooser = "here" | "everybody" | "room";
 
 export interface Hold {
   readonly until: Scope;
-  /**
-   * What is "met" has just happened, and counts more than what hands have chosen before. "look" is how the score looks as it
-   * stands, and "first look" gives way to what the project remembers, too.
-   */
-  readonly as: "first look" | "look" | "met";
+  readonly as: Saying;
 }
 
 export interface VisibilityChange {
@@ -97,86 +104,74 @@ function setVisibilityByPattern(pattern: string, visible: boolean, options?: Vis
     if (meets.test(uid)) setVisibility(uid, visible, options);
 }
 
-interface Word {
-  readonly visible: boolean;
-  readonly isFirstLook: boolean;
-}
-
-/** What the score says of each element, by uid and in the order in which it was said. */
-const words = new Map<string, readonly Word[]>();
-/** Of these, performers have the last word. */
-const chosen = new Set<string>();
-
-/** Undefined for what stands as it was drawn. */
-function wantedNow(uid: string): boolean | undefined {
-  const kept = keptVisibility(uid);
-  return chosen.has(uid) ? kept : (lastWord(uid) ?? kept ?? words.get(uid)?.at(-1)?.visible);
-}
-
-function lastWord(uid: string): boolean | undefined {
-  return words.get(uid)?.findLast(({ isFirstLook }) => !isFirstLook)?.visible;
-}
-
 function setVisibility(uid: string, visible: boolean, options: VisibilityOptions = {}): void {
-  const { by = "here", held } = options;
-  if (held) say(uid, visible, held);
-  else choose(uid, visible, by);
-  show(uid, { ...options, isRestored: held !== undefined && held.as !== "met" });
+  const { by = "here", held, dur, sourceEl } = options;
+  const word = { visible, sourceEl };
+  if (held) hold(uid, word, held);
+  else keep(uid, word, by);
+  show(uid, { dur, isRestored: held !== undefined && held.as !== "met" });
 }
 
-function say(uid: string, visible: boolean, { until, as }: Hold): void {
-  const word = { visible, isFirstLook: as === "first look" };
-  words.set(uid, [...(words.get(uid) ?? []), word]);
-  if (as === "met") chosen.delete(uid);
+function hold(uid: string, word: Word, { until, as }: Hold): void {
+  const takeBack = say(uid, word, as);
   until.add(() => {
-    const before = wantedNow(uid);
-    const others = words.get(uid)?.filter((other) => other !== word) ?? [];
-    if (others.length > 0) words.set(uid, others);
-    else words.delete(uid);
-    if (wantedNow(uid) !== before) show(uid, { isRestored: true });
+    const before = wantedOf(uid);
+    takeBack();
+    const now = wantedOf(uid);
+    if (now?.visible !== before?.visible || now?.sourceEl !== before?.sourceEl)
+      show(uid, { isRestored: true });
   });
 }
 
-function choose(uid: string, visible: boolean, by: Chooser): void {
-  chosen.add(uid);
-  keepVisibility(uid, visible);
+function keep(uid: string, word: Word, by: Chooser): void {
+  const { visible } = word;
+  choose(uid, word);
+  keepVisibility(uid, { visible, ...(hasSpeaker(uid) && { byCue: true }) });
+  onUnspoken(uid, () => drop(uid));
   if (by !== "room") saveVisibilityState();
   if (by !== "here") return;
   const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
   if (sends) send("visibility_sync", { uid, visible, project: project.currentProject });
 }
 
-interface Showing extends Pick<VisibilityOptions, "dur" | "sourceEl"> {
-  /** Nothing has happened: it is put back. */
-  readonly isRestored?: boolean;
+/** No cue could bring it back any more. */
+function drop(uid: string): void {
+  forgetChoice(uid);
+  dropVisibility(uid);
+  show(uid, { isRestored: true });
 }
 
-function show(uid: string, { dur = 0, sourceEl, isRestored = false }: Showing): void {
+interface Showing {
+  /** Seconds. */
+  readonly dur?: number | undefined;
+  /** Nothing has happened: it is put back. */
+  readonly isRestored: boolean;
+}
+
+function show(uid: string, { dur = 0, isRestored }: Showing): void {
   const element = elementOf(uid);
-  const wanted = wantedNow(uid);
+  const { visible, sourceEl } = wantedOf(uid) ?? {};
   if (element) {
     const follow = () => {
       tellMoved({ element, isRestored });
       followOverlays(element);
     };
-    if (wanted === false) disappear(element, dur, follow);
+    if (visible === false) disappear(element, dur, follow);
     else {
-      if (wanted) appear(element, dur);
+      if (visible) appear(element, dur);
       else leaveAsDrawn(element);
-      if (wanted && sourceEl) placeBeside(element, sourceEl);
+      if (sourceEl) placeBeside(element, sourceEl);
+      else if (isRestored) putBack(element);
       follow();
     }
   }
-  changes.tell({ uid, visible: wanted ?? !(element && isHidden(element)), element });
+  changes.tell({ uid, visible: visible ?? !(element && isHidden(element)), element });
 }
 
-/** How everything is now that the score or a performer has shown or hidden, by uid. */
+/** How everything is now, by uid. */
 function getVisibilitySnapshot(): VisibilityState {
   const state = structuredClone(visibilityState());
-  for (const uid of words.keys()) {
-    const visible = lastWord(uid);
-    if (visible !== undefined && !chosen.has(uid)) state[uid] = { visible };
-  }
+  for (const uid of uidsOnTheWay()) state[uid] = { visible: wantedOf(uid)?.visible };
   return state;
 }
 
@@ -213,21 +208,25 @@ function isOnTheWay(uid: string, visible: boolean): boolean {
 async function restoreVisibility(): Promise<void> {
   if (!(await loadVisibilityState())) return;
   for (const [uid, visible] of entriesOf(visibilityState()))
-    if (isOnTheWay(uid, visible)) dropVisibility(uid);
-  for (const uid of Object.keys(visibilityState())) show(uid, { isRestored: true });
+    if (isOnTheWay(uid, visible) || (visibilityState()[uid]?.byCue && !hasSpeaker(uid))) dropVisibility(uid);
+  for (const uid of Object.keys(visibilityState())) {
+    show(uid, { isRestored: true });
+    if (visibilityState()[uid]?.byCue) onUnspoken(uid, () => drop(uid));
+  }
   announce("velmora:visibility-state-loaded");
 }
 
 onProject("opening", () => {
-  words.clear();
-  chosen.clear();
+  forgetWords();
   beginVisibilityState();
 });
 onProject("playable", restoreVisibility);
-// A page that is turned to brings elements of which the project remembers as well how they were.
+// A page that is turned to, or a save, brings elements of which others have spoken already.
 onScanned((root) => {
-  for (const uid of new Set([...words.keys(), ...Object.keys(visibilityState())]))
-    if (root.contains(elementOf(uid))) show(uid, { isRestored: true });
+  for (const uid of uidsSpokenOf()) {
+    const element = elementOf(uid);
+    if (element && root.contains(element) && isAsDrawn(element)) show(uid, { isRestored: true });
+  }
 });
 onMessage("visibility_sync", ({ uid, visible, project: of }) => {
   const { follows } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);

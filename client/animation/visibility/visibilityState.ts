@@ -3,7 +3,13 @@ import { localProjectFS } from "../../files/localProjectFS.ts";
 import { project } from "../../state/project.ts";
 
 /** Which elements are shown and hidden, by their uids, as each project keeps it. */
-export type VisibilityState = Record<string, { visible?: unknown }>;
+export type VisibilityState = Record<string, Choice>;
+
+interface Choice {
+  readonly visible?: unknown;
+  /** Cues speak of this element, and one of them may have made the choice: it ends with the last of them. */
+  readonly byCue?: boolean;
+}
 
 /** A burst of changes is saved once. */
 const SAVE_MS = 1000;
@@ -30,8 +36,8 @@ export function keptVisibility(uid: string): boolean | undefined {
   return typeof visible === "boolean" ? visible : undefined;
 }
 
-export function keepVisibility(uid: string, visible: boolean): void {
-  kept.state = { ...kept.state, [uid]: { visible } };
+export function keepVisibility(uid: string, choice: Choice): void {
+  kept.state = { ...kept.state, [uid]: choice };
 }
 
 export function dropVisibility(uid: string): void {

@@ -8,6 +8,7 @@ import { unregisterSingleCue, updateCueElement } from "../../engine/registerCue.
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import { setPadPresets } from "../../state/padPresets.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
+import "../rotate/rotate.ts";
 import "./ui.ts";
 
 beforeEach(async () => {
@@ -159,4 +160,30 @@ test("what a performer has opened stays open while its composer works on the cue
   await rewrite("first", "");
   await rewrite("met", "");
   expect(seen("panel")).toBe(true);
+});
+
+test("what a button has hidden is there again once no cue could bring it back", async () => {
+  const cue = "ui(uid:panel, action:toggle, click:1)";
+  const svg = await openScore(
+    `<rect id="panel" width="50" height="50"/>${carrier("one", 700, cue)}${carrier("other", 800, cue)}`,
+  );
+  fireCue(cue, { element: svg.querySelector("#one"), byClick: true, force: true });
+  await rewrite("one", "osc(addr:bell)");
+  expect(seen("panel")).toBe(false);
+  await rewrite("other", "");
+  expect(seen("panel")).toBe(true);
+});
+
+test("before its cue, a shape stands and turns where it was drawn, as if nothing had happened", async () => {
+  await openScore(`<rect id="wheel" data-velmora="rotate(dur:600, uid:wheel)" x="900" width="50" height="50"/>
+    ${carrier("hides", 300, "ui(uid:wheel, visible:false, trig:playhead)")}
+    ${carrier("shows", 500, "ui(uid:wheel, visible:true, trig:playhead)")}`);
+  const wheel = document.getElementById("wheel")!;
+  const look = () => [seen("wheel"), getComputedStyle(wheel).opacity, wheel.getAttribute("transform")];
+  play(400);
+  expect(seen("wheel")).toBe(false);
+  play(600);
+  expect(look()).toEqual([true, "1", expect.stringContaining("translate")]);
+  jump(0);
+  expect(look()).toEqual([true, "1", null]);
 });

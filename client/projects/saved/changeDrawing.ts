@@ -3,6 +3,7 @@ import { allAnimations } from "../../animation/registry.ts";
 import { hasNewCentre } from "../../animation/wrappers.ts";
 import { cueTextOf } from "../../engine/cueText.ts";
 import { registerCues } from "../../engine/registerCue.ts";
+import { announceScan } from "../../engine/scanHooks.ts";
 import { type DrawingSource, elementsOf, noteSavedText } from "../../score/drawingSource.ts";
 import { showAsDrawn } from "../../score/layerFilter.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
@@ -58,6 +59,7 @@ export async function changeDrawing(
     const saved = noteSavedText(drawing, source, changes.text, elements);
     if (EXPANDED.test(changes.added)) await expandDrawing(drawing);
     registerCues(added.flatMap(elementsOf).filter(cueTextOf));
+    for (const root of added) announceScan(root);
     await rewriteElements(drawing, altered, shown);
     for (const group of groups) if (group.isConnected) await rewriteCue(group, writtenCue(group));
     filterLayers();
