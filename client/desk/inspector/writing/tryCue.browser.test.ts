@@ -8,12 +8,14 @@ import { openScore } from "../../../engine/scoreForTests.ts";
 import { isSounding } from "../../../engine/sounds.ts";
 import { rewriteCue } from "../../../projects/saved/rewriteCue.ts";
 import { project } from "../../../state/project.ts";
+import { shownElements } from "../../../state/shownElements.ts";
 import { ownTransport } from "../../../state/transport.ts";
 import "../../../cues/fade/fade.ts";
 import "../../../cues/pause/pauseCue.ts";
 import "../../../cues/rotate/rotate.ts";
 import "../../../cues/synth/synth.ts";
 import "../../../cues/text/text.ts";
+import "../../../cues/ui/ui.ts";
 import { tryCue } from "./tryCue.ts";
 
 testInOwnTime();
@@ -51,4 +53,19 @@ test("a tried tone sounds for as long as the playhead would need, and a tried te
   // Who comes late asks what stands on the others' screens.
   handleSocketMessage(writeMessage("standing_request", { project: "piece" }));
   await vi.waitFor(() => expect(told).toContainEqual({ type: "standing_cues", project: "piece", cues: [] }));
+});
+
+test("what a tried cue hides is kept by nobody, and there again after the trial", async () => {
+  await openScore(
+    `<rect id="door" x="500" width="20" height="20"/><rect id="lamp" x="600" width="20" height="20"/>`,
+  );
+  const door = document.getElementById("door")!;
+  const isLampSeen = () => document.getElementById("lamp")!.checkVisibility();
+  for (const trig of ["click:1", "trig:playhead"]) {
+    await tryCue(door, `ui(uid:lamp, visible:false, ${trig})`);
+    expect(isLampSeen()).toBe(false);
+    await rewriteCue(door, "");
+    expect(isLampSeen()).toBe(true);
+  }
+  expect(shownElements()?.snapshot()).toEqual({});
 });
