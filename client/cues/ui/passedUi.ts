@@ -4,6 +4,7 @@ import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
+import { changesLook, isClosedPanel } from "./openingUi.ts";
 
 export interface UiEntry extends CueEntry {
   readonly ast: CueOf<"cueUi">;
@@ -30,13 +31,11 @@ export function isSameCue({ ast, element }: CueEntry, other: CueEntry | undefine
 
 const isUi = (entry: CueEntry): entry is UiEntry => entry.ast.type === "cueUi";
 
-function isOnTheWay({ ast }: UiEntry): boolean {
-  return unwindsWithPlayhead(ast) && changesLook(ast) && cueParameter(ast, "if") === undefined;
-}
-
-/** Others only fire a cue, or work with presets. */
-export function changesLook(cue: CueOf<"cueUi">): boolean {
-  const action = cueParameter(cue, "action");
-  const names = cue.args.some(({ type }) => ["uid", "selector", "target"].includes(type));
-  return names && (action === undefined || action === "toggle");
+function isOnTheWay({ ast, element }: UiEntry): boolean {
+  return (
+    unwindsWithPlayhead(ast) &&
+    changesLook(ast) &&
+    cueParameter(ast, "if") === undefined &&
+    !isClosedPanel(ast, element)
+  );
 }

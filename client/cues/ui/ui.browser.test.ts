@@ -187,3 +187,23 @@ test("before its cue, a shape stands and turns where it was drawn, as if nothing
   jump(0);
   expect(look()).toEqual([true, "1", null]);
 });
+
+test("a panel that is closed at first stays open while the score moves on", async () => {
+  await openScore(carrier("legend", 300, "ui(uid:legend, visible:false)"));
+  expect(seen("legend")).toBe(false);
+  showElement("legend");
+  play(600);
+  expect(seen("legend")).toBe(true);
+});
+
+test("a preset is recalled when the playhead meets its cue, and not as a composer changes another", async () => {
+  const recall = vi.fn();
+  const pads = { save: vi.fn(), defineSequence: vi.fn(), playSequence: vi.fn(), stopSequence: vi.fn() };
+  setPadPresets({ ...pads, recall });
+  await openScore(`<rect id="panel" width="50" height="50"/>
+    ${carrier("hides", 300, "ui(uid:panel, visible:false, trig:playhead)")}
+    ${carrier("recalls", 500, "ui(action:controlXYRecall, preset:high, trig:playhead)")}`);
+  play(600);
+  await rewrite("hides", "");
+  expect(recall).toHaveBeenCalledOnce();
+});
