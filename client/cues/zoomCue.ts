@@ -1,5 +1,5 @@
-import { onCueCheck } from "../engine/checkCueTriggers.ts";
-import { edgesOf, meetingPlaceOf, refreshPlaces } from "../engine/cuePlaces.ts";
+import { atNextCheck } from "../engine/atNextCheck.ts";
+import { edgesOf, meetingPlaceOf } from "../engine/cuePlaces.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { whileItStands } from "../engine/whileItStands.ts";
 import type { CueOf } from "../parser/ast.ts";
@@ -85,8 +85,6 @@ interface ZoomInScore {
 let opening: ZoomInScore | null = null;
 /** By which cue it is as large as it is. */
 let current: ZoomInScore | null = null;
-/** The playhead has jumped, or some of these cues are others by now. */
-let isDue = false;
 
 /** Wherever the playhead is put, the score is as large as if it had been played up to there. */
 function showAsPlayed(): void {
@@ -110,9 +108,7 @@ function lastPassed(): ZoomInScore | undefined {
 defineCue("cueZoom", {
   found(found) {
     const { cue, element } = found;
-    scopeOf(element).add(() => {
-      isDue = true;
-    });
+    scopeOf(element).add(() => atNextCheck(showAsPlayed));
     if (readWord(cue, "trig") !== "auto") return undefined;
     whileItStands(found, (scope) => {
       const zoom = { cue, element };
@@ -135,12 +131,4 @@ defineCue("cueZoom", {
 onProject("opening", () => {
   current = null;
 });
-onRelocate(() => {
-  isDue = true;
-});
-onCueCheck(() => {
-  if (!isDue) return;
-  isDue = false;
-  refreshPlaces(cueState.cues);
-  showAsPlayed();
-});
+onRelocate(() => atNextCheck(showAsPlayed));

@@ -7,8 +7,7 @@ import {
 } from "../../animation/visibility/visibility.ts";
 import { isBound, sampleParam } from "../../control/sampleParam.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
-import { onCueCheck } from "../../engine/checkCueTriggers.ts";
-import { refreshPlaces } from "../../engine/cuePlaces.ts";
+import { atNextCheck } from "../../engine/atNextCheck.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue, type Firing } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
@@ -127,8 +126,6 @@ interface MetUi {
 
 /** The cues behind the playhead by which the page looks as it does. */
 let met: readonly MetUi[] = [];
-/** Some of them may be others by now, or gone. */
-let isReadAnew = false;
 
 /** Wherever the playhead is put, the page looks as if the score had been played up to here. */
 function lookAsPlayed(as: Hold["as"] = "met"): undefined {
@@ -140,6 +137,9 @@ function lookAsPlayed(as: Hold["as"] = "met"): undefined {
   met = holding;
   for (const entry of due.slice(holding.length)) meet(entry, { as, isAtOnce: true });
 }
+
+/** Some of these cues may be others by now, or gone. */
+const lookAgain = () => lookAsPlayed("look");
 
 function meet(entry: UiEntry, { as, isAtOnce }: Pick<Hold, "as"> & Pick<UiFiring, "isAtOnce">): void {
   const until = drawingScope()?.child() ?? makeScope();
@@ -161,9 +161,7 @@ function fireUi(cue: UiCue, { element, byClick }: Firing): void {
 defineCue("cueUi", {
   found(found) {
     const { cue, element } = found;
-    scopeOf(element).add(() => {
-      isReadAnew = true;
-    });
+    scopeOf(element).add(() => atNextCheck(lookAgain));
     const isAuto = readWord(cue, "trig") === "auto";
     if (!isAuto && !isFirstLook(cue)) return undefined;
     whileItStands(found, (until) => {
@@ -181,10 +179,4 @@ defineCue("cueUi", {
 });
 onProject("opening", () => {
   met = [];
-});
-onCueCheck(() => {
-  if (!isReadAnew) return;
-  isReadAnew = false;
-  refreshPlaces(cueState.cues);
-  lookAsPlayed("look");
 });
