@@ -152,7 +152,7 @@ function fireUi(cue: UiCue, { element, byClick }: Firing): void {
     (other): other is UiEntry => other.ast === cue && other.element === element,
   );
   if (element && isOnTrial(element))
-    handleUICue(cue, element, { held: { until: scopeOf(element), as: "met" }, byClick });
+    handleUICue(cue, element, { by: "everybody", held: { until: scopeOf(element), as: "met" }, byClick });
   else if (!entry || byClick || !changesLook(cue))
     handleUICue(cue, element, { by: isFiredByAll({ element, byClick }) ? "everybody" : "here", byClick });
   else if (!isClosedPanel(cue, element)) meet(entry, { as: "met" });
