@@ -69,3 +69,26 @@ test("what a score hides comes and goes with its cue on all screens, and what a 
   await expect.poll(isSeen("#lamp")).toEqual([true, true, true]);
   expect((await isSeen("#legend")()).slice(0, 2)).toEqual([false, true]);
 });
+
+test("what a page hides is there again once it is left", async () => {
+  const hide = (what: string) => `<rect data-velmora="ui(${what}, visible:false)" width="9" height="9"/>`;
+  await writeProject(stage.projectsDir, "piece", {
+    "score.svg": drawing(4000, 800, SHAPES.lamp),
+    "pages/calm.svg": drawing(400, 400, hide("'#top-bar'") + hide("uid:lamp")),
+  });
+  const page = await enter();
+  const shown = () =>
+    page.evaluate(() =>
+      ["top-bar", "lamp"].filter((id) => getComputedStyle(document.getElementById(id)!).display !== "none"),
+    );
+  await page.evaluate(() => {
+    void (Reflect.get(globalThis, "handleCueTrigger") as (...how: unknown[]) => unknown)(
+      "page(calm)",
+      false,
+      true,
+    );
+  });
+  await expect.poll(shown).toEqual([]);
+  await page.keyboard.press("Escape");
+  await expect.poll(shown).toEqual(["top-bar", "lamp"]);
+});
