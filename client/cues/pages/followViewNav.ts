@@ -5,7 +5,6 @@ import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { isScoreView } from "../../state/view.ts";
 import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/jumps/viewNav.ts";
-import { viewNavKey } from "../../transport/jumps/viewNavKey.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { asOf } from "../../transport/room/tellRoom.ts";
@@ -24,6 +23,7 @@ function handleViewNav(message: ViewNavMessage): void {
       asOf(message.at ?? null, () => followNav(message));
       break;
     case "return":
+      noteViewNav(message);
       if (pageView.pageState.mode === "page") {
         asOf(message.at ?? null, () => runViewNav(returnToScrollingScore));
       }
@@ -56,9 +56,8 @@ function followNav(message: ViewNavMessage): void {
 
 /** Every device does what follows a sequence of pages by itself; what the others then say of it is old. */
 function isNews(message: ViewNavMessage): boolean {
-  const key = viewNavKey(message);
-  if (viewNavSeenRecently(key)) return false;
-  noteViewNav(key);
+  if (viewNavSeenRecently(message)) return false;
+  noteViewNav(message);
   return true;
 }
 

@@ -20,7 +20,7 @@ export function broadcastViewNav(nav: ViewNav, element: Element | null = null): 
   if (quiet > 0) return;
   const { playheadX } = transport;
   const isSent = tellRoom("view_nav", { ...nav, elementId: element?.id || null, playheadX });
-  if (isSent && (nav.kind === "page" || nav.kind === "nav")) noteViewNav(viewNavKey(nav));
+  if (isSent) noteViewNav(nav);
 }
 
 /** Runs a change of view that the room knows of, or is just being told. */
@@ -33,14 +33,16 @@ export function runViewNav<T>(change: () => T): T {
   }
 }
 
-export function noteViewNav(key: string): void {
-  recent.set(key, performance.now());
+export function noteViewNav(nav: ViewNav): void {
+  // Whoever has left a page may open it once more at once.
+  if (nav.kind === "return") recent.clear();
+  else if (nav.kind !== "skip") recent.set(viewNavKey(nav), performance.now());
 }
 
-export function viewNavSeenRecently(key: string): boolean {
+export function viewNavSeenRecently(nav: ViewNav): boolean {
   const now = performance.now();
   for (const [old, at] of recent) if (now - at >= VIEW_NAV_DEDUPE_MS) recent.delete(old);
-  return recent.has(key);
+  return recent.has(viewNavKey(nav));
 }
 
 publish({ broadcastViewNav });
