@@ -10,7 +10,7 @@ let stage: Stage;
 beforeAll(async () => {
   stage = await openStage();
   const drone = `<rect data-velmora="audio(src:drone)" x="300" y="100" width="2500" height="100"/>
-    <rect data-velmora="button(label:'End', trigger:stop(uid:drone))" x="300" y="20" width="60" height="40" id="end"/>`;
+    <rect data-velmora="button(label:'End', trigger:stop(uid:drone))" x="300" y="20" width="60" height="40"/>`;
   const tone = new Float32Array(RATE * 40).map(
     (_, index) => 0.3 * Math.sin((2 * Math.PI * 220 * index) / RATE),
   );
@@ -76,7 +76,7 @@ test("who comes while the score rests within a long sound, or later, joins the o
   await ana.page.waitForTimeout(1000);
   const [ben, eva] = [await enter("garden"), await enter("garden")];
   const hearsTheSame = async ({ page, droneSince }: typeof ana) => {
-    await page.mouse.click(700, 650);
+    await page.mouse.click(700, 600);
     await soon(async () =>
       expect(Math.abs((await droneSince())! - (await ana.droneSince())!)).toBeLessThan(0.5),
     );
@@ -86,10 +86,10 @@ test("who comes while the score rests within a long sound, or later, joins the o
   await hearsTheSame(eva);
 
   for (const type of ["pointerdown", "pointerup"])
-    await ana.page.locator("#end").dispatchEvent(type, { button: 0 });
+    await ana.page.locator(".velmora-cue-button").dispatchEvent(type, { button: 0 });
   await soon(async () => expect(await ben.droneSince()).toBeNull());
   const cat = await enter("garden");
-  await cat.page.mouse.click(700, 650);
+  await cat.page.mouse.click(700, 600);
   await cat.page.waitForTimeout(2000);
   expect(await cat.droneSince()).toBeNull();
 });
