@@ -11,6 +11,9 @@ const report = `${root}.cache/test-report.json`;
 ensureInstalled();
 ensureChromium();
 
+/** Each road through the whole system would wait for pages that are not there, until its time is over. */
+const WITHOUT_BUILD = ["--project=node", "--project=browser"];
+
 const count = { passed: 0, failed: 0 };
 check("format and lint", "node_modules/@biomejs/biome/bin/biome", [
   "ci",
@@ -19,7 +22,7 @@ check("format and lint", "node_modules/@biomejs/biome/bin/biome", [
   ".",
 ]);
 check("types", "node_modules/typescript/bin/tsc", []);
-check("build", "tools/build.mjs", []);
+const isBuilt = check("build", "tools/build.mjs", []);
 
 rmSync(report, { force: true });
 mkdirSync(`${root}.cache`, { recursive: true });
@@ -28,6 +31,7 @@ const tests = run("node_modules/vitest/vitest.mjs", [
   "--reporter=default",
   "--reporter=json",
   `--outputFile.json=${report}`,
+  ...(isBuilt ? [] : WITHOUT_BUILD),
   ...process.argv.slice(2),
 ]);
 try {
@@ -40,6 +44,8 @@ try {
 // A file that fails to load, or an error outside any test, fails the run without a failed test.
 if (tests !== 0 && count.failed === 0) count.failed += 1;
 
+if (!isBuilt)
+  console.log("There is no build, so the roads in tests/ were left out: what it lacks is told above.");
 console.log(`${count.passed} passed, ${count.failed} failed`);
 process.exitCode = count.failed > 0 ? 1 : 0;
 
@@ -47,6 +53,7 @@ function check(name, script, args) {
   const ok = run(script, args) === 0;
   count[ok ? "passed" : "failed"] += 1;
   console.log(`${ok ? "✓" : "✗"} ${name}`);
+  return ok;
 }
 
 function run(script, args) {
