@@ -1,11 +1,12 @@
 /** The pages and the cue language tell of the same cues and parameters; what only one of them knows fails the build. */
 import { CUE_KINDS, namesOf } from "./cueLanguage.js";
+import { examplesIn } from "./drawCue.js";
 
 export function checkParameters(site) {
   site.addCollection("pagesOfCues", (all) => {
     const pages = all.getAll().filter(({ url }) => url.startsWith("/cues/"));
     const faults = findGaps(
-      pages.map(({ url, data }) => ({ url, ...data })),
+      pages.map(({ url, data, rawInput }) => ({ url, text: rawInput, ...data })),
       CUE_KINDS,
     );
     if (faults.length > 0) throw new Error(faults.join("\n"));
@@ -17,8 +18,12 @@ export function findGaps(pages, kinds) {
   return Object.entries(kinds).flatMap(([type, { words, parameters, isQuiet }]) => {
     const [word] = words;
     if (!word || isQuiet) return [];
-    if (!pages.some(({ url }) => url === `/cues/${word}/`))
-      return [`No page explains ${word}(…): write public/docs/src/cues/${word}.md.`];
+    const file = `public/docs/src/cues/${word}.md`;
+    const main = pages.find(({ url }) => url === `/cues/${word}/`);
+    if (!main) return [`No page explains ${word}(…): write ${file}.`];
+    const [example = ""] = examplesIn(main.text);
+    if (!example.includes(`${word}(`))
+      return [`The first example in ${file} has no ${word}(…), which the cue editor would offer.`];
     const known = namesOf(parameters);
     const own = pages.filter(({ cue }) => cue === type);
     const strangers = own.flatMap((page) =>

@@ -9,6 +9,11 @@ export function drawCue(text, { cue, parameters, shares, shared }) {
   return `<pre class="cue" title="A click selects it, ready to copy"><code>${escapeMarkup(text.trim())}</code></pre>\n`;
 }
 
+/** What a page shows in its `cue` fences. */
+export function examplesIn(source) {
+  return Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues);
+}
+
 function faultOf(written, cue, parameters) {
   const { type, said } = read(written);
   if (said) return said;

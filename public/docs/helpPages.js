@@ -3,7 +3,7 @@ import { IdAttributePlugin } from "@11ty/eleventy";
 import { checkPages } from "./checkPages.js";
 import { checkParameters } from "./checkParameters.js";
 import { CUE_KINDS, getEasing } from "./cueLanguage.js";
-import { drawCue } from "./drawCue.js";
+import { drawCue, examplesIn } from "./drawCue.js";
 import { writeShortcut } from "./pageActions.js";
 import { drawSign } from "./pageSigns.js";
 import { searchIndex } from "./searchIndex.js";
@@ -63,8 +63,6 @@ export function helpPages(site) {
         : fence(tokens, index, options, page, renderer);
   });
 }
-
-const examplesIn = (source) => Array.from(source.matchAll(/^```cue\n([\s\S]*?)\n```$/gm), ([, cues]) => cues);
 
 /** The way of a movement over its time, as the data of an SVG path in a square of 100 units. */
 function drawCurve(ease) {

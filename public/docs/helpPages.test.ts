@@ -55,17 +55,28 @@ test.each([
   expect(drawCue("rotate(dur:4) speed(1)", page)).toContain("<code>rotate(dur:4) speed(1)</code>");
 });
 
-test("a cue without a page is told, and so is a parameter that only its page or only its record knows", () => {
+test("a cue without a page or an example is told, and so is a parameter that only page or record knows", () => {
   const kinds = {
     cueWave: { words: ["wave"], parameters: { height: {}, uid: {}, old: { isQuiet: true } } },
     cueRain: { words: ["rain"], parameters: {} },
+    cueSnow: { words: ["snow"], parameters: {} },
     cueOld: { words: ["old"], parameters: {}, isQuiet: true },
   };
-  const page = { cue: "cueWave", parameters: { length: "" }, shared: { every: { uid: "" } } };
-  expect(findGaps([{ url: "/cues/wave/", ...page }], kinds)).toEqual([
+  const text = "```cue\nwave(height:2)\n```";
+  const page = { cue: "cueWave", text, parameters: { length: "" }, shared: { every: { uid: "" } } };
+  expect(
+    findGaps(
+      [
+        { url: "/cues/wave/", ...page },
+        { url: "/cues/snow/", text },
+      ],
+      kinds,
+    ),
+  ).toEqual([
     expect.stringContaining("explains length"),
     expect.stringContaining("No page explains height of wave(…)"),
     expect.stringContaining("No page explains rain(…)"),
+    expect.stringContaining("snow.md has no snow(…)"),
   ]);
 });
 
