@@ -37,28 +37,23 @@ const BESIDE: Partial<Record<CueType, string>> = {
 const kinds = Object.entries<CueKind>(CUE_KINDS) as [CueType, CueKind][];
 
 /** Each value that may follow a signal, with one of its own: `cueFade-from`. */
-const asked = kinds.flatMap(
-  ([
-    type,
-    {
-      words: [word],
-      parameters,
-      takesOthers,
-      follows = [],
-    },
-  ]) => {
-    if (!word || takesOthers) return [];
-    const numbers = Object.entries(parameters).flatMap(([name, { number }]) => (number ? name : []));
-    return [...new Set([...numbers, ...follows])].map((name) => {
-      const value = `${name}:follow(${type}-${name}.t, 0, 1)`;
-      return {
-        type,
-        source: `${type}-${name}`,
-        cue: `${word}(${[BESIDE[type], value].filter(Boolean).join(", ")})`,
-      };
-    });
-  },
-);
+const asked = kinds.flatMap(([type, { words, parameters, needs, follows = [] }]) => {
+  const [word] = words;
+  if (!word) return [];
+  if (needs && !BESIDE[type] && follows.some((name) => !needs.includes(name)))
+    throw new Error(`${type} does nothing without “${needs.join("” or “")}”: BESIDE has to say what it has.`);
+  const numbers = Object.entries(parameters).flatMap(([name, { number }]) => (number ? name : []));
+  return [...new Set([...numbers, ...follows])].map((name) => {
+    const value = `${name}:follow(${type}-${name}.t, 0, 1)`;
+    return {
+      type,
+      name,
+      isPromised: follows.includes(name),
+      source: `${type}-${name}`,
+      cue: `${word}(${[BESIDE[type], value].filter(Boolean).join(", ")})`,
+    };
+  });
+});
 
 test("cues follow signals by the values that their records name, and by no others", async () => {
   const shapes = asked.map(({ type, source, cue }, index) => {
@@ -89,14 +84,19 @@ test("cues follow signals by the values that their records name, and by no other
     if (path) followed.add(path);
   });
   const sources = JSON.stringify(asked.map(({ source }) => source));
-  const listFollowed = async () => {
+  const findFaults = async () => {
     const live = await page.evaluate<string[]>(
       `import("/client/paramBus.js").then((bus) => ${sources}.filter((source) => bus.hasSubscribers(source + ".")))`,
     );
     for (const source of live) followed.add(source);
-    return [...followed].sort();
+    return asked.flatMap(({ type, name, isPromised, source }) => {
+      if (isPromised === followed.has(source)) return [];
+      return isPromised
+        ? `${type}: “follows” names “${name}”, which follows no signal`
+        : `${type}: “${name}” follows a signal, and “follows” does not name it`;
+    });
   };
-  await listFollowed();
+  await findFaults();
   await page.evaluate(`import("/client/paramBus.js").then((bus) => {
     for (const source of ${sources}) bus.set(source + ".t", 0.5);
     VELMORA_BINDING_DEBUG = true;
@@ -105,6 +105,5 @@ test("cues follow signals by the values that their records name, and by no other
       handleCueTrigger(element.dataset.velmora, false, true, element);
     }
   })`);
-  const promised = kinds.flatMap(([type, { follows = [] }]) => follows.map((name) => `${type}-${name}`));
-  await expect.poll(listFollowed).toEqual(promised.sort());
+  await expect.poll(findFaults).toEqual([]);
 });
