@@ -1,12 +1,9 @@
 import type { CueArg, CueValue } from "../parser/ast.ts";
 import { lastOfEach } from "../parser/cueParameter.ts";
-import type { CueTypeOfForm, ParameterOf } from "../parser/kinds/cueKinds.ts";
+import type { MovingType, ParameterOf } from "../parser/kinds/cueKinds.ts";
 import { isRandomised } from "../parser/randomValues.ts";
 import { type ArmState, type InitialLook, readInit } from "./arming/armRules.ts";
 import type { Run, RunPlace } from "./run.ts";
-
-/** `rotate(90, dur:2)` and its like. */
-export type MovingType = CueTypeOfForm<"value first">;
 
 /** What any of them can say, and a fade. */
 export type MovingArgs = readonly CueArg<CueValue, ParameterOf<MovingType | "cueFade">>[];

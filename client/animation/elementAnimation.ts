@@ -1,10 +1,11 @@
 import type { ArgsOf } from "../parser/ast.ts";
+import type { MovingType } from "../parser/kinds/cueKinds.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 import { followOverlays } from "../score/overlays.ts";
 import { isOnScore } from "../score/worldCoords.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { scoreDrawing } from "../state/geometry.ts";
-import { type AnimCfg, type MovingType, readCommonArguments } from "./animCfg.ts";
+import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
 import { showHowItStands } from "./arming/looks.ts";
 import { appear, arm, awaitStart, beginRun, letGo, newCourse, takeBack, waitsForHand } from "./course.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
@@ -21,6 +22,8 @@ export interface Request<Type extends MovingType, Plan extends AnyPlan> {
   readonly args: ArgsOf<Type>;
   readonly plan: Plan;
   readonly fromCueTrigger: boolean;
+  /** Performers can switch its OSC and its states. */
+  readonly hasToggles: boolean;
 }
 
 export interface ElementAnimation {
@@ -34,12 +37,12 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
   behaviour: ElementBehaviour<Type, Plan>,
   request: Request<Type, Plan>,
 ): ElementAnimation {
-  const { element, kind, uid, args, plan, fromCueTrigger } = request;
+  const { element, kind, uid, args, plan, fromCueTrigger, hasToggles } = request;
   const { manners = {} } = behaviour;
   const written = readCommonArguments(args);
   const cfg: AnimCfg = {
     ...written,
-    ...(!manners.hasToggles && { oscToggle: false, toggleStates: null, toggleColors: null, onToggle: null }),
+    ...(!hasToggles && { oscToggle: false, toggleStates: null, toggleColors: null, onToggle: null }),
     uid,
     kind,
     mode: plan.mode,

@@ -1,5 +1,6 @@
 import type { ArgsOf, ParamsOf } from "../parser/ast.ts";
-import type { AnimCfg, LabelStyle, MovingType } from "./animCfg.ts";
+import type { MovingType } from "../parser/kinds/cueKinds.ts";
+import type { AnimCfg, LabelStyle } from "./animCfg.ts";
 import type { AnimEntry } from "./registry.ts";
 import type { Run } from "./run.ts";
 import type { Stage } from "./stage.ts";
@@ -41,8 +42,6 @@ export interface Manners {
   readonly ignoresId?: true;
   /** Stands above its neighbours, where hands can reach it. */
   readonly isRaised?: true;
-  /** Performers can switch its OSC and its states. */
-  readonly hasToggles?: true;
   /** Looks from the beginning as it does once it runs. */
   readonly showsAtOnce?: true;
   /** Its cue begins it anew where others only arm it, or let it appear. */

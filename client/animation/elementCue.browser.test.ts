@@ -16,11 +16,8 @@ import { resetAllAnimations } from "./resets.ts";
 const begun: { name: string; run: ReturnType<typeof makeTestRun> }[] = [];
 let ledBy: "nobody" | "here" | "others" = "nobody";
 
-for (const [type, kind] of [
-  ["cueO2P", "o2p"],
-  ["cueRotate", "rotate"],
-] as const)
-  defineElementCue(type, kind, {
+for (const type of ["cueO2P", "cueRotate"] as const)
+  defineElementCue(type, {
     plan: () => ({ mode: "" }),
     begin({ cfg, resumeAt, report }) {
       const t = resumeAt?.phase ?? 0;

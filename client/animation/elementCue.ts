@@ -1,12 +1,12 @@
 import { defineCue } from "../engine/defineCue.ts";
 import type { ArgsOf, CueAst, CueOf } from "../parser/ast.ts";
 import { cueParameter, lastOfEach } from "../parser/cueParameter.ts";
+import { CUE_KINDS, type MovingType } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
 import { withSingleSteps } from "../parser/patternGenerator.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
-import type { MovingType } from "./animCfg.ts";
 import { tellStarted } from "./arming/arming.ts";
 import { endAnimation, isAtWork, meetCue, obeyHand, takeOver, waitsForCue, waitsForHand } from "./course.ts";
 import { prepareAnimation, type Request } from "./elementAnimation.ts";
@@ -33,9 +33,11 @@ import { type AnimEntry, allAnimations, animationOn, registerAnimation } from ".
  */
 export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
   type: Type,
-  kind: string,
   behaviour: ElementBehaviour<Type, Plan>,
 ): void {
+  const { words, parameters } = CUE_KINDS[type];
+  const [kind = type] = words;
+  const hasToggles = "oscToggle" in parameters;
   const { manners = {} } = behaviour;
 
   /** True for what needs no cue any more. */
@@ -48,15 +50,15 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     animate({ args, element, uid, fromCueTrigger });
     return false;
   };
-  const animate = ({ args, element, uid, fromCueTrigger }: Omit<Request<Type, Plan>, "kind" | "plan">) => {
+  const animate = (asked: Pick<Request<Type, Plan>, "args" | "element" | "uid" | "fromCueTrigger">) => {
+    const { args, element, uid, fromCueTrigger } = asked;
     const before = animationOn(element, uid);
     if (fromCueTrigger && before?.cfg._armed) behaviour.retune?.(before, args);
     if (fromCueTrigger && before && meetWaiting(before, manners)) return;
     const plan = behaviour.plan(lastOfEach(inSingleSteps<Type>(args)), uid);
     if (!plan) return;
     if (manners.isRaised && !before) raise(element);
-    const request = { element, kind, uid, args, plan, fromCueTrigger };
-    const { cfg, start } = prepareAnimation(behaviour, request);
+    const { cfg, start } = prepareAnimation(behaviour, { ...asked, kind, plan, hasToggles });
     const entry = registerAnimation(element, plan.listedAs ?? kind, cfg, start);
     const startsByClick = cfg.trig === "click" && (manners.startsByClickAlone || !cfg.startsWithScore);
     if (startsByClick) startByClick(entry);

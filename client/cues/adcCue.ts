@@ -51,9 +51,10 @@ defineCue("cueAdc", {
     return undefined;
   },
   fire: (cue, { element }) => handleAdcCue(cue, element),
+  /** The room is heard for as long as the score has its cue. */
+  unwind: () => undefined,
   /** Who joins later listens like the others, and who has refused is not asked again at each jump. */
   overtake({ ast, element }) {
-    if (ast.type !== "cueAdc") return;
     if (askedBy.size === 0) void handleAdcCue(ast, element);
     else askedBy.add(element);
   },

@@ -217,12 +217,11 @@ defineCue("cueImage", {
     return undefined;
   },
   fire: (cue, { element }) => handleImageCue(cue, element),
-  unwind: ({ ast, element }) =>
-    ast.type === "cueImage" && resetImage(element, ast) ? "image reset" : undefined,
+  unwind: ({ ast, element }) => (resetImage(element, ast) ? "image reset" : undefined),
   /** A folder's pictures have passed since then, on every screen. */
   overtake({ ast, element }) {
     const metAt = cueParameter(ast, "path") === undefined ? undefined : scoreTimeOf(element);
-    if (ast.type !== "cueImage" || metAt === undefined || cueParameter(ast, "if") !== undefined) return;
+    if (metAt === undefined || cueParameter(ast, "if") !== undefined) return;
     const gone = (transport.elapsedTime - metAt) / Math.abs(transport.speedMultiplier || 1);
     void handleImageCue(ast, element, performance.now() - gone);
   },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { thisMoment } from "../control/oscOutput.ts";
 import { runFrame } from "../core/frame.ts";
+import type { CueAst } from "../parser/ast.ts";
 import { setMotionTests } from "../score/motion.ts";
 import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
@@ -10,22 +11,18 @@ import { ownTransport as transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { teleportPlayhead } from "../transport/jumps/teleportPlayhead.ts";
 import { checkCueTriggers, onCueCheck, onRegionEnd } from "./checkCueTriggers.ts";
-import { defineCue } from "./defineCue.ts";
+import { defineCue, type Firing } from "./defineCue.ts";
 import { registerSingleCue } from "./registerCue.ts";
 import { jump, openScore, play } from "./scoreForTests.ts";
 
 const heard: string[] = [];
-for (const type of ["cueText", "cueOsc", "cueSynth", "cueRotate", "cueNav"] as const) {
-  defineCue(type, {
-    fire: (_cue, { element }) => heard.push(element?.id ?? ""),
-    ...(type === "cueRotate" && {
-      unwind({ element }) {
-        heard.push(`${element.id} unwinds`);
-        return undefined;
-      },
-    }),
-  });
-}
+const fire = (_cue: CueAst, { element }: Firing) => heard.push(element?.id ?? "");
+for (const type of ["cueText", "cueOsc", "cueSynth", "cueNav"] as const) defineCue(type, { fire });
+defineCue("cueRotate", {
+  fire,
+  unwind: ({ element }) => void heard.push(`${element.id} unwinds`),
+  overtake() {},
+});
 onRegionEnd(({ element }) => heard.push(`${element.id} ends`));
 beforeEach(() => {
   heard.length = 0;
@@ -249,7 +246,7 @@ test("whoever fails keeps none of the cues from firing, ending and returning to 
   defineCue("cueExt", { fire: () => Promise.reject(new Error("broken")) });
   onCueCheck(fail);
   onRegionEnd(fail);
-  defineCue("cueFade", { unwind: () => void fail() });
+  defineCue("cueFade", { unwind: () => void fail(), overtake: fail });
   await openScore(
     cue("broken", 100, 50, "ext(fn:x)") +
       cue("a", 100, 50, "text(value:hi)") +

@@ -47,20 +47,22 @@ test("an edited cue replaces the one before it, where the element carries its te
 test("what a cue has begun ends when it is read anew, goes, or another project opens", async () => {
   await reachMoment("opening");
   const running: string[] = [];
-  defineCue("cueDraw", {
+  defineCue("cueDisplay", {
     found({ element, expression }) {
       running.push(expression);
       scopeOf(element).add(() => running.splice(running.indexOf(expression), 1));
       return "taken";
     },
   });
-  const svg = await openScore(`<g><rect data-velmora="draw(uid:a)"/><rect data-velmora="draw(uid:b)"/></g>`);
+  const svg = await openScore(
+    `<g><rect data-velmora="display(uid:a)"/><rect data-velmora="display(uid:b)"/></g>`,
+  );
   const [a, b] = svg.querySelectorAll("rect");
   await assignCues(svg.querySelector("g")!, cueState.cues);
-  expect(running).toEqual(["draw(uid:a)", "draw(uid:b)"]);
-  updateCueElement(a!, "draw(uid:c)");
+  expect(running).toEqual(["display(uid:a)", "display(uid:b)"]);
+  updateCueElement(a!, "display(uid:c)");
   unregisterSingleCue(b!);
-  expect(running).toEqual(["draw(uid:c)"]);
+  expect(running).toEqual(["display(uid:c)"]);
   await reachMoment("opening");
   expect(running).toEqual([]);
 });

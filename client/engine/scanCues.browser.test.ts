@@ -81,11 +81,11 @@ test("a kind may take its cues, and nobody waits for those that are slow to show
   defineCue("cueVideo", {
     prime: () => new Promise(() => {}),
   });
-  defineCue("cueImage", { prime: () => Promise.reject(new Error("no such file")) });
+  defineCue("cueText", { prime: () => Promise.reject(new Error("no such file")) });
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const list = await scan("notation(pitches:c4)", "image(src:a.png, trig:manual)", "video(src:a.mp4)");
+  const list = await scan("notation(pitches:c4)", "text(pick:a, trig:manual)", "video(src:a.mp4)");
   expect([found, list.length]).toEqual([
-    ["notation(pitches:c4)", "any image(src:a.png, trig:manual)", "any video(src:a.mp4)"],
+    ["notation(pitches:c4)", "any text(pick:a, trig:manual)", "any video(src:a.mp4)"],
     1,
   ]);
   vi.restoreAllMocks();

@@ -1,5 +1,6 @@
 import type {
   Combination,
+  CueAst,
   CueOf,
   FuncCallValue,
   OscFuncValue,
@@ -8,7 +9,7 @@ import type {
   SignalRef,
   SynthConfigValue,
 } from "./ast.ts";
-import type { CueType } from "./kinds/cueKinds.ts";
+import { CUE_KINDS, type CueType, type MovingType } from "./kinds/cueKinds.ts";
 
 type ValueNode =
   FuncCallValue | PatternValue | SynthConfigValue | SignalRef | OscRef | Combination | OscFuncValue;
@@ -27,4 +28,9 @@ export function isNode<Type extends ValueNode["type"]>(value: unknown, type: Typ
 /** For a cue's tree that another page has sent. */
 export function isCueOf<Type extends CueType>(cue: unknown, type: Type): cue is CueOf<Type> {
   return typeof cue === "object" && cue !== null && "type" in cue && cue.type === type;
+}
+
+/** What `defineElementCue` runs. A script may have built a tree of no known kind. */
+export function movesElement(cue: CueAst): cue is CueOf<MovingType> {
+  return CUE_KINDS[cue.type]?.form === "value first";
 }

@@ -27,8 +27,11 @@ for (const type of [
   "cueVideo",
   "cueMidi",
 ] as const) {
+  const { prime, found, stop } = behaviourOf(type) ?? {};
   defineCue(type, {
-    ...behaviourOf(type),
+    prime,
+    found,
+    stop,
     fire: (_cue, { byClick }) => log.push(byClick ? "click" : "playhead"),
   });
 }

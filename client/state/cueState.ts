@@ -1,5 +1,6 @@
 import { publishFields } from "../core/pageGlobals.ts";
-import type { CueAst } from "../parser/ast.ts";
+import type { CueAst, CueOf } from "../parser/ast.ts";
+import type { CueType } from "../parser/kinds/cueKinds.ts";
 import { onProject } from "./projectLife.ts";
 
 /** One cue that the playhead fires. */
@@ -15,6 +16,9 @@ export interface CueEntry {
   /** Stays false, for scripts that look for it: `triggeredCues` knows what has fired. */
   triggered: boolean;
 }
+
+/** One of a certain kind. */
+export type EntryOf<Type extends CueType> = CueEntry & { readonly ast: CueOf<Type> };
 
 export interface CueState {
   /** In the order of the scans; a project script may replace the list. */

@@ -11,7 +11,7 @@ import { velmoraAnimRegistry } from "../registry.ts";
 import { createHitLabel, hitLabels, labelOf } from "./hitLabels.ts";
 
 const style = { anchorMode: "pathStart", color: "cyan", sizeMode: "fixed" } as const;
-defineElementCue("cueRotate", "rotate", {
+defineElementCue("cueRotate", {
   manners: { label: style },
   plan: () => ({ mode: "" }),
   begin: makeTestRun,

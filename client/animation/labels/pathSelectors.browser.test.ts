@@ -9,8 +9,8 @@ import { hitLabels } from "./hitLabels.ts";
 import "./pathSelectors.ts";
 
 const manners = { label: { anchorMode: "center", color: "cyan", sizeMode: "fixed" } } as const;
-defineElementCue("cueRotate", "rotate", { manners, plan: () => ({ mode: "" }), begin: makeTestRun });
-defineElementCue("cueO2P", "o2p", {
+defineElementCue("cueRotate", { manners, plan: () => ({ mode: "" }), begin: makeTestRun });
+defineElementCue("cueO2P", {
   manners,
   plan: ({ path }) => ({ mode: "", shared: { path: String(path) } }),
   begin: makeTestRun,

@@ -7,7 +7,7 @@ import { applyColor, takeColorOff } from "./paint.ts";
 import { passColours } from "./passColours.ts";
 
 /** `color(hue)` runs through the hues, `color([red, gold])` through its colours. */
-defineElementCue("cueColor", "color", {
+defineElementCue("cueColor", {
   manners: { valueAt: "center", startsByClickAlone: true, waitsOnPages: true },
   plan(args) {
     const values = args["vals"] ?? args["values"];

@@ -121,6 +121,7 @@ defineCue("cueDraw", {
   fire: (cue, { element }) => handleDrawCue(cue, element),
   unwind: ({ ast, element }) =>
     readWord(ast, "trig") === "playhead" && stopDrawForElement(element) ? "ink wiped" : undefined,
+  overtake() {},
   stop(uid) {
     for (const pen of pens.values()) {
       if (uid !== null && uid !== pen.uid) continue;

@@ -137,6 +137,8 @@ defineCue("cueFade", {
     arrangeFades();
     return "fade reset";
   },
+  /** `fadesInOrder.ts` finds out for all of them together how they look from there. */
+  overtake() {},
   stop: holdFades,
 });
 /** What the score itself says of its fades, each page works out alone. */

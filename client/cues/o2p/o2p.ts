@@ -15,13 +15,12 @@ import "./spatial/spatialMap.ts";
 import { endWay, giveWay, travellerOf } from "./traveller.ts";
 
 /** `o2p(path:river, dur:20)` carries its element along a path of the drawing. */
-defineElementCue("cueO2P", "o2p", {
+defineElementCue("cueO2P", {
   manners: {
     label: { anchorMode: "object", color: "purple", sizeMode: "follow" },
     valueAt: "path",
     ignoresId: true,
     isRaised: true,
-    hasToggles: true,
     startsArmed: "edge",
   },
   giveToHands(element, uid, args) {

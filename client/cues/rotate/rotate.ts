@@ -7,12 +7,11 @@ import { spin } from "./spin.ts";
 import { turnInSteps, waitingAngle } from "./turnInSteps.ts";
 
 /** `rotate(dur:2)` turns its element about its own middle, `rotate([0, 90, 180])` from angle to angle. */
-defineElementCue("cueRotate", "rotate", {
+defineElementCue("cueRotate", {
   manners: {
     label: { anchorMode: "pathStart", color: "cyan", sizeMode: "rotate40" },
     valueAt: "center",
     isRaised: true,
-    hasToggles: true,
   },
   plan: (args) => ({ ...wayToTurn(args), args }),
   // What turns on and on goes on from where it is.

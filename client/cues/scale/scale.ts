@@ -9,7 +9,7 @@ import { putBack, resize } from "./scaler.ts";
  * `scale([1, 1.5])` takes its element from size to size, `scale(dur:2)` lets it pulse, and with `sx:follow(fader1.t)` it is
  * as large as a signal says.
  */
-defineElementCue("cueScale", "scale", {
+defineElementCue("cueScale", {
   manners: {
     label: { anchorMode: "pathMidPoint", color: "lime", sizeMode: "scale40" },
     valueAt: "bbox",

@@ -6,7 +6,7 @@ import { moveTo, travel } from "./travel.ts";
 import { waypointsIn } from "./waypoints.ts";
 
 /** `trans(to:[dot1, dot2], dur:3)` carries its element from where it was drawn to other elements, places or anywhere. */
-defineElementCue("cueTrans", "trans", {
+defineElementCue("cueTrans", {
   manners: {
     label: { anchorMode: "center", color: "orange", sizeMode: "scale40", marksOsc: true },
     beginsAnew: "always",

@@ -1,14 +1,11 @@
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
-import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { isRendered } from "../../score/isRendered.ts";
-import { type CueEntry, cueState } from "../../state/cueState.ts";
+import { type CueEntry, cueState, type EntryOf } from "../../state/cueState.ts";
 import { changesLook, isClosedPanel } from "./openingUi.ts";
 
-export interface UiEntry extends CueEntry {
-  readonly ast: CueOf<"cueUi">;
-}
+export type UiEntry = EntryOf<"cueUi">;
 
 /**
  * The cues on the playhead's way up to here that change how the page looks, in their order. Of those with a condition, only

@@ -1,10 +1,12 @@
-import type { MovingType } from "../../animation/animCfg.ts";
 import { isAtWork } from "../../animation/course.ts";
 import { type AnimEntry, animationsOn } from "../../animation/registry.ts";
 import { behaviourOf } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueAst, CueOf } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
+import { cueParameter } from "../../parser/cueParameter.ts";
+import { CUE_KINDS, type MovingType } from "../../parser/kinds/cueKinds.ts";
+import { movesElement } from "../../parser/nodes.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 
 /** What goes to outside software: the room drops what only one page tells, unless that was done by hand. */
@@ -25,23 +27,14 @@ export function fireTyped(expression: string, element: Element | null, where: "h
  * where there is none to replace.
  */
 function inPlaceOf(cue: CueAst, element: Element): CueAst | null {
-  switch (cue.type) {
-    case "cueRotate":
-    case "cueScale":
-    case "cueTrans":
-    case "cueColor":
-    case "cueO2P": {
-      const kind = cue.type.slice("cue".length).toLowerCase();
-      const present = animationsOn(element).filter(({ cfg }) => cfg.kind.toLowerCase() === kind);
-      const own = present.find(({ cfg }) => isAtWork(cfg)) ?? present[0];
-      if (!own || cue.args.some(({ type }) => type === "uid")) return null;
-      if (!isWaiting(own)) return named(cue, own.uid);
-      if (isAtWork(own.cfg)) behaviourOf(cue.type)?.stop?.(own.uid);
-      return null;
-    }
-    default:
-      return null;
-  }
+  if (!movesElement(cue)) return null;
+  const [kind] = CUE_KINDS[cue.type].words;
+  const present = animationsOn(element).filter(({ cfg }) => cfg.kind === kind);
+  const own = present.find(({ cfg }) => isAtWork(cfg)) ?? present[0];
+  if (!own || cueParameter(cue, "uid") !== undefined) return null;
+  if (!isWaiting(own)) return named(cue, own.uid);
+  if (isAtWork(own.cfg)) behaviourOf(cue.type)?.stop?.(own.uid);
+  return null;
 }
 
 function named<Cue extends CueOf<MovingType>>(cue: Cue, uid: string): Cue {

@@ -19,6 +19,9 @@ export type CueTypeOfForm<Form extends CueKind["form"]> = {
   [Type in CueType]: Kinds[Type] extends { readonly form: Form } ? Type : never;
 }[CueType];
 
+/** `rotate(90, dur:2)` and its like, which move and change their element. */
+export type MovingType = CueTypeOfForm<"value first">;
+
 /** Words that the lexer tells from ordinary ones. */
 export type ReservedWord = {
   [Type in CueType]: Kinds[Type] extends { readonly reserves: "always" | "called" }
@@ -48,8 +51,10 @@ export type WrittenNameOf<Type extends CueType> = Type extends CueType
   : never;
 
 /** Kinds that the playhead takes back when it returns to before them. */
-export type UnwindingType = {
-  [Type in CueType]: Kinds[Type] extends { readonly animates: true } | { readonly unwinds: true }
-    ? Type
-    : never;
-}[CueType];
+export type UnwindingType =
+  | MovingType
+  | {
+      [Type in CueType]: Kinds[Type] extends { readonly animates: true } | { readonly unwinds: true }
+        ? Type
+        : never;
+    }[CueType];

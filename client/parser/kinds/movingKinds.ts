@@ -1,4 +1,4 @@
-import type { CueKinds } from "./cueKind.ts";
+import { type CueKinds, consistent } from "./cueKind.ts";
 import { ANIMATION, EVERY, startedBy, TOGGLED } from "./families.ts";
 import { quiet } from "./parameter.ts";
 import {
@@ -29,13 +29,12 @@ const JUMPS = { words: ["step"], otherWords: ["smooth", "linear"], anyCase: true
 const FADES = ["in", "out", "inout", "pulse", "pulseSlow", "pulseFast", "strobe", "blink", "stop"] as const;
 
 /** Elements that move and change. */
-export const MOVING_KINDS = {
+export const MOVING_KINDS = consistent({
   cueRotate: {
     words: ["rotate"],
     reserves: "always",
     form: "value first",
     animates: true,
-    waitsItself: true,
     nests: true,
     isForAll: true,
     follows: ["dur"],
@@ -59,7 +58,6 @@ export const MOVING_KINDS = {
     reserves: "always",
     form: "value first",
     animates: true,
-    waitsItself: true,
     nests: true,
     isForAll: true,
     follows: ["sx", "sy", "dur"],
@@ -85,7 +83,6 @@ export const MOVING_KINDS = {
     reserves: "always",
     form: "value first",
     animates: true,
-    waitsItself: true,
     isForAll: true,
     needs: ["to"],
     parameters: {
@@ -110,7 +107,6 @@ export const MOVING_KINDS = {
     reserves: "called",
     form: "value first",
     animates: true,
-    waitsItself: true,
     nests: true,
     isForAll: true,
     follows: ["dur"],
@@ -135,7 +131,6 @@ export const MOVING_KINDS = {
     reserves: "always",
     form: "value first",
     animates: true,
-    waitsItself: true,
     nests: true,
     isForAll: true,
     follows: ["dur", "rotspeed"],
@@ -226,4 +221,4 @@ export const MOVING_KINDS = {
       opacity: SHARE,
     },
   },
-} as const satisfies CueKinds;
+} as const satisfies CueKinds);

@@ -1,4 +1,4 @@
-import type { CueKinds } from "./cueKind.ts";
+import { type CueKinds, consistent } from "./cueKind.ts";
 import { ENTERED, startedBy } from "./families.ts";
 import { quiet } from "./parameter.ts";
 import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT } from "./usualValues.ts";
@@ -20,12 +20,13 @@ const SEEN = [
 const MIDI = { number: { from: 0, to: 127 } } as const;
 
 /** To the outside, and from there. */
-export const OUTER_KINDS = {
+export const OUTER_KINDS = consistent({
   cueOsc: {
     words: ["osc"],
     reserves: "always",
     form: "own",
     meets: "region",
+    isForAll: false,
     needs: ["addr"],
     parameters: {
       ...ENTERED,
@@ -49,6 +50,7 @@ export const OUTER_KINDS = {
     words: ["midi"],
     reserves: "always",
     meets: "region",
+    isForAll: false,
     parameters: {
       ...ENTERED,
       trig: startedBy("click"),
@@ -65,6 +67,7 @@ export const OUTER_KINDS = {
   },
   cueOscOut: {
     words: ["oscOut"],
+    isForAll: false,
     takesOthers: true,
     needs: ["addr"],
     parameters: { addr: ADDRESS, ...quiet({ uid: NAME }) },
@@ -72,6 +75,7 @@ export const OUTER_KINDS = {
   oscCtrl: {
     words: ["oscCtrl"],
     reserves: "always",
+    isForAll: false,
     needs: ["addr"],
     parameters: {
       uid: NAME,
@@ -81,10 +85,17 @@ export const OUTER_KINDS = {
       mode: { words: ["event", "continuous"], anyCase: true, text: "any" },
     },
   },
-  oscCtrlNode: { words: [], innerWords: ["oscCtrlNode"], reserves: "always", parameters: {} },
+  oscCtrlNode: {
+    words: [],
+    isForAll: false,
+    innerWords: ["oscCtrlNode"],
+    reserves: "always",
+    parameters: {},
+  },
   cueControlXY: {
     words: ["controlXY"],
     reserves: "always",
+    isForAll: false,
     needs: ["touchpt", "handle"],
     parameters: {
       uid: NAME,
@@ -110,6 +121,7 @@ export const OUTER_KINDS = {
   cueExt: {
     words: ["ext"],
     reserves: "always",
+    isForAll: false,
     takesOthers: true,
     needs: ["fn"],
     parameters: {
@@ -123,4 +135,4 @@ export const OUTER_KINDS = {
       },
     },
   },
-} as const satisfies CueKinds;
+} as const satisfies CueKinds);

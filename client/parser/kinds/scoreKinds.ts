@@ -1,26 +1,29 @@
-import type { CueKinds } from "./cueKind.ts";
+import { type CueKinds, consistent } from "./cueKind.ts";
 import { EVERY } from "./families.ts";
 import { quiet } from "./parameter.ts";
 import { COUNT, CUE, NAME, PIXELS, SECONDS, SHAPE, SHARE, TRUE_OR_FALSE } from "./usualValues.ts";
 
 /** The score and its pages. */
-export const SCORE_KINDS = {
+export const SCORE_KINDS = consistent({
   cueNav: {
     words: ["nav"],
     reserves: "always",
     form: "own",
+    isForAll: false,
     parameters: { ...EVERY, repeats: COUNT },
   },
   cuePage: {
     words: ["page"],
     reserves: "always",
     form: "own",
+    isForAll: false,
     parameters: { after: CUE, ...quiet({ uid: NAME }) },
   },
   cuePause: {
     words: ["pause"],
     reserves: "always",
     form: "own",
+    isForAll: false,
     parameters: { dur: SECONDS, count: TRUE_OR_FALSE, next: CUE, ...quiet({ uid: NAME }) },
   },
   cuePin: {
@@ -59,6 +62,7 @@ export const SCORE_KINDS = {
   cueSpeed: {
     words: ["speed"],
     form: "own",
+    isForAll: false,
     parameters: {
       value: { number: {}, otherNames: ["speed", "multiplier"] },
       dur: { ...SECONDS, words: ["edge"], otherWords: ["bb", "extent"], anyCase: true },
@@ -83,17 +87,25 @@ export const SCORE_KINDS = {
   },
   cueStop: { words: ["stop"], reserves: "always", form: "own", isForAll: true, parameters: EVERY },
   /** Part of the language; it starts nothing. */
-  cueRandom: { words: ["random"], reserves: "called", form: "strict", isQuiet: true, parameters: {} },
+  cueRandom: {
+    words: ["random"],
+    isForAll: false,
+    reserves: "called",
+    form: "strict",
+    isQuiet: true,
+    parameters: {},
+  },
   /** Takes a fragment into the drawing before it is searched for cues. */
   cueUse: {
     words: [],
     innerWords: ["use"],
     reserves: "called",
     form: "strict",
+    isForAll: false,
     parameters: {
       /** A folder within the project's folder `blocks`. */
       path: NAME,
       index: { number: {}, forms: ["pattern", "random"] },
     },
   },
-} as const satisfies CueKinds;
+} as const satisfies CueKinds);

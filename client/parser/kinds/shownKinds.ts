@@ -1,4 +1,4 @@
-import type { CueKinds } from "./cueKind.ts";
+import { type CueKinds, consistent } from "./cueKind.ts";
 import { EVERY, startedBy } from "./families.ts";
 import { beside, quiet } from "./parameter.ts";
 import {
@@ -28,7 +28,7 @@ const FIT = { words: ["cover", "fill"], otherWords: ["stretch", "contain"] } as 
 const TEXTS = { ...TEXT, forms: ["list"] } as const;
 
 /** What is seen on the score and over it. */
-export const SHOWN_KINDS = {
+export const SHOWN_KINDS = consistent({
   cueImage: {
     words: ["image"],
     media: true,
@@ -100,6 +100,7 @@ export const SHOWN_KINDS = {
   cueText: {
     words: ["text"],
     reserves: "always",
+    isForAll: false,
     follows: ["speed"],
     needs: ["pick", "cycle", "shuffle", "scroll", "ticker", "reveal"],
     parameters: {
@@ -137,6 +138,7 @@ export const SHOWN_KINDS = {
     words: ["notation"],
     reserves: "always",
     form: "own",
+    isForAll: false,
     needs: ["pitches"],
     parameters: {
       uid: NAME,
@@ -187,12 +189,14 @@ export const SHOWN_KINDS = {
   },
   cueDisplay: {
     words: ["display"],
+    isForAll: false,
     takesOthers: true,
     parameters: { fmt: TEXT, dec: { number: { from: 0, to: 100 } }, ...quiet({ uid: NAME }) },
   },
   cueZoom: {
     words: ["zoom"],
     reserves: "called",
+    isForAll: false,
     parameters: {
       ...EVERY,
       trig: startedBy("auto"),
@@ -205,6 +209,7 @@ export const SHOWN_KINDS = {
     unwinds: true,
     reserves: "always",
     form: "own",
+    isForAll: false,
     follows: ["visible", "opacity", "scale", "x", "y", "rotate", "z", "dur"],
     parameters: {
       ...EVERY,
@@ -255,6 +260,7 @@ export const SHOWN_KINDS = {
     words: ["button"],
     reserves: "always",
     form: "own",
+    isForAll: false,
     parameters: {
       label: TEXT,
       trigger: CUE,
@@ -283,4 +289,4 @@ export const SHOWN_KINDS = {
     form: "strict",
     parameters: { ...EVERY, trig: startedBy("auto"), dur: SECONDS, next: { ...CUE, needs: "dur" } },
   },
-} as const satisfies CueKinds;
+} as const satisfies CueKinds);

@@ -1,4 +1,4 @@
-import type { CueKinds } from "./cueKind.ts";
+import { type CueKinds, consistent } from "./cueKind.ts";
 import { EVERY, FADE, FILE_SOUND, FOLDER_SOUND, FREQUENCY, RESONANCE, SOUND, startedBy } from "./families.ts";
 import { quiet } from "./parameter.ts";
 import {
@@ -36,7 +36,7 @@ const TONE = {
 } as const;
 
 /** Sounds, and what beats time. */
-export const SOUNDING_KINDS = {
+export const SOUNDING_KINDS = consistent({
   cueAudio: {
     words: ["audio"],
     reserves: "always",
@@ -44,6 +44,7 @@ export const SOUNDING_KINDS = {
     sounds: true,
     meets: "region",
     media: true,
+    isForAll: false,
     needs: ["src"],
     parameters: {
       ...FILE_SOUND,
@@ -67,6 +68,7 @@ export const SOUNDING_KINDS = {
     sounds: true,
     meets: "region",
     media: true,
+    isForAll: false,
     needs: ["path"],
     parameters: {
       ...FOLDER_SOUND,
@@ -90,6 +92,7 @@ export const SOUNDING_KINDS = {
     sounds: true,
     meets: "region",
     media: true,
+    isForAll: false,
     needs: ["path"],
     parameters: {
       ...FOLDER_SOUND,
@@ -107,6 +110,7 @@ export const SOUNDING_KINDS = {
     sounds: true,
     meets: "region",
     media: true,
+    isForAll: false,
     follows: ["freq", "amp", "pan", "cutoff", "q"],
     parameters: {
       ...SOUND,
@@ -155,7 +159,7 @@ export const SOUNDING_KINDS = {
       }),
     },
   },
-  cueAudioStop: { words: [], form: "none", parameters: {} },
+  cueAudioStop: { words: [], isForAll: false, form: "none", parameters: {} },
   cueMetronome: {
     words: ["metro", "metronome"],
     isForAll: true,
@@ -181,6 +185,7 @@ export const SOUNDING_KINDS = {
     reserves: "called",
     form: "strict",
     unwinds: true,
+    isForAll: false,
     parameters: { ...EVERY, trig: startedBy("auto"), ...quiet({ playback: { ...NAME, forms: ["list"] } }) },
   },
-} as const satisfies CueKinds;
+} as const satisfies CueKinds);

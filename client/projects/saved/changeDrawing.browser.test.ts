@@ -10,7 +10,7 @@ import { replaceDrawingScope } from "../../state/project.ts";
 import { changeDrawing } from "./changeDrawing.ts";
 import { compareDrawings } from "./compareDrawings.ts";
 
-defineElementCue("cueRotate", "rotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
+defineElementCue("cueRotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
 afterEach(() => replaceDrawingScope(null));
 
 const drawn = (content: string) =>

@@ -6,7 +6,7 @@ import { openScore } from "../../../engine/scoreForTests.ts";
 import { replaceDrawingScope } from "../../../state/project.ts";
 import { checkOnElement } from "./checkOnElement.ts";
 
-defineElementCue("cueRotate", "rotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
+defineElementCue("cueRotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
 afterEach(() => replaceDrawingScope(null));
 
 test("a copied uid and a template without a group are told before they are saved", async () => {
