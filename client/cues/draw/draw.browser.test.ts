@@ -54,3 +54,10 @@ test("ink that the playhead has begun goes when it is back before the pen", asyn
   jump(20);
   expect(inked()).toBeNull();
 });
+
+test("who joins behind the place of a pen sees its ink from then on", async () => {
+  await openScore(ARM("draw(trig:playhead)"));
+  jump(300);
+  await pass(2);
+  expect(inked()).not.toBeNull();
+});
