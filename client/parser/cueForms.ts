@@ -11,7 +11,7 @@ import type {
   CueUi,
   CueValue,
 } from "./ast.ts";
-import { CUE_KINDS, type CueType, type CueTypeOfForm } from "./kinds/cueKinds.ts";
+import { CUE_KINDS, type CueType, type CueTypeWith } from "./kinds/cueKinds.ts";
 import { isReserved, TYPE_BY_WORD } from "./kinds/cueWords.ts";
 import { readAudio, readAudioImpulse, readAudioPool, readNotation, readVideo } from "./mediaCues.ts";
 import { readPage } from "./pageCue.ts";
@@ -45,8 +45,8 @@ export function readCue(reader: TokenReader): CueAst {
   );
 }
 
-type OwnFormType = CueTypeOfForm<"own">;
-type ArgsFormType = Exclude<CueType, CueTypeOfForm<"own" | "none">>;
+type OwnFormType = CueTypeWith<{ form: "own" }>;
+type ArgsFormType = Exclude<CueType, CueTypeWith<{ form: "own" | "none" }>>;
 
 const OWN_FORMS: { readonly [Type in OwnFormType]: (reader: TokenReader) => CueOf<Type> } = {
   cueAudio: readAudio,

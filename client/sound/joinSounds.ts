@@ -6,7 +6,7 @@ import { secondsInside, sharedMomentOf } from "../engine/meetingTime.ts";
 import { isSounding } from "../engine/sounds.ts";
 import { onStopped } from "../engine/stopCue.ts";
 import type { CueAst } from "../parser/ast.ts";
-import type { CueType } from "../parser/kinds/cueKinds.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
@@ -22,7 +22,7 @@ export function isJoinedByTouch(cue: CueAst, element: Element): boolean {
 }
 
 /** What one hit of a pool has drawn on the other pages is known to them alone. */
-const JOINED: ReadonlySet<CueType> = new Set<CueType>(["cueAudio", "cueAudioImpulse", "cueSynth"]);
+const isJoined = ({ type }: CueAst) => CUE_KINDS[type].sounds === true && type !== "cueAudioPool";
 
 /** Since when the playhead is inside the region of a sound. */
 interface Visit {
@@ -61,12 +61,12 @@ function joinRestingSounds(): void {
 }
 
 onRegionBegin((entry) => {
-  if (!JOINED.has(entry.ast.type)) return;
+  if (!isJoined(entry.ast)) return;
   visits.set(entry, { since: ownTimeOf(sharedMomentOf(entry.element)), isOver: false });
 });
 // Whoever comes late, jumps into the middle of a long sound, or may sound only now, hears it from where it would be.
 onRegionJoined((entry) => {
-  if (JOINED.has(entry.ast.type)) join(entry);
+  if (isJoined(entry.ast)) join(entry);
 });
 onStopped((uid) => {
   for (const [entry, visit] of visits)
@@ -98,7 +98,7 @@ shareStanding("sound", {
     }),
   join({ element, uid = "", since, isOver = false }) {
     const entry = cueState.cues.find(
-      ({ ast, element: own }) => own === element && JOINED.has(ast.type) && cueUid(ast, own) === uid,
+      ({ ast, element: own }) => own === element && isJoined(ast) && cueUid(ast, own) === uid,
     );
     if (!entry) return;
     visits.set(entry, { since, isOver });

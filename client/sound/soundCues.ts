@@ -3,8 +3,7 @@ import { onAnyCueFound } from "../engine/scanHooks.ts";
 import { stopAllSounds } from "../engine/sounds.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
-import type { CueType } from "../parser/kinds/cueKinds.ts";
-import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
+import { CUE_KINDS, type CueType, type CueTypeWith } from "../parser/kinds/cueKinds.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
@@ -24,12 +23,12 @@ import { soundStateOf } from "./soundState.ts";
 const CUT_FADE = 0.15;
 
 /** Seconds of fade at the end of the region, for a cue that names none. A synth ends by its own release. */
-const REGION_FADES = new Map<CueType, number | undefined>([
-  ["cueAudio", 0.3],
-  ["cueAudioPool", 0.3],
-  ["cueAudioImpulse", CUT_FADE],
-  ["cueSynth", undefined],
-]);
+const REGION_FADES: Partial<Record<CueType, number>> = {
+  cueAudio: 0.3,
+  cueAudioPool: 0.3,
+  cueAudioImpulse: CUT_FADE,
+  cueSynth: undefined,
+} satisfies Record<CueTypeWith<{ sounds: true }>, number | undefined>;
 
 onAnyCueFound(({ element, cue }) => {
   const { sounds, media } = CUE_KINDS[cue.type];
@@ -54,13 +53,12 @@ function refusesClicks(cue: CueAst): boolean {
 }
 
 onRegionEnd(({ ast, element }) => {
-  if (REGION_FADES.has(ast.type)) endSound(ast, element, writtenFadeOut(ast) ?? REGION_FADES.get(ast.type));
+  if (ast.type in REGION_FADES) endSound(ast, element, writtenFadeOut(ast) ?? REGION_FADES[ast.type]);
 });
 
 onRelocate(() => {
   // A synth watches its region itself.
-  for (const { ast, element } of cueState.cues)
-    if (REGION_FADES.get(ast.type)) endSound(ast, element, CUT_FADE);
+  for (const { ast, element } of cueState.cues) if (REGION_FADES[ast.type]) endSound(ast, element, CUT_FADE);
 });
 
 onProject("opening", () => stopAllSounds(CUT_FADE));

@@ -15,12 +15,16 @@ export type CueType = keyof Kinds;
 /** Every kind of cue, by the type of its trees. */
 export const CUE_KINDS: Readonly<Record<CueType, CueKind>> = KINDS;
 
-export type CueTypeOfForm<Form extends CueKind["form"]> = {
-  [Type in CueType]: Kinds[Type] extends { readonly form: Form } ? Type : never;
+/** Kinds whose record says so: `CueTypeWith<{ sounds: true }>`. */
+export type CueTypeWith<Said extends Partial<CueKind>> = {
+  [Type in CueType]: Kinds[Type] extends Said ? Type : never;
 }[CueType];
 
 /** `rotate(90, dur:2)` and its like, which move and change their element. */
-export type MovingType = CueTypeOfForm<"value first">;
+export type MovingType = CueTypeWith<{ form: "value first" }>;
+
+/** Kinds that the playhead takes back when it returns to before them. */
+export type UnwindingType = MovingType | CueTypeWith<{ animates: true }> | CueTypeWith<{ unwinds: true }>;
 
 /** Words that the lexer tells from ordinary ones. */
 export type ReservedWord = {
@@ -49,12 +53,3 @@ export type WrittenNameOf<Type extends CueType> = Type extends CueType
     ? string
     : ParameterOf<Type>
   : never;
-
-/** Kinds that the playhead takes back when it returns to before them. */
-export type UnwindingType =
-  | MovingType
-  | {
-      [Type in CueType]: Kinds[Type] extends { readonly animates: true } | { readonly unwinds: true }
-        ? Type
-        : never;
-    }[CueType];
