@@ -20,6 +20,8 @@ export function usualSlip(cue: string, at: number): string | undefined {
   const after = end.slice(1).trimStart();
   if (end.startsWith("="))
     return `= can only stand between plain quotes, a colon follows a name: ${before}:${after}`;
+  const unfilled = /^\$\{\d+\}/.exec(end)?.[0];
+  if (unfilled) return `nothing says what ${unfilled} stands for. Write it after the cues, such as rnd(1, 4)`;
   if (end.startsWith(";")) return `a comma stands between two parameters: ${before}, ${after}`;
   if (/\d$/.test(before) && UNIT.test(end)) return `numbers have no unit here: ${before}`;
   const isSecondWord = before !== start && /[\w.'"\]]$/.test(before);

@@ -38,6 +38,10 @@ test.each([
   ["page(Pseq(shore:6s))", "numbers have no unit here: shore:6 at 17"],
   ['page("shore")', "the name of a page stands without quotes: shore at 5"],
   ["fade(out)", "a name stands before each value: mode:out at 8"],
+  [
+    `propagate(rotate(dur:\${1}))`,
+    `nothing says what \${1} stands for. Write it after the cues, such as rnd(1, 4) at 0`,
+  ],
   ["zoom(2)", "a name stands before each value: factor:2 at 5"],
   ["stop(sea)", "a name stands before each value: uid:sea at 8"],
   ["pause(5, count:true)", "a name stands before each value: dur:5 at 7"],
