@@ -18,6 +18,11 @@ export function usualSlip(cue: string, at: number): string | undefined {
   const end = /^(?:"[^"]*"|'[^']*'|[^(),])*/.exec(rest)?.[0].trimEnd() ?? "";
   const before = start.trimEnd();
   const after = end.slice(1).trimStart();
+  const address = /^(\w+:)\/([^/]+)\/([^/]+)$/.exec(before);
+  if (/^[<>=]/.test(end) && address)
+    return `an address is written with a point here: ${address[1]}${address[2]}.${address[3]}${end}`;
+  if (end.startsWith("=") && before.includes(":"))
+    return `two signs compare with a number: ${before}==${after}`;
   if (end.startsWith("="))
     return `= can only stand between plain quotes, a colon follows a name: ${before}:${after}`;
   const unfilled = /^\$\{\d+\}/.exec(end)?.[0];
@@ -44,7 +49,7 @@ function slipInValue(cue: string, parameter: string, hasBlank: boolean): string 
   const type = TYPE_BY_WORD.get(/^(?:cue:)?(\w+)/.exec(cue)?.[1] ?? "");
   const [, name, value = ""] = /^(?:(\w+)\s*:)?\s*(.*)$/s.exec(parameter) ?? [];
   if (name) return slipAfterName(type, name, value, hasBlank);
-  if (!type) return undefined;
+  if (!type || !value) return undefined;
   if (type === "cuePage" && /^["']/.test(value))
     return `the name of a page stands without quotes: ${unquoted(value)}`;
   const pages = type === "cuePage" && /^page\(([^:()]+,[^:()]+)\)$/.exec(cue)?.[1];

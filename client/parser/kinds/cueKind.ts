@@ -1,4 +1,4 @@
-import { nameIn, type Parameters } from "./parameter.ts";
+import { nameIn, type Parameter, type Parameters } from "./parameter.ts";
 
 /** All that a kind of cue is. What it does stands in its file of `client/cues/`, what it means on its help page. */
 export interface CueKind {
@@ -20,8 +20,8 @@ export interface CueKind {
   readonly parameters: Parameters;
   /** Without one of these parameters it does nothing. */
   readonly needs?: readonly string[];
-  /** It takes parameters of any further name, each with a value of its own. */
-  readonly takesOthers?: true;
+  /** It takes parameters of any further name, and this in each of them. */
+  readonly takesOthers?: Parameter;
   /** It needs no help page. */
   readonly isQuiet?: true;
 
@@ -51,7 +51,7 @@ export function canFollow(
   written: string,
 ): boolean {
   const name = nameIn(parameters, written);
-  return name === undefined ? takesOthers === true : follows.includes(name);
+  return name === undefined ? takesOthers !== undefined : follows.includes(name);
 }
 
 export type CueKinds = Readonly<Record<string, CueKind>>;

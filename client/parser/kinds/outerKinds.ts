@@ -1,7 +1,7 @@
 import type { CueKinds } from "./cueKind.ts";
 import { ENTERED, startedBy } from "./families.ts";
 import { quiet } from "./parameter.ts";
-import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT } from "./usualValues.ts";
+import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT, VALUE } from "./usualValues.ts";
 
 /** What an element looks like, as a number from 0 to 1. */
 const SEEN = [
@@ -65,7 +65,7 @@ export const OUTER_KINDS = {
   },
   cueOscOut: {
     words: ["oscOut"],
-    takesOthers: true,
+    takesOthers: VALUE,
     needs: ["addr"],
     parameters: { addr: ADDRESS, ...quiet({ uid: NAME }) },
   },
@@ -110,7 +110,7 @@ export const OUTER_KINDS = {
   cueExt: {
     words: ["ext"],
     reserves: "always",
-    takesOthers: true,
+    takesOthers: TEXT,
     needs: ["fn"],
     parameters: {
       fn: { ...TEXT, otherNames: ["function"] },
