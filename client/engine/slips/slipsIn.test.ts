@@ -61,7 +61,7 @@ test.each<[cue: string, ...slips: [at: number, said: string][]]>([
   ["scale(sx:follow(fader1.t), sy:1)"],
   [
     "rotate(dur:follow(fader1, 1, 5))",
-    [18, "“fader1” names no signal, which says after a point what is followed: fader1.t"],
+    [18, "“fader1” names no signal. Say what of it is followed: fader1.t"],
   ],
   [
     "scale(sx:mul(follow(a.t, 1, 9, exp2), 2), sy:add(a.t, follow(/a/1, 1, 9, exp9)))",

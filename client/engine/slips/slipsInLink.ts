@@ -15,7 +15,7 @@ export function slipsInLink({ name, args }: WrittenCall, at: number): Slip[] {
     const example = /^\w[\w-]*$/.test(written) ? `${written}.t` : "fader1.t";
     return [
       {
-        text: `“${written}” names no signal, which says after a point what is followed: ${example}`,
+        text: `“${written}” names no signal. Say what of it is followed: ${example}`,
         at: place,
       },
     ];
