@@ -89,6 +89,12 @@ test("what an author has tried is over once the editor is laid down with nothing
   await field.fill("osc(addr:bell)");
   await composer.click("#dsl-inspector >> text=Try");
   await expect.poll(isLampSeen).toBe(true);
+  const line = composer.locator("#playhead");
+  const place = await line.boundingBox();
+  await field.fill("ui('#playhead', opacity:0.3)");
+  await composer.click("#dsl-inspector >> text=Try");
+  await expect.poll(() => line.evaluate((element) => getComputedStyle(element).opacity)).toBe("0.3");
+  expect(await line.boundingBox()).toEqual(place);
   await field.fill(written);
   await composer.click("#dsl-inspector-bar >> text=Done");
   await expect.poll(isLampSeen).toBe(false);
