@@ -72,3 +72,26 @@ test("who comes late or reloads sees the texts, times, pins and zoom of the othe
   await late.click("#rewind-to-zero-button");
   await allSee({ texts: [], seconds: Number.NaN, zoom: 1, held: [] });
 });
+
+test("pictures pass on together for who comes while the score rests, and stay together once they are stopped", async () => {
+  const plates = Object.fromEntries("abcde".split("").map((name) => [`images/plates/${name}.svg`, SCORE]));
+  const slides = cue(100, "image(path:plates, dur:1, loop:0)") + cue(500, "stop(click:1)", "end");
+  await writeProject(
+    stage.projectsDir,
+    "hall",
+    { "score.svg": drawing(6000, 200, slides), ...plates },
+    { duration_minutes: 1 },
+  );
+  const first = await enter();
+  const inSight = (page: Page) => page.locator("image.in-sight").last().getAttribute("href");
+  await first.click("#toggle-button");
+  await expect.poll(() => inSight(first)).toContain("b.svg");
+  await first.click("#toggle-button");
+  await expect.poll(() => inSight(first), { timeout: 5000 }).toContain("e.svg");
+  const pages = [first, await enter()];
+  const seen = async () => new Set(await Promise.all(pages.map(inSight))).size;
+  await expect.poll(seen).toBe(1);
+  await first.locator(".velmora-click-overlay").click();
+  pages.push(await enter());
+  await expect.poll(seen).toBe(1);
+});

@@ -52,8 +52,14 @@ test("what a score hides comes and goes with its cue on all screens, and what a 
   await composer.keyboard.press("i");
   await composer.waitForSelector("#dsl-inspector-bar");
   await press(composer, "#dark");
-  await composer.fill("#dsl-inspector textarea", "osc(addr:bell)");
-  await composer.click("#dsl-inspector .button--primary");
+  const saveCue = async (text: string) => {
+    await composer.fill("#dsl-inspector textarea", text);
+    await composer.click("#dsl-inspector .button--primary");
+    await composer.waitForSelector("#dsl-inspector >> text=Saved.");
+  };
+  // A shape that can be dragged is drawn anew for that.
+  await saveCue("ui(uid:lamp, visible:false) drag()");
+  await saveCue("osc(addr:bell)");
   await expect.poll(isSeen("#lamp")).toEqual([true, true]);
   await composer.click("text=Undo last save");
   await expect.poll(isSeen("#lamp")).toEqual([false, false]);
@@ -68,6 +74,30 @@ test("what a score hides comes and goes with its cue on all screens, and what a 
   pages.push(await enter());
   await expect.poll(isSeen("#lamp")).toEqual([true, true, true]);
   expect((await isSeen("#legend")()).slice(0, 2)).toEqual([false, true]);
+});
+
+test("what an author has tried is over once the editor is laid down with nothing to save", async () => {
+  await writeProject(stage.projectsDir, "piece", {
+    "score.svg": drawing(4000, 800, SHAPES.lamp + SHAPES.dark),
+  });
+  const composer = await enter();
+  const isLampSeen = () => composer.locator("#lamp").isVisible();
+  await composer.keyboard.press("i");
+  await composer.locator("#dark").click();
+  const field = composer.locator("#dsl-inspector textarea");
+  const written = await field.inputValue();
+  await field.fill("osc(addr:bell)");
+  await composer.click("#dsl-inspector >> text=Try");
+  await expect.poll(isLampSeen).toBe(true);
+  const line = composer.locator("#playhead");
+  const place = await line.boundingBox();
+  await field.fill("ui('#playhead', opacity:0.3)");
+  await composer.click("#dsl-inspector >> text=Try");
+  await expect.poll(() => line.evaluate((element) => getComputedStyle(element).opacity)).toBe("0.3");
+  expect(await line.boundingBox()).toEqual(place);
+  await field.fill(written);
+  await composer.click("#dsl-inspector-bar >> text=Done");
+  await expect.poll(isLampSeen).toBe(false);
 });
 
 test("what a page hides is there again once it is left", async () => {

@@ -55,7 +55,8 @@ function makeLoop(options: LoopOptions, alternates: boolean): AnimLoop & { setDi
       if (left < ahead) break;
       left -= ahead;
       const endsRound = !alternates || direction < 0;
-      if (endsRound) roundsDone += 1;
+      // Who joins others after their last round is there already.
+      if (endsRound && !(rounds > 0 && roundsDone >= rounds)) roundsDone += 1;
       if (rounds > 0 && roundsDone >= rounds) {
         phase = speed > 0 ? 1 : 0;
         run.stop();

@@ -14,6 +14,7 @@ import { noteProblem } from "../score/problems.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { drawingScope, projectPath } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { shareStanding } from "../transport/room/standing.ts";
 import {
   hangPictures,
   type ImageFrame,
@@ -38,6 +39,8 @@ interface ShownImage extends ImageFrame {
   /** Place of the picture in sight. */
   index: number;
   slideshow: Timer | undefined;
+  /** When its pictures have begun to pass, in ms of the page's clock; null before that. */
+  since: number | null;
 }
 
 /** Seconds for each picture of a slideshow. */
@@ -86,6 +89,7 @@ export function resetImage(element: Element, cue: ImageCue): boolean {
   if (!image || isFollowing(cueParameter(cue, "index"))) return false;
   const before = image.index;
   const wasRunning = endSlideshow(image);
+  image.since = null;
   if (cueParameter(cue, "index") === undefined) show(image, 0);
   return wasRunning || image.index !== before;
 }
@@ -99,6 +103,7 @@ function makeImage(element: Element): ShownImage {
     ready: Promise.resolve(),
     index: 0,
     slideshow: undefined,
+    since: null,
   };
   images.set(element, image);
   scopeOf(element).add(() => {
@@ -176,6 +181,7 @@ function show(image: ShownImage, wanted: number, tell = publishSignal): void {
 
 /** Goes by the moment at which it has begun, so that all screens leaf together. */
 function beginSlideshow(image: ShownImage, cue: ImageCue, begun: number): void {
+  image.since = begun;
   const ms = (Number(cueParameter(cue, "dur")) || SLIDE_SECONDS) * 1000;
   const rounds = Number(cueParameter(cue, "loop") ?? 1);
   const end = rounds > 0 ? rounds * image.pictures.length : Number.POSITIVE_INFINITY;
@@ -204,6 +210,26 @@ function isFollowing(value: unknown): boolean {
   return isSignalRef(value) || isOscRef(value);
 }
 
+/** Puts the picture in sight that the others see, and has no more follow. */
+async function holdPicture(image: ShownImage, index: number): Promise<void> {
+  await image.ready;
+  endSlideshow(image);
+  show(image, index, restoreSignal);
+}
+
+// Where the playhead stands does not tell whether the score has rested since, or who has stopped the pictures.
+shareStanding("image", {
+  tell: () =>
+    [...images].flatMap(([element, { since, slideshow, index }]) =>
+      since === null ? [] : { element, since, selectedIndex: index, isOver: slideshow === undefined },
+    ),
+  join({ element, since, selectedIndex, isOver }) {
+    const image = element && images.get(element);
+    if (!image?.cue) return;
+    if (isOver) void holdPicture(image, selectedIndex ?? 0);
+    else void handleImageCue(image.cue, element, since);
+  },
+});
 onMeasuring((found) => {
   boxes = new WeakMap();
   for (const { element, cue } of found) {

@@ -59,9 +59,9 @@ test("a misspelt cue is named, and what expands the drawing is none", async () =
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   await scan("oscc(addr:a)", "osc(addr:a) rotat(2)", "id=rotat(dur:2)", "id=Layer (2)", "use(a) osc(addr:a)");
   expect(warn.mock.calls.flat()).toEqual([
-    '[assignCues] Parse failed: a rectangle: no cue begins like "oscc(addr:a)"',
-    '[assignCues] Parse failed: a rectangle: no cue begins like "rotat(2)"',
-    '[assignCues] Parse failed: the rectangle “rotat(dur:2)”: no cue begins like "rotat(dur:2)"',
+    '[assignCues] Parse failed: a rectangle: no cue begins like "oscc(addr:a)". Do you mean “osc”?',
+    '[assignCues] Parse failed: a rectangle: no cue begins like "rotat(2)". Do you mean “rotate”?',
+    '[assignCues] Parse failed: the rectangle “rotat(dur:2)”: no cue begins like "rotat(dur:2)". Do you mean “rotate”?',
   ]);
   vi.restoreAllMocks();
 });

@@ -17,6 +17,7 @@ import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import type { FoundCue } from "./defineCue.ts";
 import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 import { announceMeasuring, announceScan, applyRules, prime } from "./scanHooks.ts";
+import { strangeCue } from "./slips/strangeCue.ts";
 import { tellSlips } from "./slips/tellSlips.ts";
 import { whyUnreadable } from "./slips/whyUnreadable.ts";
 
@@ -82,12 +83,7 @@ function readCue(element: Element, expression: string, reader: string): CueAst |
   }
 }
 
-function complain(
-  reader: string,
-  element: Element,
-  text: string,
-  reason = `no cue begins like "${text}"`,
-): void {
+function complain(reader: string, element: Element, text: string, reason = strangeCue(text)): void {
   const problem = `${inWords(element)}: ${reason}`;
   console.warn(`[${reader}] Parse failed: ${problem}`);
   noteProblem(text, problem);

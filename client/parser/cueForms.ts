@@ -146,7 +146,7 @@ function readButton(reader: TokenReader): CueButton {
     const value = reader.take();
     reader.note({ key: "label", value, start, end: reader.end });
     label = toValue(value);
-    reader.expect("Comma", '","');
+    reader.expect("Comma", '"trigger" and the cue that it starts');
   }
   reader.expect("Identifier", '"trigger"');
   reader.expect("Colon", '":"');
@@ -176,12 +176,20 @@ function readStyle(reader: TokenReader): CueParams {
   return toRecord(entries, toValue);
 }
 
-/** `osc(addr:/voice, pitch:midi(60))`; parameters may also follow the parentheses. */
+/** `osc(addr:/voice, pitch:midi(60))`; parameters may also follow the parentheses, but not those of a button around it. */
 function readOsc(reader: TokenReader): CueOsc {
   const parameters = readParameterList(reader);
-  if (reader.takeIf("Comma")) parameters.push(...readParameters(reader));
+  while (reader.peek() === "Comma" && !isOfButton(reader)) {
+    reader.take();
+    parameters.push(readParameter(reader));
+  }
   return {
     type: "cueOsc",
     args: parameters.map(({ key, value }) => ({ type: key, value: toOscValue(value) })),
   };
+}
+
+/** `, tooltip:'rings'` or `, style(color:white)` */
+function isOfButton(reader: TokenReader): boolean {
+  return reader.imageAt(1) === "tooltip" || (reader.peek(1) === "Identifier" && reader.peek(2) === "LParen");
 }

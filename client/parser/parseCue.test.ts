@@ -179,6 +179,15 @@ test.each<[string, object]>([
       opt: {},
     },
   ],
+  [
+    "button(trigger:osc(addr:/x), tooltip:'ring', style(color:red))",
+    {
+      type: "cueButton",
+      label: "",
+      triggerAst: { type: "cueOsc", uid: null, args: args(["addr", "/x"]) },
+      opt: { tooltip: "ring", style: { color: "red" } },
+    },
+  ],
   // Messages
   [
     `osc(addr:/x, a:midi(60), b:deg(3, 4), c:foo(1, bar), d:Rand(1, 2), e:"12", f:'12', g:[1]), h:inf`,

@@ -50,6 +50,14 @@ export function bindingSources(combination: Combination): (SignalRef | OscRef)[]
 /** What lets a parameter follow a signal. */
 export const LINK_CALLS: ReadonlySet<string> = new Set(["follow", "link", "map", "mul", "add"]);
 
+/** How a followed value goes from one end to the other. */
+export const LINK_CURVES: readonly LinkCurve[] = ["lin", "exp2", "exp3", "exp4", "log", "sqrt"];
+
+/** An OSC address, or a uid, a dot and a channel. */
+export function isSignal(written: string): boolean {
+  return written.startsWith("/") || /^[^.]+\../.test(written);
+}
+
 /** A call that was to follow a signal and stands for none, such as `follow(fader1)` without a channel. */
 export function isBrokenLink(value: unknown): value is Pick<FuncCallValue, "name" | "args"> {
   return (isNode(value, "funcCall") || isNode(value, "func")) && LINK_CALLS.has(value.name);
@@ -82,7 +90,7 @@ function readCombination(op: "mul" | "add", args: readonly CueValue[]): Combinat
 /** Reads source, input window (`map` alone), output range, curve and start value; all but the source may lack. */
 function readReference(args: readonly CueValue[], hasWindow: boolean): SignalRef | OscRef | null {
   const [source, ...rest] = args;
-  if (typeof source !== "string") return null;
+  if (typeof source !== "string" || !isSignal(source)) return null;
   const inRange = hasWindow ? takeRange(rest) : undefined;
   const range = takeRange(rest);
   const curve = typeof rest[0] === "string" ? rest.shift() : undefined;
@@ -95,7 +103,6 @@ function readReference(args: readonly CueValue[], hasWindow: boolean): SignalRef
   };
   if (source.startsWith("/")) return { type: "oscRef", address: source, ...mapping };
   const dot = source.indexOf(".");
-  if (dot < 1 || dot === source.length - 1) return null;
   return { type: "signalRef", source: source.slice(0, dot), channel: source.slice(dot + 1), ...mapping };
 }
 
@@ -106,10 +113,8 @@ function takeRange(args: CueValue[]): [number, number] | undefined {
   return [low, high];
 }
 
-const CURVES: ReadonlySet<unknown> = new Set<LinkCurve>(["lin", "exp2", "exp3", "exp4", "log", "sqrt"]);
-
 function isCurve(value: unknown): value is LinkCurve {
-  return CURVES.has(value);
+  return LINK_CURVES.some((curve) => curve === value);
 }
 
 function isLink(value: unknown): value is LinkValue {

@@ -64,7 +64,11 @@ export class TokenReader {
 
   /** The characters of the next token. */
   get image(): string {
-    return this.tokens[this.position]?.image ?? "";
+    return this.imageAt(0);
+  }
+
+  imageAt(ahead: number): string {
+    return this.tokens[this.position + ahead]?.image ?? "";
   }
 
   /** Index of the next token's first character. */

@@ -18,15 +18,25 @@ const changes = new MutationObserver(forget);
  * uids are asked for, the document is read once, until it changes.
  */
 export function findElementByUid(uid: string): Element | null {
-  return findBearer(uid) ?? index?.drawn.get(uid) ?? null;
+  return findBearer(uid) ?? readIndex().drawn.get(uid) ?? null;
 }
 
 /** What it sends as signals bears these names alone. */
 function findBearer(uid: string): Element | null {
   if (!uid) return null;
+  const { marked, named } = readIndex();
+  return marked.get(uid) ?? named.get(uid) ?? document.getElementById(uid);
+}
+
+/** The names that cues have given to their elements. */
+export function writtenUids(): readonly string[] {
+  return [...readIndex().named.keys()];
+}
+
+function readIndex(): UidIndex {
   if (changes.takeRecords().length > 0) forget();
   index ??= readUids();
-  return index.marked.get(uid) ?? index.named.get(uid) ?? document.getElementById(uid);
+  return index;
 }
 
 function forget(): void {

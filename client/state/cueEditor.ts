@@ -21,9 +21,11 @@ export function endTrial(element: Element): void {
   tried.delete(element);
 }
 
+export const isTried = (element: Element) => tried.has(element);
+
 /** Also true for what stands in a group whose cues are tried. */
 export function isOnTrial(element: Element): boolean {
-  for (let at: Element | null = element; at; at = at.parentElement) if (tried.has(at)) return true;
+  for (let at: Element | null = element; at; at = at.parentElement) if (isTried(at)) return true;
   return false;
 }
 

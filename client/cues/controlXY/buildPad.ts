@@ -41,7 +41,7 @@ export function buildPad(bounds: SVGGraphicsElement, settings: PadSettings, scop
   }
 
   for (const handle of handles) {
-    markHandle(uid, handle);
+    markHandle(uid, handle, scope);
     const place = knownPlaces("xy", uid).find(({ handleId }) => handleId === handle.id);
     const at = place && readPlace(place);
     if (at) handle.putAt(at);
@@ -95,10 +95,11 @@ export function elementWithin(near: Element, id: string): SVGGraphicsElement | n
   return found instanceof SVGGraphicsElement ? found : null;
 }
 
-function markHandle(uid: string, { id, touch, knob, label }: PadHandle): void {
+function markHandle(uid: string, { id, touch, knob, label }: PadHandle, scope: Scope): void {
   const { element, paper } = touch;
   element.classList.add("controlxy-handle");
   Object.assign(element.dataset, { controlxyUid: uid, controlxyHandle: id });
+  scope.add(() => element.classList.remove("controlxy-handle", "controlxy-handle--muted"));
   // Over what it moves on, and what turns it over both.
   paper.append(element, ...(label ? [label] : []));
   if (!knob) return;

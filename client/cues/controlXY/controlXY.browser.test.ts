@@ -163,6 +163,7 @@ test("a pad ends with its cue, and is where it was when the cue is read anew", a
     0,
   ]);
   expect(element("sun").getAttribute("transform") ?? "").toBe("");
+  expect(["ground", "sun"].map((id) => element(id).classList.value)).toEqual(["", ""]);
 
   await assignCues(document.querySelector("#score")!);
   await runFrame(performance.now());

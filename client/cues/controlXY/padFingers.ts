@@ -135,6 +135,7 @@ function switchOf(uid: string, handle: PadHandle, scope: Scope): SwitchOf {
 function guardBounds(bounds: Element, holds: readonly Hold[], scope: Scope): void {
   keepPresses(bounds, scope, "drag");
   bounds.classList.add("controlxy-bounds");
+  scope.add(() => bounds.classList.remove("controlxy-bounds"));
   for (const type of ["pointerdown", "mousedown", "touchstart"])
     bounds.addEventListener(
       type,

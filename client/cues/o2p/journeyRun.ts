@@ -1,7 +1,7 @@
 import { createAlternatingLoop, createAnimationLoop } from "../../animation/animationLoop.ts";
 import type { AnimCfg } from "../../animation/animCfg.ts";
 import { setupParamBinding } from "../../animation/cueParamBinding.ts";
-import { type LoopRun, takeTo } from "../../animation/run.ts";
+import { type LoopRun, type RunCounts, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { isSignalRef } from "../../control/paramBinding.ts";
 import { makeListeners } from "../../core/listeners.ts";
@@ -45,6 +45,9 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
   const turnSpeed = followTurnSpeed(stage, plan.turn);
   followSpeed(plan.dur, { baseDur: seconds, minDur: 0.5, maxDur: 120, bipolar: plan.bipolar });
 
+  const isOver = ({ round = 0 }: RunCounts) => loop > 0 && round >= loop;
+  /** It has ended before it begins here, and what follows it has been done. */
+  const wasOver = isOver(resumeAt ?? {});
   const alternates = mode === "alternate";
   const durs = takesTurns(plan, cfg.uid) ? plan.durs : null;
   const planFor = (pass: number) => durs && planPass({ at: plan.at, durs, eases, start, pass });
@@ -83,7 +86,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
         output.tell({ progress: 1, clock });
       }
       life.dispose();
-      if (next) fireCue(next.cue);
+      if (next && !wasOver) fireCue(next.cue);
     },
   });
   const planAnew = () => {
@@ -115,7 +118,8 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
       const rounds = (run.getCounts().round ?? 0) - wasIn + (alternates ? 0 : run.getPhase() - before);
       traveller.spin(turnSpeed() * rounds * seconds);
       const { point } = traveller;
-      traveller.moveTo(place(run.getPhase()));
+      const isBack = isOver(run.getCounts()) && !plan.freeze;
+      traveller.moveTo(isBack ? start : place(run.getPhase()));
       output.jumped(point);
     },
     goOnFrom: (position) => journey.setPhase(phaseNear(position, place)),

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import "../../animation/arming/arming.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { placeOf, takeTo } from "../../animation/run.ts";
 import { set, subscribe } from "../../control/paramBus.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { makeScope } from "../../core/scope.ts";
@@ -145,11 +146,21 @@ test("what follows each traversal fires once until the playhead jumps, what foll
   await pass(1.1);
   expect(fired).toEqual(["each"]);
   replaceDrawingScope(makeScope());
-  await open("o2p(path:line, dur:1, loop:3, next:'osc(addr:last)', nextOn:stop)");
+  await open("o2p(path:line, uid:x, dur:1, loop:3, next:'osc(addr:last)', nextOn:stop)");
   await pass(2.9);
   expect(fired).toEqual(["each"]);
   await pass(0.3);
   expect(fired).toEqual(["each", "last"]);
+  // As on a page that comes later.
+  const { cfg } = velmoraAnimRegistry["x"]!;
+  cfg._start({ phase: 1, round: 3 });
+  await pass(0.3);
+  takeTo(cfg._anim, { phase: 1, round: 3 });
+  expect([place(), placeOf(cfg._anim), fired]).toEqual([
+    "0 0",
+    expect.objectContaining({ round: 3 }),
+    ["each", "last"],
+  ]);
 });
 
 test("what rests on its way can be put elsewhere, and goes on from there here and on the other pages", async () => {

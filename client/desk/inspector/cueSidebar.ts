@@ -6,7 +6,7 @@ import { sourceOf } from "../../score/drawingSource.ts";
 import { kindOf, nameForPeople } from "../../score/drawnName.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { extentSettled } from "../../sound/extents/extents.ts";
-import { isOnTrial } from "../../state/cueEditor.ts";
+import { isOnTrial, isTried } from "../../state/cueEditor.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { button, messageLine } from "../../ui/dialogCard.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
@@ -30,7 +30,8 @@ import { withExtent } from "./writing/withExtent.ts";
 
 /** Shows the cue text of a chosen element, tries it and saves it. */
 interface Chosen {
-  readonly element: Element;
+  /** What stands on the screen for it: a save may bring another one in its place. */
+  element: Element;
   readonly drawing: Element;
   /** As the file held it when the text was last taken from there; null when the file cannot be changed here. */
   written: WrittenElement | null;
@@ -122,6 +123,7 @@ export function turnSidebarFrom(place: PointerPlace): void {
 }
 
 function choose(next: Chosen): void {
+  if (next.element !== chosen?.element) endTrial();
   chosen = next;
   const { written } = next;
   area.value = (written && draftOf(fileOf(next), written.key)) ?? written?.cue ?? writtenCue(next.element);
@@ -129,6 +131,13 @@ function choose(next: Chosen): void {
   else say(hasDraft() ? "Not saved yet." : "");
   frameElement(next.element);
   refresh();
+}
+
+/** Whoever turns to something else, and has nothing left to save, goes on with what all others have. */
+function endTrial(): void {
+  const { element: tried, written } = chosen ?? {};
+  if (!tried?.isConnected || !isTried(tried) || !written || hasDraft()) return;
+  void rewriteCue(tried, written.cue).catch((error) => console.error("[inspector] A trial goes on:", error));
 }
 
 function refresh(): void {
@@ -210,7 +219,7 @@ async function undo(): Promise<void> {
   }
   saved = saved.slice(0, -1);
   if (chosen?.element === edited) choose(undone);
-  const name = nameOf(edited);
+  const name = nameOf(undone.element);
   if (isStill) say(`The last save is undone: ${name}.`, "good");
   else say(`Somebody has changed ${name} since you saved it, so it stays as it is.`, "bad");
   refresh();
@@ -224,7 +233,7 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
   refresh();
   try {
     await store(saving, written, text);
-    if (chosen === saving) frameElement(edited);
+    if (chosen === saving) frameElement(saving.element);
     return true;
   } catch (error) {
     await catchUp(drawing).catch(() => {});
@@ -243,17 +252,24 @@ async function write(saving: Chosen, written: WrittenElement, text: string): Pro
 
 /** Throws when the file stays as it was. */
 async function store(saving: Chosen, written: WrittenElement, text: string): Promise<void> {
-  const { element: edited, drawing } = saving;
+  const { drawing } = saving;
   await saveCue(drawing, written, text);
   keepDraft(fileOf(saving), written.key, null);
   await catchUp(drawing).catch((error) =>
     console.warn("[inspector] The saved file could not be read:", error),
   );
+  followElement(saving);
+  const { element: edited } = saving;
   if (isOnTrial(edited) || writtenCue(edited) !== text) await rewriteCue(edited, text);
   await saveExtentLine(drawing, written, edited).catch((error) =>
     console.warn("[inspector] The line of its extent could not be saved:", error),
   );
   saving.written = writtenElementOf(edited, drawing) ?? { ...written, cue: text };
+}
+
+function followElement(each: Chosen): void {
+  const { element, drawing, written } = each;
+  if (!element.isConnected && written) each.element = findByKey(drawing, written.key) ?? element;
 }
 
 /** A sound's extent has been dragged: its cue follows, and is saved unless something else of it waits to be. */
@@ -309,11 +325,13 @@ area.addEventListener("keydown", (event) => {
 extentSettled.on(({ element: dragged, extent }) => void writeExtent(dragged, extent));
 sidebar.onToggled(() => {
   if (sidebar.isOpen()) return;
+  endTrial();
   chosen = null;
   frameElement(null);
 });
 onTakenUp(() => {
   if (!chosen || isSaving) return;
+  followElement(chosen);
   const now = writtenElementOf(chosen.element, chosen.drawing);
   if (now?.cue === chosen.written?.cue) return;
   if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");

@@ -4,7 +4,7 @@ import { isEase } from "../../control/easing.ts";
 import type { Parameter, TextMeaning } from "../../parser/kinds/parameter.ts";
 import { parsePitch } from "../../parser/pitch.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
-import { LINK_CALLS } from "../../parser/signalReferences.ts";
+import { LINK_CALLS, parseCondition } from "../../parser/signalReferences.ts";
 import { KNOWN_TRIGS } from "../../parser/trigModes.ts";
 import { toValue } from "../../parser/values.ts";
 import type { Written, WrittenStep } from "../../parser/writtenValue.ts";
@@ -110,10 +110,13 @@ const TEXTS: Readonly<Partial<Record<TextMeaning, (written: string) => boolean>>
   midi: (written) => parseMidiSpec(written) !== null,
   pitch: (written) => written.split(/\s+/).every((one) => parsePitch(one) || /^~?r(?:est)?$/i.test(one)),
   starter: isSourceOfStart,
+  condition: (written) => parseCondition(written) !== null,
 };
 
 /** Any word that names no way to start is an object. Shorter ones than these are too near to such names. */
 function isSourceOfStart(written: string): boolean {
+  // No shape has such a name, so it is a signal without its channel.
+  if (/[<>=]/.test(written)) return parseCondition(written) !== null;
   const word = written.toLowerCase();
   return !KNOWN_TRIGS.has(word) && !["playhead", "manual"].some((one) => isOneSlipFrom(word, one));
 }

@@ -5,9 +5,10 @@ import type { Written, WrittenCue, WrittenParameter } from "../../parser/written
 import { shapeNamed } from "../../score/drawnName.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
 import { isWordOf, misfitsIn, unquoted } from "./misfits.ts";
+import { misspeltSignals } from "./misspeltSignals.ts";
 import type { Slip } from "./slip.ts";
 
-/** The shapes and lines that the cues of this element name and nobody has drawn. */
+/** The shapes and lines that the cues of this element name and nobody has drawn, and signals that are misspelt. */
 export function missingShapes(cues: readonly WrittenCue[], element: Element | null): Slip[] {
   return cues.flatMap(({ type, parameters }) => {
     const missing = parameters.flatMap((written) => missingIn(written, CUE_KINDS[type].parameters, element));
@@ -18,6 +19,8 @@ export function missingShapes(cues: readonly WrittenCue[], element: Element | nu
 
 function missingIn({ key, value }: WrittenParameter, known: Parameters, element: Element | null): Slip[] {
   const parameter = known[nameIn(known, key) ?? ""];
+  const isCompared = value.kind === "Condition" || parameter?.text === "condition";
+  if (value.kind === "call" || isCompared) return misspeltSignals(value);
   const kind = KINDS[parameter?.text ?? "any"];
   // What is another word misspelt is told as such.
   if (!parameter || !kind || misfitsIn(value, parameter, 0).length > 0) return [];

@@ -9,6 +9,7 @@ import { likelyMeant } from "./likelyMeant.ts";
 import { misfitsIn } from "./misfits.ts";
 import { doubtfulRounds } from "./patternRounds.ts";
 import type { Slip } from "./slip.ts";
+import { slipsInLink } from "./slipsInLink.ts";
 import { anyOf, takenBy } from "./takenBy.ts";
 
 /** What is mistyped in a cue: names that it does not know, and values that mean nothing to it. Throws as reading does. */
@@ -37,12 +38,13 @@ interface Taker extends Pick<CueKind, "parameters" | "takesOthers" | "follows"> 
 function slipsAmong(written: readonly WrittenParameter[], taker: Taker, text: string): Slip[] {
   return written.flatMap((each) => {
     const { key, value, start, end } = each;
-    const parameter = taker.parameters[nameIn(taker.parameters, key) ?? ""];
+    const parameter = taker.parameters[nameIn(taker.parameters, key) ?? ""] ?? taker.takesOthers;
     if (!parameter) return strangeName(each, taker);
     const { needs } = parameter;
     if (needs && !written.some((other) => nameIn(taker.parameters, other.key) === needs))
       return [{ text: `“${key}” does nothing without “${needs}”.`, at: start }];
-    if (value.kind === "call" && LINK_CALLS.has(value.name) && canFollow(taker, key)) return [];
+    if (value.kind === "call" && LINK_CALLS.has(value.name) && canFollow(taker, key))
+      return slipsInLink(value, start);
     const { fields } = parameter;
     if (value.kind === "record" && fields)
       return slipsAmong(value.entries, { name: key, parameters: fields }, text);
@@ -64,9 +66,9 @@ function notesIn(value: Written | WrittenStep): readonly WrittenParameter[] {
   return value.kind === "pattern" ? value.steps.flatMap(notesIn) : [];
 }
 
-function strangeName({ key, start }: WrittenParameter, { name, parameters, takesOthers }: Taker): Slip[] {
+function strangeName({ key, start }: WrittenParameter, { name, parameters }: Taker): Slip[] {
   // What stands first without a name is told by what the cue needs.
-  if (takesOthers || key === UNNAMED) return [];
+  if (key === UNNAMED) return [];
   const offered = Object.entries(parameters).filter(([, { isQuiet }]) => !isQuiet);
   const meant = likelyMeant(key, namesOf(Object.fromEntries(offered)));
   const advice = meant ? `Do you mean “${meant}”?` : `${name} knows nothing of that name.`;

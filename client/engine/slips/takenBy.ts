@@ -4,6 +4,7 @@ import type { NumberRange, Parameter, TextMeaning } from "../../parser/kinds/par
 export function takenBy({ words = [], calls = [], number, text, fields, forms = [] }: Parameter): string {
   const said = [...words, ...calls.map((call) => `${call}(…)`)];
   if (number) said.push(numbersOf(number));
+  if (text === "starter") said.push(TEXTS.condition);
   if (text) said.push(TEXTS[text]);
   if (fields && !forms.includes("pattern")) said.push("several values in braces");
   if (said.length === 0) return "a pattern";

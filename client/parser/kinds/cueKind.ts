@@ -21,8 +21,8 @@ export interface CueKind {
   readonly parameters: Parameters;
   /** Without one of these parameters it does nothing. */
   readonly needs?: readonly string[];
-  /** It takes parameters of any further name, each with a value of its own. */
-  readonly takesOthers?: true;
+  /** It takes parameters of any further name, and this in each of them. */
+  readonly takesOthers?: Parameter;
   /** It needs no help page. */
   readonly isQuiet?: true;
 
@@ -50,7 +50,7 @@ export function canFollow(
   written: string,
 ): boolean {
   const name = nameIn(parameters, written);
-  return name === undefined ? takesOthers === true : follows.includes(name);
+  return name === undefined ? takesOthers !== undefined : follows.includes(name);
 }
 
 export type CueKinds = Readonly<Record<string, CueKind>>;

@@ -1,7 +1,7 @@
 import { type CueKinds, consistent } from "./cueKind.ts";
 import { ENTERED, startedBy } from "./families.ts";
 import { quiet } from "./parameter.ts";
-import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT } from "./usualValues.ts";
+import { ADDRESS, COUNT, DRAWN, NAME, SECONDS, SHAPE, SHARE, SWITCH, TEXT, VALUE } from "./usualValues.ts";
 
 /** What an element looks like, as a number from 0 to 1. */
 const SEEN = [
@@ -68,7 +68,7 @@ export const OUTER_KINDS = consistent({
   cueOscOut: {
     words: ["oscOut"],
     isForAll: false,
-    takesOthers: true,
+    takesOthers: VALUE,
     needs: ["addr"],
     parameters: { addr: ADDRESS, ...quiet({ uid: NAME }) },
   },
@@ -122,7 +122,7 @@ export const OUTER_KINDS = consistent({
     words: ["ext"],
     reserves: "always",
     isForAll: false,
-    takesOthers: true,
+    takesOthers: TEXT,
     needs: ["fn"],
     parameters: {
       fn: { ...TEXT, otherNames: ["function"] },

@@ -22,6 +22,7 @@ import {
   TIMES,
   TRUE_OR_FALSE,
   UNITS,
+  VALUE,
 } from "./usualValues.ts";
 
 const FIT = { words: ["cover", "fill"], otherWords: ["stretch", "contain"] } as const;
@@ -190,7 +191,7 @@ export const SHOWN_KINDS = consistent({
   cueDisplay: {
     words: ["display"],
     isForAll: false,
-    takesOthers: true,
+    takesOthers: VALUE,
     parameters: { fmt: TEXT, dec: { number: { from: 0, to: 100 } }, ...quiet({ uid: NAME }) },
   },
   cueZoom: {

@@ -34,6 +34,8 @@ export const CUE: Parameter = { text: "cue" };
 export const EASE: Parameter = { text: "ease" };
 export const COLOUR: Parameter = { text: "colour" };
 export const TEXT: Parameter = { text: "any" };
+/** A value of a signal, or one that stays. */
+export const VALUE: Parameter = { calls: ["follow"], number: {} };
 export const ADDRESS: Parameter = { text: "address" };
 /** Where either spelling does. */
 export const OSC_ADDRESS = { ...ADDRESS, otherNames: ["oscAddr"] } as const satisfies Parameter;

@@ -112,13 +112,13 @@ let lineAt = "";
 function placePlayheadLine(vertical: boolean, shift: number): void {
   const at = `${vertical} ${geometry.playheadOffsetRatio} ${shift}`;
   const line = document.getElementById("playhead");
-  if (!line || (at === lineAt && line.style.transform)) return;
+  if (!line || (at === lineAt && line.style.translate)) return;
   lineAt = at;
   const place = `${geometry.playheadOffsetRatio * 100}%`;
   line.style.left = vertical ? "" : place;
   line.style.top = vertical ? place : "";
-  line.style.transform = vertical ? "translateY(-50%)" : "translateX(-50%)";
-  const translate = shift === 0 ? "" : vertical ? `0 ${shift}px` : `${shift}px`;
+  // Their `transform` is left to cues that change the look of the page.
+  const translate = `${vertical ? "0 " : ""}calc(${shift}px - 50%)`;
   line.style.translate = translate;
   const zone = document.getElementById("playzone");
   if (zone) zone.style.translate = translate;

@@ -38,8 +38,22 @@ test.each([
   ["page(Pseq(shore:6s))", "numbers have no unit here: shore:6 at 17"],
   ['page("shore")', "the name of a page stands without quotes: shore at 5"],
   ["fade(out)", "a name stands before each value: mode:out at 8"],
+  [
+    `propagate(rotate(dur:\${1}))`,
+    `nothing says what \${1} stands for. Write it after the cues, such as rnd(1, 4) at 0`,
+  ],
+  ["zoom(2)", "a name stands before each value: factor:2 at 5"],
+  ["stop(sea)", "a name stands before each value: uid:sea at 8"],
+  ["pause(5, count:true)", "a name stands before each value: dur:5 at 7"],
+  ["color(red blue)", "several values stand in brackets: [red, blue] at 14"],
+  ["page(shore, tide)", "several pages stand in a pattern: page(Pseq(shore, tide)) at 16"],
+  ["nav(jump:B)", "an @ stands before a mark: jump@B at 8"],
+  ["button(label:Up, trigger:nav(scroll@D))", 'a label stands in quotes: label:"Up" at 13'],
+  ["button(label:'Up', trigger:fade(out))", "a name stands before each value: mode:out at 35"],
+  ["button(label:'Up', trigger:osc(addr:up), tooltip:'louder', style(color:red))", undefined],
   ["text(pick)", 'expected ":", found ")", at character 10: text(pick▸) at 9'],
   ["video(file:sea, audio:true)", "1 stands here for true: audio:1 at 22"],
+  ["video(file:sea, loop:true)", "“true” means nothing to “loop”, which takes a number at 21"],
 ])("%s: %s", (text, complaint) => {
   const [first] = checkCueText(text);
   expect(first && `${first.text} at ${first.at}`).toBe(complaint);

@@ -33,6 +33,11 @@ test("a copied uid and a template without a group are told before they are saved
   expect(
     told("osc(addr:a, trig:boat) osc(addr:a, trig:fader.t>0.5) osc(addr:a, trig:playhead)", "two"),
   ).toEqual([missing("boat")]);
+  const misspelt = [expect.any(Number), "nothing here is called “whel”. Do you mean “wheel”?"];
+  expect(
+    told("scale(sx:follow(whel.norm, 1, 2), if:whel.norm>0.5) osc(addr:a, trig:whel.norm>0.5)", "two"),
+  ).toEqual([misspelt, misspelt, misspelt]);
+  expect(told("scale(sx:follow(wheel.norm), sy:follow(knob.x), if:wheel2.norm>0.5)", "two")).toEqual([]);
   expect(told("propagate(rotate())", "two")).toEqual([[0, expect.stringContaining("no group")]]);
   expect(told("propagate(rotate())", "group")).toEqual([]);
 });
