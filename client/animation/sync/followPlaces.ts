@@ -5,7 +5,7 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
-import { applyRemoteArmSync } from "../arming/arming.ts";
+import { applyRemoteArmSync, lastFollowed } from "../arming/arming.ts";
 import { endAnimation, isAtWork, meetCue } from "../course.ts";
 import { leadership } from "../leadership.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
@@ -86,7 +86,9 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
     if (cfg._armState === "registered" && cfg.sync && isWhereItWas(said, now)) meetCue(entry);
     return cfg._armState !== "registered";
   }
-  if (hasBegunSince) return true;
+  const begunAt = Math.max(cfg._begunAt, lastFollowed(entry));
+  const isUnheard = isOver && said.at !== null && begunAt > said.at - HEARD_MS;
+  if (hasBegunSince || isUnheard) return true;
   if (!isOver && (!cfg.sync || (cfg._armed && cfg._armState !== "running"))) return true;
   const isOlder = said.at !== null && (cfg.tunedAt ?? Number.NEGATIVE_INFINITY) > said.at - HEARD_MS;
   // Of no use to correct what runs at another speed.
