@@ -52,15 +52,20 @@ const BEGINNING_MS = 200;
 let joinedAt = Number.NEGATIVE_INFINITY;
 let isAsking = false;
 
-onProject("playable", () => {
-  joinedAt = performance.now();
-  askLeader();
-});
-onRegistered(() => {
-  if (isAsking || performance.now() - joinedAt > JOINING_MS) return;
+function askOnceBegun(): void {
+  if (isAsking) return;
   isAsking = true;
   runAfter(BEGINNING_MS, () => {
     isAsking = false;
     askLeader();
   });
+}
+
+onProject("playable", () => {
+  joinedAt = performance.now();
+  askLeader();
+  askOnceBegun();
+});
+onRegistered(() => {
+  if (performance.now() - joinedAt < JOINING_MS) askOnceBegun();
 });
