@@ -26,8 +26,9 @@ function takeUp(uid: string): void {
   waiting = new Map([...waiting].filter(([other]) => other !== uid));
   const { cfg } = entry;
   // After a short cut of the line it is mostly there already.
-  const isThere = (cfg._armState === state.state && isAtWork(cfg)) || isOfEarlierTurn(state, entry.el);
-  if (!isThere && (state.state === "running" || state.state === "paused")) {
+  const isThere = cfg._armState === state.state && isAtWork(cfg);
+  const isDue = !isThere && !isOfEarlierTurn(state, entry.el);
+  if (isDue && (state.state === "running" || state.state === "paused")) {
     const progress = progressAt(state, performance.now() + ahead);
     console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
     const { dir: direction, round, step } = state;
