@@ -100,9 +100,9 @@ export const animationPosition = open({
   round: v.nullish(number),
   step: v.nullish(number),
   dir: v.nullish(number),
-  /** Its cue has gone by, and it waits for a performer. */
+  /** True: its cue has gone by, and it waits for a performer. False: it waits for its cue. */
   armed: v.nullish(flag),
-  /** A stop has ended it there. */
+  /** It does so again; without `armed`, a stop has ended it where it is. */
   isOver: v.nullish(flag),
   speed: v.nullish(number),
   oscEnabled: v.nullish(flag),

@@ -86,6 +86,7 @@ test.each<[cue: string, onAll: () => void, onLate: () => void]>([
   ["rotate(dur:4, init:hide, trig:playhead)", resetAllAnimations, () => {}],
   ["rotate(dur:4, init:fadein(1))", () => {}, () => {}],
   ["rotate(dur:4, init:armed)", hit, hit],
+  ["trans(to:[[300, 40]], init:armed)", hit, hit],
 ])("%s is seen on a late page as on all others, behind its cue and before it", async (cue, onAll, onLate) => {
   const see = (arrive: () => void) => {
     arrive();

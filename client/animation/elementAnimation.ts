@@ -51,7 +51,7 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
     valueAt: plan.isBound ? undefined : manners.valueAt,
     startsWithScore: plan.isBound || startsWithScore(written.trig, element, manners),
     ...plan.shared,
-    ...newCourse(written._waitsAs, fromCueTrigger && written.trig !== "auto"),
+    ...newCourse(written._waitsAs, fromCueTrigger && (written._armed || written.trig !== "auto")),
     speedMultiplier: 1,
     _start(at) {
       if (manners.delaysHits && at === undefined) start();

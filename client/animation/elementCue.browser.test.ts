@@ -118,6 +118,12 @@ test("a fade-in appears with its cue, which also starts it", async () => {
   play(50, 110);
   expect(runs()).toEqual(["now runs", "moving runs", "late runs"]);
   expect(["late", "now", "moving"].map(opacityOf)).toEqual(["", "", ""]);
+  // Before its place again, it moves unseen, as on a page that comes now.
+  jump(0);
+  expect([runs().slice(1), opacityOf("moving")]).toEqual([
+    ["moving ended", "late ended", "moving runs"],
+    "0",
+  ]);
 });
 
 test("a hand here takes the lead, a device that all pages hear does not take it from others", async () => {

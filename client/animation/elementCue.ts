@@ -85,6 +85,8 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
       const entry = entryOf(element, ast);
       if (!entry?.started) return undefined;
       entry.cfg._reset();
+      // It has only appeared where its cue was met.
+      if (entry.cfg.startsWithScore) entry.startFn();
       return `${kind} reset`;
     },
     overtake({ element, ast }) {

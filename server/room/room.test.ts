@@ -583,6 +583,17 @@ describe("a latecomer", () => {
     expect(begun(room.enter())).toEqual([]);
   });
 
+  test("finds what others have in hand, whatever the leader says that has not heard of it", () => {
+    const ada = enterWith(tide);
+    const say = (at: number) => ada.say("anim_pos_sync", { positions: { wheel: { isOver: true } }, at });
+    ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });
+    say(performance.now() - 20);
+    expect(begun(room.enter())).toEqual(["wheel"]);
+    vi.advanceTimersByTime(1000);
+    say(performance.now() - 20);
+    expect(begun(room.enter())).toEqual([]);
+  });
+
   test("takes up nothing from a room that everybody has left", () => {
     const ada = enterWith(tide);
     ada.say("arm_sync", { uid: "wheel", state: "running", dur: 10, startT: 0 });

@@ -23,6 +23,8 @@ const SAME_PRESS_MS = 300;
 /** When another page has last started or paused it, in ms of this page's monotonic clock. */
 const followedAt = new WeakMap<AnimEntry, number>();
 
+export const lastFollowed = (entry: AnimEntry) => followedAt.get(entry) ?? Number.NEGATIVE_INFINITY;
+
 export function hitAnimation(entry: AnimEntry, heardBy: HeardBy): void {
   const { cfg, uid } = entry;
   const { _resumeT: resumeT } = cfg;
@@ -101,7 +103,7 @@ function listenForHits(entry: AnimEntry): void {
   else {
     const press = ({ kind, num, ch, type }: MidiInMessage) => {
       const isMeant = kind === spec.kind && num === spec.num && (spec.ch === null || ch === spec.ch);
-      const isDone = performance.now() - (followedAt.get(entry) ?? Number.NEGATIVE_INFINITY) < SAME_PRESS_MS;
+      const isDone = performance.now() - lastFollowed(entry) < SAME_PRESS_MS;
       if (isMeant && !isDone) hitAnimation(entry, type === "midi_in" ? "all pages" : "this page");
     };
     scope.add(onMidiPress(press));

@@ -5,8 +5,8 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
-import { applyRemoteArmSync } from "../arming/arming.ts";
-import { endAnimation, isAtWork, meetCue } from "../course.ts";
+import { applyRemoteArmSync, lastFollowed } from "../arming/arming.ts";
+import { endAnimation, isAtWork, meetCue, waitsForHand } from "../course.ts";
 import { leadership } from "../leadership.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
 import { onResetAll } from "../resets.ts";
@@ -79,14 +79,19 @@ function isWhereItWas({ at, elapsedTime }: Word, now: number): boolean {
 /** Answers whether that is done. */
 function follow(entry: AnimEntry, position: Positions[string], said: Word, now: number): boolean {
   const { cfg, uid } = entry;
-  const { speed, oscEnabled, oscColor, isOver } = position;
+  const { speed, oscEnabled, oscColor, isOver, armed = null } = position;
   const hasBegunSince = said.at !== null && cfg._begunAt > said.at - SAME_MOMENT_MS;
-  if (position.armed) {
+  const begunAt = Math.max(cfg._begunAt, lastFollowed(entry));
+  const isUnheard = isOver && said.at !== null && begunAt > said.at - HEARD_MS;
+  if (armed !== null) {
+    if (!cfg.sync || !isWhereItWas(said, now)) return cfg._armState !== "registered";
+    // Performers had it in hand, and the playhead has taken it back, before this page came.
+    if (isOver && !isUnheard && cfg._armed && !waitsForHand(cfg)) cfg._reset();
     // Its cue had gone by before this page came.
-    if (cfg._armState === "registered" && cfg.sync && isWhereItWas(said, now)) meetCue(entry);
-    return cfg._armState !== "registered";
+    if (armed && cfg._armState === "registered") meetCue(entry);
+    return true;
   }
-  if (hasBegunSince) return true;
+  if (hasBegunSince || isUnheard) return true;
   if (!isOver && (!cfg.sync || (cfg._armed && cfg._armState !== "running"))) return true;
   const isOlder = said.at !== null && (cfg.tunedAt ?? Number.NEGATIVE_INFINITY) > said.at - HEARD_MS;
   // Of no use to correct what runs at another speed.

@@ -149,3 +149,40 @@ test("a word that the leader said before it heard of a reset begins nothing anew
   await hear(performance.now());
   expect(cfg._anim).not.toBeNull();
 });
+
+test("what the playhead has taken back from performers waits on a page that was told otherwise as well", async () => {
+  vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
+  await openScore(
+    '<rect id="a" data-velmora="rotate(dur:4, trig:playhead, init:armed)" x="100" width="40" height="20"/>',
+  );
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  applyRemoteArmSync("a", "running", { phase: 0.5 });
+  await pass(1);
+  const positions = { a: { armed: false, isOver: true } };
+  const { elapsedTime } = transport;
+  handleSocketMessage(
+    JSON.stringify({ type: "anim_pos_sync", positions, at: performance.now(), elapsedTime }),
+  );
+  await pass(0.1);
+  expect([cfg._armState, cfg._anim]).toEqual(["registered", null]);
+});
+
+test("a word that the leader said before it heard of a hand ends nothing that this hand has begun after a stop", async () => {
+  vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
+  await openScore('<rect id="a" data-velmora="rotate(dur:4, init:armed)" x="100" width="40" height="20"/>');
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  const hear = async () => {
+    const positions = { a: { phase: 0.25, isOver: true } };
+    handleSocketMessage(JSON.stringify({ type: "anim_pos_sync", positions, at: performance.now() }));
+    await pass(0.1);
+  };
+  applyRemoteArmSync("a", "running");
+  await pass(1);
+  handleStopCue("cueStop");
+  applyRemoteArmSync("a", "running", { phase: 0 });
+  await hear();
+  expect(cfg._armState).toBe("running");
+  await pass(1);
+  await hear();
+  expect(cfg._armState).toBe("armed");
+});

@@ -5,6 +5,7 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
+import { waitsForHand } from "../course.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
 import { placeOf } from "../run.ts";
 import { toggleOf } from "../toggles/toggles.ts";
@@ -42,9 +43,12 @@ watchFrame("animations", ({ now }) => {
   isAsked = false;
   firstLook = null;
   const positions: Positions = {};
-  for (const entry of Object.values(velmoraAnimRegistry))
-    if (entry.cfg.sync && entry.started && entry.cfg._armed && entry.cfg._armState === "armed")
-      positions[entry.uid] = { armed: true };
+  for (const { uid, cfg, started } of Object.values(velmoraAnimRegistry)) {
+    const armed = cfg._armState === "armed";
+    const isBack = cfg._stopped && cfg._anim === null;
+    if (cfg.sync && waitsForHand(cfg) && (isBack || (started && armed)))
+      positions[uid] = { armed, isOver: isBack || undefined };
+  }
   for (const entry of shown) {
     const place = placeOf(entry.cfg._anim);
     const pace = place ? paceBetween(phases.get(entry), place.phase, (now - at) / 1000) : undefined;

@@ -8,6 +8,8 @@ type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]
 type Played = NonNullable<MessageFields<"pos_sync_snapshot">["played"]>;
 
 const MOST_HANDLES = 500;
+/** By then, the page that leads has heard what another one has begun. */
+const HEARD_MS = 500;
 
 export type Latecomers = ReturnType<typeof rememberForLatecomers>;
 
@@ -55,10 +57,12 @@ export function rememberForLatecomers(company: Company) {
 
     heartbeat({ message }: Arrival<"anim_pos_sync">): void {
       const startedAt = Date.now();
+      const saidAt = startedAt - (message.at ? performance.now() - message.at : 0);
       for (const [uid, position] of Object.entries(message.positions)) {
         const { t } = position;
         const known = animations.get(uid);
-        if (known && position.isOver) forgetRun(uid, known);
+        const isHeard = saidAt - (known?.startedAt ?? Number.NEGATIVE_INFINITY) > HEARD_MS;
+        if (known && position.isOver && isHeard) forgetRun(uid, known);
         if (known?.state !== "running" || typeof t !== "number" || position.isOver) continue;
         animations.set(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
       }
