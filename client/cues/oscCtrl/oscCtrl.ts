@@ -8,11 +8,13 @@ import type { Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { ArgsOf, CueValue } from "../../parser/ast.ts";
 import { lastOfEach } from "../../parser/cueParameter.ts";
+import { inWords } from "../../score/drawnName.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { isInMotion } from "../../score/motion.ts";
 import { onMoved } from "../../score/movedElements.ts";
 import { createOscOverlay, type OscOverlay } from "../../score/oscOverlay.ts";
 import { pathTable } from "../../score/pathTable.ts";
+import { noteProblem } from "../../score/problems.ts";
 import { isOnScore, measureSpan, readScoreRuler, type WorldSpan } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
@@ -57,6 +59,7 @@ function handleOscCtrlCue(element: Element, args: ArgsOf<"oscCtrl">): void {
   }
   if (!(element instanceof SVGPathElement)) {
     console.warn("[oscCtrl] cue must be attached to a <path>");
+    noteProblem(`oscCtrl ${addr}`, `${inWords(element)}: oscCtrl follows a drawn path, and this is none.`);
     return;
   }
   const [min, max] = [numberOr(params["min"], 0), numberOr(params["max"], 1)];
