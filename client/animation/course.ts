@@ -2,8 +2,9 @@ import { animationTime } from "./animationClock.ts";
 import type { AnimCfg, Course } from "./animCfg.ts";
 import { type ArmEvent, type ArmState, nextArmState } from "./arming/armRules.ts";
 import { showHowItStands } from "./arming/looks.ts";
+import { carryTo } from "./carried.ts";
 import { cancelPendingStartByUid } from "./pendingStarts.ts";
-import { type Run, type RunPlace, takeTo } from "./run.ts";
+import type { Run, RunPlace } from "./run.ts";
 
 /**
  * The course of an animation, from its cue to its end. How it stands is written here alone, and its look follows:
@@ -111,7 +112,7 @@ export function obeyHand(
   own(cfg)._armState = next;
   if (next === "paused") {
     cfg._anim?.pause();
-    if (at) takeTo(cfg._anim, at);
+    if (at) carryTo(cfg, at);
   } else if (goesOn) cfg._anim?.play();
   else cfg._start(at);
   // It has begun on the other page, a moment ago.

@@ -1,11 +1,11 @@
 import type { OscMessage } from "../../common/oscPacket.ts";
 import { sendOSC } from "../control/oscOutput.ts";
-import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
 import { makeListeners } from "../core/listeners.ts";
 import type { Scope } from "../core/scope.ts";
 import type { CueValue } from "../parser/ast.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
+import { noteCarried, publishPlace } from "./carried.ts";
 import { type SpeedOptions, setupSpeedBinding } from "./cueParamBinding.ts";
 import type { RunPlace } from "./run.ts";
 
@@ -51,8 +51,7 @@ export function makeStage(
     life = scopeOf(element),
   }: { readonly resumeAt?: RunPlace | null; readonly life?: Scope } = {},
 ): Stage {
-  // What joins a run of other pages begins in the middle of it: no threshold was passed on the way there.
-  let tell = resumeAt === null ? publishSignal : restoreSignal;
+  if (resumeAt) noteCarried(cfg);
   let isHeard = false;
   const stage: Stage = {
     element,
@@ -65,8 +64,7 @@ export function makeStage(
     },
     report(t, channels) {
       cfg._currentT = t;
-      tell(cfg.kind, cfg.uid, channels);
-      tell = publishSignal;
+      publishPlace(cfg, channels);
     },
     send(make, options) {
       if (!isOscEnabled(cfg)) {

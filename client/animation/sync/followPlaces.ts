@@ -5,12 +5,14 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { areAnimationsFrozen } from "../animationClock.ts";
+import type { AnimCfg } from "../animCfg.ts";
 import { applyRemoteArmSync, lastFollowed } from "../arming/arming.ts";
+import { carryTo } from "../carried.ts";
 import { endAnimation, isAtWork, meetCue, waitsForHand } from "../course.ts";
 import { leadership } from "../leadership.ts";
 import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
 import { onResetAll } from "../resets.ts";
-import { placeOf, type Run, takeTo } from "../run.ts";
+import { placeOf } from "../run.ts";
 import { takeOsc } from "../toggles/toggles.ts";
 import { correct, type Place, placeAfter } from "./placeRules.ts";
 import type { Positions } from "./showPlaces.ts";
@@ -101,7 +103,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   if (!leading) return true;
   if (cfg._anim) {
     if (isOver) endAt(leading, entry);
-    else if (isAtWork(cfg) && !entry._observerPaused) bringTo(leading, cfg._anim);
+    else if (isAtWork(cfg) && !entry._observerPaused) bringTo(leading, cfg);
     return true;
   }
   // Its cue had gone by before this page came.
@@ -114,7 +116,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
 
 /** What each page moves for itself ends where it is. */
 function endAt(place: Place, entry: AnimEntry): void {
-  if (entry.cfg.sync) takeTo(entry.cfg._anim, place);
+  if (entry.cfg.sync) carryTo(entry.cfg, place);
   endAnimation(entry);
 }
 
@@ -128,12 +130,13 @@ function toPlace({ phase, t, pace, dir, round, step }: Positions[string]): Place
   };
 }
 
-function bringTo(leading: Place, run: Run): void {
+function bringTo(leading: Place, cfg: AnimCfg): void {
+  const { _anim: run } = cfg;
   const own = placeOf(run);
-  if (!own || run.kind === "bound") return;
+  if (!own || !run || run.kind === "bound") return;
   const correction = correct(own, leading);
   if (correction.type === "shift") run.shift(correction.seconds);
-  if (correction.type === "jump") takeTo(run, correction.to);
+  if (correction.type === "jump") carryTo(cfg, correction.to);
 }
 
 onMessage("anim_pos_sync", hear);

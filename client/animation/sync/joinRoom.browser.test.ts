@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { handleOSCIn } from "../../control/controlRouter.ts";
+import { registerSignalTrigger } from "../../control/signalTriggers.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import "../../cues/color/color.ts";
+import "../../cues/fade/fade.ts";
 import "../../cues/rotate/rotate.ts";
 import "../../cues/scale/scale.ts";
 import "../../cues/trans/trans.ts";
@@ -148,6 +150,24 @@ test("a word that the leader said before it heard of a reset begins nothing anew
   await pass(1);
   await hear(performance.now());
   expect(cfg._anim).not.toBeNull();
+});
+
+test.each([
+  ["rotate(dur:4, uid:a)", "norm"],
+  ["fade(mode:pulse, dur:4, trig:auto, uid:a)", "opacity"],
+])("%s passes no threshold by being carried to where the others have it", async (cue, channel) => {
+  vi.spyOn(serverClock, "toLocal").mockImplementation((at) => at);
+  await openScore(`<rect id="a" data-velmora="${cue}" x="100" width="40" height="20"/>`);
+  const passed = vi.fn();
+  await pass(0.5);
+  registerSignalTrigger(`a.${channel}>0.5`, passed, { key: document.body, cue });
+  const positions = { a: { phase: 0.55 } };
+  handleSocketMessage(JSON.stringify({ type: "anim_pos_sync", positions, at: performance.now() }));
+  await pass(0.5);
+  expect(placeOf(velmoraAnimRegistry["a"]!.cfg._anim)?.phase).toBeGreaterThan(0.55);
+  expect(passed).not.toHaveBeenCalled();
+  await pass(8);
+  expect(passed).toHaveBeenCalled();
 });
 
 test("what the playhead has taken back from performers waits on a page that was told otherwise as well", async () => {

@@ -1,5 +1,6 @@
 import { within01 } from "../../../common/within01.ts";
 import { isOscEnabled } from "../../animation/animCfg.ts";
+import { carryTo, publishPlace } from "../../animation/carried.ts";
 import { type Animated, beginRun, endAnimation, isAtWork, letGo, takeBack } from "../../animation/course.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
@@ -72,7 +73,7 @@ export function beginFade(fade: Fade, at?: UnderWay): void {
     },
   });
   beginRun(cfg, at ?? null, () => run);
-  if (at) run.setPhase(at.phase);
+  if (at) carryTo(cfg, at);
   if (time > 0) ends.add(runAfter((time - (at?.since ?? 0)) * 1000, () => stopAfter(fade, from, time)));
 }
 
@@ -123,7 +124,7 @@ function stopAfter({ cue, target }: Fade, from: number, seconds: number): void {
 }
 
 function tell(fade: Fade, opacity: number): void {
-  publishSignal("fade", fade.name, { opacity });
+  publishPlace(fade.cfg, { opacity }, fade.name);
   sendFade(fade, opacity);
 }
 
