@@ -14,6 +14,7 @@ import { noteProblem } from "../score/problems.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { drawingScope, projectPath } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { onRelocate } from "../transport/jumps/relocate.ts";
 import { shareStanding } from "../transport/room/standing.ts";
 import {
   hangPictures,
@@ -48,6 +49,8 @@ const SLIDE_SECONDS = 3;
 const PICTURES = /\.(?:avif|gif|jpe?g|png|svg|webp)$/i;
 
 const images = new Map<Element, ShownImage>();
+/** Those of which the others have said more than the place of the playhead tells, until it is put elsewhere. */
+let told = new WeakSet<Element>();
 /** What the scan under way has measured, in the elements' own coordinates. */
 let boxes = new WeakMap<Element, DOMRectReadOnly>();
 let made = 0;
@@ -224,11 +227,15 @@ shareStanding("image", {
       since === null ? [] : { element, since, selectedIndex: index, isOver: slideshow === undefined },
     ),
   join({ element, since, selectedIndex, isOver }) {
-    const image = element && images.get(element);
-    if (!image?.cue) return;
+    const image = element ? images.get(element) : undefined;
+    if (!element || !image?.cue) return;
+    told.add(element);
     if (isOver) void holdPicture(image, selectedIndex ?? 0);
     else void handleImageCue(image.cue, element, since);
   },
+});
+onRelocate(() => {
+  told = new WeakSet();
 });
 onMeasuring((found) => {
   boxes = new WeakMap();
@@ -247,7 +254,7 @@ defineCue("cueImage", {
   /** A folder's pictures have passed since then, on every screen. */
   overtake({ ast, element }) {
     const metAt = cueParameter(ast, "path") === undefined ? undefined : scoreTimeOf(element);
-    if (metAt === undefined || cueParameter(ast, "if") !== undefined) return;
+    if (metAt === undefined || told.has(element) || cueParameter(ast, "if") !== undefined) return;
     const gone = (transport.elapsedTime - metAt) / Math.abs(transport.speedMultiplier || 1);
     void handleImageCue(ast, element, performance.now() - gone);
   },
