@@ -1,14 +1,19 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { writeMessage } from "../../common/messages.ts";
 import { set } from "../control/paramBus.ts";
+import { openLineForTests } from "../core/openLineForTests.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
 import { ownTransport as transport } from "../state/transport.ts";
+import { relocate } from "../transport/jumps/relocate.ts";
 import "./image.ts";
 
 const FOLDER = ["10 last.png", "2 next.png", "1 first.png", "notes.txt"];
 
+openLineForTests();
 beforeEach(() => {
   project.currentProject = "piece";
   replaceDrawingScope(makeScope());
@@ -81,6 +86,20 @@ test("who comes later finds the picture that the others have come to", async () 
   await vi.waitFor(() => expect(inSight()).toBe("2 next.png"));
   jump(500);
   await vi.waitFor(() => expect(inSight()).toBe("10 last.png"));
+});
+
+test("what the others say of their pictures holds, also before the playhead has looked for the first time", async () => {
+  transport.duration = 100_000;
+  const element = await draw("image(path:plates, dur:2, loop:2)");
+  element.id = "plates";
+  relocate({ x: 500, cause: "room clock" });
+  const now = performance.now();
+  handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
+  const cues = [{ kind: "image", element: "plates", since: now, selectedIndex: 1, isOver: true }];
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+  play(501);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(inSight()).toBe("2 next.png");
 });
 
 test("an index picks from the folder, also live", async () => {

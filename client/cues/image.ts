@@ -77,13 +77,23 @@ export async function primeImage(cue: ImageCue, element: Element): Promise<void>
 export async function handleImageCue(cue: ImageCue, element: Element | null, begun?: number): Promise<void> {
   if (!element) return;
   const from = begun ?? meetingTimeOf(element) ?? performance.now();
+  const isLatest = takeTurn(element);
   await primeImage(cue, element);
   const image = images.get(element);
-  if (!image || isFollowing(cueParameter(cue, "index"))) return;
+  if (!image || !isLatest() || isFollowing(cueParameter(cue, "index"))) return;
   endSlideshow(image);
   lookForMissing();
   show(image, firstIndex(cue));
   if (cueParameter(cue, "index") === undefined && image.pictures.length > 1) beginSlideshow(image, cue, from);
+}
+
+const turns = new WeakMap<Element, object>();
+
+/** Several may wait for the pictures of one element: what was asked last holds. */
+function takeTurn(element: Element): () => boolean {
+  const turn = {};
+  turns.set(element, turn);
+  return () => turns.get(element) === turn;
 }
 
 /** Ends the slideshow and shows the first picture again. Answers whether anything has changed. */
@@ -91,6 +101,7 @@ export function resetImage(element: Element, cue: ImageCue): boolean {
   const image = images.get(element);
   if (!image || isFollowing(cueParameter(cue, "index"))) return false;
   const before = image.index;
+  turns.delete(element);
   const wasRunning = endSlideshow(image);
   image.since = null;
   if (cueParameter(cue, "index") === undefined) show(image, 0);
@@ -214,8 +225,10 @@ function isFollowing(value: unknown): boolean {
 }
 
 /** Puts the picture in sight that the others see, and has no more follow. */
-async function holdPicture(image: ShownImage, index: number): Promise<void> {
+async function holdPicture(element: Element, image: ShownImage, index: number): Promise<void> {
+  const isLatest = takeTurn(element);
   await image.ready;
+  if (!isLatest()) return;
   endSlideshow(image);
   show(image, index, restoreSignal);
 }
@@ -230,7 +243,7 @@ shareStanding("image", {
     const image = element ? images.get(element) : undefined;
     if (!element || !image?.cue) return;
     told.add(element);
-    if (isOver) void holdPicture(image, selectedIndex ?? 0);
+    if (isOver) void holdPicture(element, image, selectedIndex ?? 0);
     else void handleImageCue(image.cue, element, since);
   },
 });
@@ -260,6 +273,9 @@ defineCue("cueImage", {
   },
   stop(uid) {
     for (const [element, image] of images)
-      if (!uid || (image.cue && cueUid(image.cue, element) === uid)) endSlideshow(image);
+      if (!uid || (image.cue && cueUid(image.cue, element) === uid)) {
+        turns.delete(element);
+        endSlideshow(image);
+      }
   },
 });
