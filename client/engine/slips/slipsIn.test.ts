@@ -74,6 +74,7 @@ test.each<[cue: string, ...slips: [at: number, said: string][]]>([
   ["ext(fn:bells.ring, place:fader1.t, many:[a, b])"],
   ["scale(sx:2)", [9, "“2” means nothing to “sx”, which takes follow(…)."]],
   ["fade(sync:false, osc:2)"],
+  ["image(path:plates, dur:2, loop:0, trig:auto)"],
   ["pin(viewport:center, size:'15%', engage:playhead)"],
   ["speed(value:follow(fader1.t, 1, 2))", [6, "“follow(…)” means nothing to “value”"]],
   [

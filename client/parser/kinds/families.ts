@@ -29,9 +29,17 @@ export const STARTERS = [
   "none",
 ] as const;
 
-/** What starts a cue in place of the playhead: these words, a signal, or an object. */
+/**
+ * What starts a cue in place of the playhead: these words, a signal, or an object. Where "auto" is none of them, the
+ * playhead starts it all the same.
+ */
 export function startedBy(...words: readonly (typeof STARTERS)[number][]): Parameter {
-  return { words: ["playhead", "manual", ...words], otherWords: ["none"], anyCase: true, text: "starter" };
+  return {
+    words: ["playhead", "manual", ...words],
+    otherWords: ["auto", "none"],
+    anyCase: true,
+    text: "starter",
+  };
 }
 
 /** What the playhead enters from either side, and leaves again. */
