@@ -84,26 +84,3 @@ test("a screen that is reloaded or away as the room leaves its pages is back at 
     }
   });
 });
-
-test("what hands have begun on a page is over once the room has left it, also for who comes when it is back", async () => {
-  const wheel = `<text y="90">wheel</text><rect id="wheel" width="40" height="20" data-velmora="rotate(init:armed)"/>`;
-  await writeProject(stage.projectsDir, "book", { "pages/wheel.svg": drawing(100, 100, wheel) });
-  const phone = await enter();
-  const stateOf = (page: Page) =>
-    page.evaluate(() => Reflect.get(globalThis, "velmoraAnimRegistry").wheel.cfg._armState);
-  await open(phone, "page(wheel)");
-  await expectSame([phone], /^wheel/);
-  await phone.locator("#wheel").dispatchEvent("velmora-hit");
-  const tablet = await enter();
-  await expectSame([phone, tablet], /^wheel/);
-  expect(await stateOf(tablet)).toBe("running");
-  for (const name of ["a", "wheel"]) {
-    await open(phone, `page(${name})`);
-    await expectSame([phone, tablet], new RegExp(`^${name}`));
-    // So long a page is left for, before anybody counts it as a stay of its own.
-    await phone.waitForTimeout(1100);
-  }
-  const laptop = await enter();
-  await expectSame([phone, tablet, laptop], /^wheel/);
-  expect(await Promise.all([phone, tablet, laptop].map(stateOf))).toEqual(["armed", "armed", "armed"]);
-});

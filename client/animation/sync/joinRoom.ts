@@ -1,11 +1,7 @@
 import { type AnimationState, progressAt } from "../../../common/animationProgress.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { runAfter } from "../../core/runAfter.ts";
-import { isOnScore } from "../../score/worldCoords.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { pageTurner } from "../../transport/pages/pages.ts";
-import { ownTimeOf } from "../../transport/room/roomNow.ts";
-import { serverClock } from "../../transport/room/serverClock.ts";
 import { joinOthers } from "../arming/arming.ts";
 import { isAtWork } from "../course.ts";
 import { onRegistered, velmoraAnimRegistry } from "../registry.ts";
@@ -27,25 +23,13 @@ function takeUp(uid: string): void {
   const { cfg } = entry;
   // After a short cut of the line it is mostly there already.
   const isThere = cfg._armState === state.state && isAtWork(cfg);
-  const isDue = !isThere && !isOfEarlierTurn(state, entry.el);
-  if (isDue && (state.state === "running" || state.state === "paused")) {
+  if (!isThere && (state.state === "running" || state.state === "paused")) {
     const progress = progressAt(state, performance.now() + ahead);
     console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
     const { dir: direction, round, step } = state;
     joinOthers(entry, state.state, { phase: progress, direction, round, step });
   }
   if (state.oscEnabled !== undefined) takeOsc(uid, state.oscEnabled, state.oscColor);
-}
-
-/** Nobody leaves a page and is back sooner, but two clocks may differ. */
-const TURN_MS = 1000;
-
-/** What hands have begun on a page ends as the room leaves it, also if it turns to that page once more. */
-function isOfEarlierTurn({ startedAt = 0, pausedAt = 0 }: AnimationState, element: Element): boolean {
-  const pages = isOnScore(element) || !serverClock.isReady() ? null : pageTurner.current();
-  if (!pages || pages.local) return false;
-  const turnedAt = ownTimeOf(pages.timeline.beginOf(pages.turned));
-  return Math.max(startedAt, pausedAt) - ahead < turnedAt - TURN_MS;
 }
 
 onMessage("anim_state_snapshot", ({ animStateMap = {}, now = Date.now() }) => {
