@@ -7,8 +7,11 @@ import { onBarCalled } from "../../transport/bars/transportUI.ts";
 
 type Styled = SVGElement | HTMLElement;
 
-/** What one cue has named of an element's look. */
-type UiChange = ParamsOf<"cueUi">;
+/** What has been named of an element's look, however often, for as long as one scope lasts. */
+interface UiChange {
+  readonly named: ParamsOf<"cueUi">;
+  readonly until: Scope;
+}
 
 interface UiLook {
   /** Its inline styles from before the first cue. */
@@ -43,11 +46,15 @@ export function applyUiToElement(
 ): void {
   const look = looks.get(element) ?? takeOver(element);
   const isShown = getComputedStyle(element).display !== "none";
-  const change = params["action"] === "toggle" ? { ...params, visible: !isShown } : { ...params };
-  look.changes = [...look.changes, change];
-  write(element, look, change, dur);
+  const named = params["action"] === "toggle" ? { ...params, visible: !isShown } : params;
+  const before = look.changes.find((change) => change.until === until);
+  const others = look.changes.filter((change) => change !== before);
+  look.changes = [...others, { named: { ...before?.named, ...named }, until }];
+  write(element, look, named, dur);
+  if (before) return;
   until.add(() => {
-    if (look.changes.includes(change)) changeLook(element, look, (other) => other !== change);
+    const isIts = (change: UiChange) => change.until === until;
+    if (look.changes.some(isIts)) changeLook(element, look, (change) => !isIts(change));
   });
 }
 
@@ -66,7 +73,7 @@ function changeLook(element: Styled, look: UiLook, isKept: (change: UiChange) =>
   look.changes = [];
   for (const change of kept) {
     look.changes = [...look.changes, change];
-    write(element, look, change, 0);
+    write(element, look, change.named, 0);
   }
   if (kept.length === 0) looks.delete(element);
   if (element instanceof SVGElement) tellMoved({ element, isRestored: true });
@@ -78,9 +85,9 @@ onBarCalled((bar) => {
     if (bar.contains(element) || element.contains(bar)) changeLook(element, look, () => false);
 });
 
-function write(element: Styled, look: UiLook, change: UiChange, dur: number): void {
+function write(element: Styled, look: UiLook, named: ParamsOf<"cueUi">, dur: number): void {
   const { style } = element;
-  const { visible, opacity, color, bg, z } = change;
+  const { visible, opacity, color, bg, z } = named;
   style.transition =
     dur > 0
       ? ["opacity", "transform", "background-color", "color"].map((name) => `${name} ${dur}s ease`).join(", ")
@@ -90,7 +97,7 @@ function write(element: Styled, look: UiLook, change: UiChange, dur: number): vo
   if (color !== undefined) style.color = String(color);
   if (bg !== undefined) style.backgroundColor = String(bg);
   if (z !== undefined) style.zIndex = String(z);
-  const isMoved = MOVES.some((name) => change[name] !== undefined);
+  const isMoved = MOVES.some((name) => named[name] !== undefined);
   if (element instanceof SVGGraphicsElement && element.ownerSVGElement) {
     // A shape of a drawing stands where its own transform has put it.
     if (isMoved) style.transform = withinDrawing(element, describeMoves(look));
@@ -118,7 +125,7 @@ function setVisible(element: Styled, look: UiLook, visible: boolean, dur: number
 /** Each cue changes what it names. */
 function describeMoves({ changes }: UiLook): string {
   const [scale, x, y, rotate] = MOVES.map((name) =>
-    Number(changes.findLast((change) => change[name] !== undefined)?.[name] ?? AT_REST[name]),
+    Number(changes.findLast(({ named }) => named[name] !== undefined)?.named[name] ?? AT_REST[name]),
   );
   return `translate(${x}px, ${y}px) scale(${scale}) rotate(${rotate}deg)`;
 }

@@ -47,7 +47,7 @@ type NameIn<Known extends Parameters> = {
     | (Known[Name] extends { readonly otherNames: readonly (infer Other extends string)[] } ? Other : never);
 }[keyof Known & string];
 
-/** The names that mean something in a cue's tree: any, where it `takesOthers`. */
+/** The names that mean something in a cue's tree: whatever was written, where it `takesOthers`. */
 export type WrittenNameOf<Type extends CueType> = Type extends CueType
   ? Kinds[Type] extends { readonly takesOthers: Parameter }
     ? string
