@@ -7,7 +7,6 @@ import {
   groupSvgElements,
   insertSvgElements,
   nameSvgElements,
-  patchSvgId,
   setCueOf,
   spliceExtentLine,
   wrapSvgElement,
@@ -24,7 +23,6 @@ export type DrawingEdit =
       /** Which of several elements with this id. */
       readonly seen?: ElementPlace | undefined;
     }
-  | { readonly edit: "patch-svg-id"; readonly oldId: string; readonly newId: string }
   | {
       readonly edit: "name-svg-elements";
       readonly elements: readonly (ElementPlace & { readonly id: string })[];
@@ -55,12 +53,6 @@ export function applyEdit(drawing: Drawing, file: string, change: DrawingEdit): 
   switch (change.edit) {
     case "set-svg-attr":
       return setCue(drawing, file, change);
-    case "patch-svg-id": {
-      const { oldId, newId } = change;
-      const problem = `id not found in ${file}`;
-      const warning = `[DSLEdit] ${problem}: "${oldId.slice(0, 80)}"`;
-      return patchSvgId(drawing, oldId, newId) ?? refuse(problem, 404, warning);
-    }
     case "name-svg-elements":
       return nameSvgElements(drawing, change.elements) ?? refuse(CHANGED, 409);
     case "insert-svg-elements":

@@ -5,7 +5,6 @@ import {
   groupSvgElements,
   insertSvgElements,
   nameSvgElements,
-  patchSvgId,
   setCueOf,
   setSvgElementAttrs,
   spliceExtentLine,
@@ -118,13 +117,6 @@ test.each([
   expect(() => readDrawing(svg)).toThrow("damaged and stays as it is. At line 2:");
 });
 
-test("an id is changed in its own quotes, wherever an element bears it", () => {
-  expect(patchSvgId(drawn, "dot", "it's")).toBe(edited("id='dot'", "id='it&apos;s'"));
-  const twice = `<svg><a id="x"/><b id='x'/><c id="x">x</c></svg>`;
-  expect(patchSvgId(readDrawing(twice), "x", "y")).toBe(`<svg><a id="y"/><b id='x'/><c id="y">x</c></svg>`);
-  expect(patchSvgId(drawn, "nobody", "x")).toBeNull();
-});
-
 test("an element gets its first id where it was seen, as it was seen, and no other's", () => {
   const svg = readDrawing(`<svg><g><a x="1"/><a id="" x="2"/></g><b id="b"/></svg>`);
   const second = { place: 3, tag: `<a id="" x="2"` };
@@ -183,5 +175,12 @@ describe("cue texts in ids", () => {
     ]);
     expect(skipped).toEqual(["stop()"]);
     expect(out.split("\n").at(-1)).toBe(svg.split("\n").at(-1));
+  });
+
+  test("take along what names them, one another's cues as well", () => {
+    const svg = `<svg><a id="o2p(path:'stop(uid:s)', uid:p)"/><b id="stop(uid:s)"/><use href="#stop(uid:s)"/></svg>`;
+    expect(normalizeDslIdsInSvg(readDrawing(svg)).out).toBe(
+      `<svg><a id="p" data-velmora="o2p(path:'s', uid:p)"/><b id="s" data-velmora="stop(uid:s)"/><use href="#s"/></svg>`,
+    );
   });
 });

@@ -12,7 +12,6 @@ import {
   escapeValue,
   findAttribute,
 } from "./drawing.ts";
-import { NAMES_BESIDE_ID } from "./namesBesideId.ts";
 import { RefusedEdit } from "./refusedEdit.ts";
 
 /** An element as somebody has seen it: the only way to know one without an id of its own. */
@@ -131,24 +130,6 @@ function rewriteTag({ text }: Drawing, { start, tagEnd }: DrawnElement, name: st
   return { start, end: tagEnd, text: setAttribute(text.slice(start, tagEnd), name, value) };
 }
 
-export function patchSvgId(drawing: Drawing, oldId: string, newId: string): string | null {
-  const found = findElements(drawing, oldId);
-  if (found.length === 0) return null;
-  const changes = found.flatMap(({ start, tagEnd, id }): Change[] => {
-    const end = start + id.end - 1;
-    const tag = drawing.text.slice(start, tagEnd);
-    return [
-      { start: end - id.value.length, end, text: escapeValue(newId, id.quote) },
-      // A cue in them would come back with the old text.
-      ...NAMES_BESIDE_ID.flatMap((name) => {
-        const old = findAttribute(tag, name);
-        return old?.value.includes("(") ? { start: start + old.start, end: start + old.end, text: "" } : [];
-      }),
-    ];
-  });
-  return applyChanges(drawing.text, changes);
-}
-
 /** Puts markup before the end of the drawing; null when the drawing has none. */
 export function insertSvgElements(drawing: Drawing, snippet: string): string | null {
   const { text, root } = drawing;
@@ -189,12 +170,11 @@ export function findElement(drawing: Drawing, id: string): DrawnElement | null {
 }
 
 /** The elements with an id: those that write it in double quotes, or else the others. */
-function findElements({ text, byId }: Drawing, wanted: string) {
-  const found = (byId.get(wanted) ?? []).flatMap((element) => {
-    const id = findAttribute(text.slice(element.start, element.tagEnd), "id");
-    return id ? [{ ...element, id }] : [];
-  });
-  const doubleQuoted = found.filter(({ id }) => id.quote === '"');
+export function findElements({ text, byId }: Drawing, wanted: string): readonly DrawnElement[] {
+  const found = byId.get(wanted) ?? [];
+  const doubleQuoted = found.filter(
+    ({ start, tagEnd }) => findAttribute(text.slice(start, tagEnd), "id")?.quote === '"',
+  );
   return doubleQuoted.length > 0 ? doubleQuoted : found;
 }
 

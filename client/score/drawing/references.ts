@@ -1,10 +1,11 @@
+import { applyChanges } from "../../../common/drawing/drawing.ts";
+import { idsInAttribute, idsInRules, idsInStyles, renameIds } from "../../../common/drawing/idsInMarkup.ts";
+
 /** A text in a drawing that refers to elements by their ids: a fill, a clone's original, an animation's start. */
 export interface Reference {
   readonly ids: readonly string[];
   rename(newIds: ReadonlyMap<string, string>): void;
 }
-
-type Rename = (id: string) => string;
 
 /** Where drawing programs write "url(#…)". To read every attribute of a large score takes longer than to parse it. */
 const PAINTED = [
@@ -34,14 +35,14 @@ export function referencesIn(root: Element): Reference[] {
 }
 
 export function attributeAsReference(attribute: Attr): Reference | [] {
-  const read = readerOf(attribute.localName);
-  const ids = idsIn(attribute.value, read);
+  const named = () => idsInAttribute(attribute.localName, attribute.value);
+  const ids = named().map(({ id }) => id);
   if (ids.length === 0) return [];
   return {
     ids,
     rename(newIds) {
-      const renamed = read(attribute.value, renameBy(newIds));
-      if (renamed !== attribute.value) attribute.value = renamed;
+      const changes = renameIds(named(), newIds);
+      if (changes.length > 0) attribute.value = applyChanges(attribute.value, changes);
     },
   };
 }
@@ -50,54 +51,10 @@ export function attributeAsReference(attribute: Attr): Reference | [] {
 function rulesAsReference(style: Element): Reference {
   const rules = () => style.textContent ?? "";
   return {
-    ids: idsIn(rules(), inStyles),
+    ids: idsInStyles(rules()).map(({ id }) => id),
     rename(newIds) {
-      const rename = renameBy(newIds);
-      style.textContent = inStyles(rules(), rename).replaceAll(
-        /#([\w-]+)(?=[^{}]*\{)/g,
-        (_, id) => `#${rename(id)}`,
-      );
+      const changes = renameIds(idsInRules(rules()), newIds);
+      if (changes.length > 0) style.textContent = applyChanges(rules(), changes);
     },
   };
-}
-
-function readerOf(attribute: string): (text: string, rename: Rename) => string {
-  if (attribute === "href") return inAddress;
-  return attribute === "begin" || attribute === "end" ? inTimes : inStyles;
-}
-
-const inAddress = (text: string, rename: Rename) =>
-  text.startsWith("#") ? `#${rename(text.slice(1))}` : text;
-
-/** As in "knob.click; intro.end+1s". */
-const inTimes = (text: string, rename: Rename) => text.replaceAll(/[^\s;.]+(?=\.[a-z])/gi, rename);
-
-const inStyles = (text: string, rename: Rename) =>
-  text.includes("url(")
-    ? text.replaceAll(
-        /url\(\s*(["']?)#(.*?)\1\s*\)/g,
-        (_, quote, id) => `url(${quote}#${rename(id)}${quote})`,
-      )
-    : text;
-
-function idsIn(text: string, read: (text: string, rename: Rename) => string): string[] {
-  const ids: string[] = [];
-  read(text, (id) => {
-    ids.push(plain(id));
-    return id;
-  });
-  return ids;
-}
-
-function renameBy(newIds: ReadonlyMap<string, string>): Rename {
-  return (id) => newIds.get(plain(id)) ?? id;
-}
-
-/** An id with blanks or umlauts may be referred to with percent signs. */
-function plain(id: string): string {
-  try {
-    return decodeURIComponent(id);
-  } catch {
-    return id;
-  }
 }

@@ -1,5 +1,12 @@
 import { CUE_PREFIX_RE } from "../../../client/parser/kinds/cueWords.ts";
-import { applyChanges, type Change, type Drawing, findAttribute } from "../../../common/drawing/drawing.ts";
+import { renameElements } from "../../../client/parser/renameElements.ts";
+import {
+  applyChanges,
+  type Change,
+  type Drawing,
+  findAttribute,
+  readDrawing,
+} from "../../../common/drawing/drawing.ts";
 
 export interface NormalizedIds {
   /** The new text of the drawing. */
@@ -11,14 +18,14 @@ export interface NormalizedIds {
 }
 
 /** Moves cue texts that stand in ids into "data-velmora", where they may be long and need not be unique. */
-export function normalizeDslIdsInSvg({ text, byId }: Drawing): NormalizedIds {
+export function normalizeDslIdsInSvg({ text, elements, byId }: Drawing): NormalizedIds {
   const used = new Set(byId.keys());
-  const cues = [...byId].flatMap(([id, elements]) => (CUE_PREFIX_RE.test(id) ? elements : []));
   const renames: { from: string; to: string }[] = [];
   const skipped: string[] = [];
-  const changes: Change[] = [];
-  for (const { start, tagEnd, attributes } of cues.sort((a, b) => a.start - b.start)) {
-    const id = findAttribute(text.slice(start, tagEnd), "id");
+  const cues: Change[] = [];
+  const newIds = new Map<number, string>();
+  for (const [place, { start, tagEnd, attributes }] of elements.entries()) {
+    const id = CUE_PREFIX_RE.test(attributes["id"] ?? "") && findAttribute(text.slice(start, tagEnd), "id");
     if (!id) continue;
     const { value, quote } = id;
     const shown = value.slice(0, 80);
@@ -28,15 +35,16 @@ export function normalizeDslIdsInSvg({ text, byId }: Drawing): NormalizedIds {
     }
     const newId = chooseId(value, used);
     used.add(newId);
+    newIds.set(place, newId);
     renames.push({ from: shown, to: newId });
-    changes.push({
-      // The last blank before the old id becomes the one before the new id; an indented line stays indented.
-      start: start + id.nameStart - 1,
-      end: start + id.end,
-      text: ` id=${quote}${newId}${quote} data-velmora=${quote}${value}${quote}`,
-    });
+    const behind = start + id.end;
+    cues.push({ start: behind, end: behind, text: ` data-velmora=${quote}${value}${quote}` });
   }
-  return { out: applyChanges(text, changes), renames, skipped };
+  if (renames.length === 0) return { out: text, renames, skipped };
+  // Read anew, so that the cues follow which name each other's elements.
+  const cued = readDrawing(applyChanges(text, cues));
+  const renamed = new Map(Array.from(newIds, ([place, id]) => [cued.elements[place]!, id]));
+  return { out: renameElements(cued, renamed), renames, skipped };
 }
 
 /** The cue's own uid when it is free. */

@@ -1,5 +1,6 @@
 /** What score pages and scripts may ask to be changed in a drawing. */
 import { readFileSync } from "node:fs";
+import { patchSvgId } from "../../../client/parser/patchSvgId.ts";
 import { applyEdit, refuseMissing } from "../../../common/drawing/applyEdit.ts";
 import { type CueSaved, cueSavedBy, cueTextOf } from "../../../common/drawing/cueSaved.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
@@ -52,7 +53,7 @@ export const EDITS: Readonly<Record<string, Edit>> = {
     read: ({ oldId, newId }) => {
       if (!isText(oldId) || !isText(newId)) throw new RefusedEdit("oldId and newId are required strings");
       return (drawing, file) => ({
-        svg: applyEdit(drawing, file, { edit: "patch-svg-id", oldId, newId }),
+        svg: patchSvgId(drawing, file, { oldId, newId }),
         done: `"${oldId.slice(0, 60)}" → "${newId.slice(0, 60)}"`,
       });
     },

@@ -1,0 +1,36 @@
+import type { Change } from "./drawing.ts";
+
+const SIGNS: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
+
+/** Comments, and the marks around a stretch without entities, are not read. */
+const WRITTEN = /<!--.*?-->|<!\[CDATA\[|\]\]>|&(?:#(\d+)|#x([\da-f]+)|(\w+));|./gis;
+
+/** Has a text of a drawing's file looked through as it is read, entities decoded, and answers the changes for the text as it is written. */
+export function changeWritten(written: string, changesIn: (read: string) => readonly Change[]): Change[] {
+  let read = "";
+  const places: { readonly start: number; readonly end: number }[] = [];
+  for (const { 0: piece, 1: code, 2: hexCode, 3: name, index: start } of written.matchAll(WRITTEN)) {
+    let signs = piece.length === 1 ? piece : "";
+    if (code) signs = String.fromCodePoint(Number(code));
+    if (hexCode) signs = String.fromCodePoint(Number.parseInt(hexCode, 16));
+    // What a drawing's own entities stand for is not written here.
+    if (name) signs = SIGNS[name] ?? "\ufffc";
+    read += signs;
+    for (const _ of signs.split("")) places.push({ start, end: start + piece.length });
+  }
+  return changesIn(read).map((change) => {
+    const { start, end, text } = withoutSame(read, change);
+    const from = start < end ? places[start]!.start : (places[start - 1]?.end ?? 0);
+    return { start: from, end: start < end ? places[end - 1]!.end : from, text };
+  });
+}
+
+/** What is there already stays as it is written. */
+function withoutSame(read: string, { start, end, text }: Change): Change {
+  const shorter = Math.min(end - start, text.length);
+  let before = 0;
+  while (before < shorter && read[start + before] === text[before]) before++;
+  let after = 0;
+  while (after < shorter - before && read.at(end - 1 - after) === text.at(-1 - after)) after++;
+  return { start: start + before, end: end - after, text: text.slice(before, text.length - after) };
+}
