@@ -1,6 +1,7 @@
 import { dropGraphFor } from "../control/connectionGraph.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { setCueKeeper } from "../score/cueKeeper.ts";
+import { nameByCue } from "../score/drawing/nameByCue.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { cueTextOf } from "./cueText.ts";
@@ -68,7 +69,7 @@ export function updateCueElement(element: Element | null, text: string): CueEntr
   if (!isInId || CUE_PREFIX_RE.test(element.getAttribute("data-velmora") ?? "")) {
     element.setAttribute("data-velmora", text);
   }
-  if (isInId) element.id = text;
+  if (isInId) nameByCue(element, text);
   return registerSingleCue(element);
 }
 

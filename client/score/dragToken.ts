@@ -1,4 +1,5 @@
 import { cuesIn, writtenUid } from "../parser/cueId.ts";
+import { renameReferences } from "./drawing/references.ts";
 
 /** Marks an element that can be dragged; its value is the uid that the drag was given, or empty. */
 export const DRAGGABLE = "data-velmora-drag";
@@ -15,6 +16,7 @@ const WITH_AREA = /\bdrag-(?:html|click)\s*:\s*(?:1|true)\b/i;
  */
 export function takeDragTokens(root: Element): void {
   const taken = new Set(Array.from(root.querySelectorAll("[id]"), ({ id }) => id));
+  const renamed: [string, string][] = [];
   for (const element of root.querySelectorAll('[data-velmora*="drag" i], [id*="drag" i]')) {
     const written = element.getAttribute("data-velmora");
     if (WITH_AREA.test(written || element.id)) {
@@ -33,8 +35,11 @@ export function takeDragTokens(root: Element): void {
     element.setAttribute(DRAGGABLE, uid);
     if (element.id && written) continue;
     if (element.id) element.setAttribute("data-velmora-diskid", element.id);
-    element.id = freeId(`drag-${uid || "object"}`, taken);
+    const id = freeId(`drag-${uid || "object"}`, taken);
+    renamed.push([element.id, id]);
+    element.id = id;
   }
+  renameReferences(root, renamed);
 }
 
 /** Whether a single cue is a `drag(…)`, which the reader of cues does not know. */

@@ -1,5 +1,6 @@
 import { cueInName, isBlockName, nameThat } from "../parser/speltNames.ts";
 import { makeInert } from "./drawing/makeInert.ts";
+import { renameReferences } from "./drawing/references.ts";
 
 /**
  * Signs that something in a drawing may run, or hide behind names for other characters. Most have none, and to look
@@ -28,13 +29,17 @@ export function parseScore(text: string): SVGSVGElement {
 
 /** From here on, all find those cues and blocks where other programs have them. */
 function readSpeltNames(svg: Element): void {
+  const renamed: [string, string][] = [];
   for (const element of svg.querySelectorAll("[id], [data-name]")) {
     const attribute = (name: string) => element.getAttribute(name);
     const cue = cueInName(attribute);
     if (cue && cue !== element.id && !attribute("data-velmora")) element.setAttribute("data-velmora", cue);
     const block = nameThat(isBlockName, attribute);
-    if (block) element.id = block;
+    if (!block) continue;
+    renamed.push([element.id, block]);
+    element.id = block;
   }
+  renameReferences(svg, renamed);
 }
 
 /** The browser's own words, without the namespaces before the names of elements. */

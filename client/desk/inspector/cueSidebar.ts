@@ -1,4 +1,5 @@
 import { reasonOf } from "../../core/askServer.ts";
+import { withoutCopySuffix } from "../../parser/cueId.ts";
 import { onReopening } from "../../projects/saved/reopenScore.ts";
 import { rewriteCue } from "../../projects/saved/rewriteCue.ts";
 import { onTakenUp } from "../../projects/saved/takeUpSave.ts";
@@ -260,7 +261,7 @@ async function store(saving: Chosen, written: WrittenElement, text: string): Pro
   );
   followElement(saving);
   const { element: edited } = saving;
-  if (isOnTrial(edited) || writtenCue(edited) !== text) await rewriteCue(edited, text);
+  if (isOnTrial(edited) || withoutCopySuffix(writtenCue(edited)) !== text) await rewriteCue(edited, text);
   await saveExtentLine(drawing, written, edited).catch((error) =>
     console.warn("[inspector] The line of its extent could not be saved:", error),
   );

@@ -1,18 +1,15 @@
 import { followIds } from "../../score/drawing/joinDrawing.ts";
 import { isHarmful } from "../../score/drawing/makeInert.ts";
 import { attributeAsReference } from "../../score/drawing/references.ts";
+import type { DrawingSource } from "../../score/drawingSource.ts";
 import { drawWithTransform } from "../../score/preProcessDrag.ts";
-import type { AlteredAttribute } from "./compareDrawings.ts";
+import type { AlteredAttribute, AlteredElement } from "./compareDrawings.ts";
 
 /**
  * Gives an element on the screen the attributes that its file has now. What the score itself has done to it since it
  * was opened, such as hiding it, stays.
  */
-export function alterElement(
-  element: SVGElement,
-  attributes: readonly AlteredAttribute[],
-  drawing: Element,
-): void {
+export function alterElement(element: SVGElement, attributes: readonly AlteredAttribute[]): void {
   for (const { name, before, now } of attributes) {
     if (now !== null && isHarmful(element, name.replace(/^.*:/, ""), now)) continue;
     const isAsWritten = element.getAttribute(name) === before;
@@ -21,9 +18,19 @@ export function alterElement(
     else if (name === "transform") drawWithTransform(element, now ?? "");
     else if (now === null) element.removeAttribute(name);
     else element.setAttributeNS(namespaceOf(element, name), name, now);
-    const written = now?.includes("url(") ? element.getAttributeNode(name) : null;
-    if (written) followIds([attributeAsReference(written)].flat(), drawing);
   }
+}
+
+/** What the new attributes refer to, as it is called on the screen. To be called once that has its new ids. */
+export function followAltered(
+  drawing: Element,
+  { elements }: DrawingSource,
+  altered: readonly AlteredElement[],
+): void {
+  const written = altered.flatMap(({ index, attributes }) =>
+    attributes.flatMap(({ name }) => elements[index]?.getAttributeNode(name) ?? []),
+  );
+  followIds(written.flatMap(attributeAsReference), drawing);
 }
 
 function styleOf(text: string | null): CSSStyleDeclaration {

@@ -11,6 +11,7 @@ import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { parseScore } from "../../score/parseScore.ts";
+import { followAltered } from "./alterElement.ts";
 import type { AlteredElement, DrawingChanges } from "./compareDrawings.ts";
 import { redraw } from "./redraw.ts";
 import { rewriteCue } from "./rewriteCue.ts";
@@ -61,6 +62,7 @@ export async function changeDrawing(
     registerCues(added.flatMap(elementsOf).filter(cueTextOf));
     for (const root of added) announceScan(root);
     await rewriteElements(drawing, altered, shown);
+    followAltered(drawing, source, altered);
     for (const group of groups) if (group.isConnected) await rewriteCue(group, writtenCue(group));
     filterLayers();
     for (const element of [...touched, ...added]) tellMoved({ element, isRestored: true });

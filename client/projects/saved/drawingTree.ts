@@ -55,7 +55,9 @@ export function isSameKind(one: TreeElement, other: TreeElement): boolean {
 function openedFor({ attributes }: Pick<TreeElement, "attributes">): string {
   const { "data-velmora": cue = "" } = attributes;
   const parts = Object.entries(attributes).flatMap(([name, value]) =>
-    /(?:^|:)href$/.test(name) || /url\((?!\s*["']?#)/.test(value) ? `${name}=${value}` : [],
+    (/(?:^|:)href$/.test(name) && !value.startsWith("#")) || /url\((?!\s*["']?#)/.test(value)
+      ? `${name}=${value}`
+      : [],
   );
   const text = cue || cueInName((name) => attributes[name]);
   const drags = cuesIn(/\bdrag/i.test(text) ? text : "").filter((each) =>

@@ -26,8 +26,7 @@ export function redraw(
   if (parts) readyToJoin(parts, drawing, file.startsWith("pages/") ? getPagesBase() : projectPath(""), gone);
   for (const { element, parent, after } of placed)
     put(find(element), elements[parent]!, after && find(after));
-  for (const { index, attributes } of altered)
-    alterElement(elements[index] as SVGElement, attributes, drawing);
+  for (const { index, attributes } of altered) alterElement(elements[index] as SVGElement, attributes);
   return order.flatMap((part) =>
     "from" in part ? elements.slice(part.from, part.from + part.count) : elementsOf(added[part.added]!),
   );

@@ -2,6 +2,7 @@ import { carryOn } from "../../animation/carryOn.ts";
 import { registerSingleCue, unregisterSingleCue, updateCueElement } from "../../engine/registerCue.ts";
 import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { withoutDragTokens } from "../../score/dragToken.ts";
+import { nameByCue } from "../../score/drawing/nameByCue.ts";
 import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
 import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.ts";
 import { readPropagateSource } from "../../score/macros/propagateSource.ts";
@@ -38,7 +39,7 @@ async function rewriteGroup(element: Element, text: string): Promise<void> {
   unregisterSingleCue(group);
   group.removeAttribute("data-velmora");
   const isInId = element.hasAttribute("data-velmora-propagate-legacy") || CUE_PREFIX_RE.test(element.id);
-  if (isInId) element.id = text;
+  if (text && isInId) nameByCue(element, text);
   else if (text) element.setAttribute("data-velmora", text);
   const hasTemplate = readPropagateSource(element) !== null;
   // As the scan of a drawing does with a cue in an id.

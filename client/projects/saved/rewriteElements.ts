@@ -32,9 +32,13 @@ export async function rewriteElements(
     for (const element of shown[at] ?? []) {
       // Its cues go by this name on screens that open the drawing from now on, and so must be read anew here.
       const isNamed = id !== "" && id !== formerId && id !== cue;
-      if (isNamed) element.id = id;
+      const shownCue = writtenCue(element);
+      // One that stands for a macro on the screen has an id of its own there.
+      if (isNamed || (id && element.id === formerId)) element.id = id;
+      if (element.getAttribute("data-velmora-diskid") === formerId)
+        element.setAttribute("data-velmora-diskid", id);
       if (isMember(element)) continue;
-      if (cue === formerCue ? isNamed && cue : writtenCue(element) !== cue) await rewriteCue(element, cue);
+      if (cue === formerCue ? isNamed && cue : shownCue !== cue) await rewriteCue(element, cue);
     }
   // Of two animations with one name the later runs. Once that has another, the first has its name back.
   const freed = new Set(altered.flatMap(({ formerCue }) => writtenUids(formerCue)));

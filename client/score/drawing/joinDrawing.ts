@@ -31,7 +31,9 @@ export function followIds(references: readonly Reference[], drawing: Element, pa
     const ids = new Map<string, string>();
     for (const id of reference.ids) {
       const isThere = [drawing, parts].some((part) => part.querySelector(`#${CSS.escape(id)}`));
-      const renamed = !isThere && drawing.querySelector(`[id^="${id.replaceAll(/[^\w-]/g, "_")}__"]`);
+      const ending = `[id^="${id.replaceAll(/[^\w-]/g, "_")}__"]`;
+      const renamed =
+        !isThere && drawing.querySelector(`[data-velmora-diskid="${CSS.escape(id)}"], ${ending}`);
       if (renamed) ids.set(id, renamed.id);
     }
     if (ids.size > 0) reference.rename(ids);

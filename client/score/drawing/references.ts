@@ -34,6 +34,15 @@ export function referencesIn(root: Element): Reference[] {
   });
 }
 
+/** Has what refers to elements find them under their new ids. Of several that had the same, the first is meant. */
+export function renameReferences(
+  root: Element,
+  renamed: readonly (readonly [from: string, to: string])[],
+): void {
+  const newIds = new Map(renamed.filter(([from, to]) => from && from !== to).reverse());
+  if (newIds.size > 0) for (const reference of referencesIn(root)) reference.rename(newIds);
+}
+
 export function attributeAsReference(attribute: Attr): Reference | [] {
   const named = () => idsInAttribute(attribute.localName, attribute.value);
   const ids = named().map(({ id }) => id);

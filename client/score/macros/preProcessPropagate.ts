@@ -1,6 +1,7 @@
 import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { releaseCues, takeUpCues } from "../cueKeeper.ts";
+import { renameReferences } from "../drawing/references.ts";
 import { expandPatternFills, patternGroupOf, patternHostOf } from "./preProcessPattern.ts";
 import { PROPAGATE_SELECTOR, type PropagateSource, readPropagateSource } from "./propagateSource.ts";
 import { applyPlaceholders, readTemplate, uidsIn, withMemberUid } from "./propagateTemplate.ts";
@@ -50,11 +51,16 @@ function expandGroups(root: Element): boolean {
   if (groups.length === 0) return false;
   console.info(`[propagate] Found ${groups.length} groups`);
   const uids = makeUids(root.ownerDocument);
+  const renamed: [string, string][] = [];
   let expanded = false;
   groups.forEach((group, passIndex) => {
     const source = readPropagateSource(group);
     if (!source) return;
-    if (source.fromId || !group.id) group.id = plainGroupId(source.template, passIndex, root);
+    if (source.fromId || !group.id) {
+      const id = plainGroupId(source.template, passIndex, root);
+      renamed.push([group.id, id]);
+      group.id = id;
+    }
     // All screens draw the same.
     const random = seededRandom(seedOf(`${group.id} ${source.template}`));
     const template = readTemplate(source.template);
@@ -76,6 +82,7 @@ function expandGroups(root: Element): boolean {
     }
     park(group, source);
   });
+  renameReferences(root, renamed);
   return expanded;
 }
 

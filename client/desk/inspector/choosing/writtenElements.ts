@@ -1,6 +1,7 @@
 import { readDrawing } from "../../../../common/drawing/drawing.ts";
 import { elementKey } from "../../../../common/drawing/elementKey.ts";
 import type { ElementPlace } from "../../../../common/drawing/spliceScore.ts";
+import { withoutCopySuffix } from "../../../parser/cueId.ts";
 import { cueInName } from "../../../parser/speltNames.ts";
 import type { AlteredElement } from "../../../projects/saved/compareDrawings.ts";
 import { onTakenUp, type TakenUp } from "../../../projects/saved/takeUpSave.ts";
@@ -123,7 +124,7 @@ function readElements(source: DrawingSource): WrittenDrawing {
       isAmbiguous,
       key,
       seen: { place, tag: drawing.text.slice(start, Math.min(tagEnd, start + SEEN_LETTERS)) },
-      cue: cue ?? named,
+      cue: cue ?? withoutCopySuffix(named),
     };
     if (id && key === id) byId.set(id, written);
     const shown = source.elements[index++];
