@@ -9,8 +9,8 @@ export function isProjectName(name: unknown): name is string {
 export const NO_PROJECT = "unknown_project";
 
 /**
- * Why a new project cannot have a name, null when it can. Projects travel, so what one system refuses none takes;
- * older ones keep their names.
+ * Why a new project, or a file or folder in one, cannot have a name; null when it can. Projects travel, so what one
+ * system refuses none takes. What is there keeps its name.
  */
 export function whyNoNewName(name: string): string | null {
   const [sign] = /[<>:"|?*]/.exec(name) ?? [];

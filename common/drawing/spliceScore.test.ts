@@ -178,9 +178,9 @@ describe("cue texts in ids", () => {
   });
 
   test("take along what names them, one another's cues as well", () => {
-    const svg = `<svg><a id="o2p(path:'stop(uid:s)', uid:p)"/><b id="stop(uid:s)"/><use href="#stop(uid:s)"/></svg>`;
+    const svg = `<svg><a id="o2p(uid:p, path:'stop(uid:s)')"/><b id="stop(uid:s)"/><use href="#stop(uid:s)"/></svg>`;
     expect(normalizeDslIdsInSvg(readDrawing(svg)).out).toBe(
-      `<svg><a id="p" data-velmora="o2p(path:'s', uid:p)"/><b id="s" data-velmora="stop(uid:s)"/><use href="#s"/></svg>`,
+      `<svg><a id="p" data-velmora="o2p(uid:p, path:'s')"/><b id="s" data-velmora="stop(uid:s)"/><use href="#s"/></svg>`,
     );
   });
 });

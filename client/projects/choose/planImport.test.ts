@@ -20,6 +20,7 @@ test.each([
     becomes: ["Book", "preferences.json", "pages/home.svg"],
   },
   { chosen: ["Trio/a.svg", "Trio/b.svg"], becomes: "refused" },
+  { chosen: ["Trio/score.svg", "Trio/audio/a:b.wav"], becomes: "refused" },
   { chosen: ["Trio/notes.txt"], becomes: "refused" },
   { chosen: [], becomes: "refused" },
 ])("$chosen becomes $becomes", ({ chosen, becomes }) => {

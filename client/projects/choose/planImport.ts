@@ -1,3 +1,5 @@
+import { whyNoNewName } from "../../../common/projectName.ts";
+
 /** A file chosen for import, with its path as the browser tells it. */
 export interface ChosenFile<F> {
   /** "Piece/pages/home.svg" from a folder, "home.svg" when chosen alone. */
@@ -27,6 +29,11 @@ export function planImport<F>(chosen: readonly ChosenFile<F>[]): ImportPlan<F> {
     file,
   }));
   if (uploads.length === 0) return refused("There is nothing in this folder to import.");
+  // Told before anything is sent: half a project helps nobody.
+  for (const { path } of uploads) {
+    const problem = path.split("/").map(whyNoNewName).find(Boolean);
+    if (problem) return refused(`${path}: ${problem}`);
+  }
 
   const drawings = uploads.filter(({ path }) => /^[^/]+\.svg$/i.test(path));
   const only = drawings[0];

@@ -3,6 +3,7 @@ import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import type { FastifyInstance } from "fastify";
 import * as v from "valibot";
+import { whyNoNewName } from "../../../common/projectName.ts";
 import { isThere } from "../../projects/isThere.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import { pathElements } from "../../projects/projectPaths.ts";
@@ -94,6 +95,8 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
     if (!given.success) throw new Refusal(400, "A folder and a name are needed.");
     const { path, name } = given.output;
     if (pathElements(name).length > 1) throw new Refusal(400, `"${name}" cannot be the name of a folder.`);
+    const problem = whyNoNewName(name);
+    if (problem) throw new Refusal(400, problem);
     const folder = join(absoluteFolder(path), name);
     if (await isThere(folder)) throw new Refusal(409, `"${folder}" already exists.`);
     await mkdir(folder);

@@ -2,6 +2,7 @@
 import type { FastifyInstance } from "fastify";
 import { isReservedPageName } from "../../../client/parser/kinds/cueWords.ts";
 import { parseCueToAST } from "../../../client/parser/parseCue.ts";
+import { whyNoNewName } from "../../../common/projectName.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { createPage, listPages, nextPageName, readSize } from "../../projects/pageFiles.ts";
 import { type ProjectPaths, RefusedPath } from "../../projects/projectPaths.ts";
@@ -42,6 +43,8 @@ async function addPage(paths: ProjectPaths, project: string, { name, width, heig
   if (!PAGE_NAME_RE.test(page)) {
     throw new Refusal(400, "Page names use letters, digits, _ and -, and start with a letter.");
   }
+  const problem = whyNoNewName(page);
+  if (problem) throw new Refusal(400, problem);
   if (isReservedPageName(page) || !isReadByPageCue(page)) {
     throw new Refusal(400, `"${page}" is a cue keyword — page(${page}) would not parse. Pick another name.`);
   }

@@ -17,6 +17,8 @@ beforeAll(async () => {
     "projects/Tide/blocks/soft/low notes/a.txt": "",
     "projects/Tide/extensions/b.js": "",
     "projects/Tide/extensions/a.js": "",
+    "projects/Old/score.svg": "<svg/>",
+    "projects/Old/audio/why?/old:.wav": "old",
     "projects/shared/audio/hall.wav": "",
     "projects/shared/pages/x.svg": "",
     "projects/notes/readme.txt": "no project",
@@ -36,6 +38,7 @@ test("lists the user's projects, then the demos, and describes them", async () =
   expect((await server.get("/api/projects")).body).toEqual([
     { name: "Book" },
     { name: "Night" },
+    { name: "Old" },
     { name: "Tide" },
     { name: "Old piece" },
     { name: "demo-one", title: "One", description: "A wheel", category: "Animation" },
@@ -111,6 +114,28 @@ test("an uploaded file gets its place, whichever part of the form comes first", 
   expect(readFileSync(inProjects("notes/readme.txt"), "utf8")).toBe("no project");
   expect(readdirSync(inProjects("Tide/texts"))).toEqual(["deep"]);
   expect(readdirSync(inProjects("Tide")).filter((name) => name.startsWith("."))).toEqual([]);
+});
+
+test("nothing new gets a name that another system could not open, and what has one keeps it", async () => {
+  const sound = (name: string) => form(["audio", new File(["new"], name)], ["overwrite", "true"]);
+  const file = (path: string) => form(["path", path], ["file", new File(["new"], "x")]);
+  const refused: [string, object][] = [
+    ["/api/project/Old/file", file("texts/a:b.txt")],
+    ["/api/project/Old/file", file("texts/Was nun?/a.txt")],
+    ["/api/project/Old/new-page", { name: "con" }],
+    ["/api/audio-mkdir/Old", { path: "Was nun?" }],
+    ["/api/upload-audio/Old", sound("a:b.wav")],
+    ["/api/upload-audio/Old?subdir=aux", sound("a.wav")],
+  ];
+  for (const [route, body] of refused) {
+    const answer = await server.post(route, body);
+    expect(answer, route).toMatchObject({ status: 400, body: { error: expect.stringContaining("Windows") } });
+  }
+  expect(readdirSync(inProjects("Old"))).toEqual(["audio", "score.svg"]);
+  expect(readdirSync(inProjects("Old/audio"))).toEqual(["why?"]);
+  for (const name of ["old:.wav", "new.wav"])
+    expect((await server.post("/api/upload-audio/Old?subdir=why%3F", sound(name))).status).toBe(200);
+  expect(readFileSync(inProjects("Old/audio/why?/old:.wav"), "utf8")).toBe("new");
 });
 
 test("a score that an upload replaces stays among the versions", async () => {

@@ -13,6 +13,7 @@ import {
   pathElements,
   RefusedPath,
 } from "../../projects/projectPaths.ts";
+import { refuseNewNames } from "../../projects/refuseNewNames.ts";
 import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
@@ -106,6 +107,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
         if (await isAt(target)) return { ok: true };
         if (await isKeptFile(folder, path))
           throw new Refusal(409, `"${path}" is kept for safety, so no upload replaces it.`);
+        await refuseNewNames(folder, target);
         await mkdir(dirname(target), { recursive: true });
         await project.replaceFile(name, path, async () => {
           const former = await setAside(folder, path);

@@ -7,6 +7,7 @@ import { isObject } from "../../jsonObject.ts";
 import { isThere } from "../../projects/isThere.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
+import { refuseNewNames } from "../../projects/refuseNewNames.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
 import { existingProject } from "../projects/existingProject.ts";
 import { moveEntry } from "../projects/moveEntry.ts";
@@ -92,6 +93,7 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
     return turns.take(project, async () => {
       const folder = await place(project, path);
       if (path === "" || (await isThere(folder))) throw new Refusal(409, `"${path}" already exists.`);
+      await refuseNewNames(await place(project, ""), folder);
       await mkdir(folder, { recursive: true });
       return { ok: true };
     });
@@ -153,6 +155,7 @@ export function serveAudioLibrary(http: FastifyInstance, library: AudioLibraryRo
         if (!isAudioFile(sent)) throw new Refusal(400, `"${sent}" is no audio file that Velmora can play.`);
         return turns.take(project, async () => {
           const target = await place(project, folder);
+          await refuseNewNames(await place(project, ""), join(target, sent));
           await mkdir(target, { recursive: true });
           const isTaken = (name: string) => isThere(join(target, name));
           const name = autoIncrement === "true" ? await freeName(sent, isTaken) : sent;
