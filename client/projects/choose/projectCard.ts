@@ -19,7 +19,11 @@ export function projectPicture({ name }: ListedProject): HTMLElement {
 }
 
 /** A demo is known by its title, a performer's own project by the name that its folder has. */
-export function wordsOf({ name, title, description }: ListedProject): { heading: string; line: string } {
+export function wordsOf({ name, title, description, problem }: ListedProject): {
+  heading: string;
+  line: string;
+} {
+  if (problem) return { heading: name, line: problem };
   if (isDemo(name)) return { heading: title ?? name, line: description ?? "" };
   const more = [title === name ? undefined : title, description];
   return { heading: name, line: more.filter(Boolean).join(": ") };

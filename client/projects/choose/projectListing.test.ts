@@ -53,6 +53,11 @@ test.each([
   // Two versions of one piece have the same title.
   [{ name: "Tide 2", title: "Tide", description: "For four" }, "Tide 2", "Tide: For four"],
   [{ name: "Tide", title: "Tide" }, "Tide", ""],
+  [
+    { name: "Tide", description: "For four", problem: "That disk does not answer." },
+    "Tide",
+    "That disk does not answer.",
+  ],
 ])("%o is listed as %s, and below that, %s", (project, heading, line) => {
   expect(wordsOf(project)).toEqual({ heading, line });
 });

@@ -7,6 +7,8 @@ export interface ListedProject {
   /** What it is about, in a line. */
   readonly description?: string;
   readonly category?: string;
+  /** Why it cannot be opened now. */
+  readonly problem?: string;
 }
 
 const DEMO_CATEGORY_ORDER = [
@@ -42,13 +44,14 @@ export async function fetchProjects(): Promise<ListedProject[]> {
 /** An entry is a bare name or a record. */
 export function readEntry(entry: unknown): ListedProject {
   if (typeof entry !== "object" || entry === null) return { name: String(entry) };
-  const { name, title, description, category } = entry as Record<string, unknown>;
+  const { name, title, description, category, problem } = entry as Record<string, unknown>;
   const text = (value: unknown) => (typeof value === "string" && value ? value : undefined);
   return {
     name: text(name) ?? text(title) ?? String(entry),
     title: text(title),
     description: text(description),
     category: text(category),
+    problem: text(problem),
   };
 }
 

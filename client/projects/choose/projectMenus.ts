@@ -37,7 +37,9 @@ function projectItems(listing: readonly ListedProject[]): HTMLElement[] {
   const recent = getRecentProjects().filter((name) => !isDemo(name));
   const others = otherProjects(listing, recent);
   if (recent.length + others.length === 0) return [emptyItem("(no projects yet)")];
-  const items = (names: readonly string[]) => names.map((name) => projectItem({ name }));
+  const problems = new Map(listing.map(({ name, problem }) => [name, problem]));
+  const items = (names: readonly string[]) =>
+    names.map((name) => projectItem({ name, problem: problems.get(name) }));
   const divider = recent.length && others.length ? [element("div", { class: "velmora-divider" })] : [];
   return [...items(recent), ...divider, ...items(others)];
 }

@@ -38,7 +38,12 @@ export async function openProjectByName(name: string): Promise<boolean> {
   }
   // When the listing itself fails, the load is the one to say what is wrong.
   const listing = await fetchProjects().catch((): ListedProject[] | null => null);
-  if (listing && !listing.some((project) => project.name === name)) {
+  const listed = listing?.find((project) => project.name === name);
+  if (listed?.problem) {
+    showNotice(`“${name}” cannot be opened. ${listed.problem}`);
+    return false;
+  }
+  if (listing && !listed) {
     console.warn(`[openProject] "${name}" is not in the projects folder or the demos`);
     showNotice(`“${name}” is no longer on the server. It may have been renamed or moved.`);
     return false;

@@ -1,4 +1,12 @@
-import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -53,6 +61,31 @@ test("lists the user's projects, then the demos, and describes them", async () =
   const blocks = await server.get("/api/block-list/Tide/soft/low%20notes");
   expect(blocks.body).toEqual({ files: ["a.SVG", "b.svg"] });
   expect((await server.get("/api/block-list/Tide/hard")).status).toBe(404);
+});
+
+test("a piece whose folder cannot be read is listed with the reason", async () => {
+  const ending = await serverForTests({
+    "projects/Tide/score.svg": "<svg/>",
+    "projects/Locked/score.svg": "<svg/>",
+    "projects/Book/pages/home.svg": "<svg/>",
+    "projects/notes/readme.txt": "no project",
+  });
+  const at = (name: string) => join(ending.root, "projects", name);
+  symlinkSync("/no/such/disk", at("Unplugged"));
+  for (const name of ["Locked", "Book/pages"]) chmodSync(at(name), 0);
+  // Nothing is locked to the system's own user.
+  const isRoot = process.getuid?.() === 0;
+  chmodSync(ending.root, 0o755);
+  if (isRoot) process.seteuid?.(65534);
+  const { body } = await ending.get("/api/projects").finally(() => isRoot && process.seteuid?.(0));
+  expect(body).toEqual([
+    { name: "Tide" },
+    { name: "Book", problem: 'The server may not read or write "pages".' },
+    { name: "Locked", problem: 'The server may not read or write "Locked".' },
+    { name: "Unplugged", problem: expect.stringContaining("unplugged") },
+  ]);
+  for (const name of ["Locked", "Book/pages"]) chmodSync(at(name), 0o700);
+  await ending.end();
 });
 
 test.each([

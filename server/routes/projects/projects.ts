@@ -23,6 +23,7 @@ import { receiveForm, withForms } from "../requests/receiveForm.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
 import { describeProject, listProjects } from "./listProjects.ts";
+import { listLocked } from "./lockedProjects.ts";
 
 export interface ProjectRoutes {
   readonly folders: ProjectFolders;
@@ -51,14 +52,13 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
 
   http.get("/api/projects", async () => {
     const names = await listProjects(folders);
-    return Promise.all(
-      names.map((name) =>
-        paths.resolveProjectFile(name, "preferences.json").then(
-          (file) => describeProject(name, file),
-          () => ({ name }),
-        ),
+    const described = names.map((name) =>
+      paths.resolveProjectFile(name, "preferences.json").then(
+        (file) => describeProject(name, file),
+        () => ({ name }),
       ),
     );
+    return [...(await Promise.all(described)), ...(await listLocked(folders.userDir, names))];
   });
 
   http.post("/api/project/new", async ({ body }) => {

@@ -52,7 +52,7 @@ const explanations = new Map<string | undefined, string>(
 );
 
 /** A text fit to show. What only a developer understands goes to the log. */
-function explain(error: NodeJS.ErrnoException & { statusCode?: number; dest?: string }): string {
+export function explain(error: NodeJS.ErrnoException & { statusCode?: number; dest?: string }): string {
   const known = explanations.get(error.code);
   if (known) return known.replace("%s", nameIn(error.dest ?? error.path));
   const isTold = error.statusCode !== undefined || (error.constructor === Error && error.code === undefined);
