@@ -25,12 +25,17 @@ export function changeWritten(written: string, changesIn: (read: string) => read
   });
 }
 
+/** Of a sign that takes two places, and may be written as one entity. */
+const HALF = /[\ud800-\udfff]/;
+
 /** What is there already stays as it is written. */
 function withoutSame(read: string, { start, end, text }: Change): Change {
   const shorter = Math.min(end - start, text.length);
+  const isSame = (one: string | undefined, other: string | undefined) =>
+    one === other && !HALF.test(one ?? "");
   let before = 0;
-  while (before < shorter && read[start + before] === text[before]) before++;
+  while (before < shorter && isSame(read[start + before], text[before])) before++;
   let after = 0;
-  while (after < shorter - before && read.at(end - 1 - after) === text.at(-1 - after)) after++;
+  while (after < shorter - before && isSame(read.at(end - 1 - after), text.at(-1 - after))) after++;
   return { start: start + before, end: end - after, text: text.slice(before, text.length - after) };
 }

@@ -11,7 +11,9 @@ export interface NamedId {
 }
 
 export function idsInAttribute(name: string, value: string): NamedId[] {
-  if (/(?:^|:)href$/.test(name)) return find(value, ADDRESS, decoded, (id) => encoded(id));
+  // A picture's address may be the whole picture, which nobody has to search.
+  if (/(?:^|:)href$/.test(name))
+    return /^\s*#/.test(value) ? find(value, ADDRESS, decoded, (id) => encoded(id)) : [];
   if (name === "begin" || name === "end") return find(value, TIMES, decoded, (id) => id);
   if (LISTS.test(name)) return find(value, ADDRESSES, decoded, (id) => encoded(id));
   return idsInStyles(value);
