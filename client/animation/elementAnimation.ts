@@ -89,6 +89,7 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
       const stage = makeStage(element, cfg, { resumeAt: at, life: held.child() });
       const run = behaviour.begin(stage, plan);
       if (run) held.add(run.stop);
+      else held.dispose();
       return run && { ...run, stop: held.dispose };
     });
     followOverlays(element);

@@ -19,3 +19,16 @@ test("a scope ends once, in reverse order, its children included and a failing c
   expect(gone).toEqual(["page", "stage", "late"]);
   vi.restoreAllMocks();
 });
+
+test("what ends earlier is over once, and the scope knows nothing of it any more", () => {
+  const gone: string[] = [];
+  const scope = makeScope();
+  const endVoice = scope.add(() => gone.push("voice"));
+  const run = scope.child();
+  run.add(() => gone.push("run"));
+  endVoice();
+  run.dispose();
+  endVoice();
+  scope.dispose();
+  expect(gone).toEqual(["voice", "run"]);
+});

@@ -1,5 +1,6 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { makeScope } from "../../core/scope.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
@@ -54,12 +55,14 @@ export function handleMetronomeCue(
   console.log(`[cue:metro] ${uid} ${describe(origin)}`);
   const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
   const flashes = settings.visual === "self";
+  const life = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
   const metronome = new RunningMetronome({
     uid,
     settings,
     endsAt: shared?.endsAt,
     isJoining: shared !== undefined,
     cue: entry?.key ?? null,
+    life,
     look: flashes ? flashElement(anchor) : showShape(anchor, uid, settings),
     origin: downbeat?.origin ?? origin.at,
     clicks: downbeat?.clicks,
@@ -67,7 +70,7 @@ export function handleMetronomeCue(
   });
   metronomes.set(uid, metronome);
   if (!entry) startedBy.set(metronome, { cue, element });
-  (element ? scopeOf(element) : drawingScope())?.add(() => end(uid, metronome));
+  life.add(() => end(uid, metronome));
   if (entry && !shared) tellRoom(SETTLED_MS);
   const { bpm, perBar, visual } = settings;
   console.log(
@@ -121,6 +124,7 @@ function hideCue({ hidesCue, visual }: MetronomeSettings, element: Element | nul
     );
     return;
   }
+  if (element.classList.contains("metronome-cue-hidden")) return;
   element.classList.add("metronome-cue-hidden");
   scopeOf(element).add(() => element.classList.remove("metronome-cue-hidden"));
 }

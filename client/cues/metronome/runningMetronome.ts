@@ -1,6 +1,7 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import { publishSignal, restoreSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { Scope } from "../../core/scope.ts";
 import { outputDelay } from "../../sound/audioClock.ts";
 import { identity } from "../../state/identity.ts";
 import { onRoomClockMoved, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
@@ -33,6 +34,8 @@ export interface MetronomeStart {
   /** The cue's key, by which all pages know it; null for one that only this page has met. */
   readonly cue: string | null;
   readonly settings: MetronomeSettings;
+  /** Ends with it. */
+  readonly life: Scope;
   readonly look: Look;
   /** When beat 0 is. All instants here are in ms of the room's clock. */
   readonly origin: number;
@@ -108,6 +111,7 @@ export class RunningMetronome {
     this.takeBack();
     this.clicks?.end();
     this.start.look.end();
+    this.start.life.dispose();
   }
 
   /** What has been prepared will not come. */

@@ -36,10 +36,10 @@ function show(voice: AudioVoice, waveform: Waveform): void {
   cursor.setHeld(voice.isPaused());
   cursors.set(voice, cursor);
   // A cue that is read anew has a new waveform in the same moment, and its guests play on.
-  waveform.scope.add(() =>
+  cursor.scope.add(() =>
     queueMicrotask(() => {
       if (cursors.get(voice) !== cursor) return;
-      hide(voice);
+      cursors.delete(voice);
       const next = hostOf(voice.order) ?? getWaveform(voice.order.uid);
       if (next) show(voice, next);
     }),
@@ -53,8 +53,9 @@ function label(voice: AudioVoice, waveform: Waveform): void {
 }
 
 function hide(voice: AudioVoice): void {
-  cursors.get(voice)?.remove();
+  const cursor = cursors.get(voice);
   cursors.delete(voice);
+  cursor?.scope.dispose();
 }
 
 onVoiceChanged((voice) => {
