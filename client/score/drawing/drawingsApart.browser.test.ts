@@ -103,7 +103,7 @@ test("score, page, fragments and blocks keep their colours, whatever names they 
   expect(document.querySelectorAll("#track")).toHaveLength(order.length);
 });
 
-test("a drawing looks in the score as it does by itself", async () => {
+test("a drawing looks in the score as it does in its drawing program", async () => {
   serve({ "/scores/piece/look.css": "rect{stroke:red; fill:url(dots.svg#a)} .own{stroke:red}" });
   const text = `\uFEFF<?xml version="1.0"?><?xml-stylesheet type="text/css" href="look.css"?>
     <!DOCTYPE svg [<!ENTITY ns_svg "http://www.w3.org/2000/svg"><!ENTITY ns_ai "http://ns.adobe.com/AdobeIllustrator/10.0/">]>
@@ -123,8 +123,8 @@ test("a drawing looks in the score as it does by itself", async () => {
     `${location.origin}/shared/a.png`,
     "data:image/png;base64,AA",
   ]);
-  const { fillRule, fontSize, lineHeight } = getComputedStyle(score);
-  expect([fillRule, fontSize, lineHeight]).toEqual(["evenodd", "16px", "normal"]);
+  const { fillRule, fontSize, fontFamily, lineHeight } = getComputedStyle(score);
+  expect([fillRule, fontSize, fontFamily, lineHeight]).toEqual(["evenodd", "16px", "sans-serif", "normal"]);
   const shape = score.querySelector("rect")!;
   await expect.poll(() => getComputedStyle(shape).fill).toContain("/scores/piece/dots.svg#a");
   expect(getComputedStyle(shape).stroke).toBe("rgb(0, 0, 255)");

@@ -25,6 +25,9 @@ const PASSED_ON = [
   "font-variant",
 ] as const;
 
+/** Drawing programs show words without a font so; browsers would take one with serifs. */
+const PLAIN_FONT = "sans-serif";
+
 /**
  * Writes into the element what it inherits where it was drawn, so that it keeps its look elsewhere. A whole
  * drawing, by itself, inherits nothing.
@@ -32,7 +35,8 @@ const PASSED_ON = [
 export function keepInheritedLook(element: SVGElement, parent: Element | null): void {
   for (const property of PASSED_ON) {
     if (writtenOn(element, property)) continue;
-    const value = parent ? inheritedFrom(parent, property) : "initial";
+    const plain = property === "font-family" ? PLAIN_FONT : "initial";
+    const value = parent ? inheritedFrom(parent, property) : plain;
     if (value) element.setAttribute(property, value);
   }
 }
