@@ -59,6 +59,12 @@ export function meetingPlaceOf(entry: CueEntry): number | null {
   return geometry.scrollReversed ? place.end : place.start;
 }
 
+/** Whether the cue lies beside the drawing's page, where no playhead comes. */
+export function isOffPage(entry: CueEntry): boolean {
+  const place = places.get(entry);
+  return place ? place.start >= referenceWidth() || place.end <= 0 : false;
+}
+
 /** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */
 export function edgesOf(entry: CueEntry): Edges | null {
   const place = places.get(entry);

@@ -1,0 +1,25 @@
+import { readWord } from "../parser/cueParameter.ts";
+import { isRendered } from "../score/isRendered.ts";
+import { noteProblem } from "../score/problems.ts";
+import { cueState } from "../state/cueState.ts";
+import { isOffPage } from "./cuePlaces.ts";
+import { onScanned } from "./scanHooks.ts";
+
+let isDue = false;
+
+/** Drawing programs show what was drawn beside the page like all else. Here it is neither seen nor played. */
+function tellOffPage(): void {
+  isDue = false;
+  const off = cueState.cues.filter(
+    (entry) => isOffPage(entry) && readWord(entry.ast, "trig") !== "auto" && isRendered(entry.element),
+  );
+  if (off.length === 0) return;
+  const what = off.length === 1 ? "a cue lies" : `${off.length} cues lie`;
+  noteProblem("off page", `${what} outside of the page: enlarge it in your drawing program`);
+}
+
+onScanned(() => {
+  // A save brings many elements one by one.
+  if (!isDue) queueMicrotask(tellOffPage);
+  isDue = true;
+});
