@@ -1,5 +1,6 @@
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { nameThat } from "../parser/speltNames.ts";
+import { isTypedInDoubt } from "../parser/typedAsId.ts";
 
 /** The cue text that an element carries: in `data-velmora`, or in the id of older scores. */
 export function cueTextOf(element: Element): string | null {
@@ -15,7 +16,10 @@ const WITH_PARAMETERS = /^\w+\([^)]*:/;
 export function misspeltCueOf(element: Element): string | null {
   const written = element.getAttribute("data-velmora");
   if (written) return isMisspelt(written) ? written : null;
-  const isMeant = (name: string) => WITH_PARAMETERS.test(name) && isMisspelt(name);
+  const isMeant = (name: string, isTitle: boolean) =>
+    (WITH_PARAMETERS.test(name) && isMisspelt(name)) ||
+    isTypedInDoubt(name) ||
+    (isTitle && /^[a-z]/.test(name) && CUE_PREFIX_RE.test(name));
   return nameThat(isMeant, (name) => element.getAttribute(name)) || null;
 }
 

@@ -13,7 +13,7 @@ import { isCueId } from "./kinds/cueWords.ts";
 import { shapesNamed } from "./shapesNamed.ts";
 import { plainId } from "./speltNames.ts";
 
-const CUE_TEXTS: readonly string[] = ["data-velmora", ...NAMES_BESIDE_ID];
+const CUE_TEXTS: readonly string[] = ["data-velmora", "inkscape:label", ...NAMES_BESIDE_ID];
 
 /**
  * Gives elements other ids in their drawing's text. Clones, fills, animations and cues that name them follow, and no

@@ -20,6 +20,13 @@ test.each<[Record<string, string>, string]>([
   [{ id: "osc_addr_bell_-2", "data-name": "osc(addr:bell)" }, "osc(addr:bell)"],
   [{ id: "propagate_x28_osc_x28_addr_x3A_a_x29__x29_" }, "propagate(osc(addr:a))"],
   [{ id: "Boje__x28_1_x29_", "data-name": "Boje (1)" }, ""],
+  [{ id: "rect1", "inkscape:label": "osc(addr:bell, pitch:'C 4')" }, "osc(addr:bell, pitch:'C 4')"],
+  [{ id: "layer1", "inkscape:label": "Text (old)" }, ""],
+  [{ id: "osc_addr:bell_" }, "osc(addr:bell)"],
+  [{ id: "synth_freq:330__waveform:none_" }, "synth(freq:330, waveform:none)"],
+  [{ id: "osc_addr:my_bell_" }, ""],
+  [{ id: "synth_frequenz:330_" }, ""],
+  [{ id: "text_2_" }, ""],
 ])("%j holds the cue %j", (names, cue) => {
   expect(cueInName((name) => names[name])).toBe(cue);
 });

@@ -10,7 +10,8 @@ const MAY_RUN =
   /\bon\w+\s*=|srcdoc|script|&(?!(?:amp|lt|gt|quot|apos);)|<!(?:ATTLIST|ENTITY)|www\.w3\.org\/1999\/xhtml/i;
 
 /** Signs that a drawing program has kept a name that stands for a cue elsewhere than in an id. */
-const HAS_SPELT_NAMES = /_x28_|(?:data-name|serif:id)\s*=\s*["'][^"'(]*\(/;
+const HAS_SPELT_NAMES =
+  /_x28_|(?:data-name|serif:id|inkscape:label)\s*=\s*["'][^"'(]*\(|\sid\s*=\s*["'][^"']*:[^"']*_["']/;
 
 /** Reads a drawing's text into a picture that runs nothing; throws when it holds none. */
 export function parseScore(text: string): SVGSVGElement {
@@ -30,7 +31,7 @@ export function parseScore(text: string): SVGSVGElement {
 /** From here on, all find those cues and blocks where other programs have them. */
 function readSpeltNames(svg: Element): void {
   const renamed: [string, string][] = [];
-  for (const element of svg.querySelectorAll("[id], [data-name]")) {
+  for (const element of svg.querySelectorAll("*")) {
     const attribute = (name: string) => element.getAttribute(name);
     const cue = cueInName(attribute);
     if (cue && cue !== element.id && !attribute("data-velmora")) element.setAttribute("data-velmora", cue);
