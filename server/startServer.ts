@@ -15,7 +15,7 @@ import { serveSettings } from "./routes/host/settings.ts";
 import { serveContributions } from "./routes/projects/contributions.ts";
 import { serveControlPresets } from "./routes/projects/controlPresets.ts";
 import { listProjects, listProjectsIn } from "./routes/projects/listProjects.ts";
-import { serveLostCues } from "./routes/projects/lostCues.ts";
+import { serveLostEdits } from "./routes/projects/lostEdits.ts";
 import { serveMigration } from "./routes/projects/migration.ts";
 import { servePages } from "./routes/projects/pages.ts";
 import { serveProjectObjects } from "./routes/projects/projectObjects.ts";
@@ -99,7 +99,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   serveContributions(http, paths, contributions);
   registerSvgEditRoutes(http, scores, editInThread);
   serveVersions(http, paths, scores);
-  serveLostCues(http, paths, scores, (project) => tellOf("lost_cues", project));
+  serveLostEdits(http, paths, scores, (project) => tellOf("lost_cues", project));
   serveProjectPictures(http, paths);
   servePages(http, paths);
   const media = serveSharedMedia(http, folders);

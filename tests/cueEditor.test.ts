@@ -200,22 +200,44 @@ test("an undone save leaves the hand at the element that it has gone on to", asy
   expect(saved).toMatch(/id="text2"[^>]*data-velmora="osc\(addr:words\)"/);
 });
 
-test("cues that a drawing program has saved its older state over can be saved again", async () => {
+test("what a drawing program has saved its older copy over is saved again in the same words", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": SCORE });
   const composer = await enter();
-  await takeTool(composer, "i");
+  await takeTool(composer, "g");
+  for (const id of ["osc(addr:old)", "text2"]) await choose(composer, id);
+  await composer.click("text=Group…");
+  await composer.fill("#group-dialog input", "pair");
+  await composer.fill("#group-dialog textarea", "propagate(osc(addr:pair))");
+  await composer.click("#group-dialog .button--primary");
+  await composer.waitForSelector("#dsl-inspector:not([hidden])");
   await write(composer, "rect1", "osc(addr:gong)");
   await write(composer, "c4", RAIN);
   await write(composer, "rect1", "osc(addr:gong, pitch:y)");
+  await composer.keyboard.press("Escape");
+  await composer.keyboard.press("p");
+  await composer.fill('#fader-shelf input[placeholder="fader"]', "tide");
+  await composer.click("text=Upright");
+  await composer.mouse.click(1000, 300);
+  const shelf = composer.locator("#fader-shelf");
+  await shelf.getByText("“tide” stands on every screen").waitFor();
 
-  // Once with a change in the drawing, and once with none.
-  for (const older of [SCORE.replace("#a00", "#0a0"), SCORE]) {
+  // Once as it was, and once with another name for a shape.
+  for (const older of [SCORE, SCORE.replace('"rect1"', '"sun"')]) {
+    const before = await savedScore();
     await writeFile(join(stage.projectsDir, "piece/score.svg"), older);
+    await composer.getByText("A group, 2 cues and a fader saved in this score").waitFor();
+    await shelf.getByText("“tide” has gone").waitFor();
     await composer.click("#velmora-lost-cues >> text=Save again");
-    await expect.poll(savedScore).toContain("addr:rain");
-    expect(await savedScore()).toContain("osc(addr:gong, pitch:y)");
-    await composer.waitForSelector('#rect1[data-velmora="osc(addr:gong, pitch:y)"]');
+    await expect.poll(savedScore).toBe(before.replace('"rect1"', older === SCORE ? '"rect1"' : '"sun"'));
+    await composer.waitForSelector('#score [data-velmora="osc(addr:gong, pitch:y)"]');
+    await composer.waitForSelector("#pair");
+    await composer.waitForSelector("#tide");
   }
+
+  await choose(composer, "sun");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), SCORE.replace(/<rect.*?>/s, ""));
+  await say(composer, "It is not in the drawing any more");
+  await composer.getByText(/cannot be brought back.*: “osc\(addr:gong, pitch:y\)”.*kept Today \d/).waitFor();
 });
 
 test("of cues that were written over, everybody is told, until somebody has decided", async () => {
@@ -253,7 +275,7 @@ test("what goes with an earlier version is no loss", async () => {
     body: JSON.stringify({ file: versions[0].file }),
   });
   for (const page of [composer, other]) await page.waitForSelector('#rect1[data-velmora="osc(addr:bell)"]');
-  for (const answer of await Promise.all(asked)) expect(await answer.json()).toEqual({ ok: true, cues: {} });
+  for (const answer of await Promise.all(asked)) expect(await answer.json()).toEqual({ ok: true, lost: [] });
   for (const page of [composer, other]) expect(await page.locator("#velmora-lost-cues").count()).toBe(0);
 });
 
@@ -466,6 +488,34 @@ test("cues that are layers' names in Illustrator are changed there, and come to 
   await composer.click("#dsl-inspector .button--primary");
   await say(composer, "Saved");
   expect(await savedScore()).not.toMatch(/drop|new1/);
+});
+
+/** As "Layers and Objects" and "Object Properties" of Inkscape write what somebody has typed there. */
+const LABELLED = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:inkscape="http://www.inkscape.org/namespaces/inkscape" viewBox="0 0 2000 200">
+  <rect id="rect1" inkscape:label="osc(addr:bell)" x="20" y="30" width="60" height="40"/>
+  <rect id="osc_addr:drop_" x="120" y="30" width="60" height="40"/>
+  <rect id="osc_addr:my_drop_" x="220" y="30" width="60" height="40"/>
+  <rect id="rect4" inkscape:label="osc(addr:none)" data-velmora="osc(addr:own)" x="320" y="30" width="60" height="40"/>
+</svg>`;
+
+test("cues that are names in Inkscape's list of objects play, and are changed there", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": LABELLED });
+  const [composer, player] = [await enter(), await enter()];
+  await composer.getByText("“osc_addr:my_drop_” was a cue before the drawing program").waitFor();
+  const cues = () =>
+    player.evaluate(() =>
+      Array.from(document.querySelectorAll("#score rect"), (each) => each.getAttribute("data-velmora")),
+    );
+  expect(await cues()).toEqual(["osc(addr:bell)", "osc(addr:drop)", null, "osc(addr:own)"]);
+  await takeTool(composer, "i");
+  await write(composer, "rect1", "osc(addr:gong)");
+  expect(await savedScore()).toBe(LABELLED.replace("addr:bell", "addr:gong"));
+  await expect.poll(cues).toContain("osc(addr:gong)");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), LABELLED.replace("addr:bell", "addr:new"));
+  await expect.poll(cues).toContain("osc(addr:new)");
+  await composer.keyboard.press("Escape");
+  await write(composer, "rect1", "");
+  expect(await savedScore()).toBe(LABELLED.replace(' inkscape:label="osc(addr:bell)"', ""));
 });
 
 test("a group that has its template from another is edited there", async () => {

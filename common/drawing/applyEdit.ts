@@ -7,7 +7,7 @@ import {
   groupSvgElements,
   insertSvgElements,
   nameSvgElements,
-  setCueOf,
+  setAttributes,
   spliceExtentLine,
   wrapSvgElement,
 } from "./spliceScore.ts";
@@ -18,6 +18,8 @@ export type DrawingEdit =
       readonly edit: "set-svg-attr";
       readonly elementId: string;
       readonly value: string;
+      /** Where the cue stands: in one of its own, if nothing else is said. */
+      readonly attribute?: "data-velmora" | "inkscape:label" | undefined;
       /** The text that it is to replace: who has begun with another would undo what somebody has written since. */
       readonly was?: string | undefined;
       /** Which of several elements with this id. */
@@ -81,9 +83,19 @@ export type CueEdit = Extract<DrawingEdit, { edit: "set-svg-attr" }>;
 
 function setCue(drawing: Drawing, file: string, change: CueEdit): string {
   const element = findCued(drawing, file, change);
-  if (change.was !== undefined && change.was !== (element.attributes["data-velmora"] ?? ""))
+  if (change.was !== undefined && change.was !== cueBefore(element, change))
     refuse("Somebody has changed this cue in the meantime.", 409);
-  return setCueOf(drawing, element, change.value);
+  return setAttributes(drawing, [{ element, attributes: cueOf(change) }]);
+}
+
+/** What the edit makes of its element. */
+export function cueOf({ attribute = "data-velmora", value }: CueEdit): Readonly<Record<string, string>> {
+  return { [attribute]: value };
+}
+
+/** What stands where the edit writes. */
+export function cueBefore({ attributes }: DrawnElement, { attribute = "data-velmora" }: CueEdit): string {
+  return attributes[attribute] ?? "";
 }
 
 /** The element whose cue an edit means. */

@@ -5,7 +5,7 @@ import {
   groupSvgElements,
   insertSvgElements,
   nameSvgElements,
-  setCueOf,
+  setAttributes,
   setSvgElementAttrs,
   spliceExtentLine,
   wrapSvgElement,
@@ -36,7 +36,8 @@ const drawing = `\uFEFF<?xml version="1.0" encoding="UTF-8" standalone="no"?>
 
 const drawn = readDrawing(drawing);
 
-const setCue = (svg: Drawing, id: string, cue: string) => setCueOf(svg, svg.byId.get(id)![0]!, cue);
+const setCue = (svg: Drawing, id: string, cue: string) =>
+  setAttributes(svg, [{ element: svg.byId.get(id)![0]!, attributes: { "data-velmora": cue } }]);
 
 const edited = (from: string, to: string) => {
   expect(drawing).toContain(from);

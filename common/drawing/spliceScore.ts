@@ -22,9 +22,25 @@ export interface ElementPlace {
   readonly tag: string;
 }
 
-/** Sets the element's cue text; an empty one removes it. */
-export function setCueOf(drawing: Drawing, element: DrawnElement, value: string): string {
-  return applyChanges(drawing.text, [rewriteTag(drawing, element, "data-velmora", value)]);
+export interface NewAttributes {
+  readonly element: DrawnElement;
+  /** An empty value removes one. */
+  readonly attributes: Readonly<Record<string, string>>;
+}
+
+/** Sets attributes of several elements. */
+export function setAttributes(drawing: Drawing, all: readonly NewAttributes[]): string {
+  return applyChanges(
+    drawing.text,
+    all.map(({ element: { start, tagEnd }, attributes }) => ({
+      start,
+      end: tagEnd,
+      text: Object.entries(attributes).reduce(
+        (tag, [name, value]) => setAttribute(tag, name, value),
+        drawing.text.slice(start, tagEnd),
+      ),
+    })),
+  );
 }
 
 /**
@@ -107,7 +123,7 @@ export function nameSvgElements(
   drawing: Drawing,
   names: readonly (ElementPlace & { readonly id: string })[],
 ): string | null {
-  const changes: Change[] = [];
+  const changes: NewAttributes[] = [];
   const taken = new Set(drawing.byId.keys());
   const named = new Set<DrawnElement>();
   for (const { id, ...seen } of names) {
@@ -115,19 +131,15 @@ export function nameSvgElements(
     if (!element || element.attributes["id"] || named.has(element) || taken.has(id)) return null;
     taken.add(id);
     named.add(element);
-    changes.push(rewriteTag(drawing, element, "id", id));
+    changes.push({ element, attributes: { id } });
   }
-  return applyChanges(drawing.text, changes);
+  return setAttributes(drawing, changes);
 }
 
 /** Null when it does not stand there by now, or looks different. */
 export function elementAt({ elements, text }: Drawing, { place, tag }: ElementPlace): DrawnElement | null {
   const element = elements[place];
   return element && text.startsWith(tag, element.start) ? element : null;
-}
-
-function rewriteTag({ text }: Drawing, { start, tagEnd }: DrawnElement, name: string, value: string): Change {
-  return { start, end: tagEnd, text: setAttribute(text.slice(start, tagEnd), name, value) };
 }
 
 /** Puts markup before the end of the drawing; null when the drawing has none. */

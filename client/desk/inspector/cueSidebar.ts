@@ -128,7 +128,8 @@ function choose(next: Chosen): void {
   chosen = next;
   const { written } = next;
   area.value = (written && draftOf(fileOf(next), written.key)) ?? written?.cue ?? writtenCue(next.element);
-  if (!written) say("This is a copy of something in another drawing. Change its cue there.");
+  if (!next.element.isConnected) say("It is not in the drawing any more.");
+  else if (!written) say("This is a copy of something in another drawing. Change its cue there.");
   else say(hasDraft() ? "Not saved yet." : "");
   frameElement(next.element);
   refresh();
@@ -202,7 +203,9 @@ async function undo(): Promise<void> {
   const edited = drawing && sourceOf(drawing)?.file === last.file && findByKey(drawing, last.key);
   const written = drawing && edited && writtenElementOf(edited, drawing);
   if (!written) {
-    say(`The last save was in ${last.file}. Open it to undo that.`, "bad");
+    const isShown = sourceOf(drawing)?.file === last.file;
+    const why = isShown ? "What you saved last is not in the drawing any more." : otherFile(last);
+    say(why, "bad");
     return;
   }
   const undone: Chosen = { element: edited, drawing, written };
@@ -225,6 +228,8 @@ async function undo(): Promise<void> {
   else say(`Somebody has changed ${name} since you saved it, so it stays as it is.`, "bad");
   refresh();
 }
+
+const otherFile = ({ file }: SavedChange) => `The last save was in ${file}. Open it to undo that.`;
 
 /** Answers whether the file has the text now. What could not be saved stays in the field. */
 async function write(saving: Chosen, written: WrittenElement, text: string): Promise<boolean> {

@@ -3,7 +3,7 @@ import { Worker } from "node:worker_threads";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { appFolder } from "../../appFolder.ts";
 import type { ThreadAnswer } from "./editThread.ts";
-import type { EditedDrawing, EditTask } from "./scoreEdits.ts";
+import type { BringBackTask, EditedDrawing, EditTask } from "./scoreEdits.ts";
 
 interface Waiting {
   resolve(edited: EditedDrawing): void;
@@ -15,7 +15,7 @@ let thread: Worker | null = null;
 const waiting: Waiting[] = [];
 
 /** `editDrawing` in a thread of its own, which starts with the first edit. */
-export function editInThread(task: EditTask): Promise<EditedDrawing> {
+export function editInThread(task: EditTask | BringBackTask): Promise<EditedDrawing> {
   thread ??= startThread();
   thread.postMessage(task);
   return new Promise((resolve, reject) => waiting.push({ resolve, reject }));

@@ -1,11 +1,11 @@
 /** What score pages and scripts may ask to be changed in a drawing. */
 import { readFileSync } from "node:fs";
-import { patchSvgId } from "../../../client/parser/patchSvgId.ts";
-import { applyEdit, refuseMissing } from "../../../common/drawing/applyEdit.ts";
-import { type CueSaved, cueSavedBy, cueTextOf } from "../../../common/drawing/cueSaved.ts";
+import { bringBack } from "../../../client/parser/edits/bringBack.ts";
+import { type AnyEdit, makeEdit } from "../../../client/parser/edits/makeEdit.ts";
+import { type EditNote, noteEdit, type SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
+import { refuseMissing } from "../../../common/drawing/applyEdit.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../common/drawing/drawingText.ts";
-import { elementKey } from "../../../common/drawing/elementKey.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { type ElementPlace, setSvgElementAttrs } from "../../../common/drawing/spliceScore.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
@@ -19,7 +19,8 @@ interface Edited {
   readonly done?: string;
   /** What the answer holds besides `ok`. */
   readonly answer?: object;
-  readonly cueSaved?: CueSaved;
+  /** What is to be remembered of it. */
+  readonly note?: EditNote;
 }
 
 export interface Edit {
@@ -52,10 +53,8 @@ export const EDITS: Readonly<Record<string, Edit>> = {
     failed: "[DSLEdit] 500 error:",
     read: ({ oldId, newId }) => {
       if (!isText(oldId) || !isText(newId)) throw new RefusedEdit("oldId and newId are required strings");
-      return (drawing, file) => ({
-        svg: patchSvgId(drawing, file, { oldId, newId }),
-        done: `"${oldId.slice(0, 60)}" → "${newId.slice(0, 60)}"`,
-      });
+      const done = `"${oldId.slice(0, 60)}" → "${newId.slice(0, 60)}"`;
+      return make({ edit: "patch-svg-id", oldId, newId }, done);
     },
   },
 
@@ -66,32 +65,27 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       if (!Array.isArray(elements) || elements.length === 0 || !elements.every(isName)) {
         throw new RefusedEdit("elements need a place, a tag and an id each");
       }
-      return (drawing, file) => ({
-        svg: applyEdit(drawing, file, { edit: "name-svg-elements", elements }),
-        done: `named ${elements.map(({ id }) => `#${id}`).join(", ")}`,
-      });
+      const done = `named ${elements.map(({ id }) => `#${id}`).join(", ")}`;
+      return make({ edit: "name-svg-elements", elements }, done);
     },
   },
 
   "set-svg-attr": {
     tag: "[DSLAttr]",
     failed: "[DSLAttr] error:",
-    read: ({ elementId, value, was, seen }) => {
+    read: ({ elementId, value, attribute, was, seen }) => {
       if (!isText(elementId)) throw new RefusedEdit("elementId is required");
       if (typeof value !== "string") throw new RefusedEdit("value must be a string");
       const change = {
         edit: "set-svg-attr" as const,
         elementId,
         value,
+        attribute: attribute === "inkscape:label" ? ("inkscape:label" as const) : undefined,
         was: typeof was === "string" ? was : undefined,
         seen: isPlace(seen) ? seen : undefined,
       };
       const done = value ? `set data-velmora="${value.slice(0, 60)}"` : "removed data-velmora";
-      return (drawing, file) => ({
-        svg: applyEdit(drawing, file, change),
-        done: `#${elementId} → ${done}`,
-        cueSaved: cueSavedBy(drawing, file, change),
-      });
+      return make(change, `#${elementId} → ${done}`);
     },
   },
 
@@ -121,10 +115,8 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       if (!isText(elementId) || !isText(wrapperId) || !isText(wrapperDsl)) {
         throw new RefusedEdit("elementId, wrapperId and wrapperDsl are required");
       }
-      return (drawing, file) => ({
-        svg: applyEdit(drawing, file, { edit: "wrap-svg-element", elementId, wrapperId, wrapperDsl }),
-        done: `wrapped #${elementId} in <g id="${wrapperId}">`,
-      });
+      const change = { edit: "wrap-svg-element" as const, elementId, wrapperId, wrapperDsl };
+      return make(change, `wrapped #${elementId} in <g id="${wrapperId}">`);
     },
   },
 
@@ -140,15 +132,9 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       ) {
         throw new RefusedEdit("elementIds (≥2) and groupId are required");
       }
-      return (drawing, file) => ({
-        svg: applyEdit(drawing, file, {
-          edit: "group-elements",
-          elementIds,
-          groupId,
-          groupDsl: isText(groupDsl) ? groupDsl : undefined,
-        }),
-        done: `grouped [${elementIds.join(", ")}] → <g id="${groupId}">`,
-      });
+      const cue = isText(groupDsl) ? groupDsl : undefined;
+      const done = `grouped [${elementIds.join(", ")}] → <g id="${groupId}">`;
+      return make({ edit: "group-elements", elementIds, groupId, groupDsl: cue }, done);
     },
   },
 
@@ -159,10 +145,10 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       if (!isText(snippet)) throw new RefusedEdit("snippet required");
       return (drawing, file) => {
         checkMarkup(snippet, drawing);
-        return {
-          svg: applyEdit(drawing, file, { edit: "insert-svg-elements", snippet }),
-          done: `inserted ${snippet.length} chars`,
-        };
+        return make({ edit: "insert-svg-elements", snippet }, `inserted ${snippet.length} chars`)(
+          drawing,
+          file,
+        );
       };
     },
   },
@@ -175,24 +161,20 @@ export const EDITS: Readonly<Record<string, Edit>> = {
       const line = typeof markup === "string" ? markup : "";
       return (drawing, file) => {
         checkMarkup(line, drawing);
-        return {
-          svg: applyEdit(drawing, file, { edit: "upsert-extent-line", hostId, groupId, markup: line }),
-          done: `${line ? "upserted" : "removed"} ${groupId}`,
-        };
+        const change = { edit: "upsert-extent-line" as const, hostId, groupId, markup: line };
+        return make(change, `${line ? "upserted" : "removed"} ${groupId}`)(drawing, file);
       };
     },
   },
 };
 
-/** No edit, and no route asks it: what stands in the cue texts of some elements, by their keys. */
-export const CUES_OF = "cues-of";
-
-function readCues(drawing: Drawing, file: string, keys: unknown): Record<string, string> {
-  const wanted = new Set(Array.isArray(keys) ? keys : []);
-  const found = drawing.elements.map(
-    (element, place) => [elementKey(drawing, element, place, file), cueTextOf(element)] as const,
-  );
-  return Object.fromEntries(found.filter(([key]) => wanted.has(key)));
+/** Makes one of the edits that the page makes as well, and notes it. */
+function make(change: AnyEdit, done: string): ReturnType<Edit["read"]> {
+  return (drawing, file) => ({
+    svg: makeEdit(drawing, file, change),
+    done,
+    note: noteEdit(drawing, file, change),
+  });
 }
 
 export interface EditTask {
@@ -204,20 +186,30 @@ export interface EditTask {
   readonly path: string;
 }
 
+/** No route asks this one: to make once more what a drawing has lost of these edits. */
+export interface BringBackTask extends Pick<EditTask, "file" | "path"> {
+  readonly edits: readonly SavedEdit[];
+}
+
 export interface EditedDrawing extends Omit<Edited, "svg"> {
   /** Null when there is nothing to write. */
   readonly bytes: Uint8Array | null;
 }
 
-export function editDrawing({ name, body, file, path }: EditTask): EditedDrawing {
-  const change: ReturnType<Edit["read"]> | undefined =
-    name === CUES_OF
-      ? (drawing) => ({ svg: null, answer: readCues(drawing, file, body["keys"]) })
-      : EDITS[name]?.read(body);
-  if (!change) throw new Error(`There is no edit "${name}".`);
+export function editDrawing(task: EditTask | BringBackTask): EditedDrawing {
+  const { file, path } = task;
+  const change = "edits" in task ? bringingBack(task.edits) : EDITS[task.name]?.read(task.body);
+  if (!change) throw new Error("There is no such edit.");
   const { text, encode } = decodeDrawing(readFileSync(path), file);
   const { svg, ...said } = change(readDrawing(text), file);
   return { ...said, bytes: svg === null ? null : encode(svg) };
+}
+
+function bringingBack(edits: readonly SavedEdit[]): ReturnType<Edit["read"]> {
+  return (drawing, file) => {
+    const { svg, edits: saved } = bringBack(drawing, file, edits);
+    return { svg, note: { saved, removed: [] } };
+  };
 }
 
 function isName(value: unknown): value is ElementPlace & { id: string } {

@@ -1,15 +1,15 @@
 /** The drawings of all projects. Each change runs as one step, after a copy of the score as it was. */
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
-import type { SavedCues } from "../../../common/drawing/savedCues.ts";
+import type { SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
 import { VERSION_REASONS } from "../../../common/versionReasons.ts";
 import { isThere } from "../isThere.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { replaceFile } from "../replaceFile.ts";
 import { makeTurns } from "../takingTurns.ts";
-import { watchSavedCues } from "./lostCues.ts";
+import { watchSavedEdits } from "./lostEdits.ts";
 import { saveOf } from "./saveOf.ts";
-import { CUES_OF, type EditedDrawing, type EditTask } from "./scoreEdits.ts";
+import type { BringBackTask, EditedDrawing, EditTask } from "./scoreEdits.ts";
 import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {
@@ -33,10 +33,12 @@ export interface Scores {
   saveVersion(project: string, label: string): Promise<boolean>;
   /** Makes a version the score, which is saved as a version first. False when there is no such version. */
   restore(project: string, file: string): Promise<boolean>;
-  /** The cues that were saved here in a drawing, and that another program has written over since. */
-  lostCues(project: string, file: string): Promise<SavedCues>;
-  /** Lets them go. */
-  leaveLostCues(project: string, file: string): Promise<void>;
+  /** What was done here to a drawing, and what another program has written over since. */
+  lostEdits(project: string, file: string): Promise<readonly SavedEdit[]>;
+  /** Does it once more, as far as that can be done. */
+  bringBack(project: string, file: string, editor: string): Promise<void>;
+  /** Lets it go. */
+  leaveLostEdits(project: string, file: string): Promise<void>;
   /** Resolves when all that has begun is done, the tidying up behind it as well. */
   ended(): Promise<void>;
 }
@@ -44,15 +46,15 @@ export interface Scores {
 /** Of an edit, while a drawing program keeps saving the same file. */
 const MOST_TRIES = 5;
 
-export type EditDrawing = (task: EditTask) => Promise<EditedDrawing>;
+export type EditDrawing = (task: EditTask | BringBackTask) => Promise<EditedDrawing>;
 
 export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Scores {
   const { resolveProjectFile } = paths;
   const turns = makeTurns();
   const versions = openVersions(paths);
-  const savedCues = watchSavedCues(paths, async (file, path, keys) => {
-    const { answer } = await editDrawing({ name: CUES_OF, body: { keys }, file, path });
-    return { ...answer };
+  const savedEdits = watchSavedEdits(paths, async (file, path, edits) => {
+    const { note } = await editDrawing({ edits, file, path });
+    return note?.saved ?? [];
   });
   /** Who changed each project's score last. */
   const editors = new Map<string, string>();
@@ -92,6 +94,28 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     await versions.keep(project, score, reason || (isFromElsewhere ? VERSION_REASONS.fromElsewhere : ""));
   }
 
+  async function edit(
+    project: string,
+    file: string,
+    change: (path: string) => Promise<EditedDrawing>,
+    editor: string,
+  ): Promise<boolean> {
+    const isScore = file === "score.svg";
+    const isByAnother = editor !== (editors.get(project) ?? editor);
+    const edited = await rewrite(await resolveProjectFile(project, file), change, async () => {
+      await savedEdits.of(project, file);
+      if (isScore) await maybeSnapshotScore(project, isByAnother ? VERSION_REASONS.byAnother : "");
+    });
+    if (!edited?.bytes) return edited !== null;
+    if (isScore) {
+      editors.set(project, editor);
+      await remember(project, edited.bytes);
+      tidyLater(project);
+    }
+    await savedEdits.written(project, file, edited.note);
+    return true;
+  }
+
   return {
     versions: (project) =>
       turns.take(project, async () => {
@@ -99,22 +123,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         return (await versions.list(project)).map(({ file, ts, label, size }) => ({ file, ts, label, size }));
       }),
     edit: (project, file, change, editor = "") =>
-      turns.take(project, async () => {
-        const isScore = file === "score.svg";
-        const isByAnother = editor !== (editors.get(project) ?? editor);
-        const edited = await rewrite(await resolveProjectFile(project, file), change, async () => {
-          await savedCues.of(project, file);
-          if (isScore) await maybeSnapshotScore(project, isByAnother ? VERSION_REASONS.byAnother : "");
-        });
-        if (!edited?.bytes) return edited !== null;
-        if (isScore) {
-          editors.set(project, editor);
-          await remember(project, edited.bytes);
-          tidyLater(project);
-        }
-        await savedCues.written(project, file, edited.cueSaved);
-        return true;
-      }),
+      turns.take(project, () => edit(project, file, change, editor)),
     replace: (project, file, place) =>
       turns.take(project, async () => {
         // Some disks ignore the case of letters.
@@ -138,13 +147,24 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         if (!score) return false;
         await maybeSnapshotScore(project, VERSION_REASONS.wentBack);
         await replaceFile(await scoreOf(project), score);
-        await savedCues.wentBack(project, "score.svg");
+        await savedEdits.wentBack(project, "score.svg");
         await remember(project, score);
         tidyLater(project);
         return true;
       }),
-    lostCues: (project, file) => turns.take(project, () => savedCues.of(project, file)),
-    leaveLostCues: (project, file) => turns.take(project, () => savedCues.leave(project, file)),
+    lostEdits: (project, file) => turns.take(project, () => savedEdits.of(project, file)),
+    bringBack: (project, file, editor) =>
+      turns.take(project, async () => {
+        const edits = await savedEdits.of(project, file);
+        const saveAgain = async (path: string): Promise<EditedDrawing> => {
+          const { bytes, note } = await editDrawing({ edits, file, path });
+          const saved = note?.saved.flatMap(({ lost, ...one }) => (lost === "again" ? one : [])) ?? [];
+          return { bytes: saved.length > 0 ? bytes : null, note: { saved, removed: [] } };
+        };
+        await edit(project, file, saveAgain, editor);
+        await savedEdits.leave(project, file);
+      }),
+    leaveLostEdits: (project, file) => turns.take(project, () => savedEdits.leave(project, file)),
     ended: turns.ended,
   };
 }

@@ -13,6 +13,7 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import type { FastifyInstance } from "fastify";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { shownBy } from "../../../client/parser/edits/savedEdits.ts";
 import { makeProjectPaths } from "../../projects/projectPaths.ts";
 import { editDrawing } from "../../projects/score/scoreEdits.ts";
 import { openScores, type Scores } from "../../projects/score/scores.ts";
@@ -191,9 +192,9 @@ test("a drawing in another encoding is left as it is", async () => {
   expect(readFileSync(file("score.svg"))).toEqual(bytes);
 });
 
-describe("of the cues that were saved here, those are lost", () => {
+describe("of what was saved here, that is lost", () => {
   const cueOf = (elementId: string, value: string) => edit("set-svg-attr", { elementId, value });
-  const lost = async () => Object.keys(await scores.lostCues("Tide", "score.svg"));
+  const lost = async () => (await scores.lostEdits("Tide", "score.svg")).map(shownBy);
   const saveElsewhere = (text: string) => writeFileSync(file("score.svg"), text);
 
   test("that another program has saved its older state over, whatever is saved here after that", async () => {
@@ -205,7 +206,7 @@ describe("of the cues that were saved here, those are lost", () => {
     await edit("set-svg-el-attrs", { elementId: "a", attrs: { fill: "red" } });
     await cueOf("b", "page(c)");
     expect(await lost()).toEqual(["a"]);
-    await scores.leaveLostCues("Tide", "score.svg");
+    await scores.leaveLostEdits("Tide", "score.svg");
     expect(await lost()).toEqual([]);
   });
 

@@ -17,8 +17,11 @@ export interface WrittenElement {
   /** Where it is found when its id does not tell. */
   readonly seen: ElementPlace;
   readonly cue: string;
-  /** In older scores, and from drawing programs without attributes, the name is the cue text. */
-  readonly isCueInId: boolean;
+  /**
+   * In older scores, and from drawing programs without attributes, the name is the cue text. What Inkscape calls a label
+   * stands beside a name of its own.
+   */
+  readonly cueIn: "attribute" | "name" | "label";
   /** Others have the same id, so that nothing but a cue of its own can mean it. */
   readonly isAmbiguous: boolean;
   /** Number of the element that it lies in. */
@@ -82,7 +85,7 @@ function follow({ before, now, changes }: TakenUp): void {
       id,
       cue,
       isNameless: false,
-      isCueInId: cue !== "" && !/\sdata-velmora\s*=/.test(tag),
+      cueIn: cue === "" || /\sdata-velmora\s*=/.test(tag) ? "attribute" : placeOfNamed({ id }),
       key: former.isNameless ? id : former.key,
       seen: { place: former.seen.place, tag: tag.slice(0, SEEN_LETTERS) },
     };
@@ -119,7 +122,7 @@ function readElements(source: DrawingSource): WrittenDrawing {
     const written: WrittenElement = {
       id: id || key,
       isNameless: !id,
-      isCueInId: named !== "",
+      cueIn: named ? placeOfNamed(attributes) : "attribute",
       parent,
       isAmbiguous,
       key,
@@ -133,4 +136,9 @@ function readElements(source: DrawingSource): WrittenDrawing {
   const written = { byId, byShown, lines };
   known.set(source, written);
   return written;
+}
+
+/** Of a cue that stands in no attribute of its own. */
+function placeOfNamed(names: Readonly<Record<string, string>>): "name" | "label" {
+  return cueInName((name) => (name === "inkscape:label" ? null : names[name])) ? "name" : "label";
 }

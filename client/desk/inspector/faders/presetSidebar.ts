@@ -1,6 +1,7 @@
 import { reasonOf } from "../../../core/askServer.ts";
 import { togglePresetPanel as toggleKeptPositions } from "../../../presets/panel/presetPanels.ts";
-import { sourceOf } from "../../../score/drawingSource.ts";
+import { onTakenUp } from "../../../projects/saved/takeUpSave.ts";
+import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
 import { screenMatrix } from "../../../score/svgCoords.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { button, messageLine } from "../../../ui/dialogCard.ts";
@@ -127,6 +128,15 @@ async function undo(): Promise<void> {
   await catchUp(last.drawing);
 }
 
+/** A drawing program may save an older drawing over it, and somebody may save it again. */
+onTakenUp(({ before, now }) => {
+  const last = placed.at(-1);
+  const isIn = ({ elements }: DrawingSource) => elements.some(({ id }) => last && id === faderId(last.name));
+  if (!last || sourceOf(last.drawing) !== now || isIn(before) === isIn(now)) return;
+  undoButton.hidden = !isIn(now);
+  if (isIn(now)) say(`“${last.name}” stands on every screen.`, "good");
+  else say(`“${last.name}” has gone: the drawing was saved without it.`, "bad");
+});
 onProject("opening", () => {
   placed = [];
   sidebar.close();

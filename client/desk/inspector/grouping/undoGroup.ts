@@ -49,8 +49,7 @@ async function offerUndo(): Promise<void> {
   tabStorage.set(KEY, null);
   if (!noted) return;
   const grouping: Grouping = JSON.parse(noted);
-  const isThere = scoreDrawing()?.querySelector(`#${CSS.escape(grouping.group)}`);
-  if (grouping.project !== project.currentProject || !isThere) return;
+  if (grouping.project !== project.currentProject || !isShown(grouping.group)) return;
   const latest = await newestVersion(grouping.project);
   const leave = () => notice?.bar.remove();
   const undo = () => {
@@ -61,7 +60,17 @@ async function offerUndo(): Promise<void> {
     button("Undo", undo),
     button("Keep it", leave, { class: "button button--primary" }),
   ]);
-  if (notice) notice.message.textContent = `“${grouping.group}” is a group now.`;
+  if (!notice) return;
+  notice.message.textContent = `“${grouping.group}” is a group now.`;
+  // A drawing program may save an older drawing over it.
+  const unwatch = onTakenUp(() => {
+    if (!isShown(grouping.group)) leave();
+    if (!notice.bar.isConnected) unwatch();
+  });
+}
+
+function isShown(group: string): boolean {
+  return Boolean(scoreDrawing()?.querySelector(`#${CSS.escape(group)}`));
 }
 
 /** Whoever has changed the score since would lose that with the group. */
@@ -69,7 +78,7 @@ async function ungroup({ project: name, group, file }: Grouping, latest: string 
   try {
     if ((await newestVersion(name)) !== latest) {
       showNotice(
-        `The score has been changed since, so “${group}” stays. File, Score Versions… has what was before.`,
+        "The score has been changed since, so nothing is undone. File, Score Versions… has what was before.",
       );
       return;
     }
@@ -84,5 +93,5 @@ onProject("playable", offerUndo);
 onTakenUp(() => {
   // Its elements may have been given names before.
   const { group }: Partial<Grouping> = JSON.parse(tabStorage.get(KEY) ?? "{}");
-  if (group && scoreDrawing()?.querySelector(`#${CSS.escape(group)}`)) void offerUndo();
+  if (group && isShown(group)) void offerUndo();
 });

@@ -6,7 +6,7 @@ import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
 import { shownDrawing } from "../shownDrawing.ts";
 import { editedNext, editNext } from "./editNext.ts";
-import { LOST_CUES, savedCuesOf } from "./savedCues.ts";
+import { LOST_EDITS, lostEditsOf } from "./savedEdits.ts";
 
 /** Opens the drawing on the screen as it has been saved from here, and goes on with one of its elements. */
 export async function reopenAt(key: string): Promise<void> {
@@ -29,15 +29,15 @@ onProject("playable", async () => {
   editNext(null);
 });
 
-async function lookForLostCues(): Promise<void> {
-  const file = sourceOf(shownDrawing())?.file;
-  const saved = file ? await savedCuesOf(file) : {};
-  if (Object.keys(saved).length > 0) (await import("./lostCues.ts")).tellLostCues(saved);
-  else document.getElementById(LOST_CUES)?.remove();
+async function lookForLostEdits(): Promise<void> {
+  const source = sourceOf(shownDrawing());
+  const lost = source ? await lostEditsOf(source) : [];
+  if (source && lost.length > 0) await (await import("./lostEdits.ts")).offerLostEdits(source, lost);
+  else document.getElementById(LOST_EDITS)?.remove();
 }
 
 function look(): void {
-  lookForLostCues().catch((error) => console.warn("[inspector] Lost cues would not be seen:", error));
+  lookForLostEdits().catch((error) => console.warn("[inspector] What is lost would not be seen:", error));
 }
 
 onProject("playable", look);

@@ -14,10 +14,10 @@ import { editFile } from "./editFile.ts";
  * now than the one that was read.
  */
 export async function saveCue(drawing: Element, written: WrittenElement, text: string): Promise<void> {
-  const { id, cue, isCueInId, isAmbiguous, seen } = written;
+  const { id, cue, cueIn, isAmbiguous, seen } = written;
   const file = sourceOf(drawing)?.file ?? "";
   await nameElements(drawing, [written]);
-  if (isCueInId && !isAmbiguous) {
+  if (cueIn === "name" && !isAmbiguous) {
     if (/\bpropagate\s*\(/.test(text) && cuesIn(text).length > 1)
       throw new Error("Its cue stands in its name, where propagate() can have no other cue beside it.");
     await editFile(file, { edit: "patch-svg-id", oldId: id, newId: text || freshId(cue) });
@@ -27,9 +27,10 @@ export async function saveCue(drawing: Element, written: WrittenElement, text: s
   if (isAmbiguous && isCueId(plainId(id)) && !text)
     throw new Error("Its cue stands in a name that other shapes have as well.");
   const value = text === plainId(id) ? "" : text;
-  const was = isCueInId ? "" : cue;
+  const was = cueIn === "name" ? "" : cue;
+  const attribute = cueIn === "label" ? ("inkscape:label" as const) : undefined;
   const which = isAmbiguous ? { seen } : {};
-  await editFile(file, { edit: "set-svg-attr", elementId: id, value, was, ...which });
+  await editFile(file, { edit: "set-svg-attr", elementId: id, value, attribute, was, ...which });
 }
 
 /** Gives ids in the file to those that have none: nothing else there finds them. */

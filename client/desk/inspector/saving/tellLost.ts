@@ -1,0 +1,47 @@
+import { type SavedEdit, shownBy } from "../../../parser/edits/savedEdits.ts";
+
+const MOST_NAMED = 3;
+const LONGEST = 60;
+
+/** `version` says when the score was kept as it was before. */
+export function tellLost(lost: readonly SavedEdit[], version: string | null): string {
+  const kinds = lost.map(kindOf);
+  const counted = [...new Set(kinds)].map((kind) => {
+    const count = kinds.filter((one) => one === kind).length;
+    return count === 1 ? `a ${kind}` : `${count} ${kind}s`;
+  });
+  const what = listed(counted);
+  const have = lost.length === 1 ? "has" : "have";
+  const told = `${what.charAt(0).toUpperCase()}${what.slice(1)} saved in this score ${have} been written over, most likely by a drawing program that still had the older score open.`;
+  const gone = lost.filter((one) => one.lost === "gone").map(nameOf);
+  if (gone.length === 0) return told;
+  const more = gone.length - MOST_NAMED;
+  const names = listed([...gone.slice(0, MOST_NAMED), ...(more > 0 ? [`${more} more`] : [])]);
+  const where = version ? ` File, Score Versions… has the score as it was, kept ${version}.` : "";
+  return `${told} What cannot be brought back, since the drawing has changed there: ${names}.${where}`;
+}
+
+function kindOf({ change }: SavedEdit): string {
+  switch (change.edit) {
+    case "insert-svg-elements":
+      return "fader";
+    case "group-elements":
+    case "wrap-svg-element":
+      return "group";
+    default:
+      return "cue";
+  }
+}
+
+/** A cue by its own words. */
+function nameOf(one: SavedEdit): string {
+  const { change } = one;
+  const kind = kindOf(one);
+  const name = change.edit === "set-svg-attr" ? change.value : shownBy(one);
+  const short = name.length > LONGEST ? `${name.slice(0, LONGEST)}…` : name;
+  return kind === "cue" ? `“${short}”` : `the ${kind} “${short}”`;
+}
+
+function listed(words: readonly string[]): string {
+  return words.length < 2 ? words.join("") : `${words.slice(0, -1).join(", ")} and ${words.at(-1)}`;
+}
