@@ -210,6 +210,7 @@ test("what a drawing program has saved its older copy over is saved again in the
   await composer.fill("#group-dialog textarea", "propagate(osc(addr:pair))");
   await composer.click("#group-dialog .button--primary");
   await composer.waitForSelector("#dsl-inspector:not([hidden])");
+  await composer.waitForSelector("#velmora-undo-group");
   await write(composer, "rect1", "osc(addr:gong)");
   await write(composer, "c4", RAIN);
   await write(composer, "rect1", "osc(addr:gong, pitch:y)");
@@ -227,6 +228,7 @@ test("what a drawing program has saved its older copy over is saved again in the
     await writeFile(join(stage.projectsDir, "piece/score.svg"), older);
     await composer.getByText("A group, 2 cues and a fader saved in this score").waitFor();
     await shelf.getByText("“tide” has gone").waitFor();
+    await composer.waitForSelector("#velmora-undo-group", { state: "detached" });
     await composer.click("#velmora-lost-cues >> text=Save again");
     await expect.poll(savedScore).toBe(before.replace('"rect1"', older === SCORE ? '"rect1"' : '"sun"'));
     await composer.waitForSelector('#score [data-velmora="osc(addr:gong, pitch:y)"]');
