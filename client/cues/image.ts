@@ -5,7 +5,8 @@ import { cueUid } from "../engine/cueUid.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { meetingTimeOf, scoreTimeOf } from "../engine/meetingTime.ts";
 import { onMeasuring } from "../engine/scanHooks.ts";
-import { fetchFresh, fileNamesIn } from "../files/pageFiles.ts";
+import { addressToShow, fetchToShow } from "../files/keptFiles.ts";
+import { fileNamesIn } from "../files/pageFiles.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { evalMaybeRandom } from "../parser/randomValues.ts";
@@ -147,7 +148,7 @@ async function hang(image: ShownImage, cue: ImageCue): Promise<void> {
       owner: `${image.owner}:index`,
     });
   followIndex(1);
-  const addresses = await findPictures(cue);
+  const addresses = await Promise.all((await findPictures(cue)).map(addressToShow));
   // The cue may have been edited meanwhile.
   if (image.cue !== cue) return;
   hangPictures(image, addresses, String(cueParameter(cue, "fit") ?? ""));
@@ -164,7 +165,7 @@ async function findPictures(cue: ImageCue): Promise<string[]> {
   if (path === undefined) return [addressOf(String(cueParameter(cue, "src") ?? ""))];
   const folder = `${String(path).replace(/^\/+|\/+$/g, "")}/`;
   const drawing = drawingScope();
-  const listing = await fetchFresh(addressOf(folder));
+  const listing = await fetchToShow(addressOf(folder));
   const names = listing.ok ? fileNamesIn(await listing.text()).filter((name) => PICTURES.test(name)) : [];
   if (names.length === 0) {
     console.warn(`[image] No pictures in ${addressOf(folder)}`);
@@ -262,6 +263,7 @@ defineCue("cueImage", {
     primeImage(cue, element).catch((error) => console.warn("[image] cannot be shown:", error));
     return undefined;
   },
+  shows: async (cue) => (await findPictures(cue)).map((picture) => [picture]),
   fire: (cue, { element }) => handleImageCue(cue, element),
   unwind: ({ ast, element }) => (resetImage(element, ast) ? "image reset" : undefined),
   /** A folder's pictures have passed since then, on every screen. */

@@ -1,16 +1,14 @@
 import { project, projectPath } from "../state/project.ts";
 
-/** Asks again whether the file has changed, so that a page just saved is never shown as it was. */
-const REVALIDATE: RequestInit = { cache: "no-cache" };
-
 /** Where the open project's page files are served, with one slash at its end. */
 export function getPagesBase(explicit?: string): string {
   const base = explicit || (project.currentProject ? projectPath("pages") : "/pages/");
   return `${base.replace(/\/+$/, "")}/`;
 }
 
-export async function fetchFresh(address: string): Promise<Response> {
-  return fetch(address, REVALIDATE);
+/** Asks again whether the file has changed, so that a page just saved is never shown as it was. */
+export async function fetchFresh(address: string, signal: AbortSignal | null = null): Promise<Response> {
+  return fetch(address, { cache: "no-cache", signal });
 }
 
 /** The names of the ".svg" files that a directory listing links to, in its order. */

@@ -28,6 +28,7 @@ import "../cues/ext/ext.ts";
 import "../cues/fade/fade.ts";
 import "../cues/image.ts";
 import "../engine/cuesOffPage.ts";
+import "../engine/filesAhead.ts";
 import "../engine/legacyCueText.ts";
 import "../cues/o2p/o2p.ts";
 import "../cues/notation/create/notationCreate.ts";

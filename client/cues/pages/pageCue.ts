@@ -4,6 +4,8 @@ import { dispatchCue } from "../../engine/dispatchCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
+import { addressOfPage } from "../../transport/pages/pageFile.ts";
+import { pagesNamedIn } from "../../transport/pages/pagePattern.ts";
 import {
   isRoomShowing,
   isStandingStill,
@@ -46,6 +48,7 @@ defineCue("cuePage", {
     if (cue.pattern) notePagesNamed(cue.pattern);
     return undefined;
   },
+  shows: ({ pattern }) => (pattern ? pagesNamedIn(pattern).map((page) => [addressOfPage(page)]) : []),
   fire(cue, firing) {
     const { pattern, onCompletion } = cue;
     const { element, isRemote, isOwnView } = firing;

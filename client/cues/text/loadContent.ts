@@ -1,4 +1,4 @@
-import { fetchFresh } from "../../files/pageFiles.ts";
+import { fetchToShow } from "../../files/keptFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
 import { textOf as readText } from "../../files/textOf.ts";
 import { projectPath } from "../../state/project.ts";
@@ -9,24 +9,36 @@ import { type TextCueParams, textOf, unquote } from "./textParams.ts";
 export async function loadContent({ content, unit, wrap }: TextCueParams): Promise<TextItem[]> {
   if (Array.isArray(content)) return content.map((entry) => readItem(unquote(textOf(entry))));
   const text = unquote(textOf(content));
-  if (!/\.txt$/i.test(text)) return splitContent(text, unit, { wrap });
+  if (!isTextFile(text)) return splitContent(text, unit, { wrap });
   const file = await readTextFile(text);
   return file === null
     ? [{ text: `[Missing file: ${text}]`, dur: null }]
     : splitContent(file, unit, { wrap });
 }
 
-/** In the project, also where older ones keep their texts, then among those of all projects. */
+/** Where the file of a cue may lie; none for one that says its words itself. */
+export function placesOfContent({ content }: Pick<TextCueParams, "content">): string[] {
+  const text = unquote(textOf(content));
+  return isTextFile(text) ? placesOf(text) : [];
+}
+
+const isTextFile = (text: string): boolean => /\.txt$/i.test(text);
+
 async function readTextFile(name: string): Promise<string | null> {
+  for (const place of placesOf(name)) {
+    const text = await read(place);
+    if (text !== null) return text;
+  }
+  return null;
+}
+
+/** In the project, also where older ones keep their texts, then among those of all projects. */
+function placesOf(name: string): string[] {
   const path = name.split("/").map(encodeURIComponent).join("/");
   const places = name.startsWith("/")
     ? [name]
     : [projectPath("texts") + path, projectPath("text") + path, `shared/text/${path}`];
-  for (const place of places) {
-    const text = isOnThisServer(place) ? await read(place) : null;
-    if (text !== null) return text;
-  }
-  return null;
+  return places.filter(isOnThisServer);
 }
 
 /** Two slashes begin the name of another machine. */
@@ -36,7 +48,7 @@ function isOnThisServer(place: string): boolean {
 
 async function read(place: string): Promise<string | null> {
   try {
-    const response = await fetchFresh(await reachFile(place));
+    const response = await fetchToShow(await reachFile(place));
     return response.ok ? await readText(response) : null;
   } catch {
     return null;

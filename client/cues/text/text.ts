@@ -9,6 +9,7 @@ import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
+import { placesOfContent } from "./loadContent.ts";
 import { showPreview } from "./preview.ts";
 import {
   endText,
@@ -151,6 +152,7 @@ onProject("playable", () => {
 });
 defineCue("cueText", {
   found: takeUp,
+  shows: (cue) => [placesOfContent(parseTextParams(cue, null))],
   fire(cue, { element, isRemote, byClick }) {
     const by = byClick ? "a performer here" : "this screen";
     return handleCueTextFromAST(

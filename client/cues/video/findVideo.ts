@@ -1,4 +1,4 @@
-import { reachFile } from "../../files/projectFiles.ts";
+import { addressToShow } from "../../files/keptFiles.ts";
 import { noteProblem } from "../../score/problems.ts";
 import { drawingScope, projectPath } from "../../state/project.ts";
 
@@ -8,16 +8,22 @@ function withEnding(file: string): string {
   return KNOWN_ENDING.test(file) ? file : `${file}.mp4`;
 }
 
+/** In the project, and among the films of all projects. */
+export function placesOfVideo(file: string): [own: string, shared: string] {
+  const path = withEnding(file).split("/").map(encodeURIComponent).join("/");
+  return [projectPath("video") + path, `shared/video/${path}`];
+}
+
 /** The address of a video: in the project, else among those of all projects. */
 export async function findVideo(file: string): Promise<string> {
   const drawing = drawingScope();
   const name = withEnding(file);
-  const path = name.split("/").map(encodeURIComponent).join("/");
-  const own = projectPath("video") + path;
-  const local = await reachFile(own);
-  if (local !== own || (await isServed(own))) return local;
-  const shared = `shared/video/${path}`;
-  if (await isServed(shared)) return shared;
+  const [own, shared] = placesOfVideo(file);
+  for (const place of [own, shared]) {
+    const here = await addressToShow(place);
+    if (here !== place) return here;
+  }
+  for (const place of [own, shared]) if (await isServed(place)) return place;
   console.error(
     `[cueVideo] ❌ "${name}" not found — looked in ${own} and ${shared}. Check the exact letters and case of the file name, or copy the file into the project's video folder with the Browse button of the cue editor's video file field.`,
   );

@@ -13,7 +13,7 @@ import { registerEscapeLayer } from "../../ui/escape.ts";
 import { standBelowNotices } from "../../ui/noticeBar.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { checkFilm } from "./checkFilm.ts";
-import { findVideo } from "./findVideo.ts";
+import { findVideo, placesOfVideo } from "./findVideo.ts";
 import { modalHost, placeVideo } from "./placeVideo.ts";
 import { fadeAfter, playAgain, playVideo } from "./playVideo.ts";
 import { returnVideo, takeVideo } from "./videoElements.ts";
@@ -139,6 +139,10 @@ defineCue("cueVideo", {
     const file = readVideoParams(cue)?.file;
     if (file) void checkFilm(file);
     return undefined;
+  },
+  shows(cue) {
+    const file = readVideoParams(cue)?.file;
+    return file ? [placesOfVideo(file)] : [];
   },
   fire: (cue, { element }) => void handleVideoCueFromAST(cue, element),
 });

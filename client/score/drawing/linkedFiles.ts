@@ -1,4 +1,4 @@
-import { fetchFresh } from "../../files/pageFiles.ts";
+import { addressToShow, fetchToShow } from "../../files/keptFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
 import { drawingScope } from "../../state/project.ts";
 import { noteProblem } from "../problems.ts";
@@ -30,7 +30,7 @@ export function keepRulesToDrawing(parts: SVGSVGElement, drawing: Element = part
 
 async function bringImport(style: Element, href: string, media: string, drawing: Element): Promise<void> {
   const sheet = new URL(href, document.baseURI);
-  const response = await fetchFresh(await reachFile(sheet.href)).catch(() => null);
+  const response = await fetchToShow(await reachFile(sheet.href)).catch(() => null);
   if (!response?.ok) return console.warn(`[score] The style sheet ${href} cannot be read`);
   const rules = narrowRules(resolveInRules(await response.text(), sheet), drawing);
   style.prepend(media ? `@media ${media} {${rules}}` : rules);
@@ -46,7 +46,7 @@ export async function bringLinkedRules(drawing: SVGSVGElement, address: string):
   await Promise.all(
     links.filter(isRelative).map(async (link, index) => {
       const sheet = new URL(link, new URL(address, document.baseURI));
-      const response = await fetchFresh(await reachFile(sheet.href)).catch(() => null);
+      const response = await fetchToShow(await reachFile(sheet.href)).catch(() => null);
       if (!response?.ok) return console.warn(`[score] The drawing's style sheet ${link} cannot be read`);
       places[index]!.textContent = narrowRules(resolveInRules(await response.text(), sheet), drawing);
     }),
@@ -80,12 +80,19 @@ function plainly(address: string): string {
 
 async function resolve(link: Attr, address: string): Promise<void> {
   link.value = address;
-  const reached = reachFile(address).then((found) => {
+  const reached = addressToShow(address).then((found) => {
     if (found !== address) link.value = found;
   });
   // It may fail before its file in a folder is found.
   tellMissing(link, address, reached);
   await reached;
+}
+
+/** The files beside a drawing without which it is not whole. */
+export function filesBeside(drawing: SVGSVGElement, address: string): string[] {
+  const base = new URL(address, document.baseURI);
+  const links = linksIn(drawing).map(({ value }) => value);
+  return links.filter(isRelative).map((link) => resolveFrom(base, link).replace(/#.*/, ""));
 }
 
 function linksIn(drawing: SVGSVGElement): Attr[] {

@@ -1,4 +1,4 @@
-import { fetchFresh } from "../../files/pageFiles.ts";
+import { fetchToShow } from "../../files/keptFiles.ts";
 import { reachFile } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { parseScore } from "../parseScore.ts";
@@ -37,7 +37,7 @@ async function bringShape(drawing: SVGSVGElement, link: string, from: string): P
   const address = new URL(link, new URL(from, document.baseURI));
   const id = decodeURIComponent(address.hash.slice(1));
   address.hash = "";
-  const response = await fetchFresh(await reachFile(address.href));
+  const response = await fetchToShow(await reachFile(address.href));
   if (!response.ok) throw new Error(`the server answered ${response.status}`);
   const file = parseScore(await textOf(response));
   const shape = id === "" ? file : file.querySelector<SVGElement>(`#${CSS.escape(id)}`);

@@ -1,6 +1,6 @@
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { readDrawingFile } from "../../files/drawingFile.ts";
-import { fetchFresh } from "../../files/pageFiles.ts";
+import { fetchToShow } from "../../files/keptFiles.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { parseUseDirective } from "../../parser/parseCue.ts";
 import { project } from "../../state/project.ts";
@@ -96,7 +96,7 @@ async function readFolder(projectName: string, folder: string): Promise<FolderFr
   const path = `${encodeURIComponent(projectName)}/`;
   let files: readonly unknown[];
   try {
-    const response = await fetchFresh(`/api/block-list/${path}${encodeFolder(folder)}`);
+    const response = await fetchToShow(`/api/block-list/${path}${encodeFolder(folder)}`);
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
     const answer: unknown = await response.json();
     files =

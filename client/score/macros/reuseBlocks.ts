@@ -1,7 +1,8 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
-import { fetchFresh, getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
+import { fetchToShow } from "../../files/keptFiles.ts";
+import { getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
 import { textOf } from "../../files/textOf.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
@@ -30,7 +31,7 @@ export function registerReuseBlocks(root: Element | null | undefined): void {
 export async function preloadReuseBlocksFromPages(pagesUrl?: string): Promise<void> {
   const base = getPagesBase(pagesUrl);
   try {
-    const listing = await fetchFresh(base);
+    const listing = await fetchToShow(base);
     if (!listing.ok) {
       console.warn(`[reuse] ⚠ Cannot read directory index at ${base} (HTTP ${listing.status}).`);
       return;
@@ -98,7 +99,7 @@ export function uniqueReuseId(base: string): string {
 
 async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {
   try {
-    const response = await fetchFresh(address);
+    const response = await fetchToShow(address);
     const text = response.ok ? await textOf(response) : "";
     // Most pages hold no block, and a large one takes long to parse.
     if (!text.includes("reuse(")) return [];

@@ -6,7 +6,7 @@ let ahead: { readonly address: string; readonly text: Promise<string> } | null =
 
 /** Reads the page again, also when it is at hand: somebody may have saved it since. */
 export function readAhead(page: string): void {
-  const address = addressOf(page);
+  const address = addressOfPage(page);
   const text = readDrawingFile(address);
   const keep = () => {
     ahead = { address, text };
@@ -18,16 +18,16 @@ export function readAhead(page: string): void {
 
 /** The page as it was read ahead, else as it is now. */
 export async function takePage(page: string): Promise<string> {
-  const early = ahead?.address === addressOf(page) ? ahead.text : null;
+  const early = ahead?.address === addressOfPage(page) ? ahead.text : null;
   ahead = null;
   return (await early?.catch(() => null)) ?? readPageFile(page);
 }
 
 export function readPageFile(page: string): Promise<string> {
-  return readDrawingFile(addressOf(page));
+  return readDrawingFile(addressOfPage(page));
 }
 
 /** A name from another device is one part of a path, whatever it holds. */
-function addressOf(page: string): string {
+export function addressOfPage(page: string): string {
   return `${getPagesBase()}${encodeURIComponent(page)}.svg`;
 }

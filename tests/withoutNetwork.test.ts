@@ -1,0 +1,77 @@
+import { copyFile, mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const dot = drawing(10, 10, '<circle cx="5" cy="5" r="5"/>');
+
+/** Pages, texts, pictures and films that nobody has seen before the network goes. */
+async function writeTour(): Promise<void> {
+  const page = drawing(
+    400,
+    200,
+    `<image id="linked" href="../plates/dot.svg" width="20" height="20"/>
+    <rect id="pictured" data-velmora="image(src:moon.svg)" width="50" height="50"/>`,
+  );
+  await writeProject(stage.projectsDir, "tour", {
+    "score.svg": drawing(
+      4000,
+      200,
+      `<circle data-velmora="page(first:60)" cx="3000" cy="50" r="9"/>
+      <circle id="words" data-velmora="text(pick:words.txt, dur:60)" cx="3100" cy="50" r="9"/>
+      <circle id="film" data-velmora="video(file:film.webm, uid:film, loop:0)" cx="3200" cy="50" r="9"/>`,
+    ),
+    "pages/first.svg": page,
+    "plates/dot.svg": dot,
+    "images/moon.svg": dot,
+    "texts/words.txt": "sotto voce",
+  });
+  await mkdir(join(stage.projectsDir, "tour/video"));
+  await copyFile("client/cues/video/twoSeconds.webm", join(stage.projectsDir, "tour/video/film.webm"));
+}
+
+const fire = (page: Page, cue: string) =>
+  page.evaluate((text) => void Reflect.get(globalThis, "handleCueTrigger")(text), cue);
+
+function canBeSeen(picture: string): Promise<boolean> {
+  const image = new Image();
+  image.src = document.querySelector(picture)?.getAttribute("href") ?? "";
+  return image.decode().then(
+    () => true,
+    () => false,
+  );
+}
+
+test.for(["is gone", "falls silent"])(
+  "a device shows what its cues need when the network %s",
+  async (how) => {
+    await writeTour();
+    const cable = await stage.layCable();
+    const page = await stage.enter("?project=tour", { port: cable.port });
+    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+    await page.waitForLoadState("networkidle").catch(() => {});
+    await page.waitForTimeout(3000);
+    if (how === "is gone") await page.context().setOffline(true);
+    else cable.cut();
+
+    await fire(page, "text(pick:words.txt, dur:60)");
+    await page.getByText("sotto voce").waitFor({ timeout: 5000 });
+    await fire(page, "video(file:film.webm, uid:film, loop:0)");
+    await page.waitForFunction(
+      () => document.querySelector<HTMLVideoElement>("video#film")?.currentTime,
+      undefined,
+      { timeout: 5000 },
+    );
+    await fire(page, "page(first:60)");
+    for (const picture of ["#linked", ".velmora-image image"])
+      await expect.poll(() => page.evaluate(canBeSeen, `#singlePage-content ${picture}`)).toBe(true);
+  },
+);
