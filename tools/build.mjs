@@ -57,7 +57,7 @@ export async function build() {
   const docs = join(root, "public/docs");
   cpSync(join(root, "public"), publicDir, { recursive: true, filter: (source) => source !== docs });
   for (const page of readdirSync(join(root, "client/pages"))) copyPage(page);
-  copyIcons();
+  drawSigns();
 
   await Promise.all([
     bundlePage(),
@@ -160,25 +160,33 @@ function copyPage(page) {
 }
 
 /**
- * The icons that markup or code names as "assets/icons.svg#NAME" come in one file. Scripts know the play button's
- * state by its sign, so its two signs have files of their own.
+ * Draws the icons into the page that its markup or code names as "#sign-NAME". Project scripts may show the two of the
+ * play button, which have files of their own.
  */
-function copyIcons() {
-  const names = new Set();
+function drawSigns() {
+  const names = new Set(["play", "pause"]);
   for (const file of readdirSync(join(root, "client"), { recursive: true, encoding: "utf8" })) {
     if (!/\.(ts|html)$/.test(file)) continue;
     const text = readFileSync(join(root, "client", file), "utf8");
-    for (const [, name] of text.matchAll(/assets\/icons\.svg#([a-z0-9-]+)/g)) names.add(name);
+    for (const [, name] of text.matchAll(/["`]#sign-([a-z0-9-]+)/g)) names.add(name);
   }
-  const assets = join(publicDir, "assets");
-  mkdirSync(join(assets, "icons"), { recursive: true });
-  writeFileSync(join(assets, "icons.svg"), drawIcons([...names].map((name) => [name, name])));
+  const page = join(publicDir, "index.html");
+  const signs = drawIcons(
+    [...names].map((name) => [name, `sign-${name}`]),
+    'style="display: none"',
+  );
+  writeFileSync(
+    page,
+    readFileSync(page, "utf8").replace("</body>", () => `${signs}</body>`),
+  );
+  const files = join(publicDir, "assets/icons");
+  mkdirSync(files, { recursive: true });
   for (const name of ["play", "pause"])
-    writeFileSync(join(assets, "icons", `${name}.svg`), drawIcons([[name, "i"]]));
+    writeFileSync(join(files, `${name}.svg`), drawIcons([[name, "i"]], 'viewBox="0 0 24 24"'));
 }
 
 /** Icons of the family by their names there, each as a symbol with an id. */
-function drawIcons(icons) {
+function drawIcons(icons, attributes) {
   const symbols = icons.map(([name, id]) => {
     const source = readFileSync(join(root, "node_modules/lucide-static/icons", `${name}.svg`), "utf8");
     const shapes = source.slice(
@@ -187,7 +195,7 @@ function drawIcons(icons) {
     );
     return `<symbol id="${id}" viewBox="0 0 24 24">${shapes.trim()}</symbol>`;
   });
-  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${symbols.join("\n")}</svg>\n`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${symbols.join("\n")}</svg>\n`;
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) await build();

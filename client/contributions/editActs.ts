@@ -18,7 +18,7 @@ import { select, selection } from "./selection.ts";
 /** What performers do with what they have written, by a key or by its button in the edit bar. */
 export interface EditAct extends ToolKey {
   readonly name: string;
-  readonly sign: `assets/icons.svg#${string}`;
+  readonly sign: `#sign-${string}`;
   /** Without a button while ink is in the hand. */
   readonly isForNotes?: true;
   hasUse(): boolean;
@@ -34,7 +34,7 @@ export const EDIT_ACTS: readonly EditAct[] = [
     key: "Ctrl+z",
     label: "Undo / redo",
     name: "Undo",
-    sign: "assets/icons.svg#undo-2",
+    sign: "#sign-undo-2",
     hasUse: () => isAtWork() && canUndo(LISTS),
     run: () => undoAct(LISTS),
   },
@@ -42,7 +42,7 @@ export const EDIT_ACTS: readonly EditAct[] = [
     key: ["Ctrl+y", "Ctrl+Shift+z"],
     label: "Undo / redo",
     name: "Redo",
-    sign: "assets/icons.svg#redo-2",
+    sign: "#sign-redo-2",
     hasUse: () => isAtWork() && canRedo(LISTS),
     run: () => redoAct(LISTS),
   },
@@ -50,7 +50,7 @@ export const EDIT_ACTS: readonly EditAct[] = [
     key: "Ctrl+c",
     label: "Copy / paste",
     name: "Copy",
-    sign: "assets/icons.svg#copy",
+    sign: "#sign-copy",
     isForNotes: true,
     hasUse: () => isEditing() && selection.size > 0,
     run: copy,
@@ -59,7 +59,7 @@ export const EDIT_ACTS: readonly EditAct[] = [
     key: "Ctrl+v",
     label: "Copy / paste",
     name: "Paste",
-    sign: "assets/icons.svg#clipboard-paste",
+    sign: "#sign-clipboard-paste",
     isForNotes: true,
     hasUse: () => isEditing() && copied.notes.length + copied.objects.length > 0,
     run: paste,
@@ -68,7 +68,7 @@ export const EDIT_ACTS: readonly EditAct[] = [
     key: ["Delete", "Backspace"],
     label: "Delete what is chosen",
     name: "Delete",
-    sign: "assets/icons.svg#trash-2",
+    sign: "#sign-trash-2",
     hasUse: () => isAtWork() && selection.size + chosenGroups.size > 0,
     run: removeChosen,
   },

@@ -37,7 +37,7 @@ export function setMusicalPause(isHeld: boolean): void {
   transport.isMusicalPause = isHeld;
 }
 
-/** Shows what a press of the play button would do. */
+/** Shows what a press of the play button would do. Scripts read it off the name of the sign's file. */
 export function togglePlayButton(): void {
   const holder = document.getElementById("play-icon");
   if (!holder) {
@@ -45,7 +45,7 @@ export function togglePlayButton(): void {
     return;
   }
   const name = transport.isPlaying ? "pause" : "play";
-  holder.innerHTML = `<svg width="26" height="26" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><use href="assets/icons/${name}.svg#i"></use></svg>`;
+  holder.innerHTML = `<svg width="26" height="26" viewBox="0 0 24 24" fill="none" stroke="currentColor" stroke-width="2" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><use href="#sign-${name}" data-sign="assets/icons/${name}.svg#i"></use></svg>`;
 }
 
 publish({ togglePlayButton });

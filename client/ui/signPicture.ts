@@ -1,6 +1,7 @@
 import { svgElement } from "./svgElement.ts";
 
-export type Sign = `assets/icons.svg#${string}`;
+/** The build draws it into the page, by its name in Lucide: one from a file would be gone without a network. */
+export type Sign = `#sign-${string}`;
 
 /** What a button shows whose name only a tooltip and a screen reader tell. */
 export function signPicture(sign: Sign): SVGSVGElement {

@@ -23,11 +23,11 @@ export function makeInkToolbar(): HTMLElement {
   picker.addEventListener("change", ({ target }) => target instanceof HTMLElement && target.blur());
   const widths = new Map(STROKE_SIZES.map((size) => [size as number, widthButton(size)]));
 
-  const select = signButton("assets/icons.svg#move", toggleSelectMode, "draw-select-btn");
+  const select = signButton("#sign-move", toggleSelectMode, "draw-select-btn");
   label(select, "Select & Move (tap a drawing to select, drag to move)");
-  const eraser = signButton("assets/icons.svg#eraser", toggleEraserMode, "draw-eraser-btn");
+  const eraser = signButton("#sign-eraser", toggleEraserMode, "draw-eraser-btn");
   label(eraser, "Eraser (tap strokes to delete)");
-  const share = signButton("assets/icons.svg#share-2", () => pen.toggleShareDrawing(), "draw-share-btn");
+  const share = signButton("#sign-share-2", () => pen.toggleShareDrawing(), "draw-share-btn");
 
   const grip = element("div", { class: "vlm-draw-toolbar-handle" });
   const toolbar = element(

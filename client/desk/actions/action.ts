@@ -20,8 +20,7 @@ export interface Action extends KeyRow {
   /** The id of its button, which says, shows and does what stands here. Its place in the bars is in `index.html`. */
   readonly button?: string;
   /**
-   * The sign of a button that has no place there: it comes last among the tools of the top bar. The build draws the icon
-   * that `assets/icons.svg#NAME` names, by its name in Lucide.
+   * The sign of a button that has no place there: it comes last among the tools of the top bar.
    */
   readonly sign?: Sign;
   /** What its button says, where that is more than the label. The key is added to it. */

@@ -20,7 +20,7 @@ test("a button says and does what its row tells, and shows how things stand, who
   const broken: Action = {
     label: "Bell",
     button: "bell",
-    sign: "assets/icons.svg#mic",
+    sign: "#sign-mic",
     run: () => Promise.reject(new Error("no bell")),
   };
   wireActionButtons([lamp, broken, { ...broken, button: "impossible", isPossible: () => false }]);

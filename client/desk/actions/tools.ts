@@ -149,7 +149,7 @@ export const TOOLS = {
     button: "anim-reset-all",
     tooltip:
       "Reset all animations to their start positions — for everybody; what performers have switched stays",
-    sign: "assets/icons.svg#rotate-ccw",
+    sign: "#sign-rotate-ccw",
     menu: false,
     run: resetAnimationsByHand,
   },
@@ -157,7 +157,7 @@ export const TOOLS = {
     label: "Reset All Animations",
     button: "reset-anims-button",
     tooltip: "Reset All Animations — for everybody, and with them what performers have switched; asks first",
-    sign: "assets/icons.svg#list-restart",
+    sign: "#sign-list-restart",
     look: (button) => button.classList.add("icon-button--warning"),
     menu: false,
     run: askToResetRoom,
