@@ -82,3 +82,26 @@ test("a double tap on a written note leaves the room alone, and one beside it st
   await tapTwice(x + 20, y + height + 40);
   await vi.waitFor(async () => expect(await arePlaying()).toEqual([true, true]), 5000);
 });
+
+test("a double tap calls back a bar that the score has hidden, and presses nothing on it", async () => {
+  const fire = (cue: string) =>
+    tablet.evaluate((text) => void Reflect.get(globalThis, "handleCueTrigger")(text), cue);
+  await tablet.evaluate(() => {
+    const pressed: string[] = [];
+    Object.assign(globalThis, { pressed });
+    for (const type of ["mousedown", "click"])
+      document.querySelector("#controls")!.addEventListener(type, () => pressed.push(type), true);
+  });
+  const play = (await tablet.locator("#play-icon").boundingBox())!;
+  await fire("ui('#controls', visible:false)");
+  await tablet.locator("#controls").waitFor({ state: "hidden" });
+  // On a busy machine, two taps may be too far apart.
+  await vi.waitFor(async () => {
+    await tapTwice(play.x + play.width / 2, play.y + play.height / 2);
+    await tablet.locator("#controls").waitFor({ timeout: 500 });
+  }, 10_000);
+  await tablet.waitForTimeout(500);
+  expect(await tablet.evaluate("pressed")).toEqual([]);
+  await tablet.tap("#play-icon");
+  expect(await tablet.evaluate("pressed")).toEqual(["mousedown", "click"]);
+});

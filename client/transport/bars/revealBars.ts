@@ -14,17 +14,21 @@ const fingers = new Map<number, PointerEvent>();
 let wereSeveral = false;
 /** The last press came from a mouse: fingers and pens have their double taps. */
 let isMouse = true;
+/** The finger that is just lifted has called a bar. */
+let hasCalled = false;
 
 /** Brings a bar back for a double tap, or a double click, at its edge of the window. */
 export function watchForBars(): void {
   addEventListener("pointerdown", press, { capture: true });
   addEventListener("pointerup", lift, { capture: true });
   addEventListener("pointercancel", ({ pointerId }) => fingers.delete(pointerId), { capture: true });
+  addEventListener("touchend", keepFromBar, { capture: true, passive: false });
   addEventListener("dblclick", doubleClick);
 }
 
 function press(event: PointerEvent): void {
   isMouse = event.pointerType === "mouse";
+  hasCalled = false;
   if (isMouse) return;
   wereSeveral = fingers.size > 0;
   fingers.set(event.pointerId, event);
@@ -36,7 +40,13 @@ function lift(event: PointerEvent): void {
   if (!start || wereSeveral || menuState.__velmoraMenuActive || isBusy() || !isMusic(start.target)) return;
   const { clientX, clientY } = event;
   const travel = Math.max(Math.abs(clientX - start.clientX), Math.abs(clientY - start.clientY));
-  if (travel <= MOVE_TOLERANCE && taps.isSecond(event.timeStamp)) reveal(clientY);
+  if (travel <= MOVE_TOLERANCE && taps.isSecond(event.timeStamp)) hasCalled = reveal(clientY);
+}
+
+/** A tap ends with a click on what lies under the finger by then: on a button of the bar that has just come. */
+function keepFromBar(event: TouchEvent): void {
+  if (hasCalled) event.preventDefault();
+  hasCalled = false;
 }
 
 function doubleClick({ clientX, clientY, target }: MouseEvent): void {
