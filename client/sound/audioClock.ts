@@ -18,6 +18,16 @@ const BEGINNING_MS = 500;
 
 let isReadable = !ASKS_DEVICE;
 
+/**
+ * What has been heard lies in the past, but for a buffer that some browsers name as they hand it over. Where it does not,
+ * the browser's two clocks don't belong together, and it is not asked again: WebKit on Linux lets one run twice as fast.
+ */
+const MOST_AHEAD_MS = 100;
+/** No headphones are later. */
+const MOST_DELAY_MS = 3000;
+
+let isTrusted = true;
+
 function forgetReadings(): void {
   readings = [];
   if (!ASKS_DEVICE) return;
@@ -39,10 +49,16 @@ sharedAudioCtx.addEventListener("statechange", forgetReadings);
 
 /** A busy device answers late now and then, so the middle of several answers counts. */
 function ahead(): number {
-  const { contextTime = 0, performanceTime = 0 } = isReadable ? sharedAudioCtx.getOutputTimestamp() : {};
+  const isAsked = isReadable && isTrusted;
+  const { contextTime = 0, performanceTime = 0 } = isAsked ? sharedAudioCtx.getOutputTimestamp() : {};
+  const now = performance.now();
+  const computed = now - sharedAudioCtx.currentTime * 1000;
   // A context that has not been heard yet knows nothing of that.
-  if (contextTime <= 0) return performance.now() - sharedAudioCtx.currentTime * 1000;
-  readings = [...readings, performanceTime - contextTime * 1000].slice(-READINGS);
+  if (contextTime <= 0) return computed;
+  const heard = performanceTime - contextTime * 1000;
+  isTrusted = performanceTime - now < MOST_AHEAD_MS && heard - computed < MOST_DELAY_MS;
+  if (!isTrusted) return computed;
+  readings = [...readings, heard].slice(-READINGS);
   return readings.toSorted((a, b) => a - b)[readings.length >> 1]!;
 }
 
