@@ -1,7 +1,12 @@
 type JsonObject = { readonly [name: string]: unknown };
 
-/** Presets of path faders, by their names, and launchers by the groups they belong to. */
-export const PRESET_MAPS = ["presets", "sequences", "launchers"] as const;
+/** Presets of path faders, by their names, and launchers by the groups they belong to. Older scripts write them whole. */
+export const FADER_MAPS = ["presets", "sequences", "launchers"] as const;
+
+/** What is kept of control pads. */
+const PAD_MAPS = ["padPresets", "padSequences", "padLaunchers", "scenes", "configurations"] as const;
+
+export const PRESET_MAPS = [...FADER_MAPS, ...PAD_MAPS] as const;
 
 /**
  * The stored presets after what one performer has changed; null removes. What was removed is remembered by name, so

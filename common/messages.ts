@@ -280,7 +280,14 @@ const fields = {
   /** Read it anew. `path` is the sound file, or the folder of them, that was written, moved or deleted. */
   project_data_refreshed: {
     project,
-    source: v.picklist(["annotations", "audio_objects", "audio_files", "preferences", "lost_cues"]),
+    source: v.picklist([
+      "annotations",
+      "audio_objects",
+      "audio_files",
+      "preferences",
+      "lost_cues",
+      "presets",
+    ]),
     path: v.optional(text),
   },
   /** These are on the server's disk, each as changed at this time; null when it is gone from there. */

@@ -70,8 +70,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const scores = openScores(paths, editInThread);
 
   const http = makeHttp(options.address);
-  const tellOf = (source: "audio_files" | "preferences" | "lost_cues", project: string, path?: string) =>
-    room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
+  const tellOf = (
+    source: "audio_files" | "preferences" | "lost_cues" | "presets",
+    project: string,
+    path?: string,
+  ) => room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
   const tellOfSound = (project: string, path: string) => {
     soundsOnDisk.forget(project, path);
     tellOf("audio_files", project, path);
@@ -95,7 +98,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     },
   });
   serveProjectObjects(http, paths, (project) => tellOf("preferences", project));
-  serveControlPresets(http, paths);
+  serveControlPresets(http, paths, (project) => tellOf("presets", project));
   serveContributions(http, paths, contributions);
   registerSvgEditRoutes(http, scores, editInThread);
   serveVersions(http, paths, scores);

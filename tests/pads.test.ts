@@ -4,6 +4,15 @@ import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
 
 afterAll(closeBrowser);
 
+type Entering = Parameters<Awaited<ReturnType<typeof openStage>>["enter"]>[1];
+
+async function enterPads(stage: Awaited<ReturnType<typeof openStage>>, options?: Entering): Promise<Page> {
+  const page = await stage.enter("?project=pads", options);
+  await page.waitForSelector(".controlxy-handle");
+  await page.waitForFunction(() => document.elementFromPoint(600, 300)?.closest("#scoreContainer"));
+  return page;
+}
+
 const SCORE = drawing(
   3000,
   600,
@@ -42,12 +51,7 @@ const isAt = (page: Page, x: number, y: number) =>
 test("a pad stands where it was moved on every screen, whatever became of lines and server meanwhile", async () => {
   const stage = await openStage();
   await writeProject(stage.projectsDir, "pads", { "score.svg": SCORE });
-  const enter = async (options?: Parameters<typeof stage.enter>[1]) => {
-    const page = await stage.enter("?project=pads", options);
-    await page.waitForSelector(".controlxy-handle");
-    await page.waitForFunction(() => document.elementFromPoint(600, 300)?.closest("#scoreContainer"));
-    return page;
-  };
+  const enter = (options?: Entering) => enterPads(stage, options);
   // The first one speaks for the room.
   const laptop = await enter();
   const cable = await stage.layCable();
@@ -79,5 +83,28 @@ test("a pad stands where it was moved on every screen, whatever became of lines 
   );
   await new Promise((resolve) => setTimeout(resolve, 300));
   await isAt(await enter({ width: 1000 }), 0.25, 0.75);
+  await stage.close();
+});
+
+test("a cue recalls a preset on every screen, also once the one that has kept it is gone", async () => {
+  const stage = await openStage();
+  await writeProject(stage.projectsDir, "pads", { "score.svg": SCORE });
+  const [maker, other] = await Promise.all([enterPads(stage), enterPads(stage)]);
+  const presets = (page: Page, what: string) => page.evaluate(`controlXYPresets.${what}`);
+  await flyTo(maker, 0.9, 0.2);
+  await isAt(maker, 0.9, 0.2);
+  await presets(maker, 'save("high")');
+  await vi.waitFor(async () => expect(await presets(other, "list()")).toEqual(["high"]), 10_000);
+  await maker.context().close();
+  const late = await enterPads(stage);
+  await flyTo(late, 0.1, 0.5);
+  await isAt(other, 0.1, 0.5);
+  // Each screen by itself, as the playhead fires it.
+  for (const page of [other, late])
+    await page.evaluate('void handleCueTrigger("ui(action:controlXYRecall, preset:high)")');
+  for (const page of [other, late]) await isAt(page, 0.9, 0.2);
+  expect(JSON.parse(String(await presets(late, "export()"))).items).toMatchObject([
+    { kind: "preset", name: "high" },
+  ]);
   await stage.close();
 });

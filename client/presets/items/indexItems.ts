@@ -1,4 +1,5 @@
 import { type ControlItem, itemKey } from "./controlItem.ts";
+import { isEverybodys } from "./serverItems.ts";
 
 /** By kind, then by name or uid. */
 export type ItemIndex = ReadonlyMap<string, ReadonlyMap<string, ControlItem>>;
@@ -8,14 +9,18 @@ export interface ItemLists {
   readonly untouched: readonly ControlItem[];
   /** They belong to the composition. */
   readonly items: readonly ControlItem[];
-  /** They belong to this performer, and hide those of the composition that have the same name. */
+  /**
+   * They belong to this performer, and hide those of the composition that have the same name; not those of pads, which
+   * older versions kept here.
+   */
   readonly userItems: readonly ControlItem[];
 }
 
 export function indexItems({ untouched, items, userItems }: ItemLists): ItemIndex {
   const index = new Map<string, Map<string, ControlItem>>();
   const own = userItems.map((item) => ({ ...item, _isUserLocal: true }));
-  for (const item of [...untouched, ...items, ...own]) {
+  const [older, theirs] = [true, false].map((is) => own.filter(({ kind }) => isEverybodys(kind) === is));
+  for (const item of [...untouched, ...older!, ...items, ...theirs!]) {
     const key = itemKey(item);
     if (!item.kind || !key) continue;
     const ofKind = index.get(item.kind) ?? new Map<string, ControlItem>();

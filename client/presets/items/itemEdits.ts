@@ -5,7 +5,7 @@ import { type ControlItem, keyField, sameThing } from "./controlItem.ts";
 import { changeOpenItems, itemIndex, openItems } from "./openItems.ts";
 import { readItems } from "./readItems.ts";
 import { forceSave, save } from "./savedItems.ts";
-import { isKeptByServer } from "./serverItems.ts";
+import { isEverybodys, isKeptByServer } from "./serverItems.ts";
 import { uniqueId } from "./uniqueId.ts";
 
 /** What somebody wants to keep. Ids and times are given here. */
@@ -15,8 +15,8 @@ type ListName = "items" | "userItems" | "untouched";
 
 let lastChange = 0;
 
-/** It joins the composition or this performer's own, as the preset scope says, unless `scope` does. */
-export function addItem(given: NewItem, scope: PresetScope = presets.presetScope): ControlItem {
+/** It joins the composition or this performer's own, as the preset scope says, unless `scope` or its kind does. */
+export function addItem(given: NewItem, scope: PresetScope = scopeOf(given)): ControlItem {
   const item = { ...complete(given), _isUserLocal: scope === "user" };
   if (scope === "user") put("userItems", [...openItems().userItems, item]);
   else {
@@ -26,13 +26,17 @@ export function addItem(given: NewItem, scope: PresetScope = presets.presetScope
   return item;
 }
 
+const scopeOf = ({ kind }: NewItem): PresetScope =>
+  isEverybodys(kind) ? "composition" : presets.presetScope;
+
 /** Null when there is no such item. */
 export function updateItem(id: string, patch: NewItem): ControlItem | null {
   const found = find(id);
   if (!found) return null;
   const { list, item } = found;
   const next = { ...item, ...patch, id, updatedAt: Date.now() };
-  if (list === "untouched") {
+  // What older versions kept here for one performer alone, all have from now on.
+  if (list === "untouched" || (list === "userItems" && isEverybodys(item.kind))) {
     put(list, without(list, id));
     return addItem(next);
   }

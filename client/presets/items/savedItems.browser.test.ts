@@ -30,15 +30,15 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const names = () => listByKind("preset");
+const names = () => listByKind("o2pPreset");
 
 test("what was kept just before another project opens is there afterwards", async () => {
-  saveByKind("preset", "calm", { pad: {} });
+  saveByKind("o2pPreset", "calm", { pad: {} });
   void loadItems("Dunes");
   expect(names()).toEqual([]);
   await loadItems("Tide");
   expect(names()).toEqual(["calm"]);
-  deleteByKind("preset", "calm");
+  deleteByKind("o2pPreset", "calm");
   vi.advanceTimersByTime(500);
   await loadItems("Tide");
   expect(names()).toEqual([]);
@@ -49,29 +49,43 @@ test("performers who share a tablet find their own again", async () => {
     identity.localClientName = name;
     handleSocketMessage('{"type":"client_list","clients":[]}');
   };
-  saveByKind("preset", "calm", "Ann's");
+  saveByKind("o2pPreset", "calm", "Ann's");
   become("Anna");
   expect(names()).toEqual(["calm"]);
-  saveByKind("preset", "storm", "Anna's");
+  saveByKind("o2pPreset", "storm", "Anna's");
   become("Ann");
   expect(names()).toEqual(["calm"]);
   become("Anna");
   expect(names()).toEqual(["calm", "storm"]);
 });
 
-test("the composition's presets of faders reach the server, the last one that is deleted as well", async () => {
+test("the composition's presets reach the server, the last one that is deleted as well", async () => {
   presets.presetScope = "composition";
   getOrCreateByKind("o2pLauncher", "group", { banks: [] });
-  saveByKind("preset", "pads", {});
   saveByKind("o2pPreset", "calm", 1);
   await vi.advanceTimersByTimeAsync(2000);
   deleteByKind("o2pPreset", "calm");
   await vi.advanceTimersByTimeAsync(2000);
   const change = (calm: unknown) => ({
     url: "/api/controlxy-presets/changes",
-    body: { projectId: "Tide", presets: { calm }, sequences: {}, launchers: {} },
+    body: expect.objectContaining({ projectId: "Tide", presets: { calm } }),
   });
   expect(told).toEqual([change(1), change(null)]);
+});
+
+test("what is kept of pads is everybody's, also what an older version has kept for one of them", async () => {
+  const item = (name: string, data: number) => ({ id: name, kind: "preset", name, data });
+  saveByKind("launcher", "pad", { currentBank: 3, banks: [] });
+  await vi.advanceTimersByTimeAsync(2000);
+  const older = { version: 1, items: [item("high", 1), item("low", 1)] };
+  localStorage.setItem("velmora_controlxy_user_v1:Tide:Ann", JSON.stringify(older));
+  onServer["Tide"] = { padPresets: { low: 2 }, padLaunchers: { pad: { banks: ["theirs"] } } };
+  await loadItems("Tide");
+  expect(["high", "low"].map((name) => getByKind("preset", name)?.data)).toEqual([1, 2]);
+  expect(getByKind("launcher", "pad")?.data).toEqual({ currentBank: 3, banks: ["theirs"] });
+  told.length = 0;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told).toMatchObject([{ body: { padPresets: { high: 1 }, padLaunchers: {} } }]);
 });
 
 test("a project in a folder keeps them there, and whoever opens it elsewhere finds them", async () => {

@@ -2,10 +2,11 @@ import { onConnect, onMessage } from "../../core/room.ts";
 import { announce, makePageEvent } from "../../core/windowEvents.ts";
 import { performerName } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
+import { type ControlItem, sameThing } from "./controlItem.ts";
 import { compositionKey, keep, performerKey, readKept } from "./keptItems.ts";
 import { changeOpenItems, itemIndex, openItems } from "./openItems.ts";
 import { changePresetFile, readPresetFile } from "./presetFile.ts";
-import { changesOf, itemsOfRecord, mergeItems, type Unsent } from "./serverItems.ts";
+import { changesOf, isEverybodys, itemsOfRecord, mergeItems, type Unsent } from "./serverItems.ts";
 import { uniqueId } from "./uniqueId.ts";
 
 /** A burst of changes is one write into the browser's storage, and one word to the server. */
@@ -50,13 +51,20 @@ async function hearServer(name: string, isAwaited: () => boolean): Promise<void>
   const record = await readPresetFile(name);
   if (!record || !isAwaited()) return;
   const fromServer = itemsOfRecord(record, uniqueId);
-  const { items, unsent } = openItems();
-  const merged = mergeItems(record, fromServer, items, unsent);
-  changeOpenItems(merged);
+  const { items, userItems, unsent } = openItems();
+  const merged = mergeItems(record, fromServer, [...items, ...everybodysAmong(userItems, items)], unsent);
+  const ids = new Set(merged.items.map(({ id }) => id));
+  changeOpenItems({ ...merged, userItems: userItems.filter(({ id }) => !ids.has(id)) });
   keepOnDevice();
   if (merged.unsent.size > 0) save();
   if (fromServer.length > 0)
     announce("controlxy:serverLoaded", { project: name, serverItemCount: fromServer.length });
+}
+
+/** Older versions kept what belongs to all for the one who had made it: it joins the composition, unless that has its like. */
+function everybodysAmong(userItems: readonly ControlItem[], items: readonly ControlItem[]): ControlItem[] {
+  const known = new Set(items.map(sameThing));
+  return userItems.filter((item) => isEverybodys(item.kind) && !known.has(sameThing(item)));
 }
 
 /** This browser has kept the composition's items. */
@@ -148,5 +156,10 @@ const countOf = (kind: string) => itemIndex().get(kind)?.size ?? 0;
 onMessage("client_list", followPerformer);
 onConnect(() => {
   if (openItems().unsent.size > 0) save();
+});
+// A cue recalls on every screen what one of them has just kept.
+onMessage("project_data_refreshed", ({ project: where, source }) => {
+  const load = loads;
+  if (source === "presets" && where === openItems().project) void hearServer(where, () => load === loads);
 });
 addEventListener("pagehide", saveNow);

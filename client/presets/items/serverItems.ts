@@ -1,3 +1,4 @@
+import { fieldsOf } from "../engine/places.ts";
 import { type ControlItem, keyField, sameThing } from "./controlItem.ts";
 
 /** The project's file keeps these kinds, each in a map of its own; all others stay on their device. */
@@ -5,7 +6,16 @@ const MAP_OF_KIND = {
   o2pPreset: "presets",
   o2pSequence: "sequences",
   o2pLauncher: "launchers",
+  preset: "padPresets",
+  sequence: "padSequences",
+  launcher: "padLaunchers",
+  scene: "scenes",
+  configuration: "configurations",
 } as const;
+
+/** Cues name what is kept of pads, and fire on every screen: it always belongs to the composition. */
+export const isEverybodys = (kind: string | undefined): boolean =>
+  isServerKind(kind) && !kind.startsWith("o2p");
 
 type ServerKind = keyof typeof MAP_OF_KIND;
 type PresetMap = (typeof MAP_OF_KIND)[ServerKind];
@@ -22,7 +32,9 @@ export interface ServerRecord
 /** What is told of items: their data, or null where they are gone. */
 export type ServerChanges = Readonly<Record<PresetMap, Readonly<Record<string, unknown>>>>;
 
-export const isKeptByServer = ({ kind }: ControlItem) => KINDS.some((known) => known === kind);
+const isServerKind = (kind: string | undefined): kind is ServerKind => KINDS.some((known) => known === kind);
+
+export const isKeptByServer = ({ kind }: ControlItem) => isServerKind(kind);
 
 export function itemsOfRecord(record: ServerRecord, makeId: (kind: string) => string): ControlItem[] {
   const time = record.updatedAt ?? Date.now();
@@ -58,12 +70,18 @@ export function mergeItems(
       (record.removed?.[MAP_OF_KIND[kind]] ?? []).map((key) => sameThing({ kind, [keyField(kind)]: key })),
     ),
   );
+  const here = new Map(local.map((item) => [sameThing(item), item.data]));
   const kept = local.filter((item) => {
     const key = sameThing(item);
     return !isKeptByServer(item) || unsent.has(key) || !(known.has(key) || gone.has(key));
   });
   return {
-    items: [...fromServer.filter((item) => !unsent.has(sameThing(item))), ...kept],
+    items: [
+      ...fromServer
+        .filter((item) => !unsent.has(sameThing(item)))
+        .map((item) => ({ ...item, data: withOwnView(item, here.get(sameThing(item))) })),
+      ...kept,
+    ],
     unsent: new Map([
       ...kept.filter(isKeptByServer).map((item) => [sameThing(item), item.updatedAt] as const),
       ...unsent,
@@ -71,18 +89,34 @@ export function mergeItems(
   };
 }
 
+/** How each screen shows a launcher: which bank, what its buttons do. */
+const VIEW = ["currentBank", "mode", "tween", "visible"] as const;
+
+function withOwnView({ kind, data }: ControlItem, here: unknown): unknown {
+  if (kind !== "launcher") return data;
+  const own = fieldsOf(here);
+  return {
+    ...Object.fromEntries(VIEW.filter((key) => key in own).map((key) => [key, own[key]])),
+    ...fieldsOf(data),
+  };
+}
+
+function withoutView(data: unknown): unknown {
+  return Object.fromEntries(
+    Object.entries(fieldsOf(data)).filter(([key]) => !VIEW.some((own) => own === key)),
+  );
+}
+
 /** These of the composition's items as they are now, for the server. */
 export function changesOf(unsent: Iterable<string>, items: readonly ControlItem[]): ServerChanges {
-  const now = new Map(items.map((item) => [sameThing(item), item.data]));
+  const now = new Map(
+    items.map((item) => [sameThing(item), item.kind === "launcher" ? withoutView(item.data) : item.data]),
+  );
   const keys = [...unsent];
   const changesIn = (kind: ServerKind) => {
     const start = `${kind}:`;
     const own = keys.filter((key) => key.startsWith(start) && key !== start);
     return Object.fromEntries(own.map((key) => [key.slice(start.length), now.get(key) ?? null]));
   };
-  return {
-    presets: changesIn("o2pPreset"),
-    sequences: changesIn("o2pSequence"),
-    launchers: changesIn("o2pLauncher"),
-  };
+  return Object.fromEntries(KINDS.map((kind) => [MAP_OF_KIND[kind], changesIn(kind)])) as ServerChanges;
 }

@@ -3,7 +3,6 @@ import { presets as scopes } from "../../state/presetScope.ts";
 import { padPresets } from "../controlXYPresets.ts";
 import { takeInHand } from "../hands.ts";
 import { getByKind, listByKind, saveByKind } from "../items/itemEdits.ts";
-import { openItems } from "../items/openItems.ts";
 import { openItemsForTests } from "../items/openItemsForTests.ts";
 import { addPadsForTests, type PadPlaces } from "../padsForTests.ts";
 import { faderGroups } from "../pathFaders.ts";
@@ -143,7 +142,8 @@ test("the panel of faders keeps for the performer or for all, and takes in what 
   expect(getByKind("o2pPreset", "storm")?.data).toEqual({ mix: {} });
   await choose("#o2p-import-file", ...given.slice(0, 1));
   answer("Replace all o2p data");
-  expect(openItems().items.map(({ name, data }) => [name, data])).toEqual([["storm", "theirs"]]);
+  expect(listByKind("o2pPreset")).toEqual(["storm", "calm"]);
+  expect(getByKind("o2pPreset", "storm")?.data).toBe("theirs");
   faderPanel.close();
   expect(document.body.classList).not.toContain("o2p-panel-open");
 });

@@ -38,6 +38,11 @@ test("performers who change presets at once keep what each of them has changed",
   await change({ presets: { storm: { a: 3 } } });
   expect(await read()).toMatchObject({ presets: { storm: { a: 3 } }, removed: { presets: ["calm"] } });
 
+  // Whoever writes those of faders whole knows nothing of pads.
+  await change({ padPresets: { high: { b: 1 } } });
+  await server.post(PATH, { projectId: "Tide", presets: {}, sequences: {}, launchers: {} });
+  expect(await read()).toMatchObject({ presets: {}, padPresets: { high: { b: 1 } } });
+
   expect((await change({ presets: [] })).status).toBe(400);
   expect((await change({ projectId: "Nowhere" })).status).toBe(404);
 });

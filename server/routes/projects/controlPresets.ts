@@ -1,6 +1,6 @@
-/** The presets of a project's path faders, which all performers keep in one file. */
+/** The presets of a project's path faders and control pads, which all performers keep in one file. */
 import type { FastifyInstance } from "fastify";
-import { changePresets, PRESET_MAPS } from "../../../common/changePresets.ts";
+import { changePresets, FADER_MAPS, PRESET_MAPS } from "../../../common/changePresets.ts";
 import { isObject } from "../../jsonObject.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
@@ -13,7 +13,11 @@ import { wholeObject } from "./projectObjects.ts";
 const PATH = "/api/controlxy-presets";
 const bodyLimit = 10 * MEGABYTE;
 
-export function serveControlPresets(http: FastifyInstance, paths: ProjectPaths): void {
+export function serveControlPresets(
+  http: FastifyInstance,
+  paths: ProjectPaths,
+  changed: (project: string) => void,
+): void {
   const turns = makeTurns();
   const fileOf = async (project: unknown) =>
     paths.resolveProjectFile(await existingProject(paths, project), "controlxy-presets.json");
@@ -29,8 +33,13 @@ export function serveControlPresets(http: FastifyInstance, paths: ProjectPaths):
   http.post(PATH, { bodyLimit }, async ({ body }) => {
     const { projectId, presets, sequences, launchers } = readBody(body);
     const file = await fileOf(projectId);
-    const content = { presets, sequences, launchers, updatedAt: Date.now() };
-    await turns.take(file, () => replaceObjectFile(file, content));
+    await turns.take(file, async () => {
+      const stored = (await readObjectFile(file).catch(ifDamaged)) ?? {};
+      const ofPads = PRESET_MAPS.filter((map) => map in stored && !isOfFaders(map));
+      const kept = Object.fromEntries(ofPads.map((map) => [map, stored[map]]));
+      await replaceObjectFile(file, { ...kept, presets, sequences, launchers, updatedAt: Date.now() });
+    });
+    changed(String(projectId));
     return { ok: true };
   });
 
@@ -42,17 +51,20 @@ export function serveControlPresets(http: FastifyInstance, paths: ProjectPaths):
       const stored = await readObjectFile(file).catch(ifDamaged);
       await replaceObjectFile(file, { ...changePresets(stored ?? {}, changes), updatedAt: Date.now() });
     });
+    changed(String(changes.projectId));
     return { ok: true };
   });
 }
 
 function readBody(body: unknown) {
   const given = wholeObject(body);
-  if (!PRESET_MAPS.every((map) => isObject(given[map]))) {
+  if (!PRESET_MAPS.every((map) => isObject(given[map]) || !(map in given || isOfFaders(map)))) {
     throw new Refusal(400, "Presets, sequences and launchers must each be an object.");
   }
   return given;
 }
+
+const isOfFaders = (map: string) => FADER_MAPS.some((other) => other === map);
 
 /** It is set aside when the next one is written. */
 function ifDamaged(error: unknown): undefined {
