@@ -81,6 +81,22 @@ test("a change is saved for the project it was made in, with what others have ch
   expect(JSON.parse(saved.get("tide")!)).toEqual({ other: { visible: false }, panel: { visible: false } });
 });
 
+test("what a performer has opened for themselves is there after a reload, and for nobody else", async () => {
+  await open("tide");
+  Object.assign(presets, { presetScope: "user" });
+  hideElement("panel");
+  const openAnew = () => {
+    find("panel").removeAttribute("style");
+    return open("tide");
+  };
+  await openAnew();
+  expect(isShown("panel")).toBe(false);
+  expect([...saved.keys()]).toEqual([]);
+  sessionStorage.clear();
+  await openAnew();
+  expect(isShown("panel")).toBe(true);
+});
+
 test("a project opens as it was left, and nobody is told of it", async () => {
   // No cue speaks of the button any more.
   const button = { visible: false, byCue: true };

@@ -22,6 +22,7 @@ import { hasSpeaker, onUnspoken } from "./speakers.ts";
 import {
   beginVisibilityState,
   dropVisibility,
+  keepOwnVisibility,
   keepVisibility,
   loadVisibilityState,
   saveVisibilityState,
@@ -46,7 +47,7 @@ export interface VisibilityOptions {
   readonly dur?: number;
   /** It is shown beside this element. */
   readonly sourceEl?: Element | null;
-  /** Whose choice the project keeps; left out, this page's alone. */
+  /** Whose choice it is; left out, this page's alone, which the project keeps if the others hear of it. */
   readonly by?: Chooser;
   /** It is no choice, but holds for as long as the score says so. */
   readonly held?: Hold;
@@ -125,13 +126,17 @@ function hold(uid: string, word: Word, { until, as }: Hold): void {
 
 function keep(uid: string, word: Word, by: Chooser): void {
   const { visible } = word;
-  choose(uid, word);
-  keepVisibility(uid, { visible, ...(hasSpeaker(uid) && { byCue: true }) });
-  onUnspoken(uid, () => drop(uid));
-  if (by !== "room") saveVisibilityState();
-  if (by !== "here") return;
   const { sends } = exchangeOf(presets.presetScope, roomSettings.viewSyncMode);
-  if (sends) send("visibility_sync", { uid, visible, project: project.currentProject });
+  const choice = { visible, ...(hasSpeaker(uid) && { byCue: true }) };
+  choose(uid, word);
+  onUnspoken(uid, () => drop(uid));
+  if (by === "here" && !sends) {
+    keepOwnVisibility(uid, choice);
+    return;
+  }
+  keepVisibility(uid, choice);
+  if (by !== "room") saveVisibilityState();
+  if (by === "here") send("visibility_sync", { uid, visible, project: project.currentProject });
 }
 
 /** No cue could bring it back any more. */
@@ -206,7 +211,8 @@ function isOnTheWay(uid: string, visible: boolean): boolean {
 
 /** Puts everything back as the project was left. Nothing has happened, so nobody is told. */
 async function restoreVisibility(): Promise<void> {
-  if (!(await loadVisibilityState())) return;
+  const isRead = await loadVisibilityState();
+  if (!isRead && Object.keys(visibilityState()).length === 0) return;
   for (const [uid, visible] of entriesOf(visibilityState()))
     if (isOnTheWay(uid, visible) || (visibilityState()[uid]?.byCue && !hasSpeaker(uid))) dropVisibility(uid);
   for (const uid of Object.keys(visibilityState())) {

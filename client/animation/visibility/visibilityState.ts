@@ -1,4 +1,5 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { tabStorage } from "../../core/storage.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { project } from "../../state/project.ts";
 
@@ -19,31 +20,52 @@ const FILE = "ui-state.json";
 interface Kept {
   readonly of: string;
   state: VisibilityState;
+  /** What concerns this screen alone comes back only here, after a reload. */
+  own: VisibilityState;
   /** What was saved before has been read. */
   isWhole: boolean;
   timer?: Timer | undefined;
 }
 
-let kept: Kept = { of: "", state: {}, isWhole: true };
+let kept: Kept = { of: "", state: {}, own: {}, isWhole: true };
 
 export function visibilityState(): VisibilityState {
-  return kept.state;
+  return { ...kept.state, ...kept.own };
 }
 
 /** Undefined where nobody has chosen. */
 export function keptVisibility(uid: string): boolean | undefined {
-  const visible = kept.state[uid]?.visible;
+  const visible = (kept.own[uid] ?? kept.state[uid])?.visible;
   return typeof visible === "boolean" ? visible : undefined;
 }
 
 export function keepVisibility(uid: string, choice: Choice): void {
+  keepOwn(without(kept.own, uid));
   kept.state = { ...kept.state, [uid]: choice };
 }
 
-export function dropVisibility(uid: string): void {
-  const { [uid]: _, ...others } = kept.state;
-  kept.state = others;
+/** On this screen alone. */
+export function keepOwnVisibility(uid: string, choice: Choice): void {
+  keepOwn({ ...kept.own, [uid]: choice });
 }
+
+export function dropVisibility(uid: string): void {
+  keepOwn(without(kept.own, uid));
+  kept.state = without(kept.state, uid);
+}
+
+function without(state: VisibilityState, uid: string): VisibilityState {
+  const { [uid]: _, ...others } = state;
+  return others;
+}
+
+function keepOwn(own: VisibilityState): void {
+  kept.own = own;
+  const isAny = Object.keys(own).length > 0;
+  tabStorage.set(ownKey(kept.of), isAny ? JSON.stringify(own) : null);
+}
+
+const ownKey = (name: string) => `velmora_ownView_${name}`;
 
 /** Saves within a second, for the project that is open now. */
 export function saveVisibilityState(): void {
@@ -55,7 +77,8 @@ export function saveVisibilityState(): void {
 /** Leaves the last project, for which all that has changed is saved, and begins with the one that opens. */
 export function beginVisibilityState(): void {
   saveAtOnce();
-  kept = { of: project.currentProject ?? "", state: {}, isWhole: false };
+  const of = project.currentProject ?? "";
+  kept = { of, state: {}, own: JSON.parse(tabStorage.get(ownKey(of)) ?? "{}"), isWhole: false };
 }
 
 function saveAtOnce(): void {
