@@ -90,8 +90,14 @@ test("a sequence is edited step by step, and keeps how often it is played", asyn
   find("#controlxy-add-step-btn").click();
   find('#controlxy-preset-panel [title="Remove step"]').click();
   find("#controlxy-seq-create-btn").click();
-  const step = { preset: "calm", dur: 1, ease: "easeInOutSine" };
-  expect(padPresets.getSequence("swell")).toEqual({ steps: [step, step], loop: 2 });
+  expect(padPresets.getSequence("swell")).toEqual({
+    steps: [{ preset: "calm" }, { preset: "calm" }],
+    loop: 2,
+  });
+  // Steps without a time take that of whoever plays them.
+  padPresets.playSequence("swell", { dur: 3 });
+  expect(padPresets.getActiveSequence()?.steps.map(({ dur }) => dur)).toEqual([3, 3]);
+  padPresets.stopSequence();
 });
 
 test("a pattern is made for the handle touched last, plays at once, and goes with all its presets", async () => {

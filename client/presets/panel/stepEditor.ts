@@ -1,23 +1,22 @@
 import { element } from "../../ui/element.ts";
 import { type Step, secondsOf } from "../engine/sequenceRules.ts";
-import { easeSelect, smallButton } from "./controls.ts";
+import { easeSelect, option, smallButton } from "./controls.ts";
 
-export type EditorStep = Required<Step>;
+/** Of a step without a time or an ease of its own: whoever plays the sequence says them. */
+const USUAL = "usual";
 
-const USUAL = { dur: 1, ease: "easeInOutSine" };
-
-/** The steps of a sequence as they are being put together: each with its time, its ease and its place. */
+/** The steps of a sequence as they are being put together: each with its place, and its time and ease if it has any. */
 export function createStepEditor() {
   const list = element("ol", { class: "preset-steps" });
-  let steps: EditorStep[] = [];
+  let steps: Step[] = [];
 
-  function show(next: EditorStep[]): void {
+  function show(next: Step[]): void {
     steps = next;
     list.replaceChildren(...steps.map(makeRow));
     list.hidden = steps.length === 0;
   }
 
-  function change(index: number, part: Partial<EditorStep>): void {
+  function change(index: number, part: Partial<Step>): void {
     steps = steps.map((step, at) => (at === index ? { ...step, ...part } : step));
   }
 
@@ -27,17 +26,21 @@ export function createStepEditor() {
     show(next);
   }
 
-  function makeRow({ preset, dur, ease }: EditorStep, index: number): HTMLElement {
+  function makeRow({ preset, dur, ease }: Step, index: number): HTMLElement {
     const seconds = element("input", {
       type: "number",
       min: "0",
       step: "0.1",
-      value: String(dur),
+      value: String(dur ?? ""),
+      placeholder: USUAL,
       "aria-label": `Seconds to ${preset}`,
     });
-    seconds.addEventListener("input", () => change(index, { dur: secondsOf(seconds.value) ?? USUAL.dur }));
-    const curve = easeSelect(`Ease to ${preset}`, String(ease));
-    curve.addEventListener("change", () => change(index, { ease: curve.value }));
+    seconds.addEventListener("input", () => change(index, { dur: secondsOf(seconds.value) }));
+    const curve = easeSelect(`Ease to ${preset}`, String(ease ?? USUAL));
+    if (ease !== undefined) curve.append(option(USUAL, USUAL));
+    curve.addEventListener("change", () =>
+      change(index, { ease: curve.value === USUAL ? undefined : curve.value }),
+    );
     const earlier = smallButton("↑", "Earlier", () => move(index, -1));
     const later = smallButton("↓", "Later", () => move(index, 1));
     earlier.disabled = index === 0;
@@ -57,12 +60,9 @@ export function createStepEditor() {
   show([]);
   return {
     list,
-    addStepToEditor: (preset: string) => show([...steps, { preset, ...USUAL }]),
-    setStepsInEditor: (next: readonly Step[]) =>
-      show(
-        next.map(({ preset, dur, ease }) => ({ preset, dur: dur || USUAL.dur, ease: ease ?? USUAL.ease })),
-      ),
-    getStepsFromEditor: (): readonly EditorStep[] => steps,
+    addStepToEditor: (preset: string) => show([...steps, { preset }]),
+    setStepsInEditor: (next: readonly Step[]) => show([...next]),
+    getStepsFromEditor: (): readonly Step[] => steps,
     clearStepEditor: () => show([]),
   };
 }
