@@ -74,8 +74,12 @@ export const roomState = open({
   countdownSequences: v.optional(v.array(v.unknown())),
 });
 
+/** Where a hand has put what rests on its way: in the coordinates of its path. */
+export const besidePath = open({ x: number, y: number });
+
 export const animationState = open({
   state: v.optional(text),
+  beside: v.optional(besidePath),
   resumeT: v.optional(number),
   startedAt: v.optional(instant),
   /** Seconds. */

@@ -3,6 +3,7 @@ import { isShallow } from "./isShallow.ts";
 import {
   animationPosition,
   animationState,
+  besidePath,
   buffer,
   clientEntry,
   code,
@@ -181,6 +182,7 @@ const fields = {
     dir: v.nullish(number),
     round: v.nullish(number),
     step: v.nullish(number),
+    beside: v.nullish(besidePath),
   },
   /** All animations go back to their start. */
   reset_animations: {},

@@ -34,3 +34,42 @@ test("what is dragged stays there on every screen, also for latecomers, until so
   for (const page of [one, other, late]) await vi.waitFor(async () => expect(await isPut(page)).toBeNull());
   await stage.close();
 });
+
+test("a paused shape that is carried off its path lies there on every screen, also for latecomers", async () => {
+  const stage = await openStage();
+  const boat = `<path id="river" d="M 200 150 H 900" fill="none" stroke="black"/>
+    <circle id="boat" data-velmora="o2p(path:river, uid:boat, dur:20, init:armed, trig:auto, drag:1)" r="30" cx="200" cy="150"/>`;
+  await writeProject(stage.projectsDir, "river", { "score.svg": drawing(3000, 500, boat) });
+  const enter = async () => {
+    const page = await stage.enter("?project=river");
+    await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+    return page;
+  };
+  const placeOn = async (page: Page) => {
+    const { x, y } = (await page.locator("#boat").boundingBox())!;
+    return { x: Math.round(x), y: Math.round(y) };
+  };
+  const [one, other] = await Promise.all([enter(), enter()]);
+  await one.locator("#velmora-loader").waitFor({ state: "hidden" });
+  const hit = () =>
+    one.evaluate("document.getElementById('boat').dispatchEvent(new CustomEvent('velmora-hit'))");
+  await hit();
+  await one.waitForTimeout(500);
+  await hit();
+  await one.waitForTimeout(300);
+  const { x, y, width } = (await one.locator("#boat").boundingBox())!;
+  await one.mouse.move(x + width / 2, y + width / 2);
+  await one.mouse.down();
+  await one.mouse.move(x + width / 2 + 150, y + width / 2 + 80, { steps: 5 });
+  await one.mouse.up();
+  const place = await placeOn(one);
+  expect(place.y - y).toBeGreaterThan(70);
+  const late = await enter();
+  for (const page of [other, late])
+    await vi.waitFor(async () => expect(await placeOn(page)).toEqual(place), 5000);
+
+  await hit();
+  for (const page of [one, other, late])
+    await vi.waitFor(async () => expect((await placeOn(page)).y).toBe(Math.round(y)), 5000);
+  await stage.close();
+});

@@ -1,43 +1,89 @@
 import { labelOf } from "../../animation/labels/hitLabels.ts";
+import { velmoraAnimRegistry } from "../../animation/registry.ts";
+import { paced } from "../../core/pace.ts";
+import { onMessage, send } from "../../core/room.ts";
 import type { Scope } from "../../core/scope.ts";
 import { lastOfEach } from "../../parser/cueParameter.ts";
+import type { Point } from "../../score/paths/piece.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { type DragGesture, watchDrag } from "../../ui/drag.ts";
-import { type JourneyRun, onJourneyPaused } from "./journeyRun.ts";
+import { type JourneyRun, journeyOf, onJourneyPaused } from "./journeyRun.ts";
 import { isOn } from "./pathPlan.ts";
 
 /** The press that has paused it is no drag. */
 const SETTLE_MS = 100;
+/** Between two words of where it is. */
+const TOLD_MS = 50;
+
+/** What hands have put beside its path on other screens, by uid. */
+const besides = new Map<string, Point>();
 
 /** With `drag:1`, what rests on its way can be put anywhere, and goes on from the nearest place of its path. */
 onJourneyPaused((journey, pause) => {
-  if (!isOn(lastOfEach(journey.cfg.astArgs)["drag"])) return;
-  const timer = setTimeout(() => offerDrag(journey, pause), SETTLE_MS);
-  pause.add(() => clearTimeout(timer));
+  const { cfg } = journey;
+  if (!isOn(lastOfEach(cfg.astArgs)["drag"])) return;
+  const timer = setTimeout(() => {
+    const beside = besides.get(cfg.uid);
+    if (beside) putBeside(journey, beside);
+    offerDrag(journey, pause);
+  }, SETTLE_MS);
+  pause.add(() => {
+    clearTimeout(timer);
+    besides.delete(cfg.uid);
+    cfg._resumeT = undefined;
+  });
 });
 
 function offerDrag(journey: JourneyRun, pause: Scope): void {
   const { cfg, traveller, note } = journey;
-  pause.add(() => {
-    cfg._resumeT = undefined;
-  });
+  let place: DOMPoint | null = null;
+  const tell = paced(
+    TOLD_MS,
+    () => {
+      if (place) send("arm_sync", { uid: cfg.uid, state: "paused", beside: { x: place.x, y: place.y } });
+    },
+    pause,
+  );
   watchDrag(labelOf(cfg.uid)?.hit ?? traveller.element, pause, (): DragGesture => {
-    let place: DOMPoint | null = null;
+    place = null;
     return {
       move({ clientX, clientY }) {
         const matrix = screenMatrix(traveller.path);
         if (!matrix) return;
         place = new DOMPoint(clientX, clientY).matrixTransform(matrix.inverse());
         traveller.takeOff(place);
+        tell();
       },
       end(isCancelled) {
         if (isCancelled || !place) return;
-        journey.goOnFrom(traveller.table.nearest(place.x, place.y));
+        putBeside(journey, place);
         cfg._resumeT = journey.getPhase();
-        // Until then it stays where the hand has left it.
-        traveller.takeOff(place);
       },
     };
   });
   note("⏸ drag to reposition");
 }
+
+/** It stays there until it goes on, from the nearest place of its path. */
+function putBeside(journey: JourneyRun, place: Point): void {
+  const { traveller } = journey;
+  journey.goOnFrom(traveller.table.nearest(place.x, place.y));
+  traveller.takeOff(place);
+}
+
+function hear(uid: string, place: Point): void {
+  besides.set(uid, place);
+  const element = velmoraAnimRegistry[uid]?.el;
+  const journey = element && journeyOf(element);
+  if (journey?.cfg._armState === "paused") putBeside(journey, place);
+}
+
+onMessage("arm_sync", ({ uid, state, beside }) => {
+  if (state === "paused" && beside) hear(uid, beside);
+});
+onMessage("anim_state_snapshot", ({ animStateMap = {} }) => {
+  for (const [uid, { state, beside }] of Object.entries(animStateMap))
+    if (state === "paused" && beside) hear(uid, beside);
+});
+onProject("opening", () => besides.clear());

@@ -4,7 +4,7 @@ import type { Message } from "../../../common/messages.ts";
 /** The state after a performer started, resumed or paused the animation. */
 export function afterArming(known: AnimationState, said: Message<"arm_sync">, now: number): AnimationState {
   const progress = progressAt(known, now);
-  const place = countsOf(said);
+  const place = { ...countsOf(said), beside: said.beside ?? undefined };
   if (said.state === "paused")
     return { ...known, ...place, state: "paused", pausedAt: now, lastKnownT: said.resumeT ?? progress };
   return {

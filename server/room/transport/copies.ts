@@ -48,7 +48,8 @@ function saysTheSame(message: AnyMessage, last: AnyMessage, transport: Transport
         last.type === message.type && last.multiplier === message.multiplier && last.tempo === message.tempo
       );
     case "arm_sync":
-      return last.type === message.type && last.state === message.state;
+      // A hand that carries it about says each time where it is.
+      return last.type === message.type && last.state === message.state && !message.beside;
     case "xy_preset_sync":
     case "o2p_preset_sync":
       return !message.own;
