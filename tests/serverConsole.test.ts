@@ -200,3 +200,14 @@ test("a route that the running server lacks asks for a restart", async () => {
     "✗ the running server is an older version — restart it once manually",
   );
 });
+
+test("the host's page shows a server that has been started anew that it is the host's", async () => {
+  await page.goto(address());
+  await page.locator("#restart-btn").waitFor();
+  await page.waitForLoadState("networkidle");
+  // What the last server gave it says nothing to this one.
+  await page.context().clearCookies();
+  const answer = page.waitForResponse((response) => response.url().endsWith("/api/restart") && response.ok());
+  await page.click("#restart-btn");
+  await answer;
+});

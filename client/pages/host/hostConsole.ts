@@ -1,8 +1,7 @@
 /** The server's own page: what the host machine sees and decides. Guests may read it. */
 import "../../core/olderBrowsers.ts";
-import { takeHostSign } from "../../core/hostSign.ts";
 import { showAddresses } from "./addresses.ts";
-import { lookUp } from "./askRoute.ts";
+import { lookUp, showSign } from "./askRoute.ts";
 import { offerLauncher } from "./launcher.ts";
 import { checkMigration, forbidMigration, wireMigration } from "./migration.ts";
 import { showOscPorts, wireOscPorts } from "./oscPorts.ts";
@@ -18,7 +17,7 @@ wireProjectsFolder();
 wireOscPorts();
 wireMigration();
 
-await lookUp<{ hostPort: number }>("/config", ({ hostPort }) => takeHostSign(hostPort));
+await showSign().catch((error) => console.warn("[console] The server does not know this browser:", error));
 void showAddresses();
 void lookUp<ServerConfig>("/api/server-config", (config) => {
   if (config.canEdit === false) {
