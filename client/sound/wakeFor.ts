@@ -20,13 +20,22 @@ const TAKEN = "A call or another app has this device's sound. The score is heard
 
 /** A touch has not helped, and no other will until something changes. */
 let isTouchVain = false;
+let isSilenceTold = false;
 
 /** Answers false, and asks the performer for a touch, while the browser does not let a sound begin. */
 export async function wakeFor(sound: string): Promise<boolean> {
   if (isAudioAwake() || (await wakeAudio())) return true;
   console.warn(`[audio] ${sound} is not played: the browser waits for somebody to touch this page`);
-  if (!isTouchVain) askForTouch(sharedAudioCtx);
+  // Firefox knows of no channel where it finds no loudspeaker.
+  if (sharedAudioCtx.destination.maxChannelCount === 0) tellSilence();
+  else if (!isTouchVain) askForTouch(sharedAudioCtx);
   return false;
+}
+
+/** Once, and not with each sound. */
+function tellSilence(): void {
+  if (!isSilenceTold) showNotice(NO_LOUDSPEAKER);
+  isSilenceTold = true;
 }
 
 /** What the browser keeps silent until then. */
@@ -47,7 +56,8 @@ export function askForTouch(asking: object): void {
       if (isAudioAwake() || !notice.bar.isConnected) return;
       isTouchVain = true;
       endAsking(sharedAudioCtx);
-      showNotice(hasSounded() ? TAKEN : NO_LOUDSPEAKER);
+      if (hasSounded()) showNotice(TAKEN);
+      else tellSilence();
     }, TOUCH_HELPS);
   addEventListener("pointerup", lookLater, { capture: true, once: true });
 }
@@ -61,7 +71,7 @@ export function endAsking(asked: object): void {
 }
 
 onSoundBack(() => {
-  isTouchVain = false;
+  isTouchVain = isSilenceTold = false;
   endNotice(TAKEN);
   endAsking(sharedAudioCtx);
 });
