@@ -18,7 +18,8 @@ async function writeTour(): Promise<void> {
   const page = drawing(
     400,
     200,
-    `<image id="linked" href="../plates/dot.svg" width="20" height="20"/>
+    `<style>@font-face { font-family: Hand; src: url(../fonts/hand.woff2) }</style>
+    <image id="linked" href="../plates/dot.svg" width="20" height="20"/>
     <rect id="pictured" data-velmora="image(src:moon.svg)" width="50" height="50"/>`,
   );
   await writeProject(stage.projectsDir, "tour", {
@@ -31,6 +32,7 @@ async function writeTour(): Promise<void> {
     ),
     "pages/first.svg": page,
     "plates/dot.svg": dot,
+    "fonts/hand.woff2": "a font",
     "images/moon.svg": dot,
     "texts/words.txt": "sotto voce",
   });
@@ -71,6 +73,13 @@ test.for(["is gone", "falls silent"])(
       { timeout: 5000 },
     );
     await fire(page, "page(first:60)");
+    const readFont = () =>
+      page.evaluate(async () => {
+        const rules = document.querySelector("#singlePage-content style")?.textContent ?? "";
+        const font = await fetch(/url\("?(.*?)"?\)/.exec(rules)?.[1] ?? "").catch(() => null);
+        return font?.text();
+      });
+    await expect.poll(readFont).toBe("a font");
     for (const picture of ["#linked", ".velmora-image image"])
       await expect.poll(() => page.evaluate(canBeSeen, `#singlePage-content ${picture}`)).toBe(true);
   },

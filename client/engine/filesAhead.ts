@@ -75,7 +75,8 @@ async function lookThroughPage(address: string, element: Element | null, own: Wi
 }
 
 /** Most pages name no file, and a large one takes long to parse. */
-const SHOWS_FILES = /\b(?:href|src)\s*=\s*["'](?!#|data:)|\b(?:image|text|video|page)\s*\(/;
+const SHOWS_FILES =
+  /\b(?:href|src)\s*=\s*["'](?!#|data:)|\burl\(["']?(?!#|data:)|\b(?:image|text|video|page)\s*\(/;
 
 function filesOf(expression: string): ReturnType<Wish["files"]> {
   const cue = parseCueToAST(expression);

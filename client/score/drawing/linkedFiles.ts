@@ -16,7 +16,14 @@ export function resolveLinks(drawing: SVGSVGElement, address: string): void {
   }
   for (const style of drawing.querySelectorAll("style")) {
     style.textContent = resolveInRules(style.textContent ?? "", base);
+    for (const address of linksInRules(style.textContent)) void reachInRules(style, address);
   }
+}
+
+/** Fonts, most of all. Others may have narrowed the rules meanwhile. */
+async function reachInRules(style: Element, address: string): Promise<void> {
+  const found = await addressToShow(address);
+  if (found !== address) style.textContent = (style.textContent ?? "").replaceAll(address, found);
 }
 
 /** Keeps the style sheets in these parts of a drawing to it, with what they import. */
@@ -91,7 +98,8 @@ async function resolve(link: Attr, address: string): Promise<void> {
 /** The files beside a drawing without which it is not whole. */
 export function filesBeside(drawing: SVGSVGElement, address: string): string[] {
   const base = new URL(address, document.baseURI);
-  const links = linksIn(drawing).map(({ value }) => value);
+  const rules = Array.from(drawing.querySelectorAll("style"), ({ textContent }) => textContent ?? "");
+  const links = [...linksIn(drawing).map(({ value }) => value), ...rules.flatMap(linksInRules)];
   return links.filter(isRelative).map((link) => resolveFrom(base, link).replace(/#.*/, ""));
 }
 
@@ -101,8 +109,15 @@ function linksIn(drawing: SVGSVGElement): Attr[] {
   );
 }
 
+const LINKS_IN_RULES = /url\(\s*(["']?)(.*?)\1\s*\)/g;
+
+function linksInRules(rules: string): string[] {
+  const links = Array.from(rules.matchAll(LINKS_IN_RULES), ([, , link]) => link!);
+  return links.filter((link) => !/^(?:#|data:)/.test(link));
+}
+
 function resolveInRules(rules: string, base: URL): string {
-  return rules.replaceAll(/url\(\s*(["']?)(.*?)\1\s*\)/g, (whole, quote, link) =>
+  return rules.replaceAll(LINKS_IN_RULES, (whole, quote, link) =>
     isRelative(link) ? `url(${quote}${resolveFrom(base, link)}${quote})` : whole,
   );
 }
