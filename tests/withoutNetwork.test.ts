@@ -43,13 +43,15 @@ async function writeTour(): Promise<void> {
 const fire = (page: Page, cue: string) =>
   page.evaluate((text) => void Reflect.get(globalThis, "handleCueTrigger")(text), cue);
 
+/** A picture that is asked for on a dead line neither comes nor fails. */
 function canBeSeen(picture: string): Promise<boolean> {
   const image = new Image();
   image.src = document.querySelector(picture)?.getAttribute("href") ?? "";
-  return image.decode().then(
+  const isDecoded = image.decode().then(
     () => true,
     () => false,
   );
+  return Promise.race([isDecoded, new Promise<false>((resolve) => setTimeout(resolve, 500, false))]);
 }
 
 test.for(["is gone", "falls silent"])(
@@ -59,8 +61,13 @@ test.for(["is gone", "falls silent"])(
     const cable = await stage.layCable();
     const page = await stage.enter("?project=tour", { port: cable.port });
     await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
-    await page.waitForLoadState("networkidle").catch(() => {});
-    await page.waitForTimeout(3000);
+    // The playhead would meet the film last.
+    await page.waitForFunction(() =>
+      (performance.getEntriesByType("resource") as PerformanceResourceTiming[]).some(
+        ({ name, initiatorType, decodedBodySize }) =>
+          name.endsWith("/film.webm") && initiatorType === "fetch" && decodedBodySize > 0,
+      ),
+    );
     if (how === "is gone") await page.context().setOffline(true);
     else cable.cut();
 
@@ -76,7 +83,8 @@ test.for(["is gone", "falls silent"])(
     const readFont = () =>
       page.evaluate(async () => {
         const rules = document.querySelector("#singlePage-content style")?.textContent ?? "";
-        const font = await fetch(/url\("?(.*?)"?\)/.exec(rules)?.[1] ?? "").catch(() => null);
+        const signal = AbortSignal.timeout(500);
+        const font = await fetch(/url\("?(.*?)"?\)/.exec(rules)?.[1] ?? "", { signal }).catch(() => null);
         return font?.text();
       });
     await expect.poll(readFont).toBe("a font");

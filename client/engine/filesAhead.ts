@@ -19,14 +19,14 @@ import { onMeasuring } from "./scanHooks.ts";
  * when the network is gone. Those come first that the playhead meets first, and last the pages that no cue names.
  */
 interface Wish {
-  /** Of the score: what a cue on a page shows is needed when that page is. Null for what only hands open. */
+  /** Null for what only hands open. */
   readonly element: Element | null;
   readonly files: () => readonly FilePlaces[] | Promise<readonly FilePlaces[]>;
 }
 
 interface Wishes {
-  readonly open: Wish[];
-  /** Pages whose own cues and pictures are known. */
+  open: Wish[];
+  /** Pages whose own files are here, or on their way. */
   readonly pages: Set<string>;
   state: "score opens" | "resting" | "fetching";
 }
@@ -41,63 +41,85 @@ async function fulfil(own = wishes): Promise<void> {
   own.state = "fetching";
   const failed: Wish[] = [];
   while (own === wishes && own.open.length > 0) {
-    const wish = takeSoonest(own.open);
-    const { signal } = attempt;
-    try {
-      for (const places of await wish.files()) await fetchFile(places, wish.element, own);
-    } catch {
-      (signal.aborted ? own.open : failed).push(wish);
+    const due = soonestFirst(own.open);
+    own.open = [];
+    for (const wish of due) {
+      const { signal } = attempt;
+      try {
+        if (own === wishes) await fetchFiles(await wish.files(), own);
+      } catch {
+        (signal.aborted ? own.open : failed).push(wish);
+      }
     }
   }
   // The next connection asks for them again.
-  own.open.push(...failed);
+  own.open = failed;
   own.state = "resting";
 }
 
-const only = (address: string): FilePlaces => [address];
-
-async function fetchFile(places: FilePlaces, element: Element | null, own: Wishes): Promise<void> {
-  for (const address of places) {
-    if (address.startsWith(getPagesBase())) return lookThroughPage(address, element, own);
-    if (await fetchAhead(address, attempt.signal)) return;
-  }
-}
-
-async function lookThroughPage(address: string, element: Element | null, own: Wishes): Promise<void> {
-  if (own.pages.has(address)) return;
-  const text = await readDrawingFile(address);
-  own.pages.add(address);
-  if (!SHOWS_FILES.test(text)) return;
-  const drawing = parseScore(text);
-  own.open.push({ element, files: () => filesBeside(drawing, address).map(only) });
-  for (const part of drawing.querySelectorAll("*"))
-    for (const cue of cuesIn(cueTextOf(part))) own.open.push({ element, files: () => filesOf(cue) });
-}
-
-/** Most pages name no file, and a large one takes long to parse. */
-const SHOWS_FILES =
-  /\b(?:href|src)\s*=\s*["'](?!#|data:)|\burl\(["']?(?!#|data:)|\b(?:image|text|video|page)\s*\(/;
-
-function filesOf(expression: string): ReturnType<Wish["files"]> {
-  const cue = parseCueToAST(expression);
-  return (cue && behaviourOf(cue.type)?.shows?.(cue)) ?? [];
-}
-
-function takeSoonest(open: Wish[]): Wish {
+function soonestFirst(open: readonly Wish[]): Wish[] {
   const edges = new Map(cueState.cues.map((entry) => [entry.element, edgesOf(entry)]));
   const wayTo = ({ element }: Wish) => {
     const place = element && edges.get(element);
     if (!place) return BY_HAND;
     return place.trailing < 0 ? PASSED : Math.max(0, place.leading);
   };
-  const ways = open.map(wayTo);
-  const soonest = ways.reduce((best, way, index) => (way < ways[best]! ? index : best), 0);
-  return open.splice(soonest, 1)[0]!;
+  const ways = open.map((wish) => ({ wish, way: wayTo(wish) }));
+  return ways.sort((one, other) => one.way - other.way).map(({ wish }) => wish);
 }
 
 /** World units: beyond all that the playhead still meets. */
 const PASSED = Number.MAX_VALUE / 2;
 const BY_HAND = Number.MAX_VALUE;
+
+async function fetchFiles(files: readonly FilePlaces[], own: Wishes): Promise<void> {
+  for (const places of files) {
+    for (const address of places) {
+      if (!(await fetchAhead(address, attempt.signal))) continue;
+      if (address.startsWith(getPagesBase())) await fetchFilesOfPage(address, own);
+      break;
+    }
+  }
+}
+
+async function fetchFilesOfPage(address: string, own: Wishes): Promise<void> {
+  if (own.pages.has(address)) return;
+  own.pages.add(address);
+  try {
+    for (const files of filesShownIn(await readDrawingFile(address), address))
+      await fetchFiles(await files(), own);
+  } catch (error) {
+    own.pages.delete(address);
+    throw error;
+  }
+}
+
+/** Of what cannot be read, its composer hears as the page opens. */
+function filesShownIn(text: string, address: string): Wish["files"][] {
+  if (!SHOWS_FILES.test(text)) return [];
+  try {
+    const drawing = parseScore(text);
+    const expressions = Array.from(drawing.querySelectorAll("*"), cueTextOf).flatMap(cuesIn);
+    return [() => filesBeside(drawing, address).map(only), ...expressions.map((text) => () => filesOf(text))];
+  } catch {
+    return [];
+  }
+}
+
+function filesOf(expression: string): ReturnType<Wish["files"]> {
+  try {
+    const cue = parseCueToAST(expression);
+    return (cue && behaviourOf(cue.type)?.shows?.(cue)) ?? [];
+  } catch {
+    return [];
+  }
+}
+
+/** Most pages name no file, and a large one takes long to parse. */
+const SHOWS_FILES =
+  /\b(?:href|src)\s*=\s*["'](?!#|data:)|\burl\(["']?(?!#|data:)|\b(?:image|text|video|page)\s*\(/;
+
+const only = (address: string): FilePlaces => [address];
 
 onMeasuring((found: readonly FoundCue[]) => {
   for (const { cue, element } of found) {

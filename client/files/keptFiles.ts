@@ -93,7 +93,8 @@ async function fetchWhileOnline(address: string): Promise<Response> {
 async function keep(address: string, response: Response): Promise<Response> {
   const { ok, status } = response;
   if (!ok && status !== 404) return response;
-  const answer = { status, body: await response.blob() };
+  // Firefox says 206 also of a whole film that it holds since somebody has looked at its first part.
+  const answer = { status: ok ? 200 : status, body: await response.blob() };
   forget(keyOf(address));
   kept.set(keyOf(address), answer);
   return answerOf(answer);
