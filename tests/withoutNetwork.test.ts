@@ -20,6 +20,7 @@ async function writeTour(): Promise<void> {
     200,
     `<style>@font-face { font-family: Hand; src: url(../fonts/hand.woff2) }</style>
     <image id="linked" href="../plates/dot.svg" width="20" height="20"/>
+    <rect id="use(path:signs)" x="100" width="50" height="50"/>
     <rect id="pictured" data-velmora="image(src:moon.svg)" width="50" height="50"/>`,
   );
   await writeProject(stage.projectsDir, "tour", {
@@ -32,6 +33,7 @@ async function writeTour(): Promise<void> {
     ),
     "pages/first.svg": page,
     "plates/dot.svg": dot,
+    "blocks/signs/star.svg": drawing(10, 10, "<title>star</title>"),
     "fonts/hand.woff2": "a font",
     "images/moon.svg": dot,
     "texts/words.txt": "sotto voce",
@@ -88,6 +90,7 @@ test.for(["is gone", "falls silent"])(
         return font?.text();
       });
     await expect.poll(readFont).toBe("a font");
+    await page.waitForSelector("#singlePage-content [data-use-file='star.svg']", { state: "attached" });
     for (const picture of ["#linked", ".velmora-image image"])
       await expect.poll(() => page.evaluate(canBeSeen, `#singlePage-content ${picture}`)).toBe(true);
   },

@@ -5,6 +5,7 @@ import { getPagesBase } from "../files/pageFiles.ts";
 import { cuesIn } from "../parser/cueId.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { filesBeside } from "../score/drawing/linkedFiles.ts";
+import { preloadUseFolders } from "../score/macros/fragmentFolders.ts";
 import { pageRegistry } from "../score/pageRegistry.ts";
 import { parseScore } from "../score/parseScore.ts";
 import { cueState } from "../state/cueState.ts";
@@ -100,7 +101,12 @@ function filesShownIn(text: string, address: string): Wish["files"][] {
   try {
     const drawing = parseScore(text);
     const expressions = Array.from(drawing.querySelectorAll("*"), cueTextOf).flatMap(cuesIn);
-    return [() => filesBeside(drawing, address).map(only), ...expressions.map((text) => () => filesOf(text))];
+    return [
+      () => filesBeside(drawing, address).map(only),
+      // These are kept where pages look for them.
+      () => preloadUseFolders(drawing).then(() => []),
+      ...expressions.map((expression) => () => filesOf(expression)),
+    ];
   } catch {
     return [];
   }
@@ -117,7 +123,7 @@ function filesOf(expression: string): ReturnType<Wish["files"]> {
 
 /** Most pages name no file, and a large one takes long to parse. */
 const SHOWS_FILES =
-  /\b(?:href|src)\s*=\s*["'](?!#|data:)|\burl\(["']?(?!#|data:)|\b(?:image|text|video|page)\s*\(/;
+  /\b(?:href|src)\s*=\s*["'](?!#|data:)|\burl\(["']?(?!#|data:)|\b(?:image|text|video|page|use)\s*\(/;
 
 const only = (address: string): FilePlaces => [address];
 

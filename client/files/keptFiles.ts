@@ -17,7 +17,7 @@ interface KeptAnswer {
 
 /** Bytes of one file, and of all, that are fetched before anybody needs them. */
 const MOST_OF_ONE = 30 * 2 ** 20;
-const MOST_AHEAD = 300 * 2 ** 20;
+const MOST_AHEAD = 150 * 2 ** 20;
 
 const kept = new Map<string, KeptAnswer>();
 let bytesAhead = 0;
@@ -30,10 +30,13 @@ export async function fetchToShow(address: string): Promise<Response> {
   if (!known) return keep(address, await fetchFresh(address));
   if (isLineLost()) return answerOf(known);
   try {
-    return await keep(address, await fetchWhileOnline(address));
+    const response = await fetchWhileOnline(address);
+    // A server that is just being started has no answer yet.
+    if (response.status < 500) return await keep(address, response);
   } catch {
-    return answerOf(known);
+    // The network is gone.
   }
+  return answerOf(known);
 }
 
 /** Fetches a file that will be needed, unless it is large. Answers whether there is one. */
