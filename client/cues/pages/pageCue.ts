@@ -3,6 +3,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { AfterAction, CuePage } from "../../parser/ast.ts";
+import { mayPageBeThere } from "../../score/pageRegistry.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { addressOfPage } from "../../transport/pages/pageFile.ts";
 import { pagesNamedIn } from "../../transport/pages/pagePattern.ts";
@@ -48,7 +49,10 @@ defineCue("cuePage", {
     if (cue.pattern) notePagesNamed(cue.pattern);
     return undefined;
   },
-  shows: ({ pattern }) => (pattern ? pagesNamedIn(pattern).map((page) => [addressOfPage(page)]) : []),
+  shows({ pattern }) {
+    const there = pattern ? pagesNamedIn(pattern).filter(mayPageBeThere) : [];
+    return there.map((page) => [addressOfPage(page)]);
+  },
   fire(cue, firing) {
     const { pattern, onCompletion } = cue;
     const { element, isRemote, isOwnView } = firing;
