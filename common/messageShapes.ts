@@ -7,6 +7,7 @@ import { isProjectName } from "./projectName.ts";
 export type FieldsOf<E extends v.ObjectEntries> = v.InferOutput<v.ObjectSchema<E, undefined>>;
 
 export const number = v.pipe(v.number(), v.finite("Expected a finite number"));
+export const size = v.pipe(number, v.gtValue(0));
 export const text = v.string();
 /** What people call themselves and their countdowns, and colours: the server repeats them several times a second. */
 export const label = v.pipe(text, v.maxLength(200));

@@ -30,6 +30,7 @@ import {
   reading,
   reported,
   roomState,
+  size,
   standing,
   text,
   viewNav,
@@ -106,9 +107,14 @@ const fields = {
     renderedWidth: v.nullish(number),
     duration: number,
     reversed: v.optional(flag),
+    /** The score file, as it counts along and across the scroll axis. */
+    drawn: v.optional(open({ file: text, start: number, length: size, breadth: size })),
   },
-  /** `after`: what the same window had open before, also when it was loaded anew in between. */
-  reset_project_state: { project, after: v.optional(text) },
+  /**
+   * `after`: what the same window had open before, also when it was loaded anew in between. `goesOn`: the piece is not
+   * begun anew, only its drawing is.
+   */
+  reset_project_state: { project, after: v.optional(text), goesOn: v.optional(flag) },
   get_repeat_state: {},
   /** The passes are those of the room's project: how often each cue that counts them has been met. */
   repeat_state_map: {

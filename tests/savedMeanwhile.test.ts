@@ -158,9 +158,9 @@ test("whoever waits for a longer drawing has the same music and the same notes b
   await free.waitForSelector("#score[viewBox^='0 0 400000']", { state: "attached" });
   const seen = async (page: Page) =>
     [(await boxOf(page, "#before")).x, (await boxOf(page, ".vlm-anno-label")).x].map(Math.round);
-  await expect.poll(async () => (await seen(free))[0]).toBeLessThan(before - 100);
   const isAlike = async () => `${await seen(busy)}` === `${await seen(free)}`;
   await expect.poll(isAlike).toBe(true);
+  expect((await seen(free))[0]).toBe(Math.round(before));
 
   await writeFile(join(stage.projectsDir, "piece/score.svg"), bar(4000));
   await expect.poll(async () => (await seen(free))[0]).toBe(Math.round(before));

@@ -1,3 +1,4 @@
+import type { DrawnScore } from "../../common/drawnScore.ts";
 import { geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
@@ -5,7 +6,7 @@ import { boxOf } from "./boxes/boxOf.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
 import { prepareDrawing } from "./drawing/prepareDrawing.ts";
 import { fittedHeight, onTurned } from "./heldUpright.ts";
-import { chooseScoreShape, type ScrollDirection } from "./scoreShape.ts";
+import { chooseScoreShape, type ScoreShape, type ScrollDirection } from "./scoreShape.ts";
 
 const DOWN_THE_PAGE = { display: "block", height: "auto", verticalAlign: "" } as const;
 const ALONG_THE_PAGE = { display: "inline-block", width: "auto", verticalAlign: "top" } as const;
@@ -55,15 +56,22 @@ export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   if (drawn) svg.setAttribute("viewBox", `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`);
   geometry.scrollMode = shape.scrollMode;
   geometry.scrollReversed = shape.reversed;
-  measureScore(shape.scoreWidth);
+  measureScore(lengthOf(svg, shape));
   applyWideScrollLayout();
 }
 
 /** How long a drawing would be as the score that is open here, in its own units. */
-export function lengthAsScore(drawing: SVGSVGElement): number {
+export function lengthAsScore(drawing: SVGSVGElement): DrawnScore {
   const [width, height] = [drawing.getAttribute("width"), drawing.getAttribute("height")];
   const size = { width, height, viewBox: drawing.viewBox.baseVal, drawnWidth: 0, scrollDir: null };
-  return chooseScoreShape(size, geometry.scrollMode === "vertical" ? "ttb" : "ltr").scoreWidth;
+  return lengthOf(drawing, chooseScoreShape(size, geometry.scrollMode === "vertical" ? "ttb" : "ltr"));
+}
+
+function lengthOf(drawing: SVGSVGElement, { scrollMode, scoreWidth }: ScoreShape): DrawnScore {
+  const { x = 0, y = 0, width = 0, height = 0 } = drawing.viewBox.baseVal ?? {};
+  if (!width || !height) return { scoreWidth, drawn: null };
+  const [start, length, breadth] = scrollMode === "vertical" ? [y, height, width] : [x, width, height];
+  return { scoreWidth, drawn: { start, length, breadth } };
 }
 
 /** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */

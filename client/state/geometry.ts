@@ -1,3 +1,4 @@
+import { type DrawnScore, keepsUnits } from "../../common/drawnScore.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
 
@@ -36,16 +37,16 @@ export const geometry: GeometryState = {
   scoreZoomPan: 0,
 };
 
-/** The mounted score's length in its own drawing, by which the room finds out how long the piece is. */
-let drawnWidth = 0;
+/** How long the mounted score is in its own drawing, by which the room finds out how long the piece is. */
+let mounted: DrawnScore = { scoreWidth: 0, drawn: null };
 /** That of a saved drawing that waits until the one on the screen can make way; null without one. */
-let awaitedWidth: number | null = null;
-export const getDrawnWidth = () => awaitedWidth ?? drawnWidth;
+let awaited: DrawnScore | null = null;
+export const getDrawnScore = () => awaited ?? mounted;
 
-export function measureScore(width: number): void {
-  drawnWidth = width;
-  awaitedWidth = null;
-  geometry.scoreWidth = width;
+export function measureScore(length: DrawnScore): void {
+  mounted = length;
+  awaited = null;
+  geometry.scoreWidth = length.scoreWidth;
   geometry.remoteScoreWidth = null;
 }
 
@@ -53,13 +54,13 @@ const awaiting = makeListeners("[score] The length of a new drawing was not told
 export const onAwaited = awaiting.add;
 
 /**
- * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens,
- * while the present drawing keeps its units: the same music is at the same place in both. Without a width, the one on the
+ * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens.
+ * Where both have the same units, the present drawing keeps them: the same music is at the same place in both. Without a length, the one on the
  * screen is as its file is again.
  */
-export function awaitScore(width = drawnWidth): void {
-  if (width === getDrawnWidth()) return;
-  awaitedWidth = width;
+export function awaitScore(length = mounted): void {
+  if (JSON.stringify(length) === JSON.stringify(getDrawnScore())) return;
+  awaited = length;
   awaiting.tell();
 }
 
@@ -83,12 +84,13 @@ export const onRescaled = rescaling.add;
  * counts in the units that most of them have.
  */
 export function rescaleScore(scoreWidth: number): void {
-  if (awaitedWidth !== null) {
+  let length = scoreWidth;
+  if (awaited) {
     geometry.remoteScoreWidth = scoreWidth;
-    return;
+    if (keepsUnits(mounted, awaited)) length *= mounted.scoreWidth / awaited.scoreWidth;
   }
-  const factor = geometry.scoreWidth > 0 ? scoreWidth / geometry.scoreWidth : 1;
-  geometry.scoreWidth = scoreWidth;
+  const factor = geometry.scoreWidth > 0 ? length / geometry.scoreWidth : 1;
+  geometry.scoreWidth = length;
   if (factor !== 1) rescaling.tell(factor);
 }
 

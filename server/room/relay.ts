@@ -70,7 +70,7 @@ export function makeRelay(room: RoomParts): Relay {
       message,
       from,
     }: Arrival<"annotation_list_request" | "audio_object_list_request" | "room_pages_request">) => {
-      ensembles.open(from, message.project);
+      ensembles.haveOpen(from, message.project);
       return role(message.project, from);
     };
 
@@ -99,7 +99,7 @@ export function makeRelay(room: RoomParts): Relay {
       ensembles.rejoin(from, message.project);
       ensembles.of(from).measure();
     },
-    reset_project_state: ({ message, from }) => ensembles.openAfter(from, message.project, message.after),
+    reset_project_state: ({ message, from }) => ensembles.openAfter(from, message),
     get_repeat_state: among(({ project, transport }, { from }) =>
       company.tell(from, "repeat_state_map", {
         repeatStateMap: {},

@@ -1,7 +1,8 @@
 import { restartFrameTime } from "../../core/frame.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
-import { geometry, getDrawnWidth, onAwaited, scoreDrawing } from "../../state/geometry.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
+import { geometry, getDrawnScore, onAwaited, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -30,8 +31,8 @@ export function takePlace(name: string, isSwitch: boolean): void {
 }
 
 /** Tells the room that this page goes from one project to another: what everybody has left begins anew. */
-export function tellOpening(name: string, before: string): void {
-  send("reset_project_state", { project: name, after: before });
+export function tellOpening(name: string, before: string, isSwitch: boolean): void {
+  send("reset_project_state", { project: name, after: before, goesOn: !isSwitch });
 }
 
 /** Begins with the project's own rate. A room that is in use answers with the rate it has. */
@@ -43,7 +44,7 @@ export function takeSpeed(): void {
 /** Tells the room how long the score is. */
 export function tellScoreMeta(): void {
   const { scrollMode, scrollReversed, scoreZoom } = geometry;
-  const scoreWidth = getDrawnWidth();
+  const { scoreWidth, drawn } = getDrawnScore();
   const svg = scoreDrawing();
   if (!project.currentProject || !scoreWidth || !svg) return;
   const box = svg.getBoundingClientRect();
@@ -53,6 +54,7 @@ export function tellScoreMeta(): void {
     renderedWidth: (scrollMode === "vertical" ? box.height : box.width) / (scoreZoom || 1),
     duration: transport.duration,
     reversed: scrollReversed,
+    drawn: drawn ? { file: sourceOf(svg)?.file ?? "", ...drawn } : undefined,
   });
 }
 

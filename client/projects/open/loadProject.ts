@@ -97,7 +97,7 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
   const reading = loadPreferences();
   await opening;
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
-  tellOpening(name, before);
+  tellOpening(name, before, isSwitch);
   send("get_repeat_state", {});
 
   updateLoader("Loading preferences...", 15);

@@ -93,13 +93,9 @@ function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
   if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
   // Until a page has measured the score, the room knows its name alone, and any length it tells is a guess.
   if (!scoreWidth || scoreWidth <= 0) return;
-  const before = referenceWidth();
-  if (scoreWidth !== before) {
+  if (scoreWidth !== referenceWidth()) {
     rescaleScore(scoreWidth);
     forgetScoreSize();
-    // Only the playhead has been measured anew, and keeps its share of the score.
-    if (geometry.remoteScoreWidth && !transport.isSeeking)
-      relocate({ x: (transport.playheadX * scoreWidth) / before, cause: "room clock" });
   }
   if (duration && duration > 0) setScoreDuration(duration);
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import { type MessageFields, writeMessage } from "../../../common/messages.ts";
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { type Outside, speakOutside } from "../outside/outside.ts";
@@ -8,7 +9,7 @@ import type { CountdownSequences } from "../shared/countdownSequences.ts";
 import { rememberForLatecomers } from "../shared/latecomers.ts";
 import { sharePages } from "../shared/sharedPages.ts";
 import { keepTimers } from "../shared/timers.ts";
-import { agreedShape, unmeasured } from "../transport/scoreShape.ts";
+import { agreedShape, placeAfter, unmeasured } from "../transport/scoreShape.ts";
 import { shareTransport } from "../transport/sharedTransport.ts";
 import { playedFor, whereItStands } from "../transport/transport.ts";
 
@@ -48,7 +49,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);
   const beginning = randomSuffix();
   let shape = unmeasured;
-  /** When a page was last cut off, closed or reloaded. */
+  /** When a page was last cut off, closed or reloaded, or its score was opened anew. */
   let lastLeft = Number.NEGATIVE_INFINITY;
 
   const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
@@ -62,8 +63,10 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
   function measure(): void {
     const reports = [...company.members].flatMap(({ score }) => (score?.project === project ? score : []));
-    shape = agreedShape(shape, reports);
-    transport.measure(shape);
+    const before = shape;
+    shape = agreedShape(before, reports);
+    const isRedrawn = !isDeepStrictEqual({ ...shape, renderedWidth: before.renderedWidth }, before);
+    if (isRedrawn) transport.measure(shape, (x) => placeAfter(x, before, shape));
   }
 
   function state(): MessageFields<"sync">["state"] {
@@ -128,6 +131,12 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     },
 
     greet,
+
+    /** A page goes on with a new drawing: as after a reload, the room keeps its place and its speed. */
+    redraw(member: Member): void {
+      lastLeft = performance.now();
+      greet(member);
+    },
 
     leave(member: Member): void {
       company.remove(member);

@@ -1,3 +1,4 @@
+import type { Message } from "../../../common/messages.ts";
 import { NO_PROJECT } from "../../../common/projectName.ts";
 import type { Company, Member } from "../people/company.ts";
 import { majority } from "../transport/majority.ts";
@@ -75,8 +76,8 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   }
 
   /** A page begins with a project, and hears all that the others share there, even if it went with them before. */
-  function open(from: Member, project: string, isAnew = from.project !== project): void {
-    if (project === NO_PROJECT || !isAnew) return;
+  function open(from: Member, project: string): void {
+    if (project === NO_PROJECT) return;
     beginAlone(from, project);
     const before = places.get(from);
     hold(from, project);
@@ -94,8 +95,12 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   return {
     of: (member: Member): Ensemble => places.get(member) ?? find(mostOpen),
     all: (): readonly Ensemble[] => [...ensembles.values()],
-    open,
     rejoin,
+
+    /** Says that a page has a project open, whether it has said so before or not. */
+    haveOpen(from: Member, project: string): void {
+      if (from.project !== project) open(from, project);
+    },
 
     arrive(member: Member, arriving: Arriving | null): void {
       if (arriving && "opens" in arriving) open(member, arriving.opens);
@@ -106,10 +111,12 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
       }
     },
 
-    /** `after`: what the same window had open before. Who follows a link comes with a new connection. */
-    openAfter(from: Member, project: string, after: string | undefined): void {
+    /** Who follows a link comes with a new connection, and has said what it opens. */
+    openAfter(from: Member, { project, after, goesOn }: Message<"reset_project_state">): void {
       // A page that has told the length of its score has had it open, and opens it again.
-      open(from, project, from.project !== project || from.score?.project === project);
+      const isAgain = from.project === project && from.score?.project === project;
+      if (isAgain && goesOn) places.get(from)?.redraw(from);
+      else if (isAgain || from.project !== project) open(from, project);
       goOnFrom(after ?? null);
       gather();
     },

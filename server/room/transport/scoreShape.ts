@@ -1,3 +1,4 @@
+import { sameShapes } from "../../../common/drawnScore.ts";
 import type { Message } from "../../../common/messages.ts";
 import type { ScoreSpan } from "../../../common/scoreTime.ts";
 import { majority } from "./majority.ts";
@@ -6,6 +7,8 @@ import { freshTransport } from "./transport.ts";
 export interface ScoreShape extends Required<ScoreSpan> {
   /** Pixels. */
   readonly renderedWidth: number | null;
+  /** The drawing that is as long. */
+  readonly drawn: NonNullable<Message<"score_meta">["drawn"]> | null;
 }
 
 export const unmeasured: ScoreShape = {
@@ -13,6 +16,7 @@ export const unmeasured: ScoreShape = {
   duration: freshTransport.duration,
   reversed: false,
   renderedWidth: null,
+  drawn: null,
 };
 
 /** Each measure as most pages report it. A length of 0 comes from a score that is not drawn yet. */
@@ -22,11 +26,18 @@ export function agreedShape(present: ScoreShape, reports: readonly Message<"scor
       now,
       measures.flatMap((measure) => (measure && measure > 0 ? [measure] : [])),
     );
+  const scoreWidth = agree(
+    present.scoreWidth,
+    reports.map((report) => report.scoreWidth),
+  );
+  const drawings = reports.flatMap((report) => (report.scoreWidth === scoreWidth && report.drawn) || []);
   return {
-    scoreWidth: agree(
-      present.scoreWidth,
-      reports.map((report) => report.scoreWidth),
-    ),
+    scoreWidth,
+    // Where several parts are as long, the one that was followed until now.
+    drawn:
+      drawings.find(({ file }) => file === present.drawn?.file) ??
+      drawings[0] ??
+      (scoreWidth === present.scoreWidth ? present.drawn : null),
     duration: agree(
       present.duration,
       reports.map((report) => report.duration),
@@ -40,4 +51,13 @@ export function agreedShape(present: ScoreShape, reports: readonly Message<"scor
       reports.map((report) => report.reversed ?? false),
     ),
   };
+}
+
+/**
+ * Where a place of the score is after it was measured anew: at the same shapes of a drawing that was saved, and as far on
+ * the way in another part, which tells the same music in another length. World units.
+ */
+export function placeAfter(x: number, before: ScoreShape, now: ScoreShape): number | null {
+  const isSaved = before.drawn?.file === now.drawn?.file && before.reversed === now.reversed;
+  return isSaved ? sameShapes(x, before, now) : null;
 }

@@ -248,10 +248,9 @@ export function shareTransport(company: Company, { isAlone, bringBack, onRewound
       company.tellOthers(arrival.from, "resume_after_pause", position);
     }),
 
-    measure(span: Required<ScoreSpan>): void {
-      const { scoreWidth, duration, reversed } = transport;
-      if (span.scoreWidth === scoreWidth && span.duration === duration && span.reversed === reversed) return;
-      transport = withSpan(transport, span, performance.now());
+    /** `placeAfter` says where a place is by the new measure, in world units; null where only its share of the way counts. */
+    measure(span: Required<ScoreSpan>, placeAfter: (x: number) => number | null): void {
+      transport = withSpan(transport, span, performance.now(), placeAfter);
     },
 
     /** A room that everybody left stops at the score's end, so that nobody finds it there still playing. */

@@ -86,11 +86,21 @@ export function atRate(transport: Transport, speedMultiplier: number, now: numbe
   return transport.isPlaying ? playFrom(changed, whereItStands(transport, now), now) : changed;
 }
 
-/** Takes a new length or direction of the score; the playhead keeps its share of the way through it. */
-export function withSpan(transport: Transport, span: Required<ScoreSpan>, now: number): Transport {
+/**
+ * Takes a new length or direction of the score. The playhead goes where `placeAfter` says, in world units, and else keeps
+ * its share of the way.
+ */
+export function withSpan(
+  transport: Transport,
+  span: Required<ScoreSpan>,
+  now: number,
+  placeAfter: (x: number) => number | null = () => null,
+): Transport {
   const stood = whereItStands(transport, now);
   const position =
-    transport.scoreWidth === 0 ? firstPlace(transport, stood, span) : samePlace(transport, stood, span);
+    transport.scoreWidth === 0
+      ? firstPlace(transport, stood, span)
+      : samePlace(transport, stood, span, placeAfter(stood.playheadX));
   const measured = { ...transport, ...span, ...position };
   return transport.isPlaying ? playFrom(measured, position, now) : measured;
 }
@@ -102,12 +112,19 @@ function firstPlace({ isPlaying }: Transport, stood: Position, span: ScoreSpan):
   return { ...stood, playheadX: playheadX ?? stood.playheadX };
 }
 
-function samePlace(before: Transport, stood: Position, span: ScoreSpan): Position {
+function samePlace(before: Transport, stood: Position, span: ScoreSpan, x: number | null): Position {
   const share = scoreTimeAt(stood.playheadX, { ...before, duration: 1 }) ?? 0;
-  return {
-    elapsedTime: (stood.elapsedTime / before.duration) * span.duration,
-    playheadX: positionAt(share, { ...span, duration: 1 }) ?? stood.playheadX,
-  };
+  // Music that was added before the first note is still to be played.
+  if (x === null || share === 0) {
+    return {
+      elapsedTime: (stood.elapsedTime / before.duration) * span.duration,
+      playheadX: positionAt(share, { ...span, duration: 1 }) ?? stood.playheadX,
+    };
+  }
+  const playheadX = Math.max(0, Math.min(x, span.scoreWidth));
+  // A rewind calls its place time 0, wherever that is.
+  const elapsedTime = stood.elapsedTime === 0 ? 0 : (scoreTimeAt(playheadX, span) ?? 0);
+  return { elapsedTime, playheadX };
 }
 
 /** How long the room has played since the last rewind, in ms. */

@@ -1,0 +1,40 @@
+/** A drawing's own numbers (`viewBox`) along and across the scroll axis. */
+interface DrawnSpan {
+  readonly start: number;
+  readonly length: number;
+  readonly breadth: number;
+}
+
+/** How long a score file says that it is. */
+export interface DrawnScore {
+  /** World units. */
+  readonly scoreWidth: number;
+  /** Null for a drawing without such numbers. */
+  readonly drawn: DrawnSpan | null;
+}
+
+/** Programs round what they write. */
+const SAME = 0.001;
+
+/** Where the shapes at `x` of one drawing are in the one saved after it, both in world units. */
+export function sameShapes(x: number, before: DrawnScore, now: DrawnScore): number {
+  const share = x / before.scoreWidth;
+  if (!before.drawn || !now.drawn || isScaled(before.drawn, now.drawn)) return share * now.scoreWidth;
+  const place = before.drawn.start + share * before.drawn.length;
+  return ((place - now.drawn.start) / now.drawn.length) * now.scoreWidth;
+}
+
+/** Whether the same shapes are as long in both, in world units. */
+export function keepsUnits(before: DrawnScore, now: DrawnScore): boolean {
+  if (!before.drawn || !now.drawn) return true;
+  const units = now.scoreWidth / now.drawn.length / (before.scoreWidth / before.drawn.length);
+  return isAlike(units, 1) && !isScaled(before.drawn, now.drawn);
+}
+
+/** Another unit, or another scale: all that is drawn has other numbers, and the drawing its old proportions. */
+function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {
+  const [along, across] = [now.length / before.length, now.breadth / before.breadth];
+  return !isAlike(along, 1) && isAlike(along, across);
+}
+
+const isAlike = (one: number, other: number) => Math.abs(one / other - 1) < SAME;

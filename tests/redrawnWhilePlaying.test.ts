@@ -1,0 +1,96 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, openStage, type Stage, writeProject } from "./stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+/** A score of 100 units a second with a shape every 100 units, in numbers `unit` times as large. */
+function score(width: number, { unit = 1, left = 0 } = {}): string {
+  const shapes = Array.from(
+    { length: 60 },
+    (_, at) => `<rect id="at${at}" x="${at * 100 * unit}" width="${9 * unit}" height="${40 * unit}"/>`,
+  );
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${[left, 0, width, 800].map((each) => each * unit).join(" ")}">${shapes.join("")}</svg>`;
+}
+
+const save = (text: string) => writeFile(join(stage.projectsDir, "piece/score.svg"), text);
+
+const enter = async () => {
+  const page = await stage.enter("?project=piece");
+  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
+  return page;
+};
+
+/** Where the playhead line stands among the shapes, in units of the first drawing. */
+const shapeAtPlayhead = (page: Page) =>
+  page.evaluate(() => {
+    const leftOf = (id: string) => document.getElementById(id)!.getBoundingClientRect().left;
+    const [first, last] = [leftOf("at0"), leftOf("at50")];
+    const line = document.getElementById("playhead")!.getBoundingClientRect();
+    return ((line.left + line.width / 2 - first) / (last - first)) * 5000;
+  });
+
+const goTo = (page: Page, id: string) =>
+  page.evaluate((mark) => Reflect.get(globalThis, "jumpToRehearsalMark")(mark), id);
+
+const isPlaying = (page: Page) => page.evaluate(() => Reflect.get(globalThis, "isPlaying"));
+
+const comes = (page: Page, viewBox: string) =>
+  page.waitForFunction(
+    (box) =>
+      Reflect.get(globalThis, "_projectLoaded") &&
+      document.querySelector("#score")?.getAttribute("viewBox") === box,
+    viewBox,
+  );
+
+test.each([1, 2])("%i screen(s) play on at the same shapes when the score gets longer", async (count) => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) }, { duration_minutes: 1 });
+  const pages = await Promise.all(Array.from({ length: count }, enter));
+  await goTo(pages[0]!, "at15");
+  await pages[0]!.click("#toggle-button");
+  await expect.poll(() => shapeAtPlayhead(pages[0]!)).toBeGreaterThan(1600);
+  const [before, began] = [await shapeAtPlayhead(pages[0]!), performance.now()];
+  await save(score(9000));
+  for (const page of pages) await comes(page, "0 0 9000 800");
+  await pages[0]!.waitForTimeout(1000);
+  for (const page of pages) {
+    const seconds = (performance.now() - began) / 1000;
+    const travel = (await shapeAtPlayhead(page)) - before;
+    expect(await isPlaying(page)).toBe(true);
+    expect(travel).toBeGreaterThan(seconds * 100 - 100);
+    // The longer score takes the same minute.
+    expect(travel).toBeLessThan(seconds * 150 + 100);
+  }
+});
+
+test("a score at rest stays at its shapes, also for whoever still waits for the new drawing", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) }, { duration_minutes: 1 });
+  const [free, busy] = [await enter(), await enter()];
+  await goTo(free, "at20");
+  for (const page of [free, busy]) await expect.poll(() => shapeAtPlayhead(page)).toBeCloseTo(2004.5, -1);
+  await busy.click("#hamburger-dropdown > button");
+  await busy.click('[data-value="preferences"]');
+  const showsAnew = async (text: string, viewBox: string) => {
+    await save(text);
+    await comes(free, viewBox);
+    // Longer than any word of the old drawing is under way.
+    await free.waitForTimeout(1500);
+  };
+  for (const [text, viewBox] of [
+    [score(6000, { unit: 2 }), "0 0 12000 1600"],
+    [score(6000), "0 0 6000 800"],
+    [score(9000), "0 0 9000 800"],
+  ] as const) {
+    await showsAnew(text, viewBox);
+    for (const page of [free, busy]) expect(await shapeAtPlayhead(page)).toBeCloseTo(2004.5, -1);
+  }
+  await showsAnew(score(10_000, { left: -1000 }), "-1000 0 10000 800");
+  expect(await shapeAtPlayhead(free)).toBeCloseTo(2004.5, -1);
+});
