@@ -94,3 +94,12 @@ test("a score at rest stays at its shapes, also for whoever still waits for the 
   await showsAnew(score(10_000, { left: -1000 }), "-1000 0 10000 800");
   expect(await shapeAtPlayhead(free)).toBeCloseTo(2004.5, -1);
 });
+
+test("a score at its start stays there, wherever this device had left it before", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) });
+  const page = await enter();
+  await page.evaluate(() => localStorage.setItem("velmora_lastPos_piece", "3000"));
+  await save(score(9000));
+  await comes(page, "0 0 9000 800");
+  expect(await page.evaluate(() => Reflect.get(globalThis, "playheadX"))).toBe(0);
+});

@@ -101,7 +101,8 @@ function step(ms: number): void {
   jumpTo(transport.playheadX + units, "step");
 }
 
-function savePlayheadPosition(): void {
+/** Remembers on this device where the score was left, for its next opening. */
+export function savePlayheadPosition(): void {
   // While it loads, the playhead is not where its performer has left it.
   if (project.currentProject && project._projectLoaded && scoreDrawing()) {
     storage.set(`velmora_lastPos_${project.currentProject}`, String(transport.playheadX));

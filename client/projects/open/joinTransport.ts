@@ -8,9 +8,10 @@ import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "../../transport/jumps/placement.ts";
 import { relocate, setScoreDuration } from "../../transport/jumps/relocate.ts";
-import { announceJump } from "../../transport/playback.ts";
+import { announceJump, savePlayheadPosition } from "../../transport/playback.ts";
 import { hasRoomBegun } from "../../transport/room/followRoom.ts";
 import { adoptSpeed, setBaseSpeed } from "../../transport/speed/speed.ts";
+import { onReopening } from "../saved/reopenScore.ts";
 
 /**
  * How a project that opens falls in with the room: its length, its speed and its place. Alone, the page says what
@@ -58,6 +59,7 @@ export function tellScoreMeta(): void {
   });
 }
 
+onReopening(savePlayheadPosition);
 onAwaited(tellScoreMeta);
 // On a new connection not before the room's first word: a room that has forgotten everything is given back its
 // place by then, so that no page finds it with a project and at the start.
