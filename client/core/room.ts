@@ -104,6 +104,48 @@ const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
   "set_speed_multiplier",
 ]);
 
+/**
+ * What else is said among those who play one project. Another one may have cues, pads and faders of the same names, and
+ * words on the last one can be under way for a while.
+ */
+const PROJECT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
+  ...TRANSPORT_MESSAGE_TYPES,
+  "anim_pos_request",
+  "anim_pos_sync",
+  "anim_state_snapshot",
+  "arm_sync",
+  "audio_cue",
+  "control_set",
+  "countdown_cue_complete",
+  "cue_by_hand",
+  "cueStop",
+  "cueText",
+  "cueTriggered",
+  "cue_triggered",
+  "dismiss_pause_countdown",
+  "has_leader",
+  "hold_sync",
+  "leader_step_down",
+  "metro_request",
+  "metro_sync",
+  "o2p_preset_sync",
+  "osc_toggle_sync",
+  "pos_sync",
+  "pos_sync_snapshot",
+  "reset_all_states",
+  "reset_animations",
+  "room_level",
+  "standing_cues",
+  "standing_request",
+  "stopwatch_control",
+  "stopwatch_start",
+  "sw_panel_sync",
+  "toggle_state_sync",
+  "view_nav",
+  "visibility_sync",
+  "xy_preset_sync",
+]);
+
 let transportIsolated = false;
 
 /** While true, this page's transport goes its own way; everything else of the room still arrives. */
@@ -123,8 +165,8 @@ export function handleSocketMessage(text: string): void {
   const { message } = reading;
   if (message.type.endsWith("_list_response")) connection.noteList();
   if (message.type === "sync") spoken = message.state?.project ?? spoken;
-  const isFollowed = !transportIsolated && !isOfLastProject();
-  if (!isFollowed && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
+  if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
+  if (isOfLastProject() && PROJECT_MESSAGE_TYPES.has(message.type)) return;
   hearMessage(message);
 }
 

@@ -11,6 +11,7 @@ import { movesElement } from "../parser/nodes.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
+import { pieceScope } from "../state/followedProject.ts";
 import { isScoreView } from "../state/view.ts";
 import { roomNow } from "../transport/room/roomNow.ts";
 import { asOf } from "../transport/room/tellRoom.ts";
@@ -103,9 +104,10 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
+    const { signal } = pieceScope();
     const fireLate = laterThanPlace(delay, () => {
       // The drawing may have gone while the cue waited.
-      if (firing.element && !firing.element.isConnected) return;
+      if (signal.aborted || (firing.element && !firing.element.isConnected)) return;
       asOf(due, () => fireTree(cue, { firing, text, hasWaited: true }));
     });
     runAfter(delay * 1000, async () => {

@@ -1,5 +1,6 @@
 import { makeListeners } from "../core/listeners.ts";
 import { onMessage, registerOwnProject, spokenProject } from "../core/room.ts";
+import { makeScope, type Scope } from "../core/scope.ts";
 import { project } from "./project.ts";
 import { onProject } from "./projectLife.ts";
 import { viewOf } from "./view.ts";
@@ -13,12 +14,23 @@ const turns = makeListeners("[room] Something of the last project is still here:
 /** Called when this page goes on to another project, before it hears the first word on that one. */
 export const onOtherProject = turns.add;
 
+let piece = makeScope();
+
+/**
+ * Lasts for as long as this page plays the same project, also while its drawing comes anew. Whatever goes on by itself and
+ * may then speak to the room begins in it: those who play the next piece would follow.
+ */
+export const pieceScope = (): Scope => piece;
+
 let followed: string | null = null;
 
 function look(): void {
   const before = followed;
   followed = project.currentProject ?? spokenProject() ?? before;
-  if (before !== null && followed !== before) turns.tell();
+  if (before === null || followed === before) return;
+  piece.dispose();
+  piece = makeScope();
+  turns.tell();
 }
 
 /** A window of pads has those of the project that its address names, and moves them on the pages that have it open. */

@@ -8,7 +8,7 @@ import { jumpTo } from "./playback.ts";
 /** A project can wish to begin again where it ends. Every page comes there by itself, as to a cue that jumps back. */
 function beginAgain(): void {
   const { isPlaying, isSeeking, speedMultiplier, playheadX } = transport;
-  const width = referenceWidth();
+  const width = project._projectLoaded && referenceWidth();
   if (!readPreference(project.velmoraPrefs, "loopPlayback") || !isPlaying || isSeeking || !width) return;
   const isBackwards = geometry.scrollReversed !== speedMultiplier < 0;
   const [start, end] = isBackwards ? [width, 0] : [0, width];

@@ -1,6 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { comesFromOutside } from "../../core/room.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -75,3 +76,5 @@ function callOff(): void {
   waiting = undefined;
   isSaid = false;
 }
+
+onOtherProject(callOff);

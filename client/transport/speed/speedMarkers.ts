@@ -1,6 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { onMessage } from "../../core/room.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
@@ -119,6 +120,12 @@ onRelocate(({ cause, x }) => {
   if (cause === "rewind" || passed <= AT_THE_START) rearm();
 });
 onMessage("set_speed_multiplier", followSpeed);
+// Until the next drawing is here, its room may play already.
+onOtherProject(() => {
+  setSpeedCueMap([]);
+  setSpeedRampMap([]);
+  rearm();
+});
 onRoomPasses(
   ({ speedPasses = {} }) => {
     rearm();

@@ -1,5 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
+import type { Scope } from "../../core/scope.ts";
 import { passageOf } from "../../score/worldCoords.ts";
+import { pieceScope } from "../../state/followedProject.ts";
 import { referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -17,7 +19,7 @@ interface RunningRamp extends SpeedRamp {
 }
 
 /** The one ramp under way. A new one takes its place. */
-let activeSpeedRamp: RunningRamp | null = null;
+let active: { readonly ramp: RunningRamp; readonly scope: Scope } | null = null;
 
 /** Changes the speed within some seconds. */
 export function handleSpeedRamp(start: number, end: number, durSec: number, easing?: string | null): void {
@@ -26,15 +28,7 @@ export function handleSpeedRamp(start: number, end: number, durSec: number, easi
     return;
   }
   const over = { kind: "time", startTime: performance.now(), durationMs: durSec * 1000 } as const;
-  activeSpeedRamp = {
-    start,
-    end,
-    easing: rampEase(easing),
-    over,
-    seconds: durSec,
-    tempo: heldTempo(),
-    told: start,
-  };
+  begin({ start, end, easing: rampEase(easing), over, seconds: durSec, tempo: heldTempo(), told: start });
 }
 
 /** Changes the speed as the playhead goes over the element, and back as it is moved back over it. */
@@ -58,13 +52,24 @@ export function handleSpeedRampOverElement(
   const scoreSeconds = ((Math.abs(to - from) / referenceWidth()) * transport.duration) / 1000;
   const seconds = scoreSeconds / Math.abs((start + end) / 2);
   const over = { kind: "stretch", from, to } as const;
-  activeSpeedRamp = { start, end, easing: rampEase(easing), over, seconds, tempo: heldTempo(), told: start };
+  begin({ start, end, easing: rampEase(easing), over, seconds, tempo: heldTempo(), told: start });
 }
 
-function speedRampTick(now: number): void {
-  if (!activeSpeedRamp) return;
-  const { speed: planned, isOver } = rampAt(activeSpeedRamp, now, transport.playheadX);
-  const change = heldTempo() / activeSpeedRamp.tempo;
+function begin(ramp: RunningRamp): void {
+  leave();
+  const scope = pieceScope().child();
+  active = { ramp, scope };
+  scope.add(watchFrame("speedMarkers", ({ now }) => goOn(ramp, now)));
+}
+
+function leave(): void {
+  active?.scope.dispose();
+  active = null;
+}
+
+function goOn(ramp: RunningRamp, now: number): void {
+  const { speed: planned, isOver } = rampAt(ramp, now, transport.playheadX);
+  const change = heldTempo() / ramp.tempo;
   const speed = planned * change;
   if (isOver) {
     console.log("[cueSpeed] Ramp complete →", speed);
@@ -73,14 +78,14 @@ function speedRampTick(now: number): void {
   }
   adoptSpeed(speed);
   // The room's own clock has to follow, or it would hold everybody back.
-  const step = stepOf(activeSpeedRamp, activeSpeedRamp.seconds, planned) * change;
-  if (step === activeSpeedRamp.told || step === 0) return;
-  activeSpeedRamp.told = step;
+  const step = stepOf(ramp, ramp.seconds, planned) * change;
+  if (step === ramp.told || step === 0) return;
+  ramp.told = step;
   tell(step);
 }
 
 function finish(speed: number): void {
-  activeSpeedRamp = null;
+  leave();
   adoptSpeed(speed);
   tell(speed);
 }
@@ -91,9 +96,8 @@ function tell(multiplier: number): void {
 
 /** A ramp belongs to its stretch of the score: elsewhere the speed of that place holds. */
 onRelocate(({ x, cause }) => {
-  const over = activeSpeedRamp?.over;
+  const over = active?.ramp.over;
   if (!over || cause === "room clock" || cause === "room pause") return;
   const isInside = over.kind === "stretch" && (x - over.from) * (x - over.to) <= 0;
-  if (!isInside) activeSpeedRamp = null;
+  if (!isInside) leave();
 });
-watchFrame("speedMarkers", ({ now }) => speedRampTick(now));

@@ -1,0 +1,126 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
+
+let stage: Stage;
+beforeEach(async () => {
+  stage = await openStage();
+});
+afterEach(() => stage.close());
+afterAll(closeBrowser);
+
+const get = (page: Page, name: string) => page.evaluate((key) => Reflect.get(globalThis, key), name);
+
+const isOpen = (page: Page, name: string) =>
+  page.waitForFunction(
+    (project) =>
+      Reflect.get(globalThis, "_projectLoaded") && Reflect.get(globalThis, "currentProject") === project,
+    name,
+  );
+
+async function enter(name: string): Promise<Page> {
+  const page = await stage.enter(`?project=${name}`);
+  await isOpen(page, name);
+  return page;
+}
+
+const choose = (page: Page, name: string) =>
+  page.evaluate((project) => Reflect.get(globalThis, "openProjectByName")(project), name);
+
+/** Scores of 100 units a second. */
+const write = (name: string, content: string, width = 6000) =>
+  writeProject(
+    stage.projectsDir,
+    name,
+    { "score.svg": drawing(width, 400, content) },
+    { duration_minutes: width / 6000 },
+  );
+
+const cue = (x: number, text: string) =>
+  `<rect data-velmora="${text}" x="${x}" y="0" width="4" height="50"/>`;
+
+test("what the last piece has still to come changes nobody's speed in the next one", async () => {
+  await write("tide", cue(100, "speed(4, dur:8)"));
+  await write("reef", "");
+  const [mover, player] = [await enter("tide"), await enter("reef")];
+  await mover.click("#toggle-button");
+  await expect.poll(() => get(mover, "speedMultiplier")).toBeGreaterThan(1.2);
+  await player.click("#toggle-button");
+  await mover.evaluate(() => Reflect.get(globalThis, "handleCueTrigger")("speed(2, tdelay:4)"));
+  await choose(mover, "reef");
+  await isOpen(mover, "reef");
+  // The ramp would have come to its end by then, and the cue that waits to its turn.
+  await player.waitForTimeout(8000);
+  expect([await get(mover, "speedMultiplier"), await get(player, "speedMultiplier")]).toEqual([1, 1]);
+});
+
+test("speeds that are written in the last piece hold nowhere in the next one, however slowly that comes", async () => {
+  await write("tide", cue(900, "speed(4)"));
+  await write("reef", "");
+  const [mover, player] = [await enter("tide"), await enter("reef")];
+  await player.click("#toggle-button");
+  await expect.poll(() => get(player, "playheadX")).toBeGreaterThan(300);
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => {
+    arrive = resolve;
+  });
+  await mover.route("**/reef/score.svg", async (route) => {
+    await arrival;
+    await route.continue();
+  });
+  await choose(mover, "reef");
+  await expect.poll(() => get(player, "playheadX")).toBeGreaterThan(1200);
+  expect(await get(player, "speedMultiplier")).toBe(1);
+  arrive();
+  await isOpen(mover, "reef");
+  expect(await get(mover, "speedMultiplier")).toBe(1);
+});
+
+const fader = `<line id="way" x1="100" y1="100" x2="300" y2="100" stroke="#000"/>
+  <circle id="knob" cx="100" cy="100" r="9" data-velmora="o2p(path:way, uid:fader1, trig:touch)"/>`;
+
+/** How far along its way the fader stands. */
+const faderAt = async (page: Page) => {
+  const [way, knob] = await Promise.all(["#way", "#knob"].map((id) => page.locator(id).boundingBox()));
+  return (knob!.x + knob!.width / 2 - way!.x) / way!.width;
+};
+
+/** A device that hears the room so late, and whose load begins once it is connected. */
+async function enterSlowly(name: string, lateMs: number): Promise<Page> {
+  const page = await stage.enter("");
+  await page.routeWebSocket(/page=/, (line) => {
+    const room = line.connectToServer();
+    room.onMessage((word) => void setTimeout(() => line.send(word), lateMs));
+  });
+  await page.route("**/api/score-files/*", async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    await route.continue();
+  });
+  await page.goto(`${stage.address}?project=${name}`);
+  await isOpen(page, name);
+  return page;
+}
+
+async function dragFader(page: Page, share: number): Promise<void> {
+  const [way, knob] = await Promise.all(["#way", "#knob"].map((id) => page.locator(id).boundingBox()));
+  await page.mouse.move(knob!.x + knob!.width / 2, knob!.y + knob!.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(way!.x + way!.width * share, way!.y, { steps: 5 });
+  await page.mouse.up();
+}
+
+test("a fader stands where the others have it in this piece, however late the room is heard", async () => {
+  for (const name of ["tide", "reef"]) await write(name, fader);
+  const [inTide, inReef] = [await enter("tide"), await enter("reef"), await enter("tide")];
+  await dragFader(inTide, 0.7);
+  await expect.poll(() => faderAt(inTide)).toBeCloseTo(0.7, 1);
+  const hearsTide = await enterSlowly("reef", 500);
+  await hearsTide.waitForTimeout(1000);
+  for (const page of [inReef, hearsTide]) expect(await faderAt(page)).toBeCloseTo(0, 1);
+
+  await dragFader(inReef, 0.4);
+  for (const lateMs of [500, 3000]) {
+    const late = await enterSlowly("reef", lateMs);
+    await expect.poll(() => faderAt(late)).toBeCloseTo(0.4, 1);
+  }
+});
