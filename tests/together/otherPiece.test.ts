@@ -85,15 +85,18 @@ const faderAt = async (page: Page) => {
   return (knob!.x + knob!.width / 2 - way!.x) / way!.width;
 };
 
-/** A device that hears the room so late, and whose load begins once it is connected. */
-async function enterSlowly(name: string, lateMs: number): Promise<Page> {
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** A device on a slow network: its load, its line and each word of the room begin or come so many ms later. */
+async function enterSlowly(name: string, { loading = 0, connecting = 0, hearing = 0 }): Promise<Page> {
   const page = await stage.enter("");
-  await page.routeWebSocket(/page=/, (line) => {
+  await page.routeWebSocket(/page=/, async (line) => {
+    await wait(connecting);
     const room = line.connectToServer();
-    room.onMessage((word) => void setTimeout(() => line.send(word), lateMs));
+    room.onMessage((word) => void wait(hearing).then(() => line.send(word)));
   });
   await page.route("**/api/score-files/*", async (route) => {
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await wait(loading);
     await route.continue();
   });
   await page.goto(`${stage.address}?project=${name}`);
@@ -114,13 +117,15 @@ test("a fader stands where the others have it in this piece, however late the ro
   const [inTide, inReef] = [await enter("tide"), await enter("reef"), await enter("tide")];
   await dragFader(inTide, 0.7);
   await expect.poll(() => faderAt(inTide)).toBeCloseTo(0.7, 1);
-  const hearsTide = await enterSlowly("reef", 500);
+  const hearsTide = await enterSlowly("reef", { loading: 300, hearing: 500 });
   await hearsTide.waitForTimeout(1000);
   for (const page of [inReef, hearsTide]) expect(await faderAt(page)).toBeCloseTo(0, 1);
 
   await dragFader(inReef, 0.4);
-  for (const lateMs of [500, 3000]) {
-    const late = await enterSlowly("reef", lateMs);
-    await expect.poll(() => faderAt(late)).toBeCloseTo(0.4, 1);
+  for (const line of [{ loading: 300, hearing: 500 }, { connecting: 1500 }]) {
+    const late = await enterSlowly("reef", line);
+    // Longer than all is under way that the room tells a newcomer, and the other way round.
+    await late.waitForTimeout(3000);
+    for (const page of [inReef, late]) expect(await faderAt(page)).toBeCloseTo(0.4, 1);
   }
 });

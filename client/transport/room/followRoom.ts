@@ -139,7 +139,9 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   }
   const distance = Math.abs(playheadX - transport.playheadX);
   const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
-  const cause = source === "cue" ? "cue" : elapsedTime === 0 ? "rewind" : "room jump";
+  // Who offers the room a place at the start has not gone back there.
+  const isRewind = elapsedTime === 0 && source !== "restore";
+  const cause = source === "cue" ? "cue" : isRewind ? "rewind" : "room jump";
   // A rewind takes back what performers have begun, also where the score stands at its start.
   if (isShort && cause !== "rewind") adoptRoomPosition(playheadX, "room jump");
   else relocate({ x: playheadX, cause });

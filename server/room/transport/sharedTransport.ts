@@ -190,7 +190,8 @@ export function shareTransport(company: Company, { isAlone, bringBack, onRewound
       passes.moveTo(position, transport, message.source === "cue");
       transport = moveTo(transport, position, performance.now());
       company.pass(frame);
-      if (message.elapsedTime === 0 && message.source !== "cue") onRewound();
+      const isByHand = message.source !== "cue" && message.source !== "restore";
+      if (message.elapsedTime === 0 && isByHand) onRewound();
     }),
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
