@@ -84,3 +84,30 @@ test("a screen that is reloaded or away as the room leaves its pages is back at 
     }
   });
 });
+
+test("whoever goes elsewhere in the score takes all screens there at once from the page that they show", async () => {
+  const marks = `<text id="rehearsal_A" x="1000" y="50">A</text><text id="rehearsal_B" x="3000" y="50">B</text>`;
+  await writeProject(stage.projectsDir, "book", { "score.svg": drawing(6000, 100, marks) });
+  const pages = [await enter(), await enter()] as const;
+  const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
+  const call = (text: string) => () => pages[0].evaluate(text);
+  const seekBar = () => pages[0].locator("#seek-bar").fill("80");
+  for (const [way, from, to] of [
+    [call("jumpToNextRehearsalMark()"), 0, 1000],
+    [call("jumpToRehearsalMark('B')"), 0, 3000],
+    [call("jumpToPreviousRehearsalMark()"), 3000, 1000],
+    [call("jumpToNextRehearsalMark()"), 995, 1000],
+    [call("handleCueTrigger('nav(jump@B)')"), 0, 3000],
+    [call("velmoraSeek.begin(); velmoraSeek.move(4000); velmoraSeek.end()"), 0, 4000],
+    [seekBar, 0, 4800],
+  ] as const) {
+    await pages[0].evaluate(`velmoraSeek.begin(); velmoraSeek.move(${from}); velmoraSeek.end()`);
+    await expect.poll(() => place(pages[1])).toBeCloseTo(from, -1);
+    await open(pages[0], "page(a:60)");
+    await expectSame(pages, /^a/);
+    await way();
+    await expectSame(pages, /^score/);
+    for (const page of pages) await expect.poll(() => place(page)).toBeCloseTo(to, -1);
+  }
+  await expectSame([...pages, await enter()], /^score/);
+});

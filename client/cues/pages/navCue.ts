@@ -5,7 +5,7 @@ import { pageView } from "../../state/pageView.ts";
 import { jumpToRehearsalMark } from "../../transport/jumps/transportNav.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isStandingStill, newPageSchedule } from "../../transport/pages/pages.ts";
-import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
+import { leaveRoomPages, returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
 import { type CountedJump, pausePlayback, startPlayback } from "../../transport/playback.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { endNotice, showNotice } from "../../ui/noticeBar.ts";
@@ -13,7 +13,7 @@ import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 
 /** Takes the score or the screen elsewhere: `nav(scroll@B)`, `nav(jump@B, repeats:3)`, `nav(intro)`. */
-function handleNavCue(cue: CueNav, { isOwnView = false, stood = false }): void {
+function handleNavCue(cue: CueNav, { isOwnView = false, stood = false, isMet = false }): void {
   const counted = countPass(cue);
   if (!counted) return;
   const { action, target } = cue;
@@ -25,6 +25,8 @@ function handleNavCue(cue: CueNav, { isOwnView = false, stood = false }): void {
       break;
     case "jump":
       goTo(target, counted);
+      // What the playhead meets with a jump is shown at its target: a page, too.
+      if (!isMet) leaveRoomPages();
       break;
     default:
       void handlePageCue(
@@ -61,6 +63,6 @@ defineCue("cueNav", {
       const { action, target, uid, params } = cue;
       broadcastViewNav({ kind: "nav", action, target, uid, params, stood }, firing.element);
     }
-    runViewNav(() => handleNavCue(cue, { isOwnView, stood }));
+    runViewNav(() => handleNavCue(cue, { isOwnView, stood, isMet: !isRemote && isFiredByAll(firing) }));
   },
 });

@@ -6,8 +6,8 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
-import { onRelocate } from "../jumps/relocate.ts";
-import { broadcastViewNav } from "../jumps/viewNav.ts";
+import { onRelocate, type RelocateCause } from "../jumps/relocate.ts";
+import { broadcastViewNav, noteViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback, startPlayback, togglePlay } from "../playback.ts";
 import { atThisMoment } from "../room/tellRoom.ts";
 import { releasePageCues } from "./mountPage.ts";
@@ -79,11 +79,19 @@ function removePage(): void {
   pageView.pageState = { mode: "scroll", current: null };
 }
 
-onRelocate(({ cause }) => {
+/** Back at the score as the room is taken elsewhere in it: every page hears of that, and does the same. */
+export function leaveRoomPages(): void {
   const isRoomPage = pageView.pageState.mode === "page" && !isOwnPageView();
-  // Else the score would begin unseen, under pages that turn on.
-  if (cause === "rewind" && isRoomPage && project.scrollModeAvailable)
-    returnToScrollingScore({ local: true });
+  if (!isRoomPage || !project.scrollModeAvailable) return;
+  noteViewNav({ kind: "return" });
+  returnToScrollingScore({ local: true });
+}
+
+/** Where a performer goes. Else it would stay unseen, under pages that turn on and then lead elsewhere. */
+const BY_HAND: ReadonlySet<RelocateCause> = new Set(["rewind", "step", "mark", "seek", "scrub", "room jump"]);
+
+onRelocate(({ cause }) => {
+  if (BY_HAND.has(cause)) leaveRoomPages();
 });
 registerEscapeLayer({
   id: "page",

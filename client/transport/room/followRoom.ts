@@ -1,13 +1,15 @@
 import type { Message } from "../../../common/messages.ts";
+import { isPutBack } from "../../../common/putBack.ts";
 import { restartFrameTime } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, referenceWidth, rescaleScore } from "../../state/geometry.ts";
+import { pageView } from "../../state/pageView.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
-import { adoptRoomPosition, relocate, setScoreDuration } from "../jumps/relocate.ts";
+import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { slide } from "../jumps/slide.ts";
 import { setMusicalPause, setPlaying } from "../playState.ts";
 import { updateSpeedFromPosition } from "../speed/speed.ts";
@@ -126,7 +128,8 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
   }
 }
 
-function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
+function followJump(jump: Message<"jump">): void {
+  const { playheadX, source } = jump;
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
   if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
@@ -139,14 +142,20 @@ function followJump({ playheadX, elapsedTime, source }: Message<"jump">): void {
   }
   const distance = Math.abs(playheadX - transport.playheadX);
   const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
-  // Who offers the room a place at the start has not gone back there.
-  const isRewind = elapsedTime === 0 && source !== "restore";
-  const cause = source === "cue" ? "cue" : isRewind ? "rewind" : "room jump";
-  // A rewind takes back what performers have begun, also where the score stands at its start.
-  if (isShort && cause !== "rewind") adoptRoomPosition(playheadX, "room jump");
+  const cause = causeOf(jump);
+  // A rewind takes back what performers have begun, also where the score stands at its start. Under a page, every jump
+  // brings the score back.
+  const isSeen = cause !== "rewind" && pageView.pageState.mode === "scroll";
+  if (isShort && isSeen) adoptRoomPosition(playheadX, cause);
   else relocate({ x: playheadX, cause });
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor") updateSpeedFromPosition();
+}
+
+function causeOf(jump: Message<"jump">): RelocateCause {
+  if (jump.source === "cue") return "cue";
+  if (isPutBack(jump)) return "restore";
+  return jump.elapsedTime === 0 ? "rewind" : "room jump";
 }
 
 let lastJump = Number.NEGATIVE_INFINITY;

@@ -41,10 +41,8 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     // Where nobody has moved anything, there is nothing to come back to: a page reloaded as it opens keeps its place.
     isAlone: (member) => (transport.isNew() ? isOnlyOne(member) : isAlone(member)),
     bringBack: tellWhereWeAre,
-    onRewound() {
-      latecomers.forgetRuns();
-      pages.leave();
-    },
+    onTaken: pages.leave,
+    onRewound: latecomers.forgetRuns,
   });
   const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);
   const beginning = randomSuffix();

@@ -14,6 +14,9 @@ interface RoomPages {
   readonly isOver: boolean;
 }
 
+/** What leads to another place of the score; all else names a page. */
+const WITHIN_SCORE: ReadonlySet<unknown> = new Set(["scroll", "scrollPaused", "jump"]);
+
 /** More come from no performer. */
 const MOST_SKIPS = 1000;
 
@@ -72,9 +75,8 @@ export function sharePages(company: Company, project: string | null) {
           show(null);
           break;
         case "nav":
-          if (action === "scroll" || action === "scrollPaused") show(null);
-          else if (action !== "jump")
-            show({ kind: "page", pattern: { type: "Literal", value: action }, stood });
+          if (WITHIN_SCORE.has(action)) show(null);
+          else show({ kind: "page", pattern: { type: "Literal", value: action }, stood });
       }
       return true;
     },

@@ -1,3 +1,4 @@
+import { isPutBack } from "../../../common/putBack.ts";
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../../common/scoreTime.ts";
 import type { Arrival, Company, Member } from "../people/company.ts";
 import { listenForCopies } from "./copies.ts";
@@ -30,7 +31,9 @@ export interface Places {
   isAlone(member: Member): boolean;
   /** Tells a page where the room is: it has gone its own way. */
   bringBack(member: Member): void;
-  /** After a rewind to the start: every page puts back what performers have begun. */
+  /** A performer has taken the room elsewhere in the score. */
+  onTaken(): void;
+  /** To its start: every page puts back what performers have begun. */
   onRewound(): void;
 }
 
@@ -48,7 +51,7 @@ type Move =
   | Arrival<"resume_after_pause">;
 
 /** Holds the transport of an ensemble and its pause countdown, obeys what members ask of them and tells the others. */
-export function shareTransport(company: Company, { isAlone, bringBack, onRewound }: Places) {
+export function shareTransport(company: Company, { isAlone, bringBack, onTaken, onRewound }: Places) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
   const moves = followMoves();
@@ -190,8 +193,9 @@ export function shareTransport(company: Company, { isAlone, bringBack, onRewound
       passes.moveTo(position, transport, message.source === "cue");
       transport = moveTo(transport, position, performance.now());
       company.pass(frame);
-      const isByHand = message.source !== "cue" && message.source !== "restore";
-      if (message.elapsedTime === 0 && isByHand) onRewound();
+      if (message.source === "cue" || isPutBack(message)) return;
+      onTaken();
+      if (message.elapsedTime === 0) onRewound();
     }),
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
