@@ -63,8 +63,8 @@ export const roomState = open({
   reversed: v.optional(flag),
   canonicalRenderedWidth: v.nullish(number),
   project: v.nullish(text),
-  /** What most in the room have open, whoever hears this. */
-  mostOpen: v.nullish(text),
+  /** The projects that somebody has before them, the one opened last first, whoever hears this. */
+  openProjects: v.optional(v.array(text)),
   /** On the server's clock: when score time 0 passed, at the present rate. */
   startTimestamp: v.nullish(number),
   speedMultiplier: v.optional(number),

@@ -130,6 +130,8 @@ const fields = {
   update_client_name: { name: label, color: v.nullish(label) },
   client_list: { clients: v.array(clientEntry) },
   osc_output_state: { enabled: flag },
+  /** Somebody waits at the start screen, whatever lies open behind it. */
+  start_screen: { isShown: flag },
   leader_announce: {},
   has_leader: {},
   leader_step_down: {},

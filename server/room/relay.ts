@@ -116,6 +116,9 @@ export function makeRelay(room: RoomParts): Relay {
       if (from.name !== oldName) buffers.release(from, oldName);
     },
     osc_output_state: presence.setOscOutput,
+    start_screen: ({ message, from }) => {
+      from.isAtStartScreen = message.isShown;
+    },
     leader_announce: among(({ leadership }, { from }) => leadership.volunteer(from)),
 
     view_nav: among((ensemble, arrival) => {

@@ -342,6 +342,7 @@ describe("a room in use", () => {
 
   test("plays each piece apart, with its own speed, countdown and timers", () => {
     const [ada, ben, eva, joe] = [enterWith(tide), enterWith(tide), enterWith(tide), enterWith(tide)];
+    vi.advanceTimersByTime(250);
     ada.say("play", { playheadX: 100, elapsedTime: 10_000, speed: 0.25 });
     ada.say("cue_pause", { duration: 60_000, playheadX: 200, elapsedTime: 20_000 });
     ada.say("countdown_control", { action: "start", cueName: "coda", duration: 90_000 });
@@ -368,7 +369,8 @@ describe("a room in use", () => {
       ["set_speed_multiplier", "cueTriggered"],
     ]);
     expect(places(ben)).toEqual([["Tide", 200, false, 0.25]]);
-    expect([state(ben)?.mostOpen, room.enter().hears("sync")[0]?.state?.project]).toEqual(["Tide", "Tide"]);
+    expect(state(ben)?.openProjects).toEqual(["Reef", "Tide"]);
+    expect(room.enter().hears("sync")[0]?.state?.project).toBe("Tide");
 
     // Ada comes after them.
     load(ada, reef);

@@ -129,3 +129,24 @@ test("a fader stands where the others have it in this piece, however late the ro
     for (const page of [inReef, late]) expect(await faderAt(page)).toBeCloseTo(0.4, 1);
   }
 });
+
+test("who waits at the start screen is led to the piece that somebody opens, and plays it with them", async () => {
+  for (const name of ["tide", "reef"]) await write(name, "");
+  const [conductor, ...players] = [await enter("tide"), await enter("tide"), await enter("tide")] as const;
+  const choices = (page: Page) => page.locator(".splash-project", { hasText: "Open in the room" });
+  for (const player of players) {
+    await player.click("#hamburger-dropdown > button");
+    await player.click('[data-value="splash"]');
+  }
+  await choose(conductor, "reef");
+  await isOpen(conductor, "reef");
+  for (const player of players) {
+    await expect
+      .poll(() => choices(player).locator(".splash-project-name").allInnerTexts())
+      .toEqual(["reef"]);
+    await choices(player).click();
+    await isOpen(player, "reef");
+  }
+  await conductor.click("#toggle-button");
+  for (const player of players) await expect.poll(() => get(player, "playheadX")).toBeGreaterThan(50);
+});

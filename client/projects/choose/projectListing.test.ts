@@ -34,9 +34,14 @@ test.each([
     offered: ["Continue: demo-first-steps", "Demo: demo-motion", "Demo: demo-along-a-path"],
   },
   {
-    inTheRoom: "Trio",
+    inTheRoom: ["Trio"],
     recent: ["Aubade", "Trio"],
     offered: ["Open in the room: Trio", "Continue: Aubade", "Start here: demo-first-steps"],
+  },
+  {
+    inTheRoom: ["Trio", "Aubade"],
+    recent: ["Aubade"],
+    offered: ["Open in the room: Trio", "Open in the room: Aubade", "Start here: demo-first-steps"],
   },
   { recent: ["gone", "Aubade"], offered: ["Continue: Aubade", "Open: Trio", "Start here: demo-first-steps"] },
 ])("the start screen offers $offered after $recent", ({ listed, recent, inTheRoom, offered }) => {

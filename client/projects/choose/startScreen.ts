@@ -1,5 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
-import { onMessage } from "../../core/room.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
 import { identity } from "../../state/identity.ts";
 import { isMusicOpen } from "../../state/openMusic.ts";
 import { project as openedProject } from "../../state/project.ts";
@@ -17,10 +17,10 @@ import { suggestProjects } from "./suggestProjects.ts";
 
 const HELP_ADDRESS = "/velmora/docs/";
 
-/** The project that most in the room have open. */
-let roomProject: string | null = null;
+/** The projects that somebody in the room has before them, the one opened last first. */
+let openProjects: readonly string[] = [];
 /** The same while somebody else is there. */
-let inTheRoom: string | null = null;
+let inTheRoom: readonly string[] = [];
 
 /** The screen of a page without a project: what to play next, and the ways to the rest. */
 export function showSplashScreen(): void {
@@ -28,6 +28,7 @@ export function showSplashScreen(): void {
   if (!splash) return;
   splash.classList.remove("hidden");
   splash.style.removeProperty("display");
+  tellRoom();
   void fillSuggestions();
 }
 
@@ -71,17 +72,18 @@ export function initStartScreen(): void {
 
 /** Who waits at the start screen sees the piece as soon as the others have opened it. */
 function followRoom(): void {
-  const now = identity.clients.length > 1 ? roomProject : null;
-  if (now === inTheRoom) return;
+  const now = identity.clients.length > 1 ? openProjects : [];
+  if (`${now}` === `${inTheRoom}`) return;
   inTheRoom = now;
   if (isStartScreenShown()) void fillSuggestions();
 }
 
 onMessage("sync", ({ state }) => {
-  roomProject = state?.mostOpen ?? state?.project ?? null;
+  openProjects = state?.openProjects ?? [];
   followRoom();
 });
 onMessage("client_list", followRoom);
+onConnect(() => isStartScreenShown() && tellRoom());
 
 publish({ showSplashScreen, hideSplashScreen, toggleSplashScreen });
 
@@ -95,7 +97,13 @@ function setSplashVisibility(show: boolean): void {
   splash.classList.toggle("hidden", !show);
   setDisplay("scoreContainer", show ? "none" : "block");
   setDisplay("controls", show ? "none" : "flex");
+  tellRoom();
   if (show) void fillSuggestions();
+}
+
+/** Whoever waits here plays nothing, although their last piece may lie open behind this screen. */
+function tellRoom(): void {
+  send("start_screen", { isShown: isStartScreenShown() });
 }
 
 function setDisplay(id: string, display: string): void {

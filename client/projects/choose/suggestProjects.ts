@@ -16,11 +16,11 @@ export interface Suggestion {
 export function suggestProjects(
   listing: readonly ListedProject[],
   recent: readonly string[],
-  inTheRoom: string | null = null,
+  inTheRoom: readonly string[] = [],
 ): Suggestion[] {
   const order = ["Open in the room", "Continue", "Open", "Start here", "Demo"];
   const why = ({ name }: ListedProject): Suggestion["why"] => {
-    if (name === inTheRoom) return "Open in the room";
+    if (inTheRoom.includes(name)) return "Open in the room";
     if (recent.includes(name)) return "Continue";
     if (name === ROAD[0]) return "Start here";
     return isDemo(name) ? "Demo" : "Open";
@@ -32,6 +32,7 @@ export function suggestProjects(
     .sort(
       (one, other) =>
         order.indexOf(one.why) - order.indexOf(other.why) ||
+        inTheRoom.indexOf(one.project.name) - inTheRoom.indexOf(other.project.name) ||
         recent.indexOf(one.project.name) - recent.indexOf(other.project.name) ||
         step(one.project) - step(other.project),
     )

@@ -20,8 +20,8 @@ export type Ensemble = ReturnType<typeof openEnsemble>;
 
 export interface EnsembleOptions extends Outside {
   readonly sequences: CountdownSequences;
-  /** The project that most in the room have open. */
-  mostOpen(): string | null;
+  /** Those that somebody in the room has before them, the one opened last first. */
+  openProjects(): readonly string[];
   /** Another member leads, or speaks to outside software. */
   onRoles(): void;
 }
@@ -31,7 +31,7 @@ export interface EnsembleOptions extends Outside {
  * goes out. Those who play another project hear nothing of it.
  */
 export function openEnsemble(project: string | null, options: EnsembleOptions) {
-  const { osc, midi, sequences, mostOpen, onRoles } = options;
+  const { osc, midi, sequences, openProjects, onRoles } = options;
   const company = gatherCompany();
   const leadership = shareLeadership(company, onRoles);
   const latecomers = rememberForLatecomers(company);
@@ -80,7 +80,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       reversed: shared.reversed,
       canonicalRenderedWidth: shape.renderedWidth,
       project,
-      mostOpen: mostOpen(),
+      openProjects: [...openProjects()],
       startTimestamp: shared.startTimestamp,
       speedMultiplier: shared.speedMultiplier,
       tempo: shared.tempo,

@@ -24,23 +24,27 @@ export type Arriving =
  * Who plays with whom: everybody with those who have the same project open. A window without a project, like the
  * conductor's, goes with the project that most have open.
  */
-export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions, "mostOpen">) {
+export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions, "openProjects">) {
   const ensembles = new Map<string | null, Ensemble>();
   const places = new Map<Member, Ensemble>();
   let mostOpen: string | null = null;
+  let openProjects: readonly string[] = [];
 
   function find(project: string | null): Ensemble {
     const ensemble =
-      ensembles.get(project) ?? openEnsemble(project, { ...options, mostOpen: () => mostOpen });
+      ensembles.get(project) ?? openEnsemble(project, { ...options, openProjects: () => openProjects });
     ensembles.set(project, ensemble);
     return ensemble;
   }
 
+  /** What everybody has before them. */
+  const look = () =>
+    [...company.members].flatMap(({ project, isAtStartScreen }) => (isAtStartScreen ? [] : (project ?? [])));
+
   /** Brings everybody to where they belong. */
   function gather(): void {
-    const open = [...company.members].flatMap(({ project }) => project ?? []);
     // Pages that reload would have the conductor look into another project for a moment.
-    if (!ensembles.get(mostOpen)?.wasJustLeft()) mostOpen = majority(mostOpen, open);
+    if (!ensembles.get(mostOpen)?.wasJustLeft()) mostOpen = majority(mostOpen, look());
     for (const member of company.members) {
       const ensemble = find(member.project ?? member.beside ?? mostOpen);
       const before = places.get(member);
@@ -130,6 +134,9 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     /** To be called a few times a second. */
     settle(): void {
       gather();
+      const seen = new Set(look());
+      const stillOpen = openProjects.filter((name) => seen.has(name) || ensembles.get(name)?.wasJustLeft());
+      openProjects = [...[...seen].filter((name) => !stillOpen.includes(name)), ...stillOpen];
       for (const ensemble of ensembles.values()) ensemble.settle();
       const empty = [...ensembles.values()]
         .filter(({ company }) => company.members.size === 0)

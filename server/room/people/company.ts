@@ -29,6 +29,8 @@ export interface Member {
   project: string | null;
   /** For a window without a score: the project to whose pages it belongs. */
   beside: string | null;
+  /** Its performer has yet to choose what comes next. */
+  isAtStartScreen: boolean;
   /** What it last reported of its score. */
   score: Message<"score_meta"> | null;
   oscOutput: boolean;

@@ -9,6 +9,7 @@ const member = (name: string, project: string | null, oscOutput = true): Member 
   color: "",
   project,
   beside: null,
+  isAtStartScreen: false,
   score: null,
   oscOutput,
   attention: null,

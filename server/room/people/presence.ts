@@ -54,6 +54,7 @@ export function keepPresence(company: Company, roles: () => Roles) {
         color: guestColors.find((color) => !taken.has(color)) ?? guestColors[company.members.size % 6] ?? "",
         project: null,
         beside: null,
+        isAtStartScreen: false,
         score: null,
         oscOutput: true,
         attention: null,
