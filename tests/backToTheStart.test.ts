@@ -101,3 +101,22 @@ test("what the score hides on its way is there again at the start, and at the ne
   await phone.tap("#rewind-to-zero-button");
   await vi.waitFor(async () => expect((await look()).flat()).not.toContain(false), SOON);
 });
+
+test("a score that glides on from a swipe gives way to whoever goes back to the start", async () => {
+  await writeScore("");
+  const [swiper, conductor] = [await enter(), await enter()] as const;
+  const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
+  for (let time = 0; time < 3; time++) {
+    await swiper.mouse.move(1100, 300);
+    await swiper.mouse.down();
+    for (let x = 1050; x >= 300; x -= 50) await swiper.mouse.move(x, 300);
+    await swiper.mouse.up();
+    const thrownAt = await place(swiper);
+    await vi.waitFor(async () => expect(await place(swiper)).toBeGreaterThan(thrownAt + 50), SOON);
+    await conductor.click("#rewind-to-zero-button");
+    const start = await place(conductor);
+    // Longer than it would have glided.
+    await swiper.waitForTimeout(2500);
+    expect(await everyone([swiper, conductor], place)).toEqual([start, start]);
+  }
+});

@@ -1,6 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { transport } from "../../state/transport.ts";
+import { dropPlayhead } from "../jumps/seek.ts";
 import { glideStep } from "./glideStep.ts";
 import { handling } from "./handling.ts";
 import { endScrub, scrubTo } from "./scrub.ts";
@@ -36,6 +37,13 @@ export function stopGlide(): boolean {
 export function stopScoreMomentum(): boolean {
   const wasGliding = stopGlide();
   if (wasGliding) endScrub("score");
+  return wasGliding;
+}
+
+/** Ends a glide without a word to the room, which somebody has taken elsewhere. Answers whether there was one. */
+export function giveUpGlide(): boolean {
+  const wasGliding = stopGlide();
+  if (wasGliding) dropPlayhead("score");
   return wasGliding;
 }
 

@@ -8,9 +8,11 @@ import { geometry, referenceWidth, rescaleScore } from "../../state/geometry.ts"
 import { pageView } from "../../state/pageView.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
+import { giveUpGlide } from "../gestures/glide.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
 import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { slide } from "../jumps/slide.ts";
+import { announceJump } from "../playback.ts";
 import { setMusicalPause, setPlaying } from "../playState.ts";
 import { updateSpeedFromPosition } from "../speed/speed.ts";
 import { hearWordOf } from "../waking.ts";
@@ -132,8 +134,11 @@ function followJump(jump: Message<"jump">): void {
   const { playheadX, source } = jump;
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (source !== "restore") hearRoomMove(playheadX);
-  if (echoGuard.judgeJump(playheadX) === "own echo" || transport.isSeeking) return;
+  if (echoGuard.judgeJump(playheadX) === "own echo") return;
   const isDragged = source === "touch-drag";
+  const cause = causeOf(jump);
+  const hasGivenWay = !isDragged && (cause === "rewind" || cause === "room jump") && giveUpGlide();
+  if (transport.isSeeking) return;
   const isQuick = isSoonAfterAnother(source);
   waitForHand(isDragged || isQuick, isDragged ? HAND_RESTS_MS : KEY_RESTS_MS);
   if (isDragged) {
@@ -142,14 +147,15 @@ function followJump(jump: Message<"jump">): void {
   }
   const distance = Math.abs(playheadX - transport.playheadX);
   const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
-  const cause = causeOf(jump);
   // A rewind takes back what performers have begun, also where the score stands at its start. Under a page, every jump
   // brings the score back.
   const isSeen = cause !== "rewind" && pageView.pageState.mode === "scroll";
   if (isShort && isSeen) adoptRoomPosition(playheadX, cause);
   else relocate({ x: playheadX, cause });
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
-  if (source === "conductor") updateSpeedFromPosition();
+  if (source === "conductor" || hasGivenWay) updateSpeedFromPosition();
+  // The last words of the glide may have reached the room after that jump.
+  if (hasGivenWay) announceJump(cause === "rewind" ? { elapsedTime: 0 } : {});
 }
 
 function causeOf(jump: Message<"jump">): RelocateCause {
