@@ -106,6 +106,8 @@ test("a score that glides on from a swipe gives way to whoever goes back to the 
   await writeScore("");
   const [swiper, conductor] = [await enter(), await enter()] as const;
   const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
+  await conductor.click("#rewind-to-zero-button");
+  const start = await place(conductor);
   for (let time = 0; time < 3; time++) {
     await swiper.mouse.move(1100, 300);
     await swiper.mouse.down();
@@ -114,7 +116,6 @@ test("a score that glides on from a swipe gives way to whoever goes back to the 
     const thrownAt = await place(swiper);
     await vi.waitFor(async () => expect(await place(swiper)).toBeGreaterThan(thrownAt + 50), SOON);
     await conductor.click("#rewind-to-zero-button");
-    const start = await place(conductor);
     // Longer than it would have glided.
     await swiper.waitForTimeout(2500);
     expect(await everyone([swiper, conductor], place)).toEqual([start, start]);

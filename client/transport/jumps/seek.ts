@@ -15,6 +15,8 @@ const SETTLE_MS = 300;
 
 const holds = new Set<Hold>();
 let settling: ReturnType<typeof setTimeout> | undefined;
+/** The room is still to be told where the playhead was brought. */
+let hasToTell = false;
 
 /** Takes hold of the playhead; a seek that was about to end goes on. */
 export function holdPlayhead(by: Hold): void {
@@ -32,11 +34,17 @@ export function holdPlayhead(by: Hold): void {
 export function letGo(by: Hold, atEnd?: () => void): boolean {
   if (!holds.delete(by) || holds.size > 0) return false;
   clearTimeout(settling);
+  hasToTell = atEnd !== undefined;
   settling = setTimeout(() => {
     atEnd?.();
     playOn();
   }, SETTLE_MS);
   return true;
+}
+
+/** Somebody else takes the room elsewhere, and nothing here is left to be said: the seek is over. */
+export function settleNow(): void {
+  if (transport.isSeeking && holds.size === 0 && !hasToTell) playOn();
 }
 
 /** A key that is held down repeats its step; the page plays on when it has come to rest. */

@@ -11,6 +11,7 @@ import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
 import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
+import { settleNow } from "../jumps/seek.ts";
 import { slide } from "../jumps/slide.ts";
 import { announceJump } from "../playback.ts";
 import { setMusicalPause, setPlaying } from "../playState.ts";
@@ -138,6 +139,7 @@ function followJump(jump: Message<"jump">): void {
   const isDragged = source === "touch-drag";
   const cause = causeOf(jump);
   const hasGivenWay = !isDragged && (cause === "rewind" || cause === "room jump") && giveUpGlide();
+  settleNow();
   if (transport.isSeeking) return;
   const isQuick = isSoonAfterAnother(source);
   waitForHand(isDragged || isQuick, isDragged ? HAND_RESTS_MS : KEY_RESTS_MS);
