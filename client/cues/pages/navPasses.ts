@@ -1,5 +1,6 @@
 import { onMessage } from "../../core/room.ts";
 import type { CueNav } from "../../parser/ast.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate, type RelocateCause } from "../../transport/jumps/relocate.ts";
 import type { CountedJump } from "../../transport/playback.ts";
@@ -47,6 +48,7 @@ onRoomPasses(({ jumpPasses = {} }) => {
   navRepeatMap.clear();
   for (const [uid, passes] of Object.entries(jumpPasses)) navRepeatMap.set(uid, passes);
 }, tellPasses);
+onOtherProject(() => navRepeatMap.clear());
 onRelocate(({ cause }) => {
   if (!GOES_ON.has(cause)) navRepeatMap.clear();
 });

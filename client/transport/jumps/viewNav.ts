@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { type ViewNav, viewNavKey } from "./viewNavKey.ts";
@@ -45,4 +46,5 @@ export function viewNavSeenRecently(nav: ViewNav): boolean {
   return recent.has(viewNavKey(nav));
 }
 
+onOtherProject(() => recent.clear());
 publish({ broadcastViewNav });

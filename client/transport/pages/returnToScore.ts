@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { geometry } from "../../state/geometry.ts";
 import { modes } from "../../state/modes.ts";
-import { endView, pageView } from "../../state/pageView.ts";
+import { endView, onPageView, pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
@@ -21,7 +21,7 @@ export interface ReturnOptions {
   readonly score?: "plays" | "stands";
 }
 
-/** Somebody who returns once more while the page fades does not undo that. */
+/** Somebody who returns once more while the page fades does not undo that. Another page or project does. */
 let wish: ReturnOptions["score"];
 
 /** Leaves the pages for the scrolling score, with the whole room unless told otherwise. */
@@ -39,7 +39,6 @@ export function returnToScrollingScore({ local = false, score }: ReturnOptions =
   leavePages();
   const goOn = atThisMoment(() => {
     const next = wish;
-    wish = undefined;
     clearPage();
     if (leavesTransport) return;
     if (next === "stands") pausePlayback();
@@ -90,6 +89,9 @@ export function leaveRoomPages(): void {
 /** Where a performer goes. Else it would stay unseen, under pages that turn on and then lead elsewhere. */
 const BY_HAND: ReadonlySet<RelocateCause> = new Set(["rewind", "step", "mark", "seek", "scrub", "room jump"]);
 
+onPageView(() => {
+  wish = undefined;
+});
 onRelocate(({ cause }) => {
   if (BY_HAND.has(cause)) leaveRoomPages();
 });

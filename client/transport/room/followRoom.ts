@@ -213,6 +213,7 @@ publishState({
 onOtherProject(() => {
   roomHasBegun = false;
   hearRoom(null);
+  waitForHand(false);
 });
 onMessage("sync", followSync);
 onMessage("jump", followJump);
