@@ -27,7 +27,7 @@ export function suggestProjects(
   };
   const step = ({ name }: ListedProject) => (ROAD.includes(name) ? ROAD.indexOf(name) : ROAD.length);
   return listing
-    .filter(({ name, problem }) => !problem || recent.includes(name) || name === inTheRoom)
+    .filter(({ name, problem }) => !problem || recent.includes(name) || inTheRoom.includes(name))
     .map((project) => ({ project, why: why(project) }))
     .sort(
       (one, other) =>
