@@ -55,8 +55,8 @@ export const onAwaited = awaiting.add;
 
 /**
  * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens.
- * Where both have the same units, the present drawing keeps them: the same music is at the same place in both. Without a length, the one on the
- * screen is as its file is again.
+ * Where both have the same units, the present drawing keeps them: the same music is at the same place in both. Without a
+ * length, the one on the screen is as its file is again.
  */
 export function awaitScore(length = mounted): void {
   if (JSON.stringify(length) === JSON.stringify(getDrawnScore())) return;

@@ -146,7 +146,9 @@ async function isWhole(address: string, shown: Element | null): Promise<boolean>
   const text = await textOf(await fetch(address));
   try {
     const drawing = parseScore(text);
-    if (shown === scoreDrawing()) awaitScore(lengthAsScore(drawing));
+    const length = lengthAsScore(drawing);
+    // One that says nothing of its size is measured once it is on the screen.
+    if (shown === scoreDrawing() && length.drawn) awaitScore(length);
     return true;
   } catch (error) {
     console.warn("[serverWatch] The saved drawing is not whole:", error);
