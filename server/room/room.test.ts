@@ -449,6 +449,21 @@ describe("a room in use", () => {
     expect(state(ben)).toMatchObject({ perfClock: { elapsed: 61_250, running: true } });
   });
 
+  test.each([
+    ["stays at the same music when its drawing gets longer", "score.svg", 250],
+    ["goes as far on its way when most play from another part", "flute.svg", 500],
+  ])("%s", (_, file, playheadX) => {
+    const measured = (scoreWidth: number, name: string) => ({
+      ...tide,
+      scoreWidth,
+      drawn: { file: name, start: 0, length: scoreWidth, breadth: 200 },
+    });
+    const pages = [enterWith(measured(1000, "score.svg")), enterWith(measured(1000, "score.svg"))] as const;
+    pages[0].say("jump", { playheadX: 250, elapsedTime: 25_000 });
+    for (const page of pages) page.say("score_meta", measured(2000, file));
+    expect(state(pages[1])).toMatchObject({ scoreWidth: 2000, playheadX, elapsedTime: playheadX * 50 });
+  });
+
   test("keeps its share of the score when most pages measure another length", () => {
     const [ada, ben] = [enterWith(tide), enterWith({ ...tide, scoreWidth: 2000 })];
     ada.say("jump", { playheadX: 250, elapsedTime: 25_000 });
