@@ -150,3 +150,19 @@ test("who waits at the start screen is led to the piece that somebody opens, and
   await conductor.click("#toggle-button");
   for (const player of players) await expect.poll(() => get(player, "playheadX")).toBeGreaterThan(50);
 });
+
+test("a pad that a preset moves in the last piece moves none in the next one", async () => {
+  const pad = `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" x="20" y="100" width="200" height="200"/>
+    <circle id="kite" cx="120" cy="200" r="9"/>`;
+  for (const name of ["tide", "reef"]) await write(name, pad);
+  const page = await enter("tide");
+  const kiteAt = () =>
+    page.evaluate(() => Reflect.get(globalThis, "_controlXYPads").wind?.captureState().kite.x as number);
+  const before = await kiteAt();
+  await page.evaluate("controlXYPresets.tweenTo({ wind: { kite: { x: 1, y: 1 } } }, { dur: 5 })");
+  await expect.poll(kiteAt).toBeGreaterThan(before);
+  await choose(page, "reef");
+  await isOpen(page, "reef");
+  await wait(5000);
+  expect(await kiteAt()).toBe(before);
+});

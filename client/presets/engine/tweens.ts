@@ -1,6 +1,7 @@
 import { within01 } from "../../../common/within01.ts";
 import { getEasing } from "../../control/easing.ts";
 import { watchFrame } from "../../core/frame.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import type { Positions, PresetTarget } from "./target.ts";
 
 export interface Motion<Place> {
@@ -66,6 +67,9 @@ export function makeTweens<Place>(
     endWatching?.();
     endWatching = null;
   }
+
+  // The next project may have pads and faders of the same names.
+  onOtherProject(() => running.clear());
 
   return {
     running: running as ReadonlyMap<string, Motion<Place>>,
