@@ -51,6 +51,11 @@ export function set(path: string, value: unknown, meta: SignalMeta = NO_META): b
   return changed;
 }
 
+/** For a path that nobody writes to any more. */
+export function forget(path: string): void {
+  values.delete(path);
+}
+
 export function get(path: string, fallback?: unknown): unknown {
   return values.has(path) ? values.get(path) : fallback;
 }

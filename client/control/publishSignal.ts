@@ -1,4 +1,4 @@
-import { type SignalMeta, set } from "./paramBus.ts";
+import { forget, type SignalMeta, set } from "./paramBus.ts";
 
 /** The least time between two accepted calls of one publisher, in ms. It also ends circles of followers. */
 export const PUBLISH_THROTTLE_MS = 16;
@@ -60,6 +60,13 @@ export function restoreSignal(
   isRestoring = true;
   write(publisherOf(sourceType, uid), sourceType, uid, channels, performance.now(), RESTORED);
   isRestoring = isFollower;
+}
+
+/** For a source that has gone, and whose name does not come again. */
+export function forgetSource(sourceType: string, uid: string): void {
+  const ofKind = publishers.get(sourceType);
+  for (const { path } of ofKind?.get(uid)?.channels.values() ?? []) forget(path);
+  ofKind?.delete(uid);
 }
 
 function write(

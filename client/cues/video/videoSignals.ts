@@ -1,5 +1,5 @@
 import { bindParam } from "../../control/paramBinding.ts";
-import { publishSignal } from "../../control/publishSignal.ts";
+import { forgetSource, publishSignal } from "../../control/publishSignal.ts";
 import type { Scope } from "../../core/scope.ts";
 import { toRate } from "./steps.ts";
 import type { VideoParams } from "./videoParams.ts";
@@ -8,7 +8,7 @@ import type { VideoParams } from "./videoParams.ts";
 export function joinSignals(
   video: HTMLVideoElement,
   uid: string,
-  { followed: { opacity, speed } }: VideoParams,
+  { uid: written, followed: { opacity, speed } }: VideoParams,
   scope: Scope,
 ): void {
   if (opacity !== null) {
@@ -25,6 +25,8 @@ export function joinSignals(
     scope.add(bindParam(speed, hurry, { min: 0.25, max: 4, owner: `video:${uid}:speed` }).unbind);
   }
 
+  // The next showing has a name of its own.
+  if (written === null) scope.add(() => forgetSource("video", uid));
   const report = () => {
     const { currentTime: time, duration } = video;
     publishSignal("video", uid, { time, t: duration > 0 && duration < Infinity ? time / duration : 0 });
