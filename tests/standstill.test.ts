@@ -1,24 +1,25 @@
 import type { Page } from "playwright-core";
 import { afterAll, expect, test, vi } from "vitest";
-import { closeBrowser, openStage, writeTicking } from "./stage.ts";
+import { WebSocket } from "ws";
+import { closeBrowser, drawing, openStage, writeProject, writeTicking } from "./stage.ts";
 
 afterAll(closeBrowser);
 
 const STANDSTILL_MS = 2500;
 
-const beBusy = (page: Page) =>
+const beBusy = (page: Page, duration = STANDSTILL_MS) =>
   page.evaluate((ms) => {
     const end = performance.now() + ms;
     while (performance.now() < end);
-  }, STANDSTILL_MS);
+  }, duration);
 
 /** All threads of the page stand still, as in a device that sleeps. */
-async function sleep(page: Page): Promise<void> {
+async function sleep(page: Page, duration = STANDSTILL_MS): Promise<void> {
   const inspector = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await inspector.send("SystemInfo.getProcessInfo");
   const pages = processInfo.filter(({ type }) => type === "renderer");
   for (const { id } of pages) process.kill(id, "SIGSTOP");
-  await new Promise((resolve) => setTimeout(resolve, STANDSTILL_MS));
+  await new Promise((resolve) => setTimeout(resolve, duration));
   for (const { id } of pages) process.kill(id, "SIGCONT");
 }
 
@@ -31,6 +32,7 @@ test.each([
 ])("a page that %s", async (_, standStill, sent) => {
   const stage = await openStage();
   await writeTicking(stage.projectsDir, 120);
+  const other = new WebSocket(`${stage.address.replace("http", "ws")}?opens=ticking`);
   const page = await stage.enter("?project=ticking");
   await page.waitForFunction("_projectLoaded");
   await page.click("#toggle-button");
@@ -40,5 +42,30 @@ test.each([
   await vi.waitFor(() => expect(ticks()).toContain(12), { timeout: 10_000 });
   expect(ticks().filter((tick) => MISSED.includes(tick))).toEqual(sent);
   expect(ticks()).toEqual(ticks().toSorted((a, b) => a - b));
+  other.close();
+  await stage.close();
+});
+
+test.each([
+  ["was busy", beBusy, "page(Pseq(calm:0.5, 1), after:nav(scroll@A))", 60],
+  ["was busy until the end of its score", beBusy, "nav(jump@A)", 4],
+  ["has slept until the end of its score", sleep, "nav(jump@A)", 4],
+])("a screen that plays alone and %s comes back into its loop", async (_, standStill, cue, seconds) => {
+  const stage = await openStage();
+  const score = drawing(
+    seconds * 100,
+    100,
+    `<rect id="rehearsal_A" x="50" width="5" height="5"/>
+     <rect x="100" width="5" height="5" data-velmora="osc(addr:round)"/>
+     <rect x="250" width="5" height="5" data-velmora="${cue}"/>`,
+  );
+  const drawings = { "score.svg": score, "pages/calm.svg": drawing(100, 100, "") };
+  await writeProject(stage.projectsDir, "loop", drawings, { duration_minutes: seconds / 60 });
+  const page = await stage.enter("?project=loop");
+  await page.waitForFunction("_projectLoaded");
+  await page.click("#toggle-button");
+  await page.waitForFunction("playheadX > 200");
+  await standStill(page, 3500);
+  await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThan(2));
   await stage.close();
 });

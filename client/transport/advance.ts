@@ -5,6 +5,7 @@ import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./jumps/relocate.ts";
+import { announceJump } from "./playback.ts";
 import { echoGuard } from "./room/echoGuard.ts";
 import { isElsewhere, makeUpForDrift } from "./room/makeUpForDrift.ts";
 import { roomPosition } from "./room/roomClock.ts";
@@ -44,9 +45,11 @@ async function advanceAfterStandstill(time: FrameTime): Promise<void> {
     missed += scoreMsIn(time.dt);
     return;
   }
-  // What lies on the way has sounded elsewhere long ago. This place is a guess, until the room speaks.
   catchUp();
-  relocate({ x: roomPosition(time.now) ?? placeAfter(scoreMsIn(time.dt)), cause: "room clock" });
+  const slept = scoreMsIn(time.dt);
+  // Alone, the score goes on from here and takes the room along. Else what lies on the way has sounded elsewhere long ago.
+  if (announceJump({ source: "restore" })) waited = slept;
+  else relocate({ x: placeAfter(slept), cause: "room clock" });
 }
 
 /** Moves the playhead on by one frame, and gently toward where the room is. */

@@ -85,14 +85,16 @@ export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {
 }
 
 /**
- * Tells the room where this page has gone. The room knows a rewind by its score time of 0, although the
+ * Tells the room where this page has gone, and answers whether that went out. The room knows a rewind by its score time of 0, although the
  * playhead then stands a little way into the score.
  */
-export function announceJump(fields: CountedJump & { elapsedTime?: number; source?: string }): void {
+export function announceJump(fields: CountedJump & { elapsedTime?: number; source?: string }): boolean {
   const { playheadX, elapsedTime } = transport;
   const from = isScoreView() ? {} : { source: "conductor" };
-  if (tellRoom("jump", { playheadX, elapsedTime, ...from, ...fields })) echoGuard.expectJump(playheadX);
+  const isOut = tellRoom("jump", { playheadX, elapsedTime, ...from, ...fields });
+  if (isOut) echoGuard.expectJump(playheadX);
   else hearRoom(null);
+  return isOut;
 }
 
 function step(ms: number): void {

@@ -3,7 +3,8 @@ import { isConnected } from "../core/room.ts";
 
 /**
  * A page that has stood still then receives all messages of that time at once, the oldest first. Its score waits until it
- * has come to those of the present. If it was only busy, it then plays what it has missed, late but in order.
+ * has come to those of the present. If it was only busy, it then plays what it has missed, late but in order; so does who
+ * has slept alone, from where it fell asleep.
  */
 
 /** A shorter standstill, in ms, is none to wonder about. A hidden page that is slowed down has a frame a second. */

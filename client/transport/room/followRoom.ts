@@ -18,15 +18,12 @@ import { setMusicalPause, setPlaying } from "../playState.ts";
 import { updateSpeedFromPosition } from "../speed/speed.ts";
 import { hearWordOf } from "../waking.ts";
 import { echoGuard } from "./echoGuard.ts";
-import { isElsewhere } from "./makeUpForDrift.ts";
 import { awaitsReminder } from "./remindRoom.ts";
 import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
 
-/** Beyond this share of the score the page goes to the room at once; below it the frames close the gap. */
-const JUMP_SHARE = 0.05;
 /** Further from the score's start than this, in world units, the room has begun. */
 const BEGUN = 10;
 /** Jumps of the room that are shorter move the playhead without any reset. */
@@ -63,8 +60,8 @@ function followSync(message: Message<"sync">): void {
   if (!state) return;
   serverClock.updateTransport(state);
   const saidAt = momentOf(at);
-  hearWordOf(saidAt);
   if (isInitialSync) echoGuard.reset();
+  if (!echoGuard.isUp()) hearWordOf(saidAt);
   if (awaitsReminder(message)) return;
   // A room without a project has no length of its own to tell.
   if (state.project) adoptScoreLength(state);
@@ -116,19 +113,10 @@ function followPlayState(playing: boolean): void {
 function followPosition(state: RoomState, isInitialSync: boolean): void {
   const x = roomPosition(performance.now()) ?? state.playheadX;
   if (x === undefined) return;
-  if (isInitialSync) {
+  if (isInitialSync)
     console.log(`[WS] Initial sync: playheadX=${x.toFixed(1)}, serverHasPosition=${roomHasBegun}`);
-    adoptRoomPosition(x, "room clock");
-    return;
-  }
-  const drift = Math.abs(x - transport.playheadX);
-  const share = drift / (geometry.scoreWidth || 1);
-  if (isElsewhere(share * transport.duration, JUMP_SHARE, transport.duration)) {
-    relocate({ x, cause: "room clock" });
-    console.log(`[WS] SYNC teleport: drift=${drift.toFixed(1)}px (${(share * 100).toFixed(1)}%)`);
-  } else if (!transport.isPlaying) {
-    adoptRoomPosition(x, "room clock");
-  }
+  // While the score plays, its frames close the gap: they know whether the page was only busy, and has yet to play it.
+  if (isInitialSync || !transport.isPlaying) adoptRoomPosition(x, "room clock");
 }
 
 function followJump(jump: Message<"jump">): void {
