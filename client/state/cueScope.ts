@@ -9,9 +9,11 @@ const scopes = new WeakMap<Element, Scope>();
  */
 export function scopeOf(element: Element): Scope {
   const known = scopes.get(element);
-  if (known && !known.signal.aborted) return known;
+  if (known) return known;
   const scope = drawingScope()?.child() ?? makeScope();
   scopes.set(element, scope);
+  // First come, last gone: what a clean-up begins on the element ends at once, and nobody would end another scope.
+  scope.add(() => scopes.delete(element));
   return scope;
 }
 
