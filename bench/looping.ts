@@ -8,7 +8,8 @@ import type { Measures } from "./measure.ts";
 /** By then, all is there that is made once, such as the elements in which films take turns. */
 const SETTLED = 8;
 const ROUNDS = 12;
-/** What sounds or moves as the page is weighed is not the same each time. */
+/** The lightest of so many counts: what still sounds as one begins is not the same each time. */
+const WEIGHINGS = 3;
 const MOST_LEFT = 1;
 
 const CUES = [
@@ -32,12 +33,12 @@ export const measures: Measures = async () => {
     await page.waitForFunction("_projectLoaded");
     await page.click("#toggle-button");
     await playRounds(stage, SETTLED);
-    const before = await weigh(page);
-    await playRounds(stage, ROUNDS);
-    const after = await weigh(page);
+    const before = await weighRounds(stage, page);
+    await playRounds(stage, ROUNDS - WEIGHINGS + 1);
+    const after = await weighRounds(stage, page);
     const left = Object.entries(after).map(([what, count]) => ({
       what,
-      each: (count - before[what as keyof Weight]) / ROUNDS,
+      each: (count - before[what]!) / ROUNDS,
     }));
     return [
       {
@@ -87,13 +88,24 @@ async function playRounds({ heard }: Stage, count: number): Promise<void> {
   }
 }
 
-type Weight = Awaited<ReturnType<typeof weigh>>;
+/** By kind. */
+type Weight = Readonly<Record<string, number>>;
+
+async function weighRounds(stage: Stage, page: Page): Promise<Weight> {
+  const weights = [await weigh(page)];
+  while (weights.length < WEIGHINGS) {
+    await playRounds(stage, 1);
+    weights.push(await weigh(page));
+  }
+  const least = (kind: string) => Math.min(...weights.map((weight) => weight[kind]!));
+  return Object.fromEntries(Object.keys(weights[0]!).map((kind) => [kind, least(kind)]));
+}
 
 /**
  * Counted, since the bytes of a page grow for a while with the code that its browser prepares. Whatever stays in memory
  * keeps functions with it.
  */
-async function weigh(page: Page) {
+async function weigh(page: Page): Promise<Weight> {
   const inspector = await page.context().newCDPSession(page);
   const chunks: string[] = [];
   inspector.on("HeapProfiler.addHeapSnapshotChunk", ({ chunk }) => void chunks.push(chunk));
