@@ -8,19 +8,18 @@ import type { Measures } from "./measure.ts";
 /** By then, all is there that is made once, such as the elements in which films take turns. */
 const SETTLED = 8;
 const ROUNDS = 12;
-/** The lightest of so many counts: what still sounds as one begins is not the same each time. */
-const WEIGHINGS = 3;
 const MOST_LEFT = 1;
+/** Until all that a round has begun is over. */
+const QUIET_MS = 1500;
 
 const CUES = [
-  "osc(addr:round)",
   "audio(src:tone, amp:0.02)",
   "synth(freq:200, amp:0.02, dur:0.3)",
   "text(pick:now, dur:0.3)",
   "video(file:film.webm, location:scroll, hold:0.3)",
   "o2p(path:way, dur:1)",
   "rotate(dur:1, trig:playhead)",
-  "metro(bpm:240, audio:1)",
+  "metro(bpm:240, audio:1, hold:0.5)",
   "page(Pseq(calm:0.2, 1), after:nav(scroll@B))",
 ];
 
@@ -33,9 +32,9 @@ export const measures: Measures = async () => {
     await page.waitForFunction("_projectLoaded");
     await page.click("#toggle-button");
     await playRounds(stage, SETTLED);
-    const before = await weighRounds(stage, page);
-    await playRounds(stage, ROUNDS - WEIGHINGS + 1);
-    const after = await weighRounds(stage, page);
+    const before = await weighAtRest(page);
+    await playRounds(stage, ROUNDS);
+    const after = await weighAtRest(page);
     const left = Object.entries(after).map(([what, count]) => ({
       what,
       each: (count - before[what]!) / ROUNDS,
@@ -57,7 +56,7 @@ export const measures: Measures = async () => {
 /** A minute of music of which the first seconds are repeated, at double speed. */
 async function writeLoop(projectsDir: string): Promise<void> {
   const cues = CUES.map((cue, index) => {
-    const place = `x="${150 + index * 20}" y="${index * 60}" width="50" height="50"`;
+    const place = `x="${250 + index * 20}" y="${index * 60}" width="50" height="50"`;
     return `<rect ${place} data-velmora="${cue}"/>`;
   });
   const score = drawing(
@@ -67,10 +66,17 @@ async function writeLoop(projectsDir: string): Promise<void> {
      <rect id="rehearsal_A" x="100" width="5" height="5"/>
      <path id="way" d="M500 500h100v100" fill="none" stroke="black"/>
      ${cues.join("")}
-     <rect id="rehearsal_B" x="340" width="5" height="5"/>
-     <rect x="400" width="5" height="5" data-velmora="nav(jump@A)"/>`,
+     <rect id="rehearsal_B" x="440" width="5" height="5"/>
+     <rect x="500" width="5" height="5" data-velmora="osc(addr:round)"/>
+     <rect x="520" width="5" height="5" data-velmora="nav(jump@A)"/>`,
   );
-  const page = drawing(100, 100, '<rect width="50" height="50" data-velmora="rotate(dur:1)"/>');
+  const page = drawing(
+    100,
+    100,
+    `<path id="river" d="M10 90h80" stroke="black"/>
+     <rect width="50" height="50" data-velmora="rotate(dur:1)"/>
+     <circle r="5" data-velmora="o2p(path:river, trig:touch, uid:vol)"/>`,
+  );
   const drawings = { "score.svg": score, "pages/calm.svg": page };
   await writeProject(projectsDir, "loop", drawings, { duration_minutes: 1 });
   for (const folder of ["audio", "video"]) await mkdir(join(projectsDir, "loop", folder));
@@ -91,14 +97,13 @@ async function playRounds({ heard }: Stage, count: number): Promise<void> {
 /** By kind. */
 type Weight = Readonly<Record<string, number>>;
 
-async function weighRounds(stage: Stage, page: Page): Promise<Weight> {
-  const weights = [await weigh(page)];
-  while (weights.length < WEIGHINGS) {
-    await playRounds(stage, 1);
-    weights.push(await weigh(page));
-  }
-  const least = (kind: string) => Math.min(...weights.map((weight) => weight[kind]!));
-  return Object.fromEntries(Object.keys(weights[0]!).map((kind) => [kind, least(kind)]));
+/** A round has just ended, and the next one has yet to meet its first cue. */
+async function weighAtRest(page: Page): Promise<Weight> {
+  await page.evaluate("pausePlayback()");
+  await page.waitForTimeout(QUIET_MS);
+  const weight = await weigh(page);
+  await page.evaluate("startPlayback()");
+  return weight;
 }
 
 /**

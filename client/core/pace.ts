@@ -1,4 +1,4 @@
-import { callOff, runAfter, type Timer } from "./runAfter.ts";
+import { runWithin } from "./runAfter.ts";
 import type { Scope } from "./scope.ts";
 
 /**
@@ -7,12 +7,13 @@ import type { Scope } from "./scope.ts";
  */
 export function paced(ms: number, task: () => void, scope: Scope): () => void {
   let last = Number.NEGATIVE_INFINITY;
-  let timer: Timer | undefined;
+  let isWaiting = false;
   const attempt = () => {
-    timer = undefined;
+    isWaiting = false;
     const wait = last + ms - performance.now();
     if (wait > 0) {
-      timer = runAfter(wait, attempt);
+      isWaiting = true;
+      runWithin(scope, wait, attempt);
       return;
     }
     last = performance.now();
@@ -20,8 +21,7 @@ export function paced(ms: number, task: () => void, scope: Scope): () => void {
     task();
     last = performance.now();
   };
-  scope.add(() => callOff(timer));
   return () => {
-    if (timer === undefined && !scope.signal.aborted) attempt();
+    if (!isWaiting && !scope.signal.aborted) attempt();
   };
 }

@@ -1,4 +1,5 @@
 import { onBackgroundTick } from "./backgroundClock.ts";
+import type { Scope } from "./scope.ts";
 
 /**
  * Timers that keep their time in a hidden page, where the browser's own come a second late or more. Whatever is
@@ -18,6 +19,15 @@ export function runAfter(ms: number, task: () => void): Timer {
   const timer: Timer = setTimeout(() => run(timer), ms);
   waiting.set(timer, { due: performance.now() + ms, task });
   return timer;
+}
+
+/** The same unless the scope ends before, which keeps nothing of it once it has run. */
+export function runWithin({ add }: Scope, ms: number, task: () => void): void {
+  const timer = runAfter(ms, () => {
+    leave();
+    task();
+  });
+  const leave = add(() => callOff(timer));
 }
 
 export function callOff(timer: Timer | undefined): void {

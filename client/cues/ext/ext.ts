@@ -1,7 +1,7 @@
 import { velmoraParamBus } from "../../control/paramBus.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { callOff, runAfter } from "../../core/runAfter.ts";
-import type { Scope } from "../../core/scope.ts";
+import { runWithin } from "../../core/runAfter.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { callExtension, getExtensionFunction } from "../../files/projectExtensions.ts";
 import type { CueArg, CueOf, CueParams } from "../../parser/ast.ts";
@@ -57,16 +57,13 @@ function readCall(args: readonly CueArg[]): ExtCall | null {
 }
 
 function callOnceLoaded(path: string, element: Element | null, run: () => void): void {
-  const scope = element ? scopeOf(element) : drawingScope();
+  const scope = (element ? scopeOf(element) : drawingScope()) ?? makeScope();
   const look = (count: number) => {
     if (getExtensionFunction(path)) run();
     else if (count + 1 < MOST_LOOKS) wait(waitAfter(count), count + 1);
     else console.warn(`[ext] on:load gave up waiting for ${path}`);
   };
-  const wait = (ms: number, count: number) => {
-    const timer = runAfter(ms, () => look(count));
-    scope?.signal.addEventListener("abort", () => callOff(timer), { once: true });
-  };
+  const wait = (ms: number, count: number) => runWithin(scope, ms, () => look(count));
   wait(FIRST_LOOK_MS, 0);
 }
 

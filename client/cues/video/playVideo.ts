@@ -1,4 +1,4 @@
-import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { callOff, runAfter, runWithin, type Timer } from "../../core/runAfter.ts";
 import type { Scope } from "../../core/scope.ts";
 import { GESTURES } from "../../sound/graph/audioContext.ts";
 import { askForTouch, endAsking } from "../../sound/wakeFor.ts";
@@ -79,8 +79,7 @@ export function playVideo(
     }
     const due = performance.now() + SEEKING * 1000;
     seek(start + (gone % round), () => {
-      const wait = runAfter(Math.max(0, due - performance.now()), goOn);
-      scope.add(() => callOff(wait));
+      runWithin(scope, Math.max(0, due - performance.now()), goOn);
     });
   };
   const toStart = () => {
@@ -172,8 +171,7 @@ export function fadeAfter(seconds: number, video: HTMLVideoElement, fadeOut: num
       fill: "forwards",
     });
   };
-  const timer = runAfter(Math.max(0, seconds) * 1000, fade);
-  scope.add(() => callOff(timer));
+  runWithin(scope, Math.max(0, seconds) * 1000, fade);
 }
 
 function endFades(video: HTMLVideoElement): void {

@@ -1,4 +1,4 @@
-import { callOff, runAfter } from "../../core/runAfter.ts";
+import { runWithin } from "../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
@@ -76,8 +76,7 @@ async function handleVideoCueFromAST(
   joinSignals(video, uid, params, scope);
   if (params.hold > 0) {
     const left = params.hold - (performance.now() - since) / 1000;
-    const end = runAfter(left * 1000, scope.dispose);
-    scope.add(() => callOff(end));
+    runWithin(scope, left * 1000, scope.dispose);
     if (params.fadeOut > 0) fadeAfter(left - params.fadeOut, video, params.fadeOut, scope);
   }
 }
