@@ -19,9 +19,12 @@ let wokeAt = Number.NEGATIVE_INFINITY;
 export const isStandstill = (ms: number): boolean => ms > SHORT_MS;
 
 /** The frame of this moment ends a standstill of so many ms. Answers whether that was a sleep. */
-export function wake(ms: number, now: number): Promise<boolean> {
+export async function wake(ms: number, now: number): Promise<boolean> {
   wokeAt = now;
-  return hasSleptThrough(now - ms);
+  const hasSlept = await hasSleptThrough(now - ms);
+  // What the room has said meanwhile, it said before it could hear where this page has woken.
+  if (hasSlept) wokeAt = now;
+  return hasSlept;
 }
 
 /** What was due at this instant of the page's clock has sounded elsewhere long ago. */
