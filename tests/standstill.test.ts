@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
-import { closeBrowser, drawing, openStage, writeProject, writeTicking } from "./stage.ts";
+import { type Cable, closeBrowser, drawing, openStage, writeProject, writeTicking } from "./stage.ts";
 
 afterAll(closeBrowser);
 
@@ -46,11 +46,20 @@ test.each([
   await stage.close();
 });
 
+/** Meanwhile the room plays on to the end without its only page. */
+async function loseLine(_: Page, duration: number, cable: Cable): Promise<void> {
+  cable.cut();
+  // The page gives up its connection after five seconds without a word.
+  await new Promise((resolve) => setTimeout(resolve, 5000 + duration));
+  cable.mend();
+}
+
 test.each([
   ["was busy", beBusy, "page(Pseq(calm:0.5, 1), after:nav(scroll@A))", 60],
   ["was busy until the end of its score", beBusy, "nav(jump@A)", 4],
   ["has slept until the end of its score", sleep, "nav(jump@A)", 4],
-])("a screen that plays alone and %s comes back into its loop", async (_, standStill, cue, seconds) => {
+  ["has lost its line until the end of its score", loseLine, "nav(jump@A)", 4],
+])("a screen that plays alone and %s comes back into its loop", async (_, interrupt, cue, seconds) => {
   const stage = await openStage();
   const score = drawing(
     seconds * 100,
@@ -61,11 +70,13 @@ test.each([
   );
   const drawings = { "score.svg": score, "pages/calm.svg": drawing(100, 100, "") };
   await writeProject(stage.projectsDir, "loop", drawings, { duration_minutes: seconds / 60 });
-  const page = await stage.enter("?project=loop");
+  const cable = await stage.layCable();
+  const page = await stage.enter("?project=loop", { port: cable.port });
   await page.waitForFunction("_projectLoaded");
   await page.click("#toggle-button");
   await page.waitForFunction("playheadX > 200");
-  await standStill(page, 3500);
-  await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThan(2));
+  await interrupt(page, 3500, cable);
+  const before = stage.heard.length;
+  await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThan(before + 2), { timeout: 20_000 });
   await stage.close();
 });

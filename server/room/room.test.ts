@@ -398,9 +398,16 @@ describe("a room in use", () => {
 
     back.say("score_meta", tide);
     back.say("play", { playheadX: 100, elapsedTime: 10_000 });
-    back.leave();
+    for (const page of [room.enter({}, { plays: "Tide" }), back]) page.leave();
     vi.advanceTimersByTime(60_000);
-    expect(places(room.enter({}, { plays: "Tide" }))).toEqual([["Tide", 703, true, 1]]);
+    const alone = room.enter({}, { plays: "Tide" });
+    expect(places(alone)).toEqual([["Tide", 703, true, 1]]);
+
+    // Who plays alone goes on without a line, also where a cue leads back, and knows better.
+    vi.advanceTimersByTime(60_000);
+    alone.leave();
+    const [word] = room.enter({}, { plays: "Tide" }).hears("sync");
+    expect(word).toMatchObject({ isInitialSync: true, state: { isNew: true, isPlaying: false } });
   });
 
   test("takes windows without a project along with most pages, but not while these reload", () => {

@@ -15,6 +15,8 @@ import { playedFor, whereItStands } from "../transport/transport.ts";
 
 /** A page that reloads is back by then; until then it counts as here. */
 const RELOAD_MS = 10_000;
+/** Those whom one fault cuts off are all gone by then. */
+const FAULT_MS = 60_000;
 
 export type Ensemble = ReturnType<typeof openEnsemble>;
 
@@ -45,10 +47,14 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     onRewound: latecomers.forgetRuns,
   });
   const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);
-  const beginning = randomSuffix();
+  let beginning = randomSuffix();
   let shape = unmeasured;
   /** When a page was last cut off, closed or reloaded, or its score was opened anew. */
   let lastLeft = Number.NEGATIVE_INFINITY;
+  /** When somebody last left others behind. */
+  let lastTogether = Number.NEGATIVE_INFINITY;
+  /** The score played for one page alone, which was cut off or closed. */
+  let isPlayerAway = false;
 
   const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
 
@@ -122,6 +128,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
     /** Takes in a member, who may come from another project. */
     enter(member: Member): void {
+      isPlayerAway &&= !member.project;
       company.add(member);
       measure();
       greet(member);
@@ -136,7 +143,20 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       greet(member);
     },
 
+    /**
+     * To be called before a page comes back that was cut off. One that played alone has played on by itself, also where a
+     * cue leads back, and says where the score is. Of several, each would say so, and the room knows better.
+     */
+    heedLonePlayer(): void {
+      if (!isPlayerAway) return;
+      beginning = randomSuffix();
+      transport.forget();
+    },
+
     leave(member: Member): void {
+      const now = performance.now();
+      if (!isOnlyOne(member)) lastTogether = now;
+      isPlayerAway = transport.current().isPlaying && now - lastTogether > FAULT_MS;
       company.remove(member);
       // Who has gone on to another project does not come back after a reload.
       if (project !== null && member.project === project) lastLeft = performance.now();

@@ -92,6 +92,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   /** A page has had the project open for a while. */
   function rejoin(from: Member, project: string): void {
     if (project === NO_PROJECT) return;
+    if (from.project !== project) ensembles.get(project)?.heedLonePlayer();
     hold(from, project);
     gather();
   }

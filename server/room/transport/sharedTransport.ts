@@ -123,6 +123,15 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
   return {
     isNews,
     isNew: () => isNew,
+    /** Whoever comes next says where the score is, and whether it plays. */
+    forget(): void {
+      const now = performance.now();
+      transport = {
+        ...standAt(transport, whereItStands(transport, now), now),
+        played: freshTransport.played,
+      };
+      isNew = true;
+    },
     isOvertaken: moves.isOvertaken,
     current: () => transport,
     passes: passes.current,
