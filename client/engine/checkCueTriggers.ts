@@ -7,6 +7,8 @@ import { publish, publishState } from "../core/pageGlobals.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { onMoved } from "../score/movedElements.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
+import { onRescaled } from "../state/geometry.ts";
+import { onProject } from "../state/projectLife.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
@@ -56,6 +58,8 @@ const regionJoins = makeListeners<[entry: CueEntry]>("[cueTrigger] A region was 
 const landedIn = new Set<CueEntry>();
 /** Until all cues have been looked at from where the playhead has landed. */
 let isLanding = true;
+/** Where the playhead stood at the last look at all cues; null since it has gone elsewhere. */
+let lookedFrom: number | null = null;
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
 export const onCueCheck = checks.add;
@@ -89,6 +93,7 @@ export function checkCueTriggers(): void {
     const cue = look(entry);
     if (cue) met.push(cue);
   }
+  lookedFrom = transport.playheadX;
   // In the order of the score, as if each had had a frame of its own. When one of them jumps, the rest is not met.
   const beforeJump = watched;
   for (const cue of met.sort(byPlace)) if (watched === beforeJump) answer(cue);
@@ -110,6 +115,7 @@ export function resetCueEdgeTracking(): void {
   watched = new WeakMap();
   landedIn.clear();
   isLanding = true;
+  lookedFrom = null;
   resetTriggeredCues();
 }
 
@@ -120,15 +126,12 @@ function resetTriggeredCues(): void {
 
 function look(entry: CueEntry): MetCue | null {
   const now = edgesOf(entry);
-  const known = watched.get(entry);
   if (!now) {
     forget(entry);
     return null;
   }
-  if (!known) {
-    watched.set(entry, firstSightOf(entry, now));
-    return null;
-  }
+  const known = watched.get(entry) ?? firstSightOf(entry, now);
+  watched.set(entry, known);
   const before = known.edges;
   known.edges = now;
   if (known.unwinds && now.leading > 0 && before.leading <= 0) unwind(entry);
@@ -142,8 +145,13 @@ function forget(entry: CueEntry): void {
   watched.delete(entry);
 }
 
-/** A cue fires nothing at first sight. But when a jump has landed before it, what it had begun is taken back. */
-function firstSightOf(entry: CueEntry, edges: Edges): Watched {
+/**
+ * One that has come since the last look, as by a save, is seen from where the playhead was then: it may have met the cue
+ * in the frame that took it up. Where the playhead has landed, a cue fires nothing at first sight. But when it lies ahead,
+ * what it had begun is taken back.
+ */
+function firstSightOf(entry: CueEntry, now: Edges): Watched {
+  const edges = (lookedFrom !== null && edgesOf(entry, lookedFrom)) || now;
   const rule = crossingRuleOf(entry.ast);
   const inside = rule === "region" && isInside(edges);
   const unwinds = unwindsWithPlayhead(entry.ast);
@@ -246,12 +254,17 @@ watchFrame("cueCrossing", () => {
   if (!isScoreView()) return;
   if (!isFrameSkipped()) checkCueTriggers();
 });
+onProject("opening", resetCueEdgeTracking);
 onRelocate(() => {
   resetCueEdgeTracking();
   if (isAsleep()) return;
   // Seen from the place of landing: by the next frame the playhead may have met a cue that lies right behind it.
   refreshPlaces(cueState.cues);
   for (const entry of cueState.cues) look(entry);
+  lookedFrom = transport.playheadX;
+});
+onRescaled((factor) => {
+  if (lookedFrom !== null) lookedFrom *= factor;
 });
 beginBefore(() =>
   cueState.cues

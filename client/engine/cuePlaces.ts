@@ -66,18 +66,18 @@ export function isOffPage(entry: CueEntry): boolean {
 }
 
 /** Where the cue lies, seen from the playhead; null for one that the playhead never meets. */
-export function edgesOf(entry: CueEntry): Edges | null {
+export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges | null {
   const place = places.get(entry);
   if (!place) return null;
-  const start = distance(place.start);
-  const end = distance(place.end);
+  const start = distance(place.start, playheadX);
+  const end = distance(place.end, playheadX);
   const [leading, trailing] = geometry.scrollReversed ? [-end, -start] : [start, end];
-  return { leading: leading <= 0 && trailing >= 0 && isAtFirstEdge() ? AHEAD : leading, trailing };
+  return { leading: leading <= 0 && trailing >= 0 && isAtFirstEdge(playheadX) ? AHEAD : leading, trailing };
 }
 
 /** No playhead can stand before the score: from its first edge, what is drawn there is still to come. */
-function isAtFirstEdge(): boolean {
-  return geometry.scrollReversed ? transport.playheadX >= referenceWidth() : transport.playheadX <= 0;
+function isAtFirstEdge(playheadX: number): boolean {
+  return geometry.scrollReversed ? playheadX >= referenceWidth() : playheadX <= 0;
 }
 /** World units. */
 const AHEAD = 1e-6;
@@ -93,8 +93,8 @@ export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boo
 const PRECISION = 2e-7;
 
 /** A playhead that was sent to an edge stands on it, on every screen alike. */
-function distance(x: number): number {
-  const exact = x - transport.playheadX;
+function distance(x: number, playheadX: number): number {
+  const exact = x - playheadX;
   return Math.abs(exact) < referenceWidth() * PRECISION ? 0 : exact;
 }
 
