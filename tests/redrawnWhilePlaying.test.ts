@@ -2,7 +2,7 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
-import { closeBrowser, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -68,6 +68,30 @@ test.each([1, 2])("%i screen(s) play on at the same shapes when the score gets l
     // The longer score takes the same minute.
     expect(travel).toBeLessThan(seconds * 150 + 100);
   }
+});
+
+/** A cue every quarter of a second, with a number of its own; `word` changes them all. */
+function ticks(width: number, word: string): string {
+  const cues = Array.from(
+    { length: 200 },
+    (_, at) =>
+      `<rect data-velmora="osc(addr:tick, pitch:midi(${at}), ${word}:1)" x="${at * 25}" width="9" height="40"/>`,
+  );
+  return drawing(width, 800, cues.join(""));
+}
+
+test("no cue is left out that the playhead meets while the screens take up a saved drawing", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": ticks(6000, "a") }, { duration_minutes: 1 });
+  const pages = [await enter(), await enter()];
+  await pages[0]!.click("#toggle-button");
+  const heard = () => stage.heard.map(({ args }) => args[1]);
+  for (const text of [ticks(6000, "b"), ticks(6001, "b"), ticks(6001, "c"), ticks(6002, "c")]) {
+    const before = heard().length;
+    await expect.poll(() => heard().length).toBeGreaterThan(before + 4);
+    await save(text);
+    await pages[0]!.waitForTimeout(2500);
+  }
+  expect(heard()).toEqual(heard().map((_, at) => at));
 });
 
 test("a score at rest stays at its shapes, also for whoever still waits for the new drawing", async () => {

@@ -72,6 +72,7 @@ import "../presets/apartSign.ts";
 import "../presets/controlXYPresets.ts";
 import "../presets/o2pPresets.ts";
 import "../presets/panel/presetPanels.ts";
+import "../projects/open/playMissed.ts";
 import "../projects/open/setupScore.ts";
 import "../projects/upkeep/diskNotice.ts";
 import "../projects/upkeep/dslIdNotice.ts";

@@ -1,5 +1,5 @@
 import { noteSkip } from "../core/answerRoom.ts";
-import { type FrameTime, holdFramesWhile, watchFrame } from "../core/frame.ts";
+import { type FrameTime, holdFramesWhile, restartFrameTime, watchFrame } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
@@ -23,6 +23,14 @@ let jumps = 0;
 /** Lets the next step go to where the room is. So does the first one after a standstill. */
 export function catchUp(): void {
   isCatchingUp = true;
+}
+
+/** Goes back to where this page has left off, and has it play what the room has played since, in ms of score time. */
+export function playMissedFrom(x: number, scoreMs: number): void {
+  relocate({ x, cause: "room clock" });
+  // The next frame sees what lies where, and the one after it passes that.
+  restartFrameTime();
+  missed = scoreMs;
 }
 
 function advance(time: FrameTime): void | Promise<void> {
