@@ -515,6 +515,13 @@ test("cues that are names in Inkscape's list of objects play, and are changed th
   await expect.poll(cues).toContain("osc(addr:gong)");
   await writeFile(join(stage.projectsDir, "piece/score.svg"), LABELLED.replace("addr:bell", "addr:new"));
   await expect.poll(cues).toContain("osc(addr:new)");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), LABELLED.replace("osc_addr:my_drop_", "rect3"));
+  const labelled = LABELLED.replace('"osc_addr:my_drop_"', '"rect3" inkscape:label="osc(addr:rain)"');
+  await player.waitForSelector("#rect3", { state: "attached" });
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), labelled);
+  await expect.poll(cues).toContain("osc(addr:rain)");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), LABELLED.replace("addr:bell", "addr:new"));
+  await expect.poll(cues).not.toContain("osc(addr:rain)");
   await composer.keyboard.press("Escape");
   await write(composer, "rect1", "");
   expect(await savedScore()).toBe(LABELLED.replace(' inkscape:label="osc(addr:bell)"', ""));

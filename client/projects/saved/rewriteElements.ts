@@ -1,5 +1,6 @@
 import { allAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { writtenUids } from "../../parser/cueId.ts";
+import { cueInName } from "../../parser/speltNames.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
@@ -28,7 +29,7 @@ export async function rewriteElements(
   altered: readonly AlteredElement[],
   shown: readonly (readonly Element[])[],
 ): Promise<void> {
-  for (const [at, { cue, formerCue, id, formerId }] of altered.entries())
+  for (const [at, { cue, formerCue, id, formerId, attributes }] of altered.entries())
     for (const element of shown[at] ?? []) {
       // Its cues go by this name on screens that open the drawing from now on, and so must be read anew here.
       const isNamed = id !== "" && id !== formerId && id !== cue;
@@ -38,7 +39,9 @@ export async function rewriteElements(
       if (element.getAttribute("data-velmora-diskid") === formerId)
         element.setAttribute("data-velmora-diskid", id);
       if (isMember(element)) continue;
-      if (cue === formerCue ? isNamed && cue : shownCue !== cue) await rewriteCue(element, cue);
+      // A name beside the id has been put there with the other attributes, and nothing has read it yet.
+      const isInName = cueInName((name) => attributes.find((each) => each.name === name)?.now) === cue;
+      if (cue === formerCue ? isNamed && cue : isInName || shownCue !== cue) await rewriteCue(element, cue);
     }
   // Of two animations with one name the later runs. Once that has another, the first has its name back.
   const freed = new Set(altered.flatMap(({ formerCue }) => writtenUids(formerCue)));
