@@ -4,7 +4,6 @@ import { cueParameter, lastOfEach } from "../parser/cueParameter.ts";
 import { CUE_KINDS, type MovingType } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
 import { withSingleSteps } from "../parser/patternGenerator.ts";
-import { scopeOf } from "../state/cueScope.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { tellStarted } from "./arming/arming.ts";
@@ -13,6 +12,7 @@ import { prepareAnimation, type Request } from "./elementAnimation.ts";
 import type { AnyPlan, ElementBehaviour, Manners } from "./elementBehaviour.ts";
 import { leadership } from "./leadership.ts";
 import { isStartPending } from "./pendingStarts.ts";
+import { raise } from "./raise.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
 
 /**
@@ -138,14 +138,4 @@ function startByClick(entry: AnimEntry): void {
       }
     },
   });
-}
-
-function raise(element: SVGGraphicsElement): void {
-  const { style, parentElement } = element;
-  const before = style.pointerEvents;
-  style.pointerEvents = "all";
-  scopeOf(element).add(() => {
-    style.pointerEvents = before;
-  });
-  parentElement?.append(element);
 }

@@ -11,6 +11,7 @@ import { changeDrawing } from "./changeDrawing.ts";
 import { compareDrawings } from "./compareDrawings.ts";
 
 defineElementCue("cueRotate", { plan: () => ({ mode: "" }), begin: makeTestRun });
+defineElementCue("cueScale", { plan: () => ({ mode: "" }), begin: makeTestRun, manners: { isRaised: true } });
 afterEach(() => replaceDrawingScope(null));
 
 const drawn = (content: string) =>
@@ -75,4 +76,14 @@ test("an animation moves again once another has given up its name", async () => 
     expect((await changeDrawing(svg, source, changes))?.text).toBe(saved);
     expect(velmoraAnimRegistry["wheel"]?.el.id).toBe(owner);
   }
+});
+
+test("a new shape stands among its neighbours, also right after one that its cue has raised above them", async () => {
+  replaceDrawingScope(makeScope());
+  const front = `<rect id="front"/>`;
+  const grows = `<rect id="grows" width="9" height="9" data-velmora="scale(uid:grows)"/>`;
+  const svg = await openScore(front);
+  await save(svg, drawn(front), drawn(grows + front));
+  await save(svg, "", drawn(`${grows}<rect id="new"/>${front}`));
+  expect(Array.from(svg.querySelectorAll("rect"), ({ id }) => id)).toEqual(["new", "front", "grows"]);
 });

@@ -1,3 +1,4 @@
+import { placeOfRaised } from "../../animation/raise.ts";
 import { contentOf } from "../../animation/wrappers.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { getPagesBase } from "../../files/pageFiles.ts";
@@ -34,7 +35,9 @@ export function redraw(
 
 function put(element: Element, parent: Element, after: Element | null): void {
   const node = parent.contains(element) ? placeIn(parent, element) : document.adoptNode(element);
-  if (after) placeIn(parent, after).after(node);
+  const place = after && placeOfRaised(after);
+  if (place?.isConnected) place.after(node);
+  else if (after) placeIn(parent, after).after(node);
   else contentOf(parent).prepend(node);
 }
 
