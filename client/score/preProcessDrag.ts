@@ -39,6 +39,8 @@ const DRAWN_PLACE: DragPlace = { x: 0, y: 0 };
 const SEND_MS = 40;
 /** The signal bus drops what comes sooner, and the place where a drag ends must reach it. */
 const SETTLE_MS = 20;
+/** Of an old id, in characters. */
+const LONGEST_TOLD = 80;
 
 const registry = new Map<string, DragEntry>();
 const carriers = new WeakMap<Element, SVGGraphicsElement>();
@@ -101,6 +103,16 @@ export function addDragHandle(host: Element, area: HTMLElement | SVGElement): vo
 export function tellDragged(element: Element): void {
   const entry = entryOf(element);
   if (entry) sendPlace(entry);
+}
+
+/** Has the room keep where elements stand by the ids that their file has given them now; it tells the beginnings of the old ones. */
+export function keepPlacesFor(renames: readonly { readonly from: string; readonly to: string }[]): void {
+  for (const { el, dx, dy } of registry.values()) {
+    const written = el.getAttribute("data-velmora-diskid") ?? el.id;
+    const renamed = renames.find(({ from }) => written.slice(0, LONGEST_TOLD) === from);
+    if (!renamed || (dx === 0 && dy === 0)) continue;
+    send("drag_position", { elementId: renamed.to, x: dx, y: dy, project: project.currentProject });
+  }
 }
 
 /** Whether an element stands elsewhere than it is drawn. */

@@ -4,6 +4,7 @@ import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
 import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
+import { keepPlacesFor } from "../../score/preProcessDrag.ts";
 import { scoreDrawing } from "../../state/geometry.ts";
 import { drawingScope, project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -21,6 +22,7 @@ const NOTICE_DELAY_MS = 2000;
 
 interface NormalizeAnswer {
   readonly changed: number;
+  readonly renames?: readonly { readonly from: string; readonly to: string }[];
   readonly skipped?: readonly string[];
 }
 
@@ -65,6 +67,7 @@ export async function checkDslIdNormalization(name: string): Promise<void> {
         `/api/project/${encodeURIComponent(name)}/normalize-dsl-ids`,
         {},
       );
+      keepPlacesFor(answer.renames ?? []);
       const skipped = answer.skipped?.length
         ? ` (${answer.skipped.length} skipped: already had data-velmora)`
         : "";
