@@ -1,3 +1,5 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, expect, test, vi } from "vitest";
 import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
@@ -32,6 +34,38 @@ test("what is dragged stays there on every screen, also for latecomers, until so
   await other.click("text=Put dragged shapes back");
   await other.click("#velmora-question >> text=Put back");
   for (const page of [one, other, late]) await vi.waitFor(async () => expect(await isPut(page)).toBeNull());
+  await stage.close();
+});
+
+test("a shape that gets another id stays where it was dragged, and all screens go on dragging it", async () => {
+  const stage = await openStage();
+  const named = (id: string) =>
+    drawing(3000, 500, `<rect id="${id}" data-velmora="drag()" x="300" y="100" width="100" height="100"/>`);
+  await writeProject(stage.projectsDir, "table", { "score.svg": named("puck") });
+  const enter = async () => {
+    const page = await stage.enter("?project=table");
+    await page.locator("#velmora-loader").waitFor({ state: "hidden" });
+    return page;
+  };
+  const isPut = (page: Page) => page.getAttribute("#score rect", "transform");
+  const [one, other] = await Promise.all([enter(), enter()]);
+  const drag = async () => {
+    const { x, y } = (await one.locator("#score rect").boundingBox())!;
+    await one.mouse.move(x + 20, y + 20);
+    await one.mouse.down();
+    await one.mouse.move(x + 120, y + 70, { steps: 4 });
+    await one.mouse.up();
+  };
+  await drag();
+  await writeFile(join(stage.projectsDir, "table/score.svg"), named("disc"));
+  for (const page of [one, other]) await page.waitForSelector("#disc");
+  const late = await enter();
+  const before = await isPut(one);
+  for (const page of [other, late]) await vi.waitFor(async () => expect(await isPut(page)).toBe(before));
+  await drag();
+  expect(await isPut(one)).not.toBe(before);
+  for (const page of [other, late])
+    await vi.waitFor(async () => expect(await isPut(page)).toBe(await isPut(one)));
   await stage.close();
 });
 

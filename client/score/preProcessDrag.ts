@@ -105,6 +105,15 @@ export function tellDragged(element: Element): void {
   if (entry) sendPlace(entry);
 }
 
+/** Its file has given an element another id: all screens drag it by that from now on, and the room keeps its place by it. */
+export function followDraggedId(element: Element): void {
+  const [id, entry] = [...registry].find(([, { el }]) => el === element) ?? [];
+  if (id === undefined || !entry || id === element.id) return;
+  registry.delete(id);
+  registry.set(element.id, entry);
+  if (entry.dx || entry.dy) sendPlace(entry);
+}
+
 /** Has the room keep where elements stand by the ids that their file has given them now; it tells the beginnings of the old ones. */
 export function keepPlacesFor(renames: readonly { readonly from: string; readonly to: string }[]): void {
   for (const { el, dx, dy } of registry.values()) {
@@ -158,6 +167,8 @@ export function handleDragSync(
   const entry = registry.get(record.elementId);
   if (!entry || entry === held || !isOpen(record.project)) return;
   unheard.drop(entry);
+  // All screens tell where a shape with a new id stands.
+  if (record.x === entry.dx && record.y === entry.dy) return;
   place(entry, record.x, record.y);
   tellSignals(entry);
   storePlaces();
@@ -182,17 +193,16 @@ export function handleDragPositionsReset(message: { project: string }): void {
 
 function register(el: SVGGraphicsElement): void {
   if (!el.id || registry.has(el.id)) el.id = freeId(el.id || "drag-object", new Set(registry.keys()));
-  const { id } = el;
   const uid = el.getAttribute(DRAGGABLE) ?? "";
   const scope = drawingScope()?.child() ?? makeScope();
   const carrier = carriers.get(el) ?? el;
   const moved = new Map([[carrier, carrier.getAttribute("transform") ?? ""]]);
   const entry: DragEntry = { el, carrier, uid, dx: 0, dy: 0, moved, scope };
-  registry.set(id, entry);
+  registry.set(el.id, entry);
   scope.add(() => {
     place(entry, 0, 0);
     clearTimeout(entry.settling);
-    registry.delete(id);
+    for (const [id, each] of registry) if (each === entry) registry.delete(id);
     unheard.drop(entry);
     if (held === entry) held = null;
   });

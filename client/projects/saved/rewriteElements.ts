@@ -3,6 +3,7 @@ import { writtenUids } from "../../parser/cueId.ts";
 import { cueInName } from "../../parser/speltNames.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
+import { followDraggedId } from "../../score/preProcessDrag.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
 import { rewriteCue } from "./rewriteCue.ts";
 
@@ -36,6 +37,7 @@ export async function rewriteElements(
       const shownCue = writtenCue(element);
       // One that stands for a macro on the screen has an id of its own there.
       if (isNamed || (id && element.id === formerId)) element.id = id;
+      followDraggedId(element);
       if (element.getAttribute("data-velmora-diskid") === formerId)
         element.setAttribute("data-velmora-diskid", id);
       if (isMember(element)) continue;
