@@ -1,5 +1,5 @@
 import { noteSkip } from "../core/answerRoom.ts";
-import { type FrameTime, holdFramesWhile, restartFrameTime, watchFrame } from "../core/frame.ts";
+import { type FrameTime, holdFramesWhile, restartFrameTime, runFrame, watchFrame } from "../core/frame.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
@@ -26,11 +26,13 @@ export function catchUp(): void {
 }
 
 /** Goes back to where this page has left off, and has it play what the room has played since, in ms of score time. */
-export function playMissedFrom(x: number, scoreMs: number): void {
+export async function playMissedFrom(x: number, scoreMs: number): Promise<void> {
   relocate({ x, cause: "room clock" });
-  // The next frame sees what lies where, and the one after it passes that.
   restartFrameTime();
   missed = scoreMs;
+  // The first sees what lies where and the second passes that, before the screen shows either.
+  await runFrame(performance.now());
+  await runFrame(performance.now());
 }
 
 function advance(time: FrameTime): void | Promise<void> {

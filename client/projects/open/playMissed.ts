@@ -2,6 +2,7 @@ import { type DrawnScore, sameShapes } from "../../../common/drawnScore.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
 import { getDrawnScore, referenceWidth } from "../../state/geometry.ts";
+import { identity } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { playMissedFrom } from "../../transport/advance.ts";
@@ -16,6 +17,8 @@ import { onReopening } from "../saved/reopenScore.ts";
 const KEY = "velmora_leftOff";
 /** Score time by which a room that has only played on may be further than this page reckons. */
 const LEEWAY_MS = 500;
+/** Among others, nothing older: what a page tells later than this, the server takes for another event. */
+const OLDEST_MS = 1800;
 
 interface LeftOff {
   readonly name: string | undefined;
@@ -48,7 +51,9 @@ function goOn(): void {
   // Else somebody has taken the room elsewhere meanwhile.
   if (Math.abs(roomMs) > Math.abs(scoreMs) + LEEWAY_MS) return;
   setPlaying(true, "room");
-  playMissedFrom(x, scoreMs);
+  const oldestMs = identity.clients.length > 1 ? OLDEST_MS * Math.abs(transport.speedMultiplier) : Infinity;
+  const share = Math.min(1, oldestMs / Math.abs(roomMs));
+  void playMissedFrom(room - (room - x) * share, scoreMs * share);
 }
 
 onReopening(leaveOff);
