@@ -1,18 +1,19 @@
 import { expect, test } from "vitest";
 import { sameShapes } from "./drawnScore.ts";
 
-const score = (scoreWidth: number, start: number, length: number, breadth: number) => ({
+const score = (scoreWidth: number, start: number, length: number, breadth: number, shapes?: number[]) => ({
   scoreWidth,
-  drawn: { start, length, breadth },
+  drawn: { start, length, breadth, shapes },
 });
-const before = score(6000, 0, 6000, 800);
+const before = score(6000, 0, 6000, 800, [0, 20, 500, 900]);
 
 test.each([
   ["music was added at its end", score(9000, 0, 9000, 800), 600],
   ["music was added at its beginning", score(7000, -1000, 7000, 800), 1600],
   ["a staff was added below", score(6000, 0, 6000, 1000), 600],
   ["music and a staff were added", score(9000, 0, 9000, 1000), 600],
-  ["its shapes have all become twice as large", score(12_000, 0, 12_000, 1600), 1200],
+  ["its shapes have all become twice as large", score(12_000, 0, 12_000, 1600, [0, 40, 1000, 1800]), 1200],
+  ["its page alone has become twice as large", score(12_000, 0, 12_000, 1600, [0, 20, 500, 900, 7000]), 600],
   ["it says in millimetres how long it is", score(1587.5, 0, 6000, 800), 158.75],
   ["it was saved in millimetres", score(1587.5, 0, 1587.5, 211.667), 158.75],
   ["its file says nothing of its size", { scoreWidth: 12_000, drawn: null }, 1200],

@@ -3,6 +3,8 @@ interface DrawnSpan {
   readonly start: number;
   readonly length: number;
   readonly breadth: number;
+  /** Where its first shapes are: one number of each. */
+  readonly shapes?: number[] | undefined;
 }
 
 /** How long a score file says that it is. */
@@ -13,6 +15,8 @@ export interface DrawnScore {
   readonly drawn: DrawnSpan | null;
 }
 
+/** The share of shapes that stay where they are as others are moved. */
+const MOST = 0.75;
 /** Programs round what they write. */
 const SAME = 0.001;
 
@@ -34,7 +38,13 @@ export function keepsUnits(before: DrawnScore, now: DrawnScore): boolean {
 /** Another unit, or another scale: all that is drawn has other numbers, and the drawing its old proportions. */
 function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {
   const [along, across] = [now.length / before.length, now.breadth / before.breadth];
-  return !isAlike(along, 1) && isAlike(along, across);
+  return !isAlike(along, 1) && isAlike(along, across) && !hasSameShapes(before, now);
+}
+
+/** A page that has grown from A4 to A3 has kept its proportions, too. */
+function hasSameShapes({ shapes: before = [] }: DrawnSpan, { shapes: now = [] }: DrawnSpan): boolean {
+  const placed = before.filter((place) => place !== 0);
+  return placed.filter((place) => now.includes(place)).length > placed.length * MOST;
 }
 
 const isAlike = (one: number, other: number) => Math.abs(one / other - 1) < SAME;

@@ -108,7 +108,15 @@ const fields = {
     duration: number,
     reversed: v.optional(flag),
     /** The score file, as it counts along and across the scroll axis. */
-    drawn: v.optional(open({ file: text, start: number, length: size, breadth: size })),
+    drawn: v.optional(
+      open({
+        file: text,
+        start: number,
+        length: size,
+        breadth: size,
+        shapes: v.optional(v.pipe(v.array(number), v.maxLength(50))),
+      }),
+    ),
   },
   /**
    * `after`: what the same window had open before, also when it was loaded anew in between. `goesOn`: the piece is not

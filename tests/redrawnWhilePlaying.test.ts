@@ -70,6 +70,15 @@ test.each([1, 2])("%i screen(s) play on at the same shapes when the score gets l
   }
 });
 
+test("a page that has grown in both directions leaves the playhead at its shapes", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) });
+  const page = await enter();
+  await goTo(page, "at15");
+  await save(score(12_000).replace(' 800"', ' 1600"'));
+  await comes(page, "0 0 12000 1600");
+  await expect.poll(() => shapeAtPlayhead(page)).toBeCloseTo(1500, -1);
+});
+
 /** A cue every quarter of a second, with a number of its own; `word` changes them all. */
 function ticks(width: number, word: string): string {
   const cues = Array.from(

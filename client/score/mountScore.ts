@@ -71,7 +71,19 @@ function lengthOf(drawing: SVGSVGElement, { scrollMode, scoreWidth }: ScoreShape
   const { x = 0, y = 0, width = 0, height = 0 } = drawing.viewBox.baseVal ?? {};
   if (!width || !height) return { scoreWidth, drawn: null };
   const [start, length, breadth] = scrollMode === "vertical" ? [y, height, width] : [x, width, height];
-  return { scoreWidth, drawn: { start, length, breadth } };
+  return { scoreWidth, drawn: { start, length, breadth, shapes: firstPlaces(drawing) } };
+}
+
+const MOST_PLACES = 50;
+
+/** As they are written, by which the same shapes are known again in a drawing of another size. */
+function firstPlaces(drawing: SVGSVGElement): number[] {
+  const shapes = [...drawing.querySelectorAll("[x], [cx], [x1], [d]")].slice(0, MOST_PLACES);
+  return shapes.flatMap((shape) => {
+    const written = ["x", "cx", "x1", "d"].map((name) => shape.getAttribute(name)).find(Boolean);
+    const place = Number.parseFloat(/-?[\d.]+/.exec(written ?? "")?.[0] ?? "");
+    return Number.isFinite(place) ? place : [];
+  });
 }
 
 /** Fits the drawing into the window across the scroll axis; along it, it is as long as it likes. */

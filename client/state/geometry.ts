@@ -53,13 +53,16 @@ export function measureScore(length: DrawnScore): void {
 const awaiting = makeListeners("[score] The length of a new drawing was not told:");
 export const onAwaited = awaiting.add;
 
+const sizeIn = ({ scoreWidth, drawn }: DrawnScore) =>
+  `${[scoreWidth, drawn?.start, drawn?.length, drawn?.breadth]}`;
+
 /**
  * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens.
  * Where both have the same units, the present drawing keeps them: the same music is at the same place in both. Without a
  * length, the one on the screen is as its file is again.
  */
 export function awaitScore(length = mounted): void {
-  if (JSON.stringify(length) === JSON.stringify(getDrawnScore())) return;
+  if (sizeIn(length) === sizeIn(getDrawnScore())) return;
   awaited = length;
   awaiting.tell();
 }
