@@ -79,6 +79,8 @@ const fields = {
     baseMultiplier: v.nullish(number),
     playheadX: v.nullish(number),
     t: v.nullish(number),
+    /** The speeds between which it is on its way. */
+    ramp: v.nullish(open({ start: number, end: number })),
     ...countedPass,
     ...meant,
   },

@@ -61,6 +61,15 @@ test("a ramp follows the playhead over its element, and a jump out of it ends it
   expect(await speedsAt(20)).toEqual([0.3]);
 });
 
+test("a ramp that others have met a frame earlier begins at the speed at which they began it", async () => {
+  relocate({ x: 400, cause: "mark" });
+  updateSpeedFromPosition();
+  await speedsAt(499);
+  const step = { type: "set_speed_multiplier", multiplier: 0.88, ramp: { start: 0.9, end: 0.3 } };
+  handleSocketMessage(JSON.stringify(step));
+  expect(await speedsAt(500, 550, 525, 610)).toEqual([0.9, 0.45, 0.638, 0.3]);
+});
+
 test("the room's word on a crossing that this page has made itself comes late, and changes nothing", async () => {
   const [first] = extractSpeedCues(document.querySelector("#score"));
   const hear = (pass: number) => {

@@ -239,6 +239,13 @@ describe("a cue that all pages meet", () => {
     expect(state(ada)).toMatchObject({ speedMultiplier: -1 });
   });
 
+  test("tells with each step of a ramp where it has begun, for pages that have yet to meet it", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    const step = { multiplier: 1.1, ramp: { start: 1, end: 3 } };
+    ada.say("set_speed_multiplier", step);
+    expect(ben.hears("set_speed_multiplier")).toMatchObject([step]);
+  });
+
   test("is counted for newcomers, until somebody goes elsewhere or begins anew", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     const passes = () => {

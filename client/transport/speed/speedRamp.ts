@@ -1,7 +1,8 @@
 import { watchFrame } from "../../core/frame.ts";
+import { onMessage } from "../../core/room.ts";
 import type { Scope } from "../../core/scope.ts";
 import { passageOf } from "../../score/worldCoords.ts";
-import { pieceScope } from "../../state/followedProject.ts";
+import { onOtherProject, pieceScope } from "../../state/followedProject.ts";
 import { referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -21,6 +22,16 @@ interface RunningRamp extends SpeedRamp {
 /** The one ramp under way. A new one takes its place. */
 let active: { readonly ramp: RunningRamp; readonly scope: Scope } | null = null;
 
+/** What others are on: they may meet a ramp a frame earlier, and then this page has their first step as it begins. */
+let heard: Pick<SpeedRamp, "start" | "end"> | null = null;
+
+onMessage("set_speed_multiplier", ({ ramp }) => {
+  heard = (!active && ramp) || null;
+});
+onOtherProject(() => {
+  heard = null;
+});
+
 /** Changes the speed within some seconds. */
 export function handleSpeedRamp(start: number, end: number, durSec: number, easing?: string | null): void {
   if (![start, end, durSec].every(Number.isFinite) || durSec <= 0) {
@@ -28,7 +39,7 @@ export function handleSpeedRamp(start: number, end: number, durSec: number, easi
     return;
   }
   const over = { kind: "time", startTime: performance.now(), durationMs: durSec * 1000 } as const;
-  begin({ start, end, easing: rampEase(easing), over, seconds: durSec, tempo: heldTempo(), told: start });
+  begin({ start, end, easing: rampEase(easing), over, seconds: durSec });
 }
 
 /** Changes the speed as the playhead goes over the element, and back as it is moved back over it. */
@@ -52,11 +63,13 @@ export function handleSpeedRampOverElement(
   const scoreSeconds = ((Math.abs(to - from) / referenceWidth()) * transport.duration) / 1000;
   const seconds = scoreSeconds / Math.abs((start + end) / 2);
   const over = { kind: "stretch", from, to } as const;
-  begin({ start, end, easing: rampEase(easing), over, seconds, tempo: heldTempo(), told: start });
+  begin({ start, end, easing: rampEase(easing), over, seconds });
 }
 
-function begin(ramp: RunningRamp): void {
+function begin(planned: SpeedRamp & Pick<RunningRamp, "seconds">): void {
   leave();
+  const start = heard?.end === planned.end ? heard.start : planned.start;
+  const ramp: RunningRamp = { ...planned, start, tempo: heldTempo(), told: start };
   const scope = pieceScope().child();
   active = { ramp, scope };
   scope.add(watchFrame("speedMarkers", ({ now }) => goOn(ramp, now)));
@@ -81,7 +94,7 @@ function goOn(ramp: RunningRamp, now: number): void {
   const step = stepOf(ramp, ramp.seconds, planned) * change;
   if (step === ramp.told || step === 0) return;
   ramp.told = step;
-  tell(step);
+  tell(step, { start: ramp.start, end: ramp.end });
 }
 
 function finish(speed: number): void {
@@ -90,8 +103,8 @@ function finish(speed: number): void {
   tell(speed);
 }
 
-function tell(multiplier: number): void {
-  tellRoom("set_speed_multiplier", { multiplier, playheadX: transport.playheadX, t: Date.now() });
+function tell(multiplier: number, ramp?: typeof heard): void {
+  tellRoom("set_speed_multiplier", { multiplier, ramp, playheadX: transport.playheadX, t: Date.now() });
 }
 
 /** A ramp belongs to its stretch of the score: elsewhere the speed of that place holds. */

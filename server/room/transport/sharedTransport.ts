@@ -209,7 +209,7 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
 
     setSpeed: inTime((arrival: Arrival<"set_speed_multiplier">) => {
       const { message, from } = arrival;
-      const { multiplier, tempo, source, cue, pass, at } = message;
+      const { multiplier, tempo, source, ramp, cue, pass, at } = message;
       if (multiplier === 0) return;
       // Pages that open a project together all name the rate with which it begins.
       if (source === "preferences" && !isNew && !isAlone(from)) {
@@ -228,7 +228,7 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
       const isTurn = cue && at && at > movedAt;
       transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
       if (tempo) transport = { ...transport, tempo };
-      company.tellOthers(from, "set_speed_multiplier", { multiplier, tempo, cue, pass });
+      company.tellOthers(from, "set_speed_multiplier", { multiplier, tempo, ramp, cue, pass });
     }),
 
     pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
