@@ -8,18 +8,14 @@ import type { VideoParams } from "./videoParams.ts";
 
 /** Seconds in which each device finds a place in a film. */
 const SEEKING = 0.5;
+/** Seconds by which a film may begin late, and make up for it as it plays. */
+const MADE_UP = 1;
 
 /**
  * Plays a file once, several times, without end, or as grains: short pieces between which one element jumps. Whoever
- * gave the scope ends it when the last has been played. What others have been playing since `joinedAt` goes on from
- * where they are.
+ * gave the scope ends it when the last has been played. `since` is when the others began it, in ms of the page's clock.
  */
-export function playVideo(
-  video: HTMLVideoElement,
-  params: VideoParams,
-  scope: Scope,
-  joinedAt?: number,
-): void {
+export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: Scope, since: number): void {
   const { signal } = scope;
   const { isInGrains, times } = params;
   let start = params.start.first;
@@ -83,7 +79,8 @@ export function playVideo(
     });
   };
   const toStart = () => {
-    if (joinedAt !== undefined && !isInGrains) join(start, (performance.now() - joinedAt) / 1000, begin);
+    const missed = (performance.now() - since) / 1000;
+    if (missed > MADE_UP && !isInGrains) join(start, missed, begin);
     else if (start > 0) seek(start, begin);
     else begin();
   };

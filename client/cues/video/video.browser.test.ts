@@ -68,6 +68,19 @@ test("who comes late sees a film of the others go on from where it is", async ()
   expect(Math.abs(rounds - Math.round(rounds)) * duration).toBeLessThan(0.4);
 });
 
+test("a film that takes its time to load makes up for it", async () => {
+  const address = new Promise<string>((resolve) => setTimeout(resolve, 400, FILM));
+  vi.spyOn(localProjectFS, "addressOf").mockReturnValue(address);
+  const since = performance.now();
+  const film = await begin("video(file:a, loop:0)");
+  const late = () => {
+    const behind = (performance.now() - since) / 1000 - film.currentTime;
+    return Math.abs(behind - Math.round(behind / film.duration) * film.duration);
+  };
+  expect(late()).toBeGreaterThan(0.2);
+  await vi.waitFor(() => expect([film.playbackRate, late() < 0.1]).toEqual([1, true]));
+});
+
 test("a film carried by the score keeps its place and size in the drawing at any zoom", async () => {
   const film = await begin("video(file:a, location:scroll, w:40, h:20, loop:0, offsetX:5)");
   const drawing = document.querySelector<SVGSVGElement>("#score")!;

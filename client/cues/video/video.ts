@@ -2,6 +2,7 @@ import { runWithin } from "../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
+import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
@@ -14,6 +15,7 @@ import { standBelowNotices } from "../../ui/noticeBar.ts";
 import { keepPresses } from "../../ui/ownPresses.ts";
 import { checkFilm } from "./checkFilm.ts";
 import { findVideo, placesOfVideo } from "./findVideo.ts";
+import { keepInStep } from "./keepInStep.ts";
 import { modalHost, placeVideo } from "./placeVideo.ts";
 import { fadeAfter, playAgain, playVideo } from "./playVideo.ts";
 import { returnVideo, takeVideo } from "./videoElements.ts";
@@ -26,7 +28,9 @@ interface ShownVideo {
   readonly video: HTMLVideoElement;
   readonly cue: VideoCue;
   readonly element: Element | null;
-  /** Ms of the page's clock. */
+  /** Where it began last. */
+  params: VideoParams;
+  /** When it did, in ms of the page's clock. */
   since: number;
   /** Ends with the film, however that ends: all that belongs to it goes, and its end is told. */
   readonly scope: Scope;
@@ -46,12 +50,13 @@ async function handleVideoCueFromAST(
 ): Promise<void> {
   const params = readVideoParams(cue);
   if (!params) return;
+  const since = joinedAt ?? (cueElement && meetingTimeOf(cueElement)) ?? performance.now();
   const owner = (cueElement ? scopeOf(cueElement) : drawingScope()) ?? makeScope();
   const address = await findVideo(params.file);
   if (owner.signal.aborted) return;
   const playing = findPlaying(params);
   if (playing) {
-    playing.since = performance.now();
+    Object.assign(playing, { params, since });
     playAgain(playing.video, params, playing.scope.signal);
     return;
   }
@@ -60,8 +65,7 @@ async function handleVideoCueFromAST(
   // First of all: a new file takes the speed back.
   video.src = address;
   const scope = owner.child();
-  const since = joinedAt ?? performance.now();
-  const film: ShownVideo = { video, cue, element: cueElement, since, scope };
+  const film: ShownVideo = { video, cue, element: cueElement, params, since, scope };
   shown = [...shown, film];
   scope.add(() => {
     shown = shown.filter((other) => other !== film);
@@ -72,7 +76,8 @@ async function handleVideoCueFromAST(
   surround(video, params, scope);
   const target = params.target ? shapeNamed(cueElement, params.target) : null;
   placeVideo(video, params, target ?? cueElement, scope);
-  playVideo(video, params, scope, joinedAt);
+  playVideo(video, params, scope, since);
+  keepInStep(video, film, scope.signal);
   joinSignals(video, uid, params, scope);
   if (params.hold > 0) {
     const left = params.hold - (performance.now() - since) / 1000;
