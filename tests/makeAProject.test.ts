@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { cp, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test } from "vitest";
@@ -14,11 +14,12 @@ afterAll(closeBrowser);
 const projectOf = (page: Page) => new URL(page.url()).searchParams.get("project");
 const ready = (page: Page) => page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded"));
 
-async function chooseInFileMenu(page: Page, entry: string): Promise<void> {
+async function chooseInMenu(page: Page, menu: string, entry: string): Promise<void> {
   await page.click("#hamburger-dropdown > button");
-  await page.hover("text=File");
+  await page.hover(`text=${menu}`);
   await page.click(`text=${entry}`);
 }
+const chooseInFileMenu = (page: Page, entry: string) => chooseInMenu(page, "File", entry);
 
 test("a first visit plays a piece with one click", async () => {
   const page = await stage.enter("", { width: 390, height: 844 });
@@ -35,6 +36,30 @@ test("a performer who waits at the start screen is offered what the others open"
   await waiting.click(".splash-project:has-text('Open in the room')");
   await ready(waiting);
   expect(projectOf(waiting)).toBe(projectOf(composer));
+});
+
+test("a performer finds the next piece while the last one shows films and words, and panels are open", async () => {
+  const cue = (text: string) => `<rect data-velmora="${text}" x="60" y="0" width="4" height="50"/>`;
+  const content = [
+    cue("text(pick:'Sing', dur:60)"),
+    cue("video(file:sea.webm, size:300x500, center:1, loop:0)"),
+  ];
+  await writeProject(
+    stage.projectsDir,
+    "tide",
+    { "score.svg": drawing(6000, 400, content.join("")) },
+    { duration_minutes: 1 },
+  );
+  await cp("client/cues/video/twoSeconds.webm", join(stage.projectsDir, "tide/video/sea.webm"));
+  const page = await stage.enter("?project=tide", { width: 390, height: 844 });
+  await ready(page);
+  await chooseInMenu(page, "Tools", "Fader positions");
+  await page.click("#toggle-button");
+  await page.waitForSelector(".cue-video");
+  await page.click("#hamburger-dropdown > button");
+  await page.click('[data-value="splash"]');
+  await page.click(".splash-project:has-text('In motion')", { timeout: 5000 });
+  await page.waitForFunction(() => Reflect.get(globalThis, "currentProject") === "demo-motion");
 });
 
 test("an address that leads nowhere says so and offers other pieces", async () => {
