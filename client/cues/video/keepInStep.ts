@@ -4,7 +4,7 @@ import type { VideoParams } from "./videoParams.ts";
 /** Seconds that two screens side by side may differ by. */
 const NOTICED = 0.05;
 /** By which a film plays faster or slower until it is in step. */
-const HASTE = 0.15;
+const HASTE = { muted: 0.15, heard: 0.04 };
 
 /**
  * Devices take unequal times to load a film, and may stall. It makes up for that while it plays: it may
@@ -25,7 +25,7 @@ export function keepInStep(
     const behind = due - video.currentTime;
     const late = Number.isFinite(round) ? behind - Math.round(behind / round) * round : behind;
     if (haste === 0 ? Math.abs(late) <= NOTICED : late * haste > 0) return;
-    haste = Math.abs(late) > NOTICED ? Math.sign(late) * HASTE : 0;
+    haste = Math.abs(late) > NOTICED ? Math.sign(late) * (video.muted ? HASTE.muted : HASTE.heard) : 0;
     video.playbackRate = toRate(rate * (1 + haste));
   };
   video.addEventListener("timeupdate", look, { signal });
