@@ -197,7 +197,7 @@ async function memoryGrowth(): Promise<Measure> {
       },
     },
   });
-  const line = { isHost: false, send() {}, flush() {}, isBehind: () => false };
+  const line = { isHost: false, device: "", send() {}, flush() {}, isBehind: () => false };
   const pages = Array.from({ length: PAGES }, () => room.join(line));
   const count = PAGES * 30 * 600;
   const sayUpTo = async (from: number, to: number) => {

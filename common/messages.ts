@@ -316,7 +316,7 @@ const fields = {
     source: v.picklist(["annotations", "audio_objects"]),
     items: v.record(name, v.nullable(number)),
   },
-  /** What everybody who writes on the project has to know of the server's disk. */
+  /** What those who write on the project have to know of the server's disk, and of its limits. */
   disk_notice: { project, text },
   /** World units; null when the pointer is gone. */
   pointer_position: {
@@ -473,7 +473,7 @@ export type Reading = { readonly message: AnyMessage } | RefusedReading;
 
 export interface RefusedReading {
   readonly message: null;
-  readonly problem: "unreadable" | "unknown type" | "wrong fields";
+  readonly problem: "unreadable" | "unknown type" | "wrong fields" | "too long";
   /** One line for the log. */
   readonly reason: string;
 }

@@ -36,6 +36,7 @@ export function playNotes(output: MidiOutput): NotePlayer {
   };
 }
 
-function inRange(value: number): number {
+/** As instruments know them. */
+export function inRange(value: number): number {
   return Math.max(0, Math.min(Math.round(value), 127));
 }

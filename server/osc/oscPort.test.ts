@@ -18,7 +18,7 @@ test("a port that is taken leaves the old one open, and nonsense is told of once
   for (const value of [Number.NaN, Number.POSITIVE_INFINITY])
     software.send(toBuffer({ address: "/go", args: [1, { type: "float", value }] }), port, "127.0.0.1");
   software.send(toBuffer({ address: "/go", args: [1] }), port, "127.0.0.1");
-  await vi.waitFor(() => expect(hear).toHaveBeenCalledWith({ address: "/go", args: [1] }));
+  await vi.waitFor(() => expect(hear).toHaveBeenCalledWith({ address: "/go", args: [1] }, "127.0.0.1"));
   expect(hear).toHaveBeenCalledTimes(1);
   expect(warnings).toHaveBeenCalledTimes(1);
   osc.close();

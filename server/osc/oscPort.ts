@@ -4,11 +4,15 @@ import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput, timetagToDa
 import type { OscPacket } from "../../common/oscPacket.ts";
 import type { OscDestination } from "../settings/settings.ts";
 import { openOscOutput } from "./oscOutput.ts";
+import { watchSenders } from "./senders.ts";
 
 export interface IncomingOsc {
   readonly address: string;
   readonly args: (number | string | boolean)[];
 }
+
+/** `device`: the network address that it came from. */
+type HearOsc = (message: IncomingOsc, device: string) => void;
 
 /** Anybody can write any address on a packet. */
 const MOST_STRANGERS = 100;
@@ -30,7 +34,7 @@ export interface OscPort {
 }
 
 /** The UDP side of the room: what cues say to outside software, and what that says to the room. */
-export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
+export function openOsc(hear: HearOsc): OscPort {
   const output = openOscOutput();
   let input: Socket | null = null;
   /** Runs while another program has the port. */
@@ -38,12 +42,15 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
   /** The addresses of devices that send something else, each named in the log once. */
   const strangers = new Set<string>();
 
+  const senders = watchSenders();
   const waiting = new Set<ReturnType<typeof setTimeout>>();
 
   /** Each message of a packet at its time, bundles taken apart in order. */
-  function hearPacket(packet: OscPacketOutput): void {
+  function hearPacket(packet: OscPacketOutput, device: string): void {
     if (packet.oscType === "bundle") {
-      const hearAll = () => packet.elements.forEach(hearPacket);
+      const hearAll = () => {
+        for (const element of packet.elements) hearPacket(element, device);
+      };
       const ahead = timetagToDate(packet.timetag).getTime() - Date.now();
       if (ahead <= 0 || ahead > LONGEST_AHEAD) {
         hearAll();
@@ -59,12 +66,15 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
     const args = packet.args.flatMap(readArgument);
     // "Not a number" and infinity say nothing: what they are meant for stays as it is.
     const isSound = args.every((value) => typeof value !== "number" || Number.isFinite(value));
-    if (isSound) hear({ address: packet.address, args });
+    if (isSound) hear({ address: packet.address, args }, device);
   }
 
   function receive(packet: Buffer, { address }: RemoteInfo): void {
+    if (!senders.isHeard(address)) return;
     try {
-      hearPacket(fromBuffer(packet));
+      const said = fromBuffer(packet);
+      senders.heard(address, packet.length, messagesIn(said));
+      hearPacket(said, address);
     } catch (error) {
       if (!strangers.has(address) && strangers.size < MOST_STRANGERS) {
         strangers.add(address);
@@ -117,6 +127,11 @@ export function openOsc(hear: (message: IncomingOsc) => void): OscPort {
       input = null;
     },
   };
+}
+
+function messagesIn(packet: OscPacketOutput): number {
+  if (packet.oscType === "message") return 1;
+  return packet.elements.reduce((sum, element) => sum + messagesIn(element), 0);
 }
 
 /** Numbers, texts, true and false; outside software has no use of its own for the other types here. */

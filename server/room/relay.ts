@@ -123,11 +123,13 @@ export function makeRelay(room: RoomParts): Relay {
 
     view_nav: among((ensemble, arrival) => {
       const { transport, pages } = ensemble;
+      const { from } = arrival;
       const { kind, params, at } = arrival.message;
       // Schedules of pages and their skips say for themselves what is past.
       const isTimeless = kind === "page" || kind === "skip";
-      if (!isTimeless && transport.isOvertaken(at, arrival.from)) return;
-      if (kind === "passes" && typeof params === "object" && params) transport.notePasses(params);
+      if (!isTimeless && transport.isOvertaken(at, from)) return;
+      if (kind === "passes" && typeof params === "object" && params)
+        transport.notePasses(params, from.line.device);
       if (pages.hear(arrival)) passOn(ensemble, arrival);
     }),
     room_pages_request: opens((_, from) => ensembles.of(from).pages.answer(from)),

@@ -727,7 +727,8 @@ test("only the machine that runs the server speaks for everybody", () => {
 });
 
 test("no page can make endless what the room repeats to everybody", () => {
-  const [guest, ben] = [room.enter(), room.enter()];
+  const [guest, ben] = [room.enter({ device: "a guest's" }), room.enter()];
+  for (const page of [guest, ben]) page.say("score_meta", tide);
   const endless = "x".repeat(100_000);
   const sequences = [{ name: "Act 1", cues: [{ name: "Fanfare", duration: 60_000 }] }];
   guest.say("countdown_sequences", { sequences: [endless] });
@@ -735,11 +736,24 @@ test("no page can make endless what the room repeats to everybody", () => {
   guest.say("countdown_control", { action: "start", cueName: endless, duration: 1000 });
   guest.say("update_client_name", { name: endless });
   guest.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.5, oscColor: "x".repeat(3_000_000) });
-  for (let at = 0; at < 12_000; at++) guest.say("pos_sync", { kind: "o2p", uid: `made-up-${at}`, t: 0 });
+  const names = Array.from({ length: 1000 }, (_, at) => `${at} ${endless.slice(0, 10_000)}`);
+  for (const uid of names.slice(500)) guest.say("pos_sync", { kind: "o2p", uid, t: 0 });
+  ben.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.7 });
+  for (const cue of names) guest.say("set_speed_multiplier", { multiplier: 2, cue, pass: 1 });
+  ben.say("set_speed_multiplier", { multiplier: 2, cue: "faster", pass: 1 });
+  for (const uid of names) guest.say("pos_sync", { kind: "o2p", uid, t: 0 });
+  for (const uid of names) guest.say("view_nav", { kind: "passes", params: { [uid]: 1 } });
+  expect(guest.hears("disk_notice").length).toBeGreaterThan(0);
+  expect(ben.hears("disk_notice")).toEqual([]);
   vi.advanceTimersByTime(250);
   const latecomer = room.enter();
   const [sync] = latecomer.hears("sync");
   expect(sync?.state).toMatchObject({ countdown: null, countdownSequences: sequences });
-  expect(Object.keys(latecomer.hears("pos_sync_snapshot")[0]?.posSyncMap ?? {})).toHaveLength(10_000);
+  latecomer.say("get_repeat_state", {});
+  const [{ posSyncMap } = {}] = latecomer.hears("pos_sync_snapshot");
+  const [passes] = latecomer.hears("repeat_state_map");
+  expect(posSyncMap).toMatchObject({ fader: { t: 0.7 } });
+  expect(passes?.speedPasses).toMatchObject({ faster: 1 });
+  for (const told of [posSyncMap, passes]) expect(JSON.stringify(told).length).toBeLessThan(2.1 * 2 ** 20);
   expect(JSON.stringify(ben.hears("client_list")).length).toBeLessThan(1000);
 });

@@ -1,12 +1,12 @@
-import { type MessageFields, type MessageType, readMessage, refuse } from "../../common/messages.ts";
+import type { MessageFields, MessageType } from "../../common/messages.ts";
 import type { IncomingOsc } from "../osc/oscPort.ts";
 import type { DragPositions, NotationCues } from "../projects/lists/contributions.ts";
-import { LARGEST_ITEM } from "../projects/lists/savedList.ts";
+import { readFrame } from "./door/readFrame.ts";
 import { complainOnce } from "./door/refusedFrames.ts";
 import { type Arriving, gatherEnsembles } from "./ensemble/ensembles.ts";
 import { rememberHeard } from "./outside/lastHeard.ts";
 import type { Outside } from "./outside/outside.ts";
-import { type AnyArrival, type Frame, gatherCompany, type Line } from "./people/company.ts";
+import { type AnyArrival, type Frame, gatherCompany, type Line, tellOfLimit } from "./people/company.ts";
 import { keepPresence } from "./people/presence.ts";
 import { makeRelay } from "./relay.ts";
 import { keepConsoleBuffers } from "./shared/consoleBuffers.ts";
@@ -23,7 +23,7 @@ export interface Room {
   join(line: Line, arriving?: Arriving | null): Visit;
   tellAll<T extends MessageType>(type: T, fields: MessageFields<T>): void;
   /** Outside software says something to all pages, also to those that come later. */
-  hearOsc(message: IncomingOsc): void;
+  hearOsc(message: IncomingOsc, device: string): void;
   /** Sends a message that is already text to everybody. */
   broadcast(frame: Frame): void;
   /** Whether anybody has the project open. */
@@ -34,6 +34,8 @@ export interface Room {
 export interface Visit {
   /** Never rejects. */
   receive(frame: Frame): Promise<void>;
+  /** More comes from it than the others can take in. */
+  holdUp?(): void;
   leave(): void;
 }
 
@@ -83,12 +85,16 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
 
       return {
         async receive(frame) {
-          // Nothing that pages send is longer than one saved item, and to read more would hold up the room's clock.
-          const reading =
-            frame.length > LARGEST_ITEM
-              ? refuse("unreadable", `${frame.length} bytes are too many`)
-              : readMessage(String(frame));
-          if (!reading.message) return complain(member, reading);
+          const reading = readFrame(frame);
+          if (!reading.message) {
+            complain(member, reading);
+            if (reading.problem === "too long")
+              tellOfLimit(
+                member,
+                "What was last done here is too large for the server, and shows on this screen only.",
+              );
+            return;
+          }
           const { message } = reading;
           // The table pairs each type with its own message, which no union of types can say.
           const role = relay[message.type] as (arrival: AnyArrival) => void | Promise<void>;
@@ -98,6 +104,8 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
             console.error(`[WS] "${message.type}" from ${member.name} failed:`, error);
           }
         },
+        holdUp: () =>
+          tellOfLimit(member, "So much is done here that the others see it late: their lines carry no more."),
         leave() {
           presence.leave(member);
           ensembles.left(member);
@@ -106,8 +114,8 @@ export function openRoom({ osc, midi, contributions }: RoomOptions): Room {
       };
     },
     tellAll: company.tellAll,
-    hearOsc(message) {
-      lastHeard.note(message);
+    hearOsc(message, device) {
+      lastHeard.note(message, device);
       company.tellAll("osc_in", message);
     },
     broadcast: (frame) => company.pass(frame),

@@ -35,10 +35,11 @@ export function rehearse() {
     },
   });
 
-  function enter(options: { isHost?: boolean } = {}, arriving?: Arriving) {
+  function enter(options: { isHost?: boolean; device?: string } = {}, arriving?: Arriving) {
     let heard: { readonly type: string; readonly text: string }[] = [];
     const line: Line = {
       isHost: options.isHost ?? false,
+      device: options.device ?? "a laptop",
       isBehind: () => false,
       flush() {},
       send(frame) {

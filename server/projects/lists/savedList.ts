@@ -15,9 +15,6 @@ export interface StoredItem {
   readonly text: Buffer;
 }
 
-/** Bytes. An item is read and written in one go, while the room's clock waits: three minutes of ink in one stroke. */
-export const LARGEST_ITEM = 2 * 2 ** 20;
-
 /** An item that pages may not send. The HTTP server answers `statusCode`. */
 class RefusedItem extends Error {
   readonly statusCode = 400;

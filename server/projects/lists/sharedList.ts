@@ -1,8 +1,9 @@
+import { SAID } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
 import { makeTurns } from "../takingTurns.ts";
 import { mergeLists } from "./mergeLists.ts";
 import type { ProjectStore } from "./projectStore.ts";
-import { LARGEST_ITEM, readSavedList, type StoredItem, storeItem, writeItems } from "./savedList.ts";
+import { readSavedList, type StoredItem, storeItem, writeItems } from "./savedList.ts";
 
 export interface SharedListParts {
   /** Begins the messages about its items, as in "annotation_update". */
@@ -70,7 +71,7 @@ export class SharedList {
   }
 
   private async takeIn(project: string, text: Buffer): Promise<boolean> {
-    const list = await readSavedList(text, this.parts.items.entries(project), LARGEST_ITEM);
+    const list = await readSavedList(text, this.parts.items.entries(project), SAID.item);
     if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
     await this.use(project, () =>

@@ -42,6 +42,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     if (page) pages.get(page)?.();
     const line: Line = {
       isHost: isHostMachine(request),
+      device: request.socket.remoteAddress ?? "",
       send(frame) {
         if (socket.readyState !== socket.OPEN) return;
         if (socket.bufferedAmount > MOST_WAITING) {
@@ -73,12 +74,14 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     };
     if (page) pages.set(page, end);
     socket.on("pong", () => unanswered.delete(socket));
-    const inTurn = hearInTurns(socket);
+    const inTurn = hearInTurns(socket, visit.holdUp);
     messageBegins(request.socket);
     socket.on("message", (data, isBinary) => {
       messageBegins(request.socket);
       // Only text frames are known to be text, and others receive the very bytes.
-      if (!isBinary) inTurn(() => isHere && void visit.receive(data as Buffer));
+      if (isBinary) return;
+      const frame = data as Buffer;
+      inTurn(() => isHere && void visit.receive(frame), frame.length);
     });
     socket.on("close", () => inTurn(leave));
     // A close follows every error.
@@ -89,7 +92,8 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     for (const socket of door.clients) {
       const pings = unanswered.get(socket) ?? 0;
       const isReceiving = performance.now() < (busyUntil.get(socket) ?? 0);
-      if (pings >= MOST_UNANSWERED && !isReceiving) socket.terminate();
+      // What is left unread for a while may hold the answer.
+      if (pings >= MOST_UNANSWERED && !isReceiving && !socket.isPaused) socket.terminate();
       else socket.ping();
       unanswered.set(socket, pings + 1);
     }

@@ -1,6 +1,6 @@
-import type { Message } from "../../../common/messages.ts";
+import type { MessageFields } from "../../../common/messages.ts";
 import { type OscMessage, oscPacketOf } from "../../../common/oscPacket.ts";
-import type { NotePlayer } from "../../midi/notePlayer.ts";
+import { inRange, type NotePlayer } from "../../midi/notePlayer.ts";
 import type { OscPort } from "../../osc/oscPort.ts";
 import type { Arrival, Member } from "../people/company.ts";
 import type { Leadership } from "../people/leadership.ts";
@@ -28,12 +28,17 @@ export function speakOutside(
   const oscVoice = speakWithOneVoice(leadership.oscSource);
   const noteVoice = speakWithOneVoice(leadership.noteSource);
   /** The notes that sound, and by whom: null for what every page plays. */
-  const sounding = new Map<string, { readonly note: Message<"midi_note">; readonly by: Member | null }>();
+  const sounding = new Map<
+    string,
+    { readonly end: MessageFields<"midi_note">; readonly by: Member | null }
+  >();
 
-  function play(note: Message<"midi_note">, by: Member | null): void {
-    midi.play(note);
-    const key = `${note.ch} ${note.note}`;
-    if (note.gate) sounding.set(key, { note, by });
+  function play(played: MessageFields<"midi_note">, by: Member | null): void {
+    midi.play(played);
+    const { ch, gate } = played;
+    const note = inRange(played.note);
+    const key = `${ch} ${note}`;
+    if (gate) sounding.set(key, { end: { ch, note, vel: 0, gate: 0 }, by });
     else sounding.delete(key);
   }
 
@@ -64,8 +69,7 @@ export function speakOutside(
 
     /** Ends the notes that nobody will end any more: those of a member who has left, or all. */
     endNotes(of: Member | "all"): void {
-      for (const { note, by } of [...sounding.values()])
-        if (of === "all" || by === of) play({ ...note, vel: 0, gate: 0 }, null);
+      for (const { end, by } of [...sounding.values()]) if (of === "all" || by === of) play(end, null);
     },
 
     /** To be called now and then: whoever speaks may have fallen silent. */

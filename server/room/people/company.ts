@@ -14,6 +14,8 @@ export type Frame = string | Buffer;
 export interface Line {
   /** A page on the machine that runs the server. */
   readonly isHost: boolean;
+  /** The device's network address, which all behind one proxy share. */
+  readonly device: string;
   send(frame: Frame): void;
   /** Sends at once what otherwise waits for the end of the event loop's turn. */
   flush(): void;
@@ -49,6 +51,11 @@ export interface AnyArrival {
   readonly message: AnyMessage;
   readonly from: Member;
   readonly frame: Frame;
+}
+
+/** Tells somebody that the room does not do as they wish, in words for the page to show. */
+export function tellOfLimit({ line, project }: Member, text: string): void {
+  if (project !== null) line.send(writeMessage("disk_notice", { project, text }));
 }
 
 /** Everybody connected, in order of connection, and the ways to speak to them. */

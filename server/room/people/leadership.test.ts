@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Member } from "./company.ts";
 import { chooseSpeaker, mayLead } from "./leadership.ts";
 
-const line = { isHost: false, send() {}, isBehind: () => false, flush() {} };
+const line = { isHost: false, device: "", send() {}, isBehind: () => false, flush() {} };
 const member = (name: string, project: string | null, oscOutput = true): Member => ({
   line,
   name,

@@ -1,8 +1,8 @@
 import type { AnimationState } from "../../../common/animationProgress.ts";
 import type { MessageFields } from "../../../common/messages.ts";
-import { hasRoomFor } from "../../hasRoomFor.ts";
-import type { Arrival, Company, Member } from "../people/company.ts";
+import { type Arrival, type Company, type Member, tellOfLimit } from "../people/company.ts";
 import { afterArming, countsOf } from "./animationProgress.ts";
+import { RoomMemory } from "./roomMemory.ts";
 
 type LastPosition = NonNullable<MessageFields<"pos_sync_snapshot">["posSyncMap"]>[string];
 type Played = NonNullable<MessageFields<"pos_sync_snapshot">["played"]>;
@@ -15,19 +15,21 @@ export type Latecomers = ReturnType<typeof rememberForLatecomers>;
 
 /** Remembers where animations, pads and faders stand, for the pages that join while they move. */
 export function rememberForLatecomers(company: Company) {
-  const animations = new Map<string, AnimationState>();
-  const positions = new Map<string, LastPosition>();
+  const animations = new RoomMemory<AnimationState>();
+  const positions = new RoomMemory<LastPosition>();
   let played: Played = {};
 
-  function place(move: MessageFields<"pos_sync">): void {
+  function keep<State>(memory: RoomMemory<State>, uid: string, state: State, from: Member): void {
+    if (memory.set(uid, state, from.line.device)) return;
+    tellOfLimit(from, "So much is moved from here that who joins now does not see all of it.");
+  }
+
+  function place(move: MessageFields<"pos_sync">, from: Member): void {
     const { uid, kind, t, p, oscEnabled, oscColor } = move;
-    if (!hasRoomFor(positions, uid)) return;
     const known = positions.get(uid);
     const last: LastPosition = { kind, t, oscEnabled, oscColor };
-    positions.set(
-      uid,
-      kind === "xy" ? { ...last, handles: handlesAfter(known, move) } : { ...last, p: p ?? known?.p },
-    );
+    const more = kind === "xy" ? { handles: handlesAfter(known, move) } : { p: p ?? known?.p };
+    keep(positions, uid, { ...last, ...more }, from);
   }
 
   function tellPlaces(member: Member): void {
@@ -37,7 +39,7 @@ export function rememberForLatecomers(company: Company) {
   /** What performers have switched stays. */
   function forgetRun(uid: string, { oscEnabled, oscColor }: AnimationState): void {
     if (oscEnabled === undefined) animations.delete(uid);
-    else animations.set(uid, { oscEnabled, oscColor });
+    else animations.change(uid, { oscEnabled, oscColor });
   }
 
   return {
@@ -50,9 +52,9 @@ export function rememberForLatecomers(company: Company) {
       tellPlaces(member);
     },
 
-    arm({ message }: Arrival<"arm_sync">): void {
-      if (!hasRoomFor(animations, message.uid)) return;
-      animations.set(message.uid, afterArming(animations.get(message.uid) ?? {}, message, Date.now()));
+    arm({ message, from }: Arrival<"arm_sync">): void {
+      const state = afterArming(animations.get(message.uid) ?? {}, message, Date.now());
+      keep(animations, message.uid, state, from);
     },
 
     heartbeat({ message }: Arrival<"anim_pos_sync">): void {
@@ -64,20 +66,19 @@ export function rememberForLatecomers(company: Company) {
         const isHeard = saidAt - (known?.startedAt ?? Number.NEGATIVE_INFINITY) > HEARD_MS;
         if (known && position.isOver && isHeard) forgetRun(uid, known);
         if (known?.state !== "running" || typeof t !== "number" || position.isOver) continue;
-        animations.set(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
+        animations.change(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
       }
     },
 
-    toggleOsc({ message: { uid, oscEnabled, clientColor } }: Arrival<"osc_toggle_sync">): void {
-      if (!hasRoomFor(animations, uid)) return;
+    toggleOsc({ message: { uid, oscEnabled, clientColor }, from }: Arrival<"osc_toggle_sync">): void {
       const oscColor = clientColor ? { oscColor: clientColor } : {};
-      animations.set(uid, { ...animations.get(uid), oscEnabled, ...oscColor });
+      keep(animations, uid, { ...animations.get(uid), oscEnabled, ...oscColor }, from);
     },
 
-    move: ({ message }: Arrival<"pos_sync">) => place(message),
+    move: ({ message, from }: Arrival<"pos_sync">) => place(message, from),
 
     /** A preset has moved many at once, or a sequence of them has begun or ended. */
-    rest({ message }: Arrival<"xy_preset_sync" | "o2p_preset_sync">): void {
+    rest({ message, from }: Arrival<"xy_preset_sync" | "o2p_preset_sync">): void {
       const kind = message.type === "xy_preset_sync" ? "xy" : "o2p";
       const isPlayed = message.name === played[kind]?.name;
       if (message.action === "play") played = { ...played, [kind]: message };
@@ -87,8 +88,8 @@ export function rememberForLatecomers(company: Company) {
       for (const [uid, { t, p, handles = {} }] of Object.entries(message.rests ?? {})) {
         const { oscEnabled, oscColor } = positions.get(uid) ?? {};
         const fader = { uid, kind, oscEnabled, oscColor } as const;
-        if (kind === "o2p") place({ ...fader, t, p });
-        for (const [handleId, at] of Object.entries(handles)) place({ ...fader, handleId, ...at });
+        if (kind === "o2p") place({ ...fader, t, p }, from);
+        for (const [handleId, at] of Object.entries(handles)) place({ ...fader, handleId, ...at }, from);
       }
     },
 

@@ -65,7 +65,7 @@ export function sharePages(company: Company, project: string | null) {
         case "skip":
           if (isOfThese && known.skips.length < MOST_SKIPS) {
             const { turn, at } = message;
-            known.skips.push({ kind, turn, at, sched });
+            known.skips.push({ kind, turn, at, sched: sched && { seed: sched.seed, at: sched.at } });
           }
           break;
         case "over":

@@ -1,3 +1,4 @@
+import { RoomMemory } from "../shared/roomMemory.ts";
 import type { Position, Transport } from "./transport.ts";
 
 /** World units. Whoever goes this near to the score's beginning begins it anew. */
@@ -8,13 +9,13 @@ const AT_THE_START = 1;
  * itself, and a newcomer has met none: all go by the room's count.
  */
 export function countPasses() {
-  const speeds = new Map<string, number>();
-  const jumps = new Map<string, number>();
+  const speeds = new RoomMemory<number>();
+  const jumps = new RoomMemory<number>();
 
   /** Whether this is the first word of it, however late it comes. */
-  const isNewTo = (known: Map<string, number>) => (cue: string, pass: number) => {
+  const isNewTo = (known: RoomMemory<number>) => (cue: string, pass: number, device: string) => {
     if (pass <= (known.get(cue) ?? 0)) return false;
-    known.set(cue, pass);
+    known.set(cue, pass, device);
     return true;
   };
 
@@ -22,9 +23,9 @@ export function countPasses() {
     isNewSpeed: isNewTo(speeds),
     isNewJump: isNewTo(jumps),
 
-    noteJumps(passes: object): void {
+    noteJumps(passes: object, device: string): void {
       for (const [uid, pass] of Object.entries(passes)) {
-        if (typeof pass === "number") jumps.set(uid, Math.max(pass, jumps.get(uid) ?? 0));
+        if (typeof pass === "number") jumps.set(uid, Math.max(pass, jumps.get(uid) ?? 0), device);
       }
     },
 

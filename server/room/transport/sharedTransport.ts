@@ -75,7 +75,7 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
     const { cue, pass } = arrival.message;
     if (!cue || !pass) return isNewMove(arrival);
     const isFirst = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
-    if (!isFirst(cue, pass)) return false;
+    if (!isFirst(cue, pass, arrival.from.line.device)) return false;
     moves.note(arrival.from, arrival.message.at);
     isNew = false;
     return true;

@@ -1,0 +1,33 @@
+/**
+ * How much guests may bring. Whoever is in the network can send this server anything, and whatever it keeps, repeats to
+ * newcomers, passes on or writes down is weighed, in bytes. No rehearsal comes near any of these limits. Who goes beyond
+ * one is told so, and nobody else notices.
+ */
+
+const KILOBYTE = 1024;
+const MEGABYTE = 1024 * KILOBYTE;
+
+/** What pages say to the room. */
+export const SAID = {
+  /** One message. No cue is as long, and no packet of OSC. */
+  message: 64 * KILOBYTE,
+  /** One that speaks of all pads, animations or cues of a score. */
+  ofWholeScore: 512 * KILOBYTE,
+  /** A note, a sound or a stroke. It is read and written in one go, while the room's clock waits: three minutes of ink. */
+  item: 2 * MEGABYTE,
+  /**
+   * Of one device, a second: all the others have to take it in, on a hall's network. A leader says up to half of it, of a
+   * score in which all moves.
+   */
+  perSecond: 512 * KILOBYTE,
+  /** The same after a silence, as when a line comes back. */
+  atOnce: 4 * MEGABYTE,
+  /** What a message costs beside its text: it is sent to everybody by itself. */
+  eachMessage: 200,
+};
+
+/**
+ * What the room remembers of one kind, such as where the pads stand. All of it goes to everybody who joins, and these must
+ * be in time for the next cue.
+ */
+export const REMEMBERED = MEGABYTE;

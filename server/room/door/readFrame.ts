@@ -1,0 +1,26 @@
+import { type MessageType, type Reading, readMessage, refuse } from "../../../common/messages.ts";
+import { SAID } from "../../limits.ts";
+import type { Frame } from "../people/company.ts";
+
+/** Those that may be longer than others. */
+const LONG: Partial<Record<MessageType, number>> = {
+  annotation_add: SAID.item,
+  annotation_update: SAID.item,
+  audio_object_add: SAID.item,
+  audio_object_update: SAID.item,
+  notation_cues_store: SAID.item,
+  anim_pos_sync: SAID.ofWholeScore,
+  standing_cues: SAID.ofWholeScore,
+  metro_sync: SAID.ofWholeScore,
+  xy_preset_sync: SAID.ofWholeScore,
+  o2p_preset_sync: SAID.ofWholeScore,
+};
+
+/** Reads what a page says, unless that is longer than pages have to say. */
+export function readFrame(frame: Frame): Reading {
+  const tooLong = refuse("too long", `${frame.length} bytes are too many`);
+  // To read more would hold up the room's clock.
+  if (frame.length > SAID.item) return tooLong;
+  const reading = readMessage(String(frame));
+  return reading.message && frame.length > (LONG[reading.message.type] ?? SAID.message) ? tooLong : reading;
+}
