@@ -31,3 +31,15 @@ export const SAID = {
  * be in time for the next cue.
  */
 export const REMEMBERED = MEGABYTE;
+
+/** Drawings that are changed here. A score of half a million shapes has 50 megabytes. */
+export const DRAWING = {
+  largest: 64 * MEGABYTE,
+  /** Up to here, one is changed within a second. */
+  quick: 8 * MEGABYTE,
+  /** What the process that changes one may take. */
+  memory: 512 * MEGABYTE,
+};
+
+/** What the process that reads how long sounds are may take. */
+export const SOUND_MEMORY = 256 * MEGABYTE;

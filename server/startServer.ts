@@ -6,7 +6,7 @@ import { appFolder } from "./appFolder.ts";
 import { backupAudioFile } from "./projects/audioBackup.ts";
 import { openContributions } from "./projects/lists/contributions.ts";
 import { makeProjectPaths, type ProjectFolders } from "./projects/projectPaths.ts";
-import { editInThread } from "./projects/score/editInThread.ts";
+import { editBeside } from "./projects/score/editBeside.ts";
 import { openScores } from "./projects/score/scores.ts";
 import { sweepFolder, sweepUnfinished } from "./projects/unfinished.ts";
 import { attachRoom } from "./room/door/attachRoom.ts";
@@ -67,7 +67,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const settings = new RunningSettings({ ...defaults, ...options }, options.settingsFile);
   const folders = { userDir: options.projectsDir, demosDir };
   const paths = makeProjectPaths(folders);
-  const scores = openScores(paths, editInThread);
+  const scores = openScores(paths, editBeside);
 
   const http = makeHttp(options.address);
   const tellOf = (
@@ -100,7 +100,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   serveProjectObjects(http, paths, (project) => tellOf("preferences", project));
   serveControlPresets(http, paths, (project) => tellOf("presets", project));
   serveContributions(http, paths, contributions);
-  registerSvgEditRoutes(http, scores, editInThread);
+  registerSvgEditRoutes(http, scores, editBeside);
   serveVersions(http, paths, scores);
   serveLostEdits(http, paths, scores, (project) => tellOf("lost_cues", project));
   serveProjectPictures(http, paths);

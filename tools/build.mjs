@@ -88,8 +88,8 @@ export async function build() {
       absWorkingDir: root,
       entryPoints: {
         "server/main": "server/main.ts",
-        "server/editThread": "server/projects/score/editThread.ts",
-        "server/audioLengthThread": "server/routes/sounds/audioLengthThread.ts",
+        "server/editProcess": "server/projects/score/editProcess.ts",
+        "server/audioLengthProcess": "server/routes/sounds/audioLengthProcess.ts",
         "shell/main": "shell/main.ts",
       },
       outdir: "dist",

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
-import { editInThread } from "./editInThread.ts";
+import { editBeside } from "./editBeside.ts";
 
 let folder: string;
 beforeAll(() => {
@@ -15,7 +15,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 function group(svg: string, elementIds: readonly string[]) {
   const path = join(folder, "score.svg");
   writeFileSync(path, svg);
-  return editInThread({
+  return editBeside({
     name: "group-elements",
     body: { elementIds, groupId: "all" },
     file: "score.svg",
@@ -51,7 +51,7 @@ test("the clock runs on while a hundred elements of a large score are grouped", 
   expect(longest).toBeLessThan((last - began) / 2);
 });
 
-test("what the thread refuses, it refuses with its reason, and goes on", async () => {
+test("what cannot be done is refused with its reason, and the next edit is made", async () => {
   await expect(group(`<svg><g id="a"/></svg>`, ["a", "b"])).rejects.toEqual(
     new RefusedEdit('Element id="b" not found in score.svg', 404),
   );

@@ -1,16 +1,13 @@
-/** A thread that reads sound files: it goes through whole ones, and would hold up the room's clock. */
-import { parentPort } from "node:worker_threads";
+/** Reads sound files beside the server: it goes through whole ones, and would hold up the room's clock. */
 import { type IFormat, parseFromTokenizer } from "music-metadata";
 import { fromFile, ReadAheadTokenizer } from "strtok3";
-import type { AudioLength, MeasuredFile } from "./audioLength.ts";
+import { doWork } from "../../workBeside.ts";
+import type { AudioLength } from "./audioLength.ts";
 
 /** A damaged file can have millions of empty parts, and nobody waits for their end. */
 const PATIENCE_MS = 10_000;
 
-parentPort?.on("message", async ({ key, path }: { key: string; path: string }) => {
-  const measured: MeasuredFile = { key, length: await measure(path).catch(() => ({})) };
-  parentPort?.postMessage(measured);
-});
+doWork((path: string) => measure(path).catch((): AudioLength => ({})));
 
 async function measure(path: string): Promise<AudioLength> {
   const file = await fromFile(path, { abortSignal: AbortSignal.timeout(PATIENCE_MS) });

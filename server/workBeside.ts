@@ -1,0 +1,89 @@
+/**
+ * A process beside the server, for work that would hold up the room's clock. A file can be made to fill the memory of
+ * whoever reads it: then this process ends, and neither the server nor other work with it.
+ */
+import { type ChildProcess, fork } from "node:child_process";
+import { join } from "node:path";
+import { appFolder } from "./appFolder.ts";
+
+/** It ends when there was nothing to do for so long: what it has read before still takes memory. */
+const IDLE_MS = 60_000;
+
+interface Asked<Task, Answer> {
+  readonly task: Task;
+  resolve(answer: Answer): void;
+  reject(error: Error): void;
+}
+
+/** The process has ended over this piece of work. */
+export class WorkFailed extends Error {}
+
+/** Starts with the first task. `script` is one of the build's, and `memory` in bytes. */
+export function workBeside<Task, Answer>(script: string, memory: number): (task: Task) => Promise<Answer> {
+  let worker: ChildProcess | null = null;
+  let idle: NodeJS.Timeout | undefined;
+  let lastId = 0;
+  /** By number, in the order in which they were given. */
+  const waiting = new Map<number, Asked<Task, Answer>>();
+
+  function start(): ChildProcess {
+    const started = fork(join(appFolder, "dist/server", script), {
+      serialization: "advanced",
+      execArgv: [`--max-old-space-size=${Math.round(memory / 2 ** 20)}`],
+      stdio: ["ignore", "ignore", "ignore", "ipc"],
+    });
+    started.unref();
+    started.on("message", ({ id, answer }: { id: number; answer: Answer }) => {
+      waiting.get(id)?.resolve(answer);
+      waiting.delete(id);
+      if (waiting.size === 0) rest(started);
+    });
+    started.once("exit", () => goOnWithout(started));
+    started.once("error", () => goOnWithout(started));
+    return started;
+  }
+
+  /** The server need not wait for it when it ends itself. */
+  function rest({ channel }: ChildProcess): void {
+    channel?.unref();
+    idle = setTimeout(() => {
+      worker?.disconnect();
+      worker = null;
+    }, IDLE_MS).unref();
+  }
+
+  /** Most likely it was the first task that it could not do: the others are for the next one. */
+  function goOnWithout(ended: ChildProcess): void {
+    if (worker !== ended) return;
+    worker = null;
+    for (const [id, { reject }] of waiting) {
+      waiting.delete(id);
+      reject(new WorkFailed(`${script} has ended over it.`));
+      break;
+    }
+    for (const [id, { task }] of waiting) give(id, task);
+  }
+
+  function give(id: number, task: Task): void {
+    clearTimeout(idle);
+    worker ??= start();
+    worker.channel?.ref();
+    // One that has just ended says so itself.
+    worker.send({ id, task }, () => {});
+  }
+
+  return (task) =>
+    new Promise((resolve, reject) => {
+      waiting.set(++lastId, { task, resolve, reject });
+      give(lastId, task);
+    });
+}
+
+/** For the process itself. It ends with the server. */
+export function doWork<Task, Answer>(work: (task: Task) => Answer | Promise<Answer>): void {
+  process.on("message", async ({ id, task }: { id: number; task: Task }) => {
+    process.send?.({ id, answer: await work(task) });
+  });
+  // A terminal says this to both, and the server still brings to an end what has begun.
+  for (const signal of ["SIGINT", "SIGHUP"] as const) process.on(signal, () => {});
+}
