@@ -7,14 +7,22 @@
 const KILOBYTE = 1024;
 const MEGABYTE = 1024 * KILOBYTE;
 
+/**
+ * What is read and written at once, while the room's clock waits: a note, a stroke, the presets of a project. Three minutes
+ * of ink have as much.
+ */
+export const IN_ONE_GO = {
+  bytes: 2 * MEGABYTE,
+  /** Lists and objects in it. Each takes as long to read as a hundred letters. */
+  parts: 100_000,
+};
+
 /** What pages say to the room. */
 export const SAID = {
   /** One message. No cue is as long, and no packet of OSC. */
   message: 64 * KILOBYTE,
   /** One that speaks of all pads, animations or cues of a score. */
   ofWholeScore: 512 * KILOBYTE,
-  /** A note, a sound or a stroke. It is read and written in one go, while the room's clock waits: three minutes of ink. */
-  item: 2 * MEGABYTE,
   /**
    * Of one device, a second: all the others have to take it in, on a hall's network. A leader says up to half of it, of a
    * score in which all moves.

@@ -1,4 +1,5 @@
 /** The files in a project's folder that hold what performers add, and their rules. */
+import { readableJson } from "../readableJson.ts";
 import type { StoreKind } from "./projectStore.ts";
 import { readSavedList, type StoredItem, writeSavedList } from "./savedList.ts";
 
@@ -57,8 +58,7 @@ export const dragPositionsFile: StoreKind<DragPosition> = {
     const entries = new Map<string, DragPosition>(Object.entries(positions));
     return { entries, count: entries.size };
   },
-  write: (entries, savedAt) =>
-    JSON.stringify({ version: 1, savedAt, positions: Object.fromEntries(entries) }, null, 2),
+  write: (entries, savedAt) => readableJson({ version: 1, savedAt, positions: Object.fromEntries(entries) }),
 };
 
 /** The cues that performers write for staves while the piece runs. They belong together: one entry holds them all. */
@@ -69,8 +69,7 @@ export const notationCuesFile: StoreKind<unknown[]> = {
     const { cues } = JSON.parse(text.toString("utf8")) ?? {};
     return Array.isArray(cues) ? { entries: new Map([["cues", cues]]), count: cues.length } : null;
   },
-  write: (entries, savedAt) =>
-    JSON.stringify({ version: 1, savedAt, cues: entries.get("cues") ?? [] }, null, 2),
+  write: (entries, savedAt) => readableJson({ version: 1, savedAt, cues: entries.get("cues") ?? [] }),
 };
 
 function deletedLog(things: string) {

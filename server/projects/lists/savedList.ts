@@ -3,7 +3,9 @@
  * written one item at a time, and what an item holds stays text: the server looks at three of its fields.
  */
 import { isShallow } from "../../../common/isShallow.ts";
+import { isReadInOneGo } from "../../inOneGo.ts";
 import { isObject } from "../../jsonObject.ts";
+import { closes, endOfString, isReadable, opens } from "../readableJson.ts";
 import { makeSteps } from "../steps.ts";
 
 export interface StoredItem {
@@ -41,12 +43,12 @@ export function storeItem(
 /**
  * Without "items" the list is empty. Null when the text holds something else; throws when it is no JSON, or
  * holds an item that could not be written again. Most of a list that a client sends is what is `held` already,
- * byte for byte: only the rest is read, and must not be larger than `largest`.
+ * byte for byte: only the rest is read, each item in one go.
  */
 export async function readSavedList(
   text: Buffer,
   held: ReadonlyMap<string, StoredItem> = new Map(),
-  largest = Number.POSITIVE_INFINITY,
+  isFromGuest = false,
 ): Promise<SavedList | null> {
   const step = makeSteps();
   const { start, end, commas } = await findItems(text, step);
@@ -65,7 +67,8 @@ export async function readSavedList(
     if (piece.length === 0 && commas.length === 0) break;
     const expected = known[next];
     const isHeld = expected?.text.equals(piece);
-    if (!isHeld && piece.length > largest) throw new RefusedItem("An item of this list is too large.");
+    if (!isHeld && isFromGuest && !isReadInOneGo(piece))
+      throw new RefusedItem("An item of this list is too large.");
     const item = isHeld ? expected : readItem(piece);
     if (item) {
       items.set(item.id, item);
@@ -109,9 +112,6 @@ export async function writeItems(items: readonly StoredItem[]): Promise<Buffer> 
   return array;
 }
 
-/** Bytes of one item. */
-const MOST_INDENTED = 2 ** 19;
-
 /** Each item as it stands in the file, from the comma before it on. */
 const lines = new WeakMap<StoredItem, Buffer>();
 
@@ -142,14 +142,11 @@ export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: numb
 }
 
 function linesOf({ text }: StoredItem): Buffer {
-  // Nobody reads so much ink, and indenting it would hold up the room's clock.
-  if (text.length > MOST_INDENTED) return Buffer.concat([Buffer.from(",\n    "), text]);
+  if (!isReadable(text, 2)) return Buffer.concat([Buffer.from(",\n    "), text]);
   // Two lists around it bring the indentation.
   return Buffer.from(`,${JSON.stringify([[JSON.parse(String(text))]], null, 2).slice(5, -6)}`);
 }
 
-const QUOTE = 0x22;
-const BACKSLASH = 0x5c;
 const COMMA = 0x2c;
 
 /** Where the list "items" of the outermost object begins and ends, and the commas between its items. */
@@ -160,15 +157,15 @@ async function findItems(text: Buffer, step: () => Promise<void> | undefined) {
   let lastName = "";
   let nextStep = 0;
   for (let at = 0; at < text.length; at++) {
-    const byte = text[at];
-    if (byte === QUOTE) {
+    const byte = text[at] ?? 0;
+    if (byte === 0x22) {
       const end = endOfString(text, at);
       if (depth === 1) lastName = text.toString("utf8", at + 1, end);
       at = end;
-    } else if (byte === 0x7b || byte === 0x5b) {
+    } else if (opens(byte)) {
       depth++;
       if (depth === 2 && byte === 0x5b && lastName === "items") start = at + 1;
-    } else if (byte === 0x7d || byte === 0x5d) {
+    } else if (closes(byte)) {
       depth--;
       if (depth === 1 && start > 0) return { start, end: at, commas };
     } else if (byte === COMMA && depth === 2 && start > 0) {
@@ -180,10 +177,4 @@ async function findItems(text: Buffer, step: () => Promise<void> | undefined) {
     }
   }
   return { start: 0, end: 0, commas: [] };
-}
-
-function endOfString(text: Buffer, start: number): number {
-  let at = start + 1;
-  while (at < text.length && text[at] !== QUOTE) at += text[at] === BACKSLASH ? 2 : 1;
-  return at;
 }

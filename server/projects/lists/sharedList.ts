@@ -1,4 +1,3 @@
-import { SAID } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
 import { makeTurns } from "../takingTurns.ts";
 import { mergeLists } from "./mergeLists.ts";
@@ -71,7 +70,7 @@ export class SharedList {
   }
 
   private async takeIn(project: string, text: Buffer): Promise<boolean> {
-    const list = await readSavedList(text, this.parts.items.entries(project), SAID.item);
+    const list = await readSavedList(text, this.parts.items.entries(project), true);
     if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
     await this.use(project, () =>

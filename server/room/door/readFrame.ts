@@ -1,14 +1,15 @@
 import { type MessageType, type Reading, readMessage, refuse } from "../../../common/messages.ts";
-import { SAID } from "../../limits.ts";
+import { isReadInOneGo } from "../../inOneGo.ts";
+import { IN_ONE_GO, SAID } from "../../limits.ts";
 import type { Frame } from "../people/company.ts";
 
 /** Those that may be longer than others. */
 const LONG: Partial<Record<MessageType, number>> = {
-  annotation_add: SAID.item,
-  annotation_update: SAID.item,
-  audio_object_add: SAID.item,
-  audio_object_update: SAID.item,
-  notation_cues_store: SAID.item,
+  annotation_add: IN_ONE_GO.bytes,
+  annotation_update: IN_ONE_GO.bytes,
+  audio_object_add: IN_ONE_GO.bytes,
+  audio_object_update: IN_ONE_GO.bytes,
+  notation_cues_store: IN_ONE_GO.bytes,
   anim_pos_sync: SAID.ofWholeScore,
   standing_cues: SAID.ofWholeScore,
   metro_sync: SAID.ofWholeScore,
@@ -19,8 +20,7 @@ const LONG: Partial<Record<MessageType, number>> = {
 /** Reads what a page says, unless that is longer than pages have to say. */
 export function readFrame(frame: Frame): Reading {
   const tooLong = refuse("too long", `${frame.length} bytes are too many`);
-  // To read more would hold up the room's clock.
-  if (frame.length > SAID.item) return tooLong;
+  if (!isReadInOneGo(Buffer.from(frame))) return tooLong;
   const reading = readMessage(String(frame));
   return reading.message && frame.length > (LONG[reading.message.type] ?? SAID.message) ? tooLong : reading;
 }

@@ -2,16 +2,16 @@
 import type { FastifyInstance } from "fastify";
 import { changePresets, FADER_MAPS, PRESET_MAPS } from "../../../common/changePresets.ts";
 import { isObject } from "../../jsonObject.ts";
+import { IN_ONE_GO } from "../../limits.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
-import { MEGABYTE } from "../requests/makeHttp.ts";
 import { readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
 import { wholeObject } from "./projectObjects.ts";
 
 const PATH = "/api/controlxy-presets";
-const bodyLimit = 10 * MEGABYTE;
+const bodyLimit = IN_ONE_GO.bytes;
 
 export function serveControlPresets(
   http: FastifyInstance,

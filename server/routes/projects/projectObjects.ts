@@ -3,10 +3,10 @@ import { stat } from "node:fs/promises";
 import type { FastifyInstance } from "fastify";
 import { isShallow } from "../../../common/isShallow.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
+import { IN_ONE_GO } from "../../limits.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
 import { versionName } from "../replies/sendFile.ts";
-import { MEGABYTE } from "../requests/makeHttp.ts";
 import { readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
@@ -27,7 +27,7 @@ export function serveProjectObjects(
   /** `madeFrom` names the version that the new one was made from, as the file's "ETag" does; empty for none. */
   http.post<OfProject & { Querystring: { madeFrom?: string } }>(
     "/save-preferences/:project",
-    { bodyLimit: MEGABYTE },
+    { bodyLimit: IN_ONE_GO.bytes },
     async ({ params, query: { madeFrom }, body }) => {
       const file = await fileOf(params.project, "preferences.json");
       const preferences = wholeObject(body);
@@ -44,7 +44,7 @@ export function serveProjectObjects(
   http.get<OfProject>("/api/ui-state/:project", async ({ params }) => {
     return (await readObjectFile(await fileOf(params.project, "ui-state.json"))) ?? {};
   });
-  http.post<OfProject>("/api/ui-state/:project", { bodyLimit: 10 * MEGABYTE }, async ({ params, body }) => {
+  http.post<OfProject>("/api/ui-state/:project", { bodyLimit: IN_ONE_GO.bytes }, async ({ params, body }) => {
     await replaceObjectFile(await fileOf(params.project, "ui-state.json"), wholeObject(body));
     return { ok: true };
   });

@@ -1,6 +1,6 @@
 import type { Readable } from "node:stream";
 import { makeSteps } from "../../projects/steps.ts";
-import { Refusal } from "./refusal.ts";
+import { Refusal, TOO_LARGE } from "./refusal.ts";
 
 /** Bytes. Memory outside these bounds is not kept: Node shares small pieces among many, and the largest are rare. */
 const KEPT = { least: 2 ** 20, most: 2 ** 25 };
@@ -20,7 +20,7 @@ export async function readLargeBody(pieces: Readable, expected: number, limit: n
   const step = makeSteps();
   let size = 0;
   for await (const piece of pieces as AsyncIterable<Buffer>) {
-    if (size + piece.length > limit) throw new Refusal(413, "That is too large for the server.");
+    if (size + piece.length > limit) throw new Refusal(413, TOO_LARGE);
     if (size + piece.length > body.length) body = Buffer.concat([body], 2 * (size + piece.length));
     size += piece.copy(body, size);
     await step();

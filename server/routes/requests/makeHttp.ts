@@ -1,10 +1,11 @@
 import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
+import { isReadInOneGo } from "../../inOneGo.ts";
 import { compressReplies } from "../replies/compressReplies.ts";
 import { isForeignPage, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
 import { isHostMachine } from "./hostSign.ts";
 import { messageBegins, messageEnds } from "./longMessages.ts";
-import { answerError, Refusal } from "./refusal.ts";
+import { answerError, Refusal, TOO_LARGE } from "./refusal.ts";
 
 const KILOBYTE = 1024;
 export const MEGABYTE = 1024 * KILOBYTE;
@@ -46,13 +47,18 @@ export function makeHttp(proxy?: URL): FastifyInstance {
 
   // Text in another form than JSON can be posted by any web page without asking first.
   http.removeAllContentTypeParsers();
-  http.addContentTypeParser("application/json", { parseAs: "string" }, (_request, body, done) => {
-    try {
-      done(null, body === "" ? undefined : JSON.parse(String(body)));
-    } catch {
-      done(new Refusal(400, "The request is not complete JSON."));
-    }
-  });
+  http.addContentTypeParser(
+    "application/json",
+    { parseAs: "buffer" },
+    async (_request: unknown, body: Buffer) => {
+      if (!isReadInOneGo(body)) throw new Refusal(413, TOO_LARGE);
+      try {
+        return body.length === 0 ? undefined : JSON.parse(String(body));
+      } catch {
+        throw new Refusal(400, "The request is not complete JSON.");
+      }
+    },
+  );
 
   http.setErrorHandler<FastifyError>((error, _request, reply) => answerError(error, reply));
   http.setNotFoundHandler((_request, reply) =>

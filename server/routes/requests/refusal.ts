@@ -1,5 +1,7 @@
 import type { FastifyReply } from "fastify";
 
+export const TOO_LARGE = "That is too large for the server.";
+
 /** A request that cannot be done. The text is for the person who asked. */
 export class Refusal extends Error {
   readonly statusCode: number;
@@ -45,7 +47,7 @@ const explanations = new Map<string | undefined, string>(
     ENOTDIR: "A file lies where a folder is needed.",
     EINVAL: "A folder cannot move into itself.",
     FST_REQ_FILE_TOO_LARGE: "That file is too large for the server. It takes up to 2 GB.",
-    FST_ERR_CTP_BODY_TOO_LARGE: "That is too large for the server.",
+    FST_ERR_CTP_BODY_TOO_LARGE: TOO_LARGE,
     FST_ERR_CTP_INVALID_MEDIA_TYPE: 'The request must be sent as "application/json".',
     FST_ERR_BAD_URL: "There is nothing at this address.",
   }).flatMap(([codes, text]) => codes.split(" ").map((code) => [code, text])),

@@ -1,0 +1,10 @@
+import { IN_ONE_GO } from "./limits.ts";
+
+/** Whether JSON from a guest can be read while the room's clock waits. Thousands of empty lists take longer than a long text. */
+export function isReadInOneGo(text: Buffer): boolean {
+  if (text.length > IN_ONE_GO.bytes) return false;
+  if (text.length <= IN_ONE_GO.parts) return true;
+  let parts = 0;
+  for (const byte of text) if (byte === 0x5b || byte === 0x7b) parts++;
+  return parts <= IN_ONE_GO.parts;
+}
