@@ -188,9 +188,9 @@ async function memoryGrowth(): Promise<Measure> {
     osc: { send() {} },
     midi: { play() {} },
     contributions: {
-      annotations: { put() {}, remove() {}, itemsText: async () => Buffer.from("[]") },
-      audioObjects: { put() {}, remove() {}, itemsText: async () => Buffer.from("[]") },
-      dragPositions: { put() {}, reset() {}, positions: async () => ({}) },
+      annotations: { put: () => true, remove() {}, itemsText: async () => Buffer.from("[]") },
+      audioObjects: { put: () => true, remove() {}, itemsText: async () => Buffer.from("[]") },
+      dragPositions: { put: () => true, reset() {}, positions: async () => ({}) },
       notationCues: {
         replace: async () => ({ ...noCues, isTaken: true }),
         list: async () => noCues,

@@ -140,6 +140,10 @@ export const place = {
 
 export const itemChange = { project, item };
 export const itemRemoval = { project, id: name };
+/** `canFetch`: a list that would hold up the line need not be sent on it. */
+export const listRequest = { project, canFetch: v.optional(flag) };
+/** `isLong`: the page fetches it, and `items` is empty. */
+export const listResponse = { project, items: v.array(v.unknown()), isLong: v.optional(flag) };
 
 /**
  * What pages tell outside software. An event says when it happened, on the server's clock, and where in the score, in

@@ -7,6 +7,12 @@
 const KILOBYTE = 1024;
 const MEGABYTE = 1024 * KILOBYTE;
 
+/** All requests and messages together that are just arriving. */
+export const UNDER_WAY = 256 * MEGABYTE;
+
+/** What may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
+export const WAITING = 16 * MEGABYTE;
+
 /**
  * What is read and written at once, while the room's clock waits: a note, a stroke, the presets of a project. Three minutes
  * of ink have as much.
@@ -39,6 +45,18 @@ export const SAID = {
  * be in time for the next cue.
  */
 export const REMEMBERED = MEGABYTE;
+
+/** What a project keeps of one kind of thing that performers add. */
+export const ADDED = {
+  /** Notes and ink, or sounds. A rehearsal leaves nine megabytes. */
+  list: 64 * MEGABYTE,
+  /** What an item of a list counts for beside its text, since every page shows it. */
+  eachItem: KILOBYTE,
+  /** Changes of a list that arrive together and are told one by one. Of more, pages read the whole list. */
+  told: MEGABYTE,
+  /** The list that a page is sent on its line, where all else waits behind it. It fetches a longer one while it plays. */
+  onLine: 256 * KILOBYTE,
+};
 
 /** Drawings that are changed here. A score of half a million shapes has 50 megabytes. */
 export const DRAWING = {

@@ -2,7 +2,7 @@ import type { MessageType } from "../../common/messages.ts";
 import type { OscMessage } from "../../common/oscPacket.ts";
 import type { Ensemble } from "./ensemble/ensemble.ts";
 import type { Ensembles } from "./ensemble/ensembles.ts";
-import type { AnyArrival, Arrival, Company, Member } from "./people/company.ts";
+import type { AnyArrival, Arrival, Company } from "./people/company.ts";
 import type { Presence } from "./people/presence.ts";
 import type { ConsoleBuffers } from "./shared/consoleBuffers.ts";
 import type { CountdownSequences } from "./shared/countdownSequences.ts";
@@ -65,13 +65,12 @@ export function makeRelay(room: RoomParts): Relay {
 
   /** A page that asks for what belongs to a project has that project open. */
   const opens =
-    (role: (project: string, from: Member) => void | Promise<void>) =>
-    ({
-      message,
-      from,
-    }: Arrival<"annotation_list_request" | "audio_object_list_request" | "room_pages_request">) => {
-      ensembles.haveOpen(from, message.project);
-      return role(message.project, from);
+    <A extends Arrival<"annotation_list_request" | "audio_object_list_request" | "room_pages_request">>(
+      role: (arrival: A) => void | Promise<void>,
+    ) =>
+    (arrival: A) => {
+      ensembles.haveOpen(arrival.from, arrival.message.project);
+      return role(arrival);
     };
 
   const fromHost = (role: (arrival: AnyArrival) => void) => (arrival: AnyArrival) => {
@@ -132,7 +131,7 @@ export function makeRelay(room: RoomParts): Relay {
         transport.notePasses(params, from.line.device);
       if (pages.hear(arrival)) passOn(ensemble, arrival);
     }),
-    room_pages_request: opens((_, from) => ensembles.of(from).pages.answer(from)),
+    room_pages_request: opens(({ from }) => ensembles.of(from).pages.answer(from)),
     control_set: toEnsemble,
     cueText: among((ensemble, arrival) => {
       const { elapsedTime, at } = arrival.message;

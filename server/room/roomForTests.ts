@@ -10,7 +10,7 @@ export function rehearse() {
   const notes: MessageFields<"midi_note">[] = [];
   const stored: unknown[][] = [];
   const list = (name: string) => ({
-    put: (...change: unknown[]) => void stored.push([name, "put", ...change]),
+    put: (...change: unknown[]) => stored.push([name, "put", ...change]) > 0,
     remove: (...change: unknown[]) => void stored.push([name, "remove", ...change]),
     itemsText: async () => Buffer.from('[{"id":"kept"}]'),
   });
@@ -21,7 +21,7 @@ export function rehearse() {
       annotations: list("annotations"),
       audioObjects: list("audioObjects"),
       dragPositions: {
-        put: (...change) => void stored.push(["drags", "put", ...change]),
+        put: (...change) => stored.push(["drags", "put", ...change]) > 0,
         reset: (...change) => void stored.push(["drags", "reset", ...change]),
         positions: async () => ({ kick: { x: 1, y: 2 } }),
       },

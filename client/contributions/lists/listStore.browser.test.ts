@@ -108,7 +108,11 @@ test("keeps what was changed under a lost connection, in this project and the la
   );
   setSocketEnabled(true);
   await vi.waitFor(() =>
-    expect(told).toContainEqual({ type: "annotation_list_request", project: `foyer ${visit}` }),
+    expect(told).toContainEqual({
+      type: "annotation_list_request",
+      project: `foyer ${visit}`,
+      canFetch: true,
+    }),
   );
   answer(`foyer ${visit}`, shared("b", "b", 1));
   await vi.waitFor(() =>
@@ -119,6 +123,18 @@ test("keeps what was changed under a lost connection, in this project and the la
   );
   answer(hall, shared("late", "an answer that was overtaken"));
   expect(texts()).toEqual(["b"]);
+});
+
+test("fetches a list that is too long for the line, and keeps what others change until it is there", async () => {
+  const of = project.currentProject!;
+  let arrive = (_list: Response) => {};
+  vi.stubGlobal("fetch", () => new Promise<Response>((resolve) => (arrive = resolve)));
+  hear({ type: "annotation_list_response", project: of, items: [], isLong: true });
+  hear({ type: "annotation_update", project: of, item: shared("b", "changed since", 7) });
+  hear({ type: "annotation_delete", project: of, id: "c" });
+  expect(texts()).toEqual(["old", "changed since"]);
+  arrive(Response.json({ items: [shared("a", "a", 1), shared("b", "b", 1), shared("c", "c", 1)] }));
+  await vi.waitFor(() => expect(texts().sort()).toEqual(["a", "changed since"]));
 });
 
 test("offers again what the server has passed on but not saved, and only that", async () => {

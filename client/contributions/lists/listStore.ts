@@ -73,6 +73,9 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   let retry: ReturnType<typeof setTimeout> | undefined;
   /** Counts the lists asked for: only the last answer counts. */
   let requests = 0;
+  /** While the list is fetched: what others have done since, and the list may lack. */
+  let meanwhile: (() => void)[] = [];
+  let isFetching = false;
   /** What is drawn of these is out of date. */
   let undrawn = new Set<string>();
   const inHand = new Map<string, number>();
@@ -137,17 +140,38 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   function ask(): void {
     clearTimeout(retry);
     if (!project) return;
-    const request = ++requests;
+    requests++;
+    isFetching = false;
     unsaved.beginAnew(project);
     // What others change meanwhile follows the answer.
-    if (!folder && send(`${name}_list_request`, { project })) return;
+    if (!folder && send(`${name}_list_request`, { project, canFetch: true })) return;
+    fetchList();
+  }
+
+  function fetchList(): void {
+    const request = requests;
+    isFetching = true;
+    meanwhile = [];
     readList(name, project, folder).then(
-      (answer) => request === requests && takeIn(answer),
+      (answer) => {
+        if (request !== requests) return;
+        isFetching = false;
+        takeIn(answer);
+        for (const hearAgain of meanwhile.splice(0)) hearAgain();
+      },
       (error) => {
         console.warn(`${LOG_TAGS[name]} Failed to load from server:`, error);
         if (request === requests) retry = setTimeout(ask, RETRY_MS);
       },
     );
+  }
+
+  /** What others have done to this list. */
+  function hearOf<Change>(hear: (change: Change) => void): (change: Change) => void {
+    return (change) => {
+      hear(change);
+      if (isFetching) meanwhile.push(() => hear(change));
+    };
   }
 
   function takeIn(answer: readonly ListItem[]): void {
@@ -196,11 +220,13 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
     if (folder) save();
   }
 
-  onMessage(`${name}_add`, hearOfItem);
-  onMessage(`${name}_update`, hearOfItem);
-  onMessage(`${name}_delete`, hearOfRemoval);
-  onMessage(`${name}_list_response`, ({ project: where, items: answer }) => {
-    if (where === project) takeIn(answer.filter(isListItem));
+  onMessage(`${name}_add`, hearOf(hearOfItem));
+  onMessage(`${name}_update`, hearOf(hearOfItem));
+  onMessage(`${name}_delete`, hearOf(hearOfRemoval));
+  onMessage(`${name}_list_response`, ({ project: where, items: answer, isLong }) => {
+    if (where !== project) return;
+    if (isLong) fetchList();
+    else takeIn(answer.filter(isListItem));
   });
   onMessage("items_saved", ({ project: where, source, items: saved }) => {
     if (source === `${name}s`) unsaved.confirm(where, saved);

@@ -1,4 +1,5 @@
 /** The files in a project's folder that hold what performers add, and their rules. */
+import { ADDED, IN_ONE_GO, REMEMBERED } from "../../limits.ts";
 import { readableJson } from "../readableJson.ts";
 import type { StoreKind } from "./projectStore.ts";
 import { readSavedList, type StoredItem, writeSavedList } from "./savedList.ts";
@@ -9,6 +10,8 @@ export interface DragPosition {
 }
 
 const savedList = {
+  most: ADDED.list,
+  weigh: ({ text }: StoredItem) => text.length + ADDED.eachItem,
   async read(text: Buffer) {
     const list = await readSavedList(text);
     return list && { entries: list.items, count: list.count };
@@ -45,6 +48,9 @@ export const deletedAudioObjectsFile: StoreKind<StoredItem> = {
 
 export const dragPositionsFile: StoreKind<DragPosition> = {
   fileName: "drag-positions.json",
+  // All of them go to everybody who joins.
+  most: REMEMBERED,
+  weigh: (_position, id) => id.length + 100,
   log: {
     tag: "DRAG",
     loaded: "positions from file",
@@ -64,6 +70,9 @@ export const dragPositionsFile: StoreKind<DragPosition> = {
 /** The cues that performers write for staves while the piece runs. They belong together: one entry holds them all. */
 export const notationCuesFile: StoreKind<unknown[]> = {
   fileName: "notation-cues.json",
+  // They come in one message.
+  most: IN_ONE_GO.bytes,
+  weigh: () => 0,
   log: { tag: "NOTATION", loaded: "cues from file", from: "from file", to: "to file" },
   async read(text) {
     const { cues } = JSON.parse(text.toString("utf8")) ?? {};

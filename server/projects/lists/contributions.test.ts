@@ -13,6 +13,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeProjectPaths } from "../projectPaths.ts";
 import { type Contributions, openContributions } from "./contributions.ts";
+import { NoRoom } from "./sharedList.ts";
 
 let root: string;
 let folders: { userDir: string; demosDir: string };
@@ -140,6 +141,18 @@ describe("a client's whole list", () => {
       { type: "annotation_delete", project: "Tide", id: "gone" },
     ]);
     expect(itemsIn("annotations.json")).toEqual([changed, shared("new")]);
+  });
+
+  test("is told in one word where it changes much, and refused where the project has no room for it", async () => {
+    const many = Array.from({ length: 10_000 }, (_, at) => shared(`dot ${at}`));
+    await post({ items: many, removed: [] });
+    expect(sent).toEqual([{ type: "project_data_refreshed", project: "Tide", source: "annotations" }]);
+    const large = (from: number) =>
+      Array.from({ length: 20 }, (_, at) => shared(`large ${from + at}`, { ink: "x".repeat(1_900_000) }));
+    await post({ items: large(0), removed: [] });
+    await expect(post({ items: large(20), removed: [] })).rejects.toThrow(NoRoom);
+    expect(contributions.annotations.put("Tide", shared("small"))).toBe(true);
+    expect(await held()).toHaveLength(10_021);
   });
 
   test("takes the place of all others when it does not", async () => {

@@ -2,7 +2,6 @@
  * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
  * messages and the HTTP routes come here; the folders' files follow.
  */
-import { hasRoomFor } from "../../hasRoomFor.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { followProjects, type ProjectsInUse } from "../projectsInUse.ts";
 import {
@@ -34,7 +33,8 @@ export interface Contributions {
 
 /** A project that the server does not hold is passed over. */
 export interface DragPositions {
-  put(project: string, elementId: string, position: DragPosition): void;
+  /** False when the project keeps too many already. */
+  put(project: string, elementId: string, position: DragPosition): boolean;
   reset(project: string): void;
   /** Element id → position. */
   positions(project: string): Promise<Readonly<Record<string, DragPosition>>>;
@@ -115,10 +115,11 @@ export function openContributions(options: ContributionsOptions): Contributions 
 function openDragPositions(store: ProjectStore<DragPosition>, projects: ProjectsInUse): DragPositions {
   const change = changeLater(store, projects);
   return {
-    put: (project, elementId, position) =>
-      change(project, () => {
-        if (hasRoomFor(store.entries(project), elementId)) store.set(project, elementId, position);
-      }),
+    put(project, elementId, position) {
+      const hasRoom = () => store.hasRoomFor(project, [[elementId, position]]);
+      change(project, () => hasRoom() && store.set(project, elementId, position));
+      return hasRoom();
+    },
     reset: (project) => change(project, () => store.replace(project, new Map())),
     positions: async (project) =>
       (await projects.use(project, [store], () => Object.fromEntries(store.entries(project)))) ?? {},
@@ -152,7 +153,7 @@ function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUs
 const NO_CUES: NotationList = { cues: [], revision: 0 };
 
 function changeLater<Entry>(store: ProjectStore<Entry>, projects: ProjectsInUse) {
-  return (project: string, work: () => void): void => {
+  return (project: string, work: () => unknown): void => {
     projects
       .use(project, [store], work)
       .catch((error) => console.error(`[${store.fileName}] ${project}:`, error));

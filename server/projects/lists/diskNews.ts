@@ -1,3 +1,4 @@
+import { ADDED, SAID } from "../../limits.ts";
 import type { StoreEvents } from "./projectStore.ts";
 import type { StoredItem } from "./savedList.ts";
 
@@ -54,7 +55,9 @@ export function tellOfDisk(broadcast: (message: string) => void) {
           const items = Object.fromEntries(
             Array.from(changed, ([id, item]) => [id, item?.updatedAt ?? null]),
           );
-          if (changed.size > 0) tell({ type: "items_saved", project, source, items });
+          // Pages that have to read a long list anew offer again what they are not sure of.
+          const isTold = changed.size > 0 && changed.size * SAID.eachMessage <= ADDED.told;
+          if (isTold) tell({ type: "items_saved", project, source, items });
           general.saved?.(project, changed);
         },
       };

@@ -5,9 +5,13 @@ import { rename } from "../rename.ts";
 import { type FileContent, replaceFile } from "../replaceFile.ts";
 import type { Turns } from "../takingTurns.ts";
 import { type JoinedSaves, joinSaves, type SaveTimes } from "./joinedSaves.ts";
+import { WeighedMap } from "./weighedMap.ts";
 
 export interface StoreKind<Entry> {
   readonly fileName: string;
+  /** What a project may keep in it, in bytes. */
+  readonly most: number;
+  weigh(entry: Entry, id: string): number;
   /** The words of the log lines: "[tag] Loaded 3 `loaded` for Tide", "[tag] Failed to load `from`: …". */
   readonly log: {
     readonly tag: string;
@@ -27,7 +31,7 @@ export interface StoreKind<Entry> {
 }
 
 export interface FileEntries<Entry> {
-  readonly entries: Map<string, Entry>;
+  readonly entries: ReadonlyMap<string, Entry>;
   readonly count: number;
 }
 
@@ -59,7 +63,7 @@ export interface StoreSurroundings {
  * change is written back, off the path of the messages that cause it.
  */
 export class ProjectStore<Entry> {
-  private readonly held = new Map<string, Map<string, Entry>>();
+  private readonly held = new Map<string, WeighedMap<Entry>>();
   /** What this server last read from the file or wrote to it. */
   private readonly onDisk = new Map<string, ReadonlyMap<string, Entry>>();
   /** When that was, by the file's own clock, in whole milliseconds. */
@@ -89,8 +93,24 @@ export class ProjectStore<Entry> {
     return this.held.get(project) ?? new Map();
   }
 
+  /** Whether the project may keep these, too. One that keeps too much already may still do with less. */
+  hasRoomFor(project: string, entries: Iterable<readonly [id: string, entry: Entry]>): boolean {
+    const held = this.held.get(project) ?? this.weighed();
+    let growth = 0;
+    for (const [id, entry] of entries) growth += held.growthBy(id, entry);
+    return growth <= 0 || held.bytes + growth <= this.kind.most;
+  }
+
+  /** Lets the largest go, until the rest is no more than a project may keep. */
+  makeRoom(project: string): void {
+    const held = this.held.get(project);
+    if (!held || held.bytes <= this.kind.most) return;
+    const ids = [...held.keys()].sort((a, b) => held.weightOf(b) - held.weightOf(a));
+    for (const id of ids) if (held.bytes > this.kind.most) this.delete(project, id);
+  }
+
   set(project: string, id: string, entry: Entry): void {
-    const entries = this.held.get(project) ?? new Map<string, Entry>();
+    const entries = this.held.get(project) ?? this.weighed();
     this.held.set(project, entries.set(id, entry));
     this.saveSoon(project, [id]);
   }
@@ -99,9 +119,9 @@ export class ProjectStore<Entry> {
     if (this.held.get(project)?.delete(id)) this.saveSoon(project, [id]);
   }
 
-  replace(project: string, entries: Map<string, Entry>): void {
+  replace(project: string, entries: ReadonlyMap<string, Entry>): void {
     const ids = [...this.entries(project).keys(), ...entries.keys()];
-    this.held.set(project, entries);
+    this.held.set(project, this.weighed(entries));
     this.saveSoon(project, ids);
   }
 
@@ -125,14 +145,19 @@ export class ProjectStore<Entry> {
       console.error(`[${log.tag}] Failed to load ${log.from}: ${messageOf(error)}`);
       if (!(error instanceof DamagedFile)) return;
       // The next save takes in what has been mended by then, or sets the file aside.
-      if (!this.held.has(project)) this.held.set(project, new Map());
+      if (!this.held.has(project)) this.held.set(project, this.weighed());
       this.saveSoon(project, []);
     }
   }
 
-  /** The same after another program wrote the file; pages that show it ask again. */
+  /** The same after another program wrote the file. */
   async reloadForAll(project: string): Promise<void> {
     await this.reload(project);
+    this.tellToReload(project);
+  }
+
+  /** Pages that show it ask again. */
+  tellToReload(project: string): void {
     this.events.reloaded?.(project);
   }
 
@@ -207,9 +232,9 @@ export class ProjectStore<Entry> {
     if (!file || !(wasUnread || isNews?.(file.entries, held))) return;
     console.log(`[${log.tag}] Disk file is newer (external change), reloading: ${project}`);
     const known = this.onDisk.get(project) ?? new Map<string, Entry>();
-    this.take(project, file);
-    for (const id of known.keys()) if (!held.has(id)) file.entries.delete(id);
-    for (const [id, entry] of held) if (entry !== known.get(id)) file.entries.set(id, entry);
+    const taken = this.take(project, file);
+    for (const id of known.keys()) if (!held.has(id)) taken.delete(id);
+    for (const [id, entry] of held) if (entry !== known.get(id)) taken.set(id, entry);
     this.events.reloaded?.(project);
   }
 
@@ -245,10 +270,16 @@ export class ProjectStore<Entry> {
     return file;
   }
 
-  private take(project: string, file: StoreFile<Entry>): void {
-    this.held.set(project, file.entries);
-    this.onDisk.set(project, new Map(file.entries));
+  private take(project: string, file: StoreFile<Entry>): WeighedMap<Entry> {
+    const entries = this.weighed(file.entries);
+    this.held.set(project, entries);
+    this.onDisk.set(project, file.entries);
     this.loadedAt.set(project, Math.ceil(file.modified));
+    return entries;
+  }
+
+  private weighed(entries?: ReadonlyMap<string, Entry>): WeighedMap<Entry> {
+    return new WeighedMap(this.kind.weigh, entries);
   }
 }
 

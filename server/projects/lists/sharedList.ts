@@ -1,4 +1,6 @@
+import { ADDED, SAID } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
+import { makeSteps } from "../steps.ts";
 import { makeTurns } from "../takingTurns.ts";
 import { mergeLists } from "./mergeLists.ts";
 import type { ProjectStore } from "./projectStore.ts";
@@ -12,6 +14,15 @@ export interface SharedListParts {
   readonly deleted: ProjectStore<StoredItem>;
   readonly projects: ProjectsInUse;
   broadcast(message: string): void;
+}
+
+/** What pages are told that would write more on a score than it keeps. The HTTP server answers `statusCode`. */
+export class NoRoom extends Error {
+  readonly statusCode = 413;
+
+  constructor() {
+    super("There is no room for more on this score.");
+  }
 }
 
 /**
@@ -29,11 +40,13 @@ export class SharedList {
     this.parts = parts;
   }
 
-  /** Adds or replaces one item; without an id it is passed over. */
-  put(project: string, value: unknown): void {
+  /** Adds or replaces one item; without an id it is passed over. False when there is no room for it. */
+  put(project: string, value: unknown): boolean {
     const item = storeItem(value);
-    if (!item) return;
-    this.change(project, () => this.keep(project, item));
+    if (!item) return true;
+    const hasRoom = () => this.parts.items.hasRoomFor(project, [[item.id, item]]);
+    this.change(project, () => hasRoom() && this.keep(project, item));
+    return hasRoom();
   }
 
   /** An item made local is saved as such and deleted for the others, in either order: only shared ones go. */
@@ -73,17 +86,20 @@ export class SharedList {
     const list = await readSavedList(text, this.parts.items.entries(project), true);
     if (!Array.isArray(list?.rest.get("items"))) return false;
     const removed = list.rest.get("removed");
-    await this.use(project, () =>
-      Array.isArray(removed) ? this.merge(project, list.items, removed) : this.replace(project, list.items),
-    );
+    await this.use(project, () => {
+      if (!this.parts.items.hasRoomFor(project, list.items)) throw new NoRoom();
+      return Array.isArray(removed)
+        ? this.merge(project, list.items, removed)
+        : this.replace(project, list.items);
+    });
     return true;
   }
 
-  private merge(
+  private async merge(
     project: string,
     posted: ReadonlyMap<string, StoredItem>,
     removedIds: readonly string[],
-  ): void {
+  ): Promise<void> {
     const { items, deleted } = this.parts;
     const { changed, removed } = mergeLists(
       items.entries(project),
@@ -91,27 +107,35 @@ export class SharedList {
       posted,
       removedIds,
     );
+    const bytes = changed.reduce((sum, { text }) => sum + text.length, 0);
+    const isMuch = bytes + (changed.length + removed.length) * SAID.eachMessage > ADDED.told;
+    const step = isMuch ? makeSteps() : () => undefined;
+    const announce: typeof this.announce = isMuch ? () => {} : (...change) => this.announce(...change);
     for (const item of changed) {
       const wasShared = items.entries(project).get(item.id)?.isShared;
       this.keep(project, item);
-      if (item.isShared) this.announce(project, "update", `"item":${item.text}`);
-      else if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(item.id)}`);
+      if (item.isShared) announce(project, "update", `"item":${item.text}`);
+      else if (wasShared) announce(project, "delete", `"id":${JSON.stringify(item.id)}`);
+      await step();
     }
     // Who offers again what was deleted meanwhile still shows it.
     for (const { id, isShared } of posted.values())
       if (isShared && !items.entries(project).has(id) && deleted.entries(project).has(id))
-        this.announce(project, "delete", `"id":${JSON.stringify(id)}`);
+        announce(project, "delete", `"id":${JSON.stringify(id)}`);
     for (const id of removed) {
       const wasShared = items.entries(project).get(id)?.isShared;
       this.discard(project, id);
-      if (wasShared) this.announce(project, "delete", `"id":${JSON.stringify(id)}`);
+      if (wasShared) announce(project, "delete", `"id":${JSON.stringify(id)}`);
+      await step();
     }
+    if (isMuch) items.tellToReload(project);
   }
 
   private replace(project: string, posted: Map<string, StoredItem>): void {
     const { items, deleted } = this.parts;
     for (const [id, item] of items.entries(project)) if (!posted.has(id)) deleted.set(project, id, item);
     for (const id of posted.keys()) deleted.delete(project, id);
+    deleted.makeRoom(project);
     items.replace(project, posted);
   }
 
@@ -124,6 +148,7 @@ export class SharedList {
     const item = this.parts.items.entries(project).get(id);
     if (!item) return;
     this.parts.deleted.set(project, id, item);
+    this.parts.deleted.makeRoom(project);
     this.parts.items.delete(project, id);
   }
 
@@ -132,7 +157,7 @@ export class SharedList {
     broadcast(`{"type":"${name}_${what}","project":${JSON.stringify(project)},${member}}`);
   }
 
-  private change(project: string, work: () => void): void {
+  private change(project: string, work: () => unknown): void {
     this.use(project, work).catch((error) => console.error(`[${this.parts.name}] ${project}:`, error));
   }
 

@@ -2,6 +2,7 @@ import type { Server } from "node:http";
 import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isProjectName } from "../../../common/projectName.ts";
+import { WAITING } from "../../limits.ts";
 import { isForeignPage, isSentHere } from "../../routes/requests/callers.ts";
 import { isHostMachine } from "../../routes/requests/hostSign.ts";
 import { messageBegins } from "../../routes/requests/longMessages.ts";
@@ -14,8 +15,6 @@ const MEGABYTE = 2 ** 20;
 const PING_MS = 5000;
 /** A tablet that vanished must not go on leading the room. */
 const MOST_UNANSWERED = 2;
-/** Bytes that may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
-const MOST_WAITING = 16 * MEGABYTE;
 /** A page on a network this slow is still here: it hears a ping only behind what was sent before. Bytes a ms. */
 const SLOWEST = 200;
 
@@ -24,7 +23,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
   const door = new WebSocketServer({
     server,
     path: "/",
-    maxPayload: 16 * MEGABYTE,
+    maxPayload: WAITING,
     verifyClient: ({ req }, answer) =>
       answer(isSentHere(req.headers, proxy) && !isForeignPage(req.headers, proxy), 403),
   });
@@ -45,7 +44,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       device: request.socket.remoteAddress ?? "",
       send(frame) {
         if (socket.readyState !== socket.OPEN) return;
-        if (socket.bufferedAmount > MOST_WAITING) {
+        if (socket.bufferedAmount > WAITING) {
           console.warn("[WS] A page that does not read what it is sent was let go.");
           socket.terminate();
           return;

@@ -1,5 +1,5 @@
 import type { DragPositions } from "../../projects/lists/contributions.ts";
-import type { Arrival, Company } from "../people/company.ts";
+import { type Arrival, type Company, tellOfLimit } from "../people/company.ts";
 
 export type SharedDrags = ReturnType<typeof shareDrags>;
 
@@ -8,7 +8,8 @@ export function shareDrags(company: Company, positions: DragPositions) {
   return {
     move({ message: { project, elementId, x, y }, from, frame }: Arrival<"drag_position">): void {
       const opened = project ?? from.project;
-      if (opened) positions.put(opened, elementId, { x, y });
+      if (opened && !positions.put(opened, elementId, { x, y }))
+        tellOfLimit(from, "So much has been moved here that who joins later does not see all of it.");
       company.pass(frame, (member) => member !== from);
     },
 

@@ -1,6 +1,7 @@
 import type { MessageType } from "../../../common/messages.ts";
-import type { SharedList } from "../../projects/lists/sharedList.ts";
-import type { Arrival, Company, Frame, Member } from "../people/company.ts";
+import { ADDED, WAITING } from "../../limits.ts";
+import { NoRoom, type SharedList } from "../../projects/lists/sharedList.ts";
+import { type Arrival, type Company, type Frame, tellOfLimit } from "../people/company.ts";
 
 type Kind = "annotation" | "audio_object";
 
@@ -9,7 +10,6 @@ export type ItemList = Pick<SharedList, "put" | "remove" | "itemsText">;
 /** A page that waits for a project's whole list, and the changes that came meanwhile. */
 interface Waiting {
   readonly project: string;
-  readonly member: Member;
   readonly changes: Frame[];
 }
 
@@ -38,9 +38,9 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
   }
 
   return {
-    put({ message, frame }: Arrival<`${Kind}_add` | `${Kind}_update`>): void {
-      list.put(message.project, message.item);
-      passOn(message.project, frame);
+    put({ message, frame, from }: Arrival<`${Kind}_add` | `${Kind}_update`>): void {
+      if (list.put(message.project, message.item)) passOn(message.project, frame);
+      else tellOfLimit(from, `${new NoRoom().message} What was last written shows on this screen only.`);
     },
 
     remove({ message, frame }: Arrival<`${Kind}_delete`>): void {
@@ -49,12 +49,16 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
     },
 
     /** Reading a list takes a while. What changed since then follows it, or the list would undo it. */
-    async answer(project: string, member: Member): Promise<void> {
-      const page: Waiting = { project, member, changes: [] };
+    async answer({ message, from }: Arrival<`${Kind}_list_request`>): Promise<void> {
+      const { project, canFetch } = message;
+      const page: Waiting = { project, changes: [] };
       waiting.add(page);
       try {
-        member.line.send(responseOf(project, await list.itemsText(project)));
-        for (const change of page.changes) member.line.send(change);
+        const items = await list.itemsText(project);
+        if (items.length > (canFetch ? ADDED.onLine : WAITING))
+          company.tell(from, `${kind}_list_response`, { project, items: [], isLong: true });
+        else from.line.send(responseOf(project, items));
+        for (const change of page.changes) from.line.send(change);
       } finally {
         waiting.delete(page);
       }

@@ -1,7 +1,6 @@
 import type { Socket } from "node:net";
+import { UNDER_WAY } from "../../limits.ts";
 
-/** Bytes that messages under way may take in all. */
-const MOST = 2 ** 29;
 const LOOK_MS = 1000;
 
 /** By the connection on which a message is under way: how much had come before it. */
@@ -27,7 +26,7 @@ function forget(this: Socket): void {
 
 function letGoOfLongest(): void {
   const held = Array.from(before, ([socket, start]) => ({ socket, size: socket.bytesRead - start }));
-  for (const { socket } of longestOver(MOST, held)) {
+  for (const { socket } of longestOver(UNDER_WAY, held)) {
     console.warn("[server] A connection was let go: more messages are under way than the memory can hold.");
     socket.destroy();
   }
