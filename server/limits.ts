@@ -58,9 +58,12 @@ export const ADDED = {
   onLine: 256 * KILOBYTE,
 };
 
-/** Drawings that are changed here. A score of half a million shapes has 50 megabytes. */
+/** Drawings. A score of half a million shapes has 50 megabytes. */
 export const DRAWING = {
-  largest: 64 * MEGABYTE,
+  /** A score, of which the server keeps versions. */
+  largest: 256 * MEGABYTE,
+  /** What it can change. */
+  changed: 64 * MEGABYTE,
   /** Up to here, one is changed within a second. */
   quick: 8 * MEGABYTE,
   /** What the process that changes one may take. */

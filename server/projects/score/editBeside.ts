@@ -14,7 +14,7 @@ const editLarge = workBeside<Task, EditAnswer>("editProcess.js", DRAWING.memory)
 export async function editBeside(task: Task): Promise<EditedDrawing> {
   // What cannot be read is told by the process.
   const { size } = await stat(task.path).catch(() => ({ size: 0 }));
-  if (size > DRAWING.largest) throw tooLarge(task);
+  if (size > DRAWING.changed) throw tooLarge(task);
   const edit = size > DRAWING.quick ? editLarge : editSmall;
   const answer = await edit(task).catch((error) => {
     throw error instanceof WorkFailed ? tooLarge(task) : error;

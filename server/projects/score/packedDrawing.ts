@@ -4,14 +4,13 @@ import { open, readFile } from "node:fs/promises";
 import { pipeline } from "node:stream";
 import { promisify } from "node:util";
 import { constants, createGunzip, gunzip, gzip } from "node:zlib";
+import { DRAWING } from "../../limits.ts";
 
 // Both work on threads of their own: the room's clock goes on meanwhile.
 const compress = promisify(gzip);
 const decompress = promisify(gunzip);
 
 const WORTH_IT = 16 * 1024;
-/** More is no drawing that anything could read, but a small file made to fill this machine's memory. */
-const LARGEST = 2 ** 29;
 
 export function isPacked(path: string): boolean {
   return /\.svgz$/i.test(path);
@@ -25,11 +24,14 @@ export function packDrawing(drawing: Buffer): Promise<Buffer> {
   return compress(drawing, { level: constants.Z_BEST_SPEED });
 }
 
-/** The drawing in a file, be it packed or not. One that is larger than its file says is none. */
+/**
+ * The drawing in a file, be it packed or not. One that is larger than its file says is none, but a small file made to fill
+ * this machine's memory.
+ */
 export async function readUnpacked(path: string): Promise<Buffer> {
   if (!isPacked(path)) return readFile(path);
   const size = await unpackedSize(path);
-  return decompress(await readFile(path), { maxOutputLength: Math.min(Math.max(size, 1), LARGEST) });
+  return decompress(await readFile(path), { maxOutputLength: Math.min(Math.max(size, 1), DRAWING.largest) });
 }
 
 /** The same piece by piece, for a drawing that is too large to be held. `end` is the place behind the last byte. */
@@ -43,13 +45,13 @@ export async function* unpackInPieces(path: string, start: number, end: number):
   }
 }
 
-/** The size of the drawing in a packed file, which stands in its last four bytes. */
+/** The size of the drawing in a packed file, which stands in its last four bytes. Packing makes none much longer. */
 export async function unpackedSize(path: string): Promise<number> {
   const file = await open(path);
   try {
     const { size } = await file.stat();
     const { buffer, bytesRead } = await file.read(Buffer.alloc(4), 0, 4, Math.max(0, size - 4));
-    return bytesRead === 4 ? buffer.readUInt32LE() : 0;
+    return Math.max(Math.floor(0.99 * size) - 1000, bytesRead === 4 ? buffer.readUInt32LE() : 0);
   } finally {
     await file.close();
   }

@@ -171,6 +171,18 @@ test("nothing new gets a name that another system could not open, and what has o
   expect(readFileSync(inProjects("Old/audio/why?/old:.wav"), "utf8")).toBe("new");
 });
 
+test("no upload takes a name by which the server could no longer save", async () => {
+  const upload = async (path: string, text = "[]") =>
+    server.post("/api/project/Tide/file", form(["path", path], ["file", new File([text], "x")]));
+  for (const path of ["versions", "Versions", "audio/.trash", "annotations.json/x", "Score.svg/pages/a.svg"])
+    expect(await upload(path)).toMatchObject({
+      status: 400,
+      body: { error: expect.stringContaining("file") },
+    });
+  expect((await upload("ui-state.json", " ".repeat(2 ** 22))).body.error).toMatch("too large");
+  expect((await upload("versions.txt")).status).toBe(200);
+});
+
 test("a score that an upload replaces stays among the versions", async () => {
   const publish = form(["path", "score.svg"], ["file", new File(["<svg>new</svg>"], "score.svg")]);
   expect((await server.post("/api/project/demo-one/file", publish)).status).toBe(200);

@@ -6,6 +6,7 @@ import { nameOnDisk, whyNoNewName } from "../../../common/projectName.ts";
 import { isObject } from "../../jsonObject.ts";
 import { isScoreFile } from "../../projects/isProjectFolder.ts";
 import { listFolder } from "../../projects/listFolder.ts";
+import { refuseOwnNames } from "../../projects/ownNames.ts";
 import {
   assertSafeProjectName,
   type ProjectFolders,
@@ -96,13 +97,14 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     forms.post<OfProject>("/api/project/:project/file", async (request) => {
       const name = await existingProject(paths, request.params.project);
       const folder = await paths.resolveProjectFile(name);
-      return receiveForm(request, "file", folder, async ({ fields, isAt, placeAt }) => {
+      return receiveForm(request, "file", folder, async ({ fields, size, isAt, placeAt }) => {
         const path = pathElements(fields.get("path") ?? "").join("/");
         // With this file any folder counts as a repository, and git obeys the settings beside it.
         if (/(^|\/)head[. ]*(:[^/]*)?$/i.test(path))
           throw new RefusedPath(`"${path}" belongs to version control.`);
         // The server's own notes about the project, which it trusts.
         if (path.startsWith(".")) throw new RefusedPath(`"${path}" is hidden.`);
+        refuseOwnNames(path, size);
         const target = await paths.resolveProjectFile(name, path);
         if (await isAt(target)) return { ok: true };
         if (await isKeptFile(folder, path))

@@ -1,7 +1,9 @@
+import { randomBytes } from "node:crypto";
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { gzipSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type RunningServer, startServer } from "../../startServer.ts";
 
@@ -104,6 +106,16 @@ test.each([
   expect(page.url).toBe(address + end);
   expect(page.headers.get("content-type")).toMatch("text/html");
   expect(await page.text()).toMatch(title);
+});
+
+test("a packed drawing that says less of itself than it holds is not held for each who asks", async () => {
+  const packed = gzipSync(randomBytes(33 * 2 ** 20), { level: 0 });
+  packed.writeUInt32LE(100, packed.length - 4);
+  writeFileSync(join(root, "projects/étude 50% & <one>/texts.svgz"), packed);
+  const head = await fetch(`${project()}/texts.svgz`, { method: "HEAD" });
+  // Only what is held is sent as it lies on the disk.
+  expect(head.headers.get("content-encoding")).toBeNull();
+  expect(Number(head.headers.get("content-length"))).toBeGreaterThan(32 * 2 ** 20);
 });
 
 test("the owner's links inside a project are followed", async () => {

@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream } from "node:fs";
-import { realpath, rm } from "node:fs/promises";
+import { realpath, rm, stat } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import multipart from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
@@ -13,6 +13,8 @@ export interface ReceivedForm {
   /** The name that the client gave the file, without folders. */
   readonly fileName: string;
   readonly fields: ReadonlyMap<string, string>;
+  /** Bytes. */
+  readonly size: number;
   /** Whether a file holds the same already. */
   isAt(path: string): Promise<boolean>;
   /** Gives the file its place, over a file that lies there. */
@@ -52,6 +54,7 @@ export async function receiveForm<Result>(
     return await use({
       fileName,
       fields,
+      size: (await stat(temporary)).size,
       isAt: (path) => isSameFile(temporary, path),
       placeAt: (path) => place(temporary, path),
     });
