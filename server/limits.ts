@@ -10,6 +10,9 @@ const MEGABYTE = 1024 * KILOBYTE;
 /** All requests and messages together that are just arriving. */
 export const UNDER_WAY = 256 * MEGABYTE;
 
+/** Files that are sent from memory, each once for all who ask. Beyond that, they come from the disk piece by piece. */
+export const SENT = 128 * MEGABYTE;
+
 /** What may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
 export const WAITING = 16 * MEGABYTE;
 

@@ -2,6 +2,7 @@ import { createReadStream } from "node:fs";
 import { Readable } from "node:stream";
 import { setImmediate } from "node:timers/promises";
 import type { FastifyReply, FastifyRequest } from "fastify";
+import { SENT } from "../../limits.ts";
 import { isPacked, unpackInPieces } from "../../projects/score/packedDrawing.ts";
 import { readByteRange } from "./byteRange.ts";
 import { acceptsGzip } from "./compressReplies.ts";
@@ -43,7 +44,7 @@ export async function sendFile(
     reply.code(206).header("content-range", `bytes ${range.start}-${range.end}/${file.size}`);
     return sendBytes(request, reply, file, range.start, range.end + 1);
   }
-  if (content.text && file.size <= LARGEST_HELD && acceptsGzip(request)) {
+  if (content.text && isFromMemory(reply, file) && acceptsGzip(request)) {
     const bytes = await recent.compressed(file);
     reply.headers({ "content-encoding": "gzip", "content-length": bytes.length });
     return request.method === "HEAD" ? reply.send() : reply.send(inPieces(bytes));
@@ -66,7 +67,7 @@ async function sendBytes(
 ): Promise<FastifyReply> {
   reply.header("content-length", end - start);
   if (request.method === "HEAD") return reply.send();
-  if (file.size > LARGEST_HELD) {
+  if (!isFromMemory(reply, file)) {
     const pieces = isPacked(file.path)
       ? Readable.from(unpackInPieces(file.path, start, end), { highWaterMark: 1 })
       : createReadStream(file.path, { start, end: end - 1 });
@@ -75,6 +76,20 @@ async function sendBytes(
   const bytes = (await recent.plain(file)).subarray(start, end);
   // An editor may have saved since the file was looked at.
   return reply.header("content-length", bytes.length).send(inPieces(bytes));
+}
+
+/** The files that are just being sent from memory. */
+const sent = new Map<FastifyReply["raw"], FileVersion>();
+
+/** Whoever asks for much and reads nothing must not fill the memory: what is too much comes from the disk piece by piece. */
+function isFromMemory({ raw }: FastifyReply, file: FileVersion): boolean {
+  if (file.size > LARGEST_HELD) return false;
+  if (sent.has(raw)) return true;
+  const files = new Map([...sent.values(), file].map(({ path, size }) => [path, size]));
+  if ([...files.values()].reduce((sum, size) => sum + size) > SENT) return false;
+  sent.set(raw, file);
+  raw.once("close", () => sent.delete(raw));
+  return true;
 }
 
 const PIECE = 2 ** 17;
