@@ -7,11 +7,26 @@
 const KILOBYTE = 1024;
 const MEGABYTE = 1024 * KILOBYTE;
 
-/** All requests and messages together that are just arriving. */
+/** What comes by a request. */
+export const REQUESTED = {
+  /** What asks for something to be done. */
+  most: 100 * KILOBYTE,
+  /** A whole list of notes or sounds. */
+  list: 100 * MEGABYTE,
+  /** A film or a sound. Files go to the disk as they come. */
+  file: 2 * 1024 * MEGABYTE,
+  /** An upload leaves so much of the disk free, or nobody could save any more. */
+  diskLeft: 256 * MEGABYTE,
+};
+
+/** All requests and messages together that are just arriving, but for files. */
 export const UNDER_WAY = 256 * MEGABYTE;
 
 /** Files that are sent from memory, each once for all who ask. Beyond that, they come from the disk piece by piece. */
 export const SENT = 128 * MEGABYTE;
+
+/** Of what performers have added, the texts in memory. Beyond that, projects that were not used for the longest are let go. */
+export const HELD = 192 * MEGABYTE;
 
 /** What may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
 export const WAITING = 16 * MEGABYTE;

@@ -13,6 +13,8 @@ export interface ProjectsInUse {
     stores: readonly { load(project: string): Promise<void> }[],
     work: () => Result | Promise<Result>,
   ): Promise<Result | undefined>;
+  /** Those that were not used for the longest first. */
+  all(): readonly string[];
   /** Ends the work on all projects, and lets new work wait until `change` has moved them. */
   move(change: () => Promise<void>): Promise<void>;
 }
@@ -26,11 +28,14 @@ export function followProjects({ findProject }: Pick<ProjectPaths, "findProject"
 
   return {
     turns,
+    all: () => [...found],
 
     async use(project, stores, work) {
       while (moving) await moving;
       return turns.take(project, async () => {
         if (!found.has(project) && !(await findProject(project))) return undefined;
+        // The last used stands last.
+        found.delete(project);
         found.add(project);
         for (const store of stores) await store.load(project);
         return work();

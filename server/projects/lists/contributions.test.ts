@@ -129,6 +129,19 @@ test("a project that is not here gets no folder, and a refused name leads nowher
   expect(readdirSync(file(""))).toEqual(["score.svg"]);
 });
 
+test("a project whose memory is given back loses nothing, be it on the disk or on its way there", async () => {
+  const { annotations } = contributions;
+  annotations.put("Tide", shared("a"));
+  await held();
+  annotations.rest("Tide");
+  expect(await held()).toEqual([shared("a")]);
+  await vi.waitFor(() => expect(ofDisk).toHaveLength(1));
+  annotations.rest("Tide");
+  annotations.put("Tide", shared("b"));
+  await contributions.close();
+  expect(itemsIn("annotations.json")).toEqual([shared("a"), shared("b")]);
+});
+
 describe("a client's whole list", () => {
   test("is merged when it says what was removed, and the room hears of shared items", async () => {
     await post({ items: [shared("old"), shared("gone"), shared("mine", { scope: "local" })] });

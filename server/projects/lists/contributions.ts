@@ -2,6 +2,7 @@
  * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
  * messages and the HTTP routes come here; the folders' files follow.
  */
+import { HELD } from "../../limits.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { followProjects, type ProjectsInUse } from "../projectsInUse.ts";
 import {
@@ -59,6 +60,9 @@ export interface ContributionsOptions {
   readonly times?: SaveTimes;
 }
 
+/** How often the memory is looked at. */
+const LOOK_MS = 1000;
+
 export function openContributions(options: ContributionsOptions): Contributions {
   const { paths, broadcast, times = { join: 100, retry: 30_000 } } = options;
   const projects = followProjects(paths);
@@ -80,8 +84,7 @@ export function openContributions(options: ContributionsOptions): Contributions 
     notationCues,
   ];
   const shared = { projects, broadcast };
-
-  return {
+  const lists = {
     annotations: new SharedList({
       ...shared,
       name: "annotation",
@@ -94,6 +97,20 @@ export function openContributions(options: ContributionsOptions): Contributions 
       items: audioObjects,
       deleted: deletedAudioObjects,
     }),
+  };
+
+  async function giveBackMemory(): Promise<void> {
+    for (const project of projects.all()) {
+      if (stores.reduce((sum, store) => sum + store.bytes(), 0) <= HELD) return;
+      await projects.turns.take(project, async () => {
+        for (const list of Object.values(lists)) list.rest(project);
+      });
+    }
+  }
+  const givingBack = setInterval(giveBackMemory, LOOK_MS).unref();
+
+  return {
+    ...lists,
     dragPositions: openDragPositions(dragPositions, projects),
     notationCues: openNotationCues(notationCues, projects),
     async fileReplaced(project, fileName) {
@@ -106,6 +123,7 @@ export function openContributions(options: ContributionsOptions): Contributions 
         change();
       }),
     async close() {
+      clearInterval(givingBack);
       await projects.turns.ended();
       await Promise.all(stores.map((store) => store.letGo()));
     },

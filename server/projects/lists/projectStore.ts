@@ -76,6 +76,7 @@ export class ProjectStore<Entry> {
   /** The ids of what has been changed since the last save. */
   private readonly unwritten = new Map<string, Set<string>>();
   private readonly saves: JoinedSaves;
+  private readonly saving = new Set<string>();
   private isLettingGo = false;
 
   constructor(kind: StoreKind<Entry>, around: StoreSurroundings, events: StoreEvents<Entry> = {}) {
@@ -166,6 +167,16 @@ export class ProjectStore<Entry> {
     return this.saves.request(project);
   }
 
+  /** In memory, of all projects. */
+  bytes(): number {
+    return [...this.held.values()].reduce((sum, { bytes }) => sum + bytes, 0);
+  }
+
+  /** Lets go of a project whose file holds all of it. The next use reads that again. */
+  rest(project: string): void {
+    if ([this.unwritten, this.saving, this.unread].every((busy) => !busy.has(project))) this.forget(project);
+  }
+
   /** Writes what waits or failed, for the last time, and forgets all projects. */
   async letGo(): Promise<void> {
     this.isLettingGo = true;
@@ -195,6 +206,7 @@ export class ProjectStore<Entry> {
     // It was let go since: another folder may hold a project of the same name by now.
     if (!this.held.has(project)) return;
     let changed: ReadonlySet<string> = new Set();
+    this.saving.add(project);
     try {
       const path = await this.around.resolveProjectFile(project, fileName);
       await this.around.turns.take(project, () => this.takeNews(project, path));
@@ -211,6 +223,8 @@ export class ProjectStore<Entry> {
         if (!(error instanceof DamagedFile)) this.events.failed?.(project, error);
       }
       throw error;
+    } finally {
+      this.saving.delete(project);
     }
   }
 

@@ -157,6 +157,13 @@ export class SharedList {
     broadcast(`{"type":"${name}_${what}","project":${JSON.stringify(project)},${member}}`);
   }
 
+  /** Gives back the memory of a project that is on the disk. */
+  rest(project: string): void {
+    this.answers.delete(project);
+    this.parts.items.rest(project);
+    this.parts.deleted.rest(project);
+  }
+
   private change(project: string, work: () => unknown): void {
     this.use(project, work).catch((error) => console.error(`[${this.parts.name}] ${project}:`, error));
   }

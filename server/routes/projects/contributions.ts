@@ -1,11 +1,11 @@
 /** The whole lists of annotations and audio objects, as score pages load and save them. */
 import type { Readable } from "node:stream";
 import type { FastifyInstance, FastifyRequest } from "fastify";
+import { REQUESTED } from "../../limits.ts";
 import type { Contributions } from "../../projects/lists/contributions.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { HeldText } from "../replies/heldText.ts";
 import { giveBack, readLargeBody } from "../requests/largeBody.ts";
-import { MEGABYTE } from "../requests/makeHttp.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
 
@@ -19,7 +19,7 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
     // Lists of ink are large: they are read in steps, off the path of the room's messages.
     scope.removeContentTypeParser("application/json");
     scope.addContentTypeParser("application/json", (request: FastifyRequest, pieces: Readable) =>
-      readLargeBody(pieces, Number(request.headers["content-length"] ?? 0), 100 * MEGABYTE),
+      readLargeBody(pieces, Number(request.headers["content-length"] ?? 0), REQUESTED.list),
     );
 
     for (const [path, list] of [

@@ -1,14 +1,12 @@
 import Fastify, { type FastifyError, type FastifyInstance } from "fastify";
 import { isReadInOneGo } from "../../inOneGo.ts";
+import { REQUESTED } from "../../limits.ts";
 import { compressReplies } from "../replies/compressReplies.ts";
 import { isForeignPage, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
 import { isHostMachine } from "./hostSign.ts";
 import { messageBegins, messageEnds } from "./longMessages.ts";
 import { answerError, Refusal, TOO_LARGE } from "./refusal.ts";
-
-const KILOBYTE = 1024;
-export const MEGABYTE = 1024 * KILOBYTE;
 
 /**
  * An HTTP server with the rules that hold for every route: who may ask, how bodies come, how errors read. `proxy` is
@@ -17,7 +15,7 @@ export const MEGABYTE = 1024 * KILOBYTE;
 export function makeHttp(proxy?: URL): FastifyInstance {
   const http = Fastify({
     forceCloseConnections: true,
-    bodyLimit: 100 * KILOBYTE,
+    bodyLimit: REQUESTED.most,
     // As long as a project's name.
     routerOptions: { maxParamLength: 200 },
     // A project called "50%" is asked for as it is written.

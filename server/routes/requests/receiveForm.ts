@@ -1,8 +1,9 @@
 import { createReadStream, createWriteStream } from "node:fs";
-import { realpath, rm, stat } from "node:fs/promises";
+import { realpath, rm, stat, statfs } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import multipart from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
+import { REQUESTED } from "../../limits.ts";
 import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
@@ -25,7 +26,7 @@ export interface ReceivedForm {
 export function withForms(http: FastifyInstance, addRoutes: (http: FastifyInstance) => void): void {
   http.register(async (scope) => {
     await scope.register(multipart, {
-      limits: { fileSize: 2 * 2 ** 30, files: 1, fields: 10, fieldSize: 10_000 },
+      limits: { fileSize: REQUESTED.file, files: 1, fields: 10, fieldSize: 10_000 },
     });
     addRoutes(scope);
   });
@@ -42,6 +43,7 @@ export async function receiveForm<Result>(
   use: (form: ReceivedForm) => Promise<Result>,
 ): Promise<Result> {
   if (!request.isMultipart()) throw new Refusal(415, "The request must be a form with a file.");
+  await refuseWithoutRoom(request, folder);
   const temporary = unfinishedIn(folder);
   try {
     const { fileName, fields } = await readParts(request, filePart, temporary).catch((error) => {
@@ -61,6 +63,17 @@ export async function receiveForm<Result>(
   } finally {
     await rm(temporary, { force: true });
   }
+}
+
+async function refuseWithoutRoom({ headers }: FastifyRequest, folder: string): Promise<void> {
+  const { blocks, bavail, bsize } = await statfs(folder);
+  const size = Number(headers["content-length"] ?? REQUESTED.file);
+  // Some drives of a network do not say how large they are.
+  if (blocks > 0 && bavail * bsize - size < REQUESTED.diskLeft)
+    throw new Refusal(
+      507,
+      "The disk of the server's computer has no room for this file. Nothing was changed.",
+    );
 }
 
 async function readParts(request: FastifyRequest, filePart: string, target: string) {
