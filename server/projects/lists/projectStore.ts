@@ -137,7 +137,12 @@ export class ProjectStore<Entry> {
     try {
       const path = await this.around.resolveProjectFile(project, this.kind.fileName);
       const file = await this.read(project, path);
-      if (!file) return this.forget(project);
+      if (!file) {
+        this.forget(project);
+        // Another program may still bring one that is not the server's alone.
+        if (!this.kind.isNews) this.held.set(project, this.weighed());
+        return;
+      }
       this.take(project, file);
       if (file.count > 0 || !log.isQuietWhenEmpty) {
         console.log(`[${log.tag}] Loaded ${file.count} ${log.loaded} for ${project}`);
