@@ -15,8 +15,11 @@ interface Asked<Task, Answer> {
   reject(error: Error): void;
 }
 
-/** The process has ended over this piece of work. */
+/** The process has ended over this piece of work, which took more than its memory. */
 export class WorkFailed extends Error {}
+
+/** So ends one that could not begin, or has a fault of its own. */
+const FAULTY = 1;
 
 /** Starts with the first task. `script` is one of the build's, and `memory` in bytes. */
 export function workBeside<Task, Answer>(script: string, memory: number): (task: Task) => Promise<Answer> {
@@ -38,8 +41,10 @@ export function workBeside<Task, Answer>(script: string, memory: number): (task:
       waiting.delete(id);
       if (waiting.size === 0) rest(started);
     });
-    started.once("exit", () => goOnWithout(started));
-    started.once("error", () => goOnWithout(started));
+    started.once("exit", (code) =>
+      goOnWithout(started, code === FAULTY ? new Error(`${script} does not run.`) : new WorkFailed()),
+    );
+    started.once("error", (error) => goOnWithout(started, error));
     return started;
   }
 
@@ -53,12 +58,12 @@ export function workBeside<Task, Answer>(script: string, memory: number): (task:
   }
 
   /** Most likely it was the first task that it could not do: the others are for the next one. */
-  function goOnWithout(ended: ChildProcess): void {
+  function goOnWithout(ended: ChildProcess, reason: Error): void {
     if (worker !== ended) return;
     worker = null;
     for (const [id, { reject }] of waiting) {
       waiting.delete(id);
-      reject(new WorkFailed(`${script} has ended over it.`));
+      reject(reason);
       break;
     }
     for (const [id, { task }] of waiting) give(id, task);

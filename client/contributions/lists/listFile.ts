@@ -18,13 +18,14 @@ export async function readList(
   name: ListName,
   project: string,
   folder: FileSystemDirectoryHandle | null,
+  signal: AbortSignal,
 ): Promise<ListItem[]> {
   const { route, file } = PLACES[name];
   if (folder) {
     const found = await fileAt(folder, file).catch(noneIfMissing);
     return found ? itemsIn(JSON.parse(await textOf(found))) : [];
   }
-  const response = await fetch(route + encodeURIComponent(project));
+  const response = await fetch(route + encodeURIComponent(project), { signal });
   if (!response.ok) throw new Error(`The server answers ${response.status}`);
   return itemsIn(await response.json());
 }

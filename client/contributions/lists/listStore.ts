@@ -71,11 +71,9 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   let listed: readonly Item[] | null = null;
   let isLoaded = false;
   let retry: ReturnType<typeof setTimeout> | undefined;
-  /** Counts the lists asked for: only the last answer counts. */
-  let requests = 0;
   /** While the list is fetched: what others have done since, and the list may lack. */
   let meanwhile: (() => void)[] = [];
-  let isFetching = false;
+  let fetching: AbortController | null = null;
   /** What is drawn of these is out of date. */
   let undrawn = new Set<string>();
   const inHand = new Map<string, number>();
@@ -139,9 +137,10 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
 
   function ask(): void {
     clearTimeout(retry);
+    // A list on its way would hold up the next one, and lack what has been done since.
+    fetching?.abort();
+    fetching = null;
     if (!project) return;
-    requests++;
-    isFetching = false;
     unsaved.beginAnew(project);
     // What others change meanwhile follows the answer.
     if (!folder && send(`${name}_list_request`, { project, canFetch: true })) return;
@@ -149,19 +148,20 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   }
 
   function fetchList(): void {
-    const request = requests;
-    isFetching = true;
+    const request = new AbortController();
+    fetching = request;
     meanwhile = [];
-    readList(name, project, folder).then(
+    readList(name, project, folder, request.signal).then(
       (answer) => {
-        if (request !== requests) return;
-        isFetching = false;
+        if (request !== fetching) return;
+        fetching = null;
         takeIn(answer);
         for (const hearAgain of meanwhile.splice(0)) hearAgain();
       },
       (error) => {
+        if (request !== fetching) return;
         console.warn(`${LOG_TAGS[name]} Failed to load from server:`, error);
-        if (request === requests) retry = setTimeout(ask, RETRY_MS);
+        retry = setTimeout(ask, RETRY_MS);
       },
     );
   }
@@ -170,7 +170,7 @@ export function makeListStore<Item extends ListItem>(name: ListName): ListStore<
   function hearOf<Change>(hear: (change: Change) => void): (change: Change) => void {
     return (change) => {
       hear(change);
-      if (isFetching) meanwhile.push(() => hear(change));
+      if (fetching) meanwhile.push(() => hear(change));
     };
   }
 
