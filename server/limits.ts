@@ -41,6 +41,9 @@ export const IN_ONE_GO = {
   parts: 100_000,
 };
 
+/** Pages of one device that are in the room at a time. It may be a proxy in front of a whole audience. */
+export const PAGES = 300;
+
 /** What pages say to the room. */
 export const SAID = {
   /** One message. No cue is as long, and no packet of OSC. */

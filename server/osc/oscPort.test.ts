@@ -1,5 +1,6 @@
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
+import { setTimeout } from "node:timers/promises";
 import { toBuffer } from "osc-min";
 import { expect, test, vi } from "vitest";
 import { openOsc } from "./oscPort.ts";
@@ -36,6 +37,30 @@ test("a port that another program had at the start is heard once that has ended"
   other.close();
   await vi.waitFor(() => expect(osc.listeningPort()).toBe(port), 5000);
   osc.close();
+});
+
+test("software that sends more than pages can take in is heard in part, and named once", async () => {
+  const warnings = vi
+    .spyOn(console, "warn")
+    .mockReset()
+    .mockImplementation(() => {});
+  const hear = vi.fn();
+  const osc = openOsc(hear);
+  await osc.listen(0);
+  const software = createSocket("udp4");
+  const elements = Array.from({ length: 2000 }, () => ({ address: "/go", args: [1] }));
+  const send = (packet: Parameters<typeof toBuffer>[0]) =>
+    software.send(toBuffer(packet), osc.listeningPort() ?? 0, "127.0.0.1");
+  for (let knob = 0; knob < 100; knob++) send({ address: `/knob/${knob}`, args: [0.5] });
+  await vi.waitFor(() => expect(hear).toHaveBeenCalledTimes(100));
+  for (let bundle = 0; bundle < 30; bundle++) {
+    send({ timetag: new Date(), elements });
+    await setTimeout(5);
+  }
+  await vi.waitFor(() => expect(warnings).toHaveBeenCalledTimes(1));
+  expect(hear.mock.calls.length).toBeLessThan(30_000);
+  osc.close();
+  software.close();
 });
 
 test("a bundle that is sent ahead waits for its time, unless its clock is far off, and long integers count", async () => {

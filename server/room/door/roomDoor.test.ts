@@ -1,8 +1,10 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout } from "node:timers/promises";
 import { expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
+import { SAID } from "../../limits.ts";
 import { openRoomDoor } from "./roomDoor.ts";
 
 test("a page that vanished without a word is out after three pings; the others stay", async () => {
@@ -105,6 +107,34 @@ test("a page that floods the room lets the others speak in between, and is heard
   await vi.waitFor(() => expect(heard).toContain("left"), 10_000);
   expect(heard.indexOf("a word")).toBeLessThan(1000);
   expect(heard.filter((message) => message !== "a word")).toEqual([...flood, "left"]);
+  door.close();
+  server.close();
+});
+
+test("a page that says more than the others can take in is heard slowly, and told so", async () => {
+  const server = createServer().listen(0, "127.0.0.1");
+  await once(server, "listening");
+  let heard = 0;
+  const holdUp = vi.fn();
+  const door = openRoomDoor(server, {
+    join: () => ({
+      async receive({ length }) {
+        heard += length;
+      },
+      holdUp,
+      leave() {},
+    }),
+  });
+  const { port } = server.address() as AddressInfo;
+  const page = new WebSocket(`ws://127.0.0.1:${port}/`);
+  await once(page, "open");
+  const most = SAID.atOnce + SAID.perSecond;
+  for (let said = 0; said < 3 * most; said += 60_000) page.send(" ".repeat(60_000));
+  await vi.waitFor(() => expect(holdUp).toHaveBeenCalled());
+  expect(heard).toBeGreaterThan(SAID.atOnce / 2);
+  await setTimeout(300);
+  expect(heard).toBeLessThan(most);
+  page.terminate();
   door.close();
   server.close();
 });

@@ -1,8 +1,8 @@
-import type { Server } from "node:http";
+import type { IncomingMessage, Server } from "node:http";
 import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isProjectName } from "../../../common/projectName.ts";
-import { WAITING } from "../../limits.ts";
+import { PAGES, WAITING } from "../../limits.ts";
 import { isForeignPage, isSentHere } from "../../routes/requests/callers.ts";
 import { isHostMachine } from "../../routes/requests/hostSign.ts";
 import { messageBegins } from "../../routes/requests/longMessages.ts";
@@ -24,9 +24,14 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     server,
     path: "/",
     maxPayload: WAITING,
-    verifyClient: ({ req }, answer) =>
-      answer(isSentHere(req.headers, proxy) && !isForeignPage(req.headers, proxy), 403),
+    verifyClient({ req }, answer) {
+      const isWelcome = isSentHere(req.headers, proxy) && !isForeignPage(req.headers, proxy);
+      const isFull = (devices.get(deviceOf(req)) ?? 0) >= PAGES;
+      answer(isWelcome && !isFull, isWelcome ? 429 : 403);
+    },
   });
+  /** How many pages each has here. */
+  const devices = new Map<string, number>();
   const unanswered = new WeakMap<WebSocket, number>();
   /** Until when a page may still be receiving a long list. */
   const busyUntil = new WeakMap<WebSocket, number>();
@@ -39,9 +44,11 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     const page = address.get("page");
     // A page that comes back on a new line has gone on since: what the old one may still deliver is out of date.
     if (page) pages.get(page)?.();
+    const device = deviceOf(request);
+    devices.set(device, (devices.get(device) ?? 0) + 1);
     const line: Line = {
       isHost: isHostMachine(request),
-      device: request.socket.remoteAddress ?? "",
+      device,
       send(frame) {
         if (socket.readyState !== socket.OPEN) return;
         if (socket.bufferedAmount > WAITING) {
@@ -82,7 +89,10 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       const frame = data as Buffer;
       inTurn(() => isHere && void visit.receive(frame), frame.length);
     });
-    socket.on("close", () => inTurn(leave));
+    socket.on("close", () => {
+      devices.set(device, (devices.get(device) ?? 1) - 1);
+      inTurn(leave);
+    });
     // A close follows every error.
     socket.on("error", (error) => console.warn("[WS] Connection failed:", error.message));
   });
@@ -105,6 +115,10 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       door.close();
     },
   };
+}
+
+function deviceOf({ socket }: IncomingMessage): string {
+  return socket.remoteAddress ?? "";
 }
 
 /** What the page has to do with a project, if it says so: its first word from the room is of that one then. */
