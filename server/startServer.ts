@@ -30,6 +30,7 @@ import { makeHttp } from "./routes/requests/makeHttp.ts";
 import { serveAudioLibrary } from "./routes/sounds/audioLibrary.ts";
 import { serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
 import { followSoundsOnDisk } from "./routes/sounds/soundsOnDisk.ts";
+import { sayNowAndThen } from "./sayNowAndThen.ts";
 import type { ServerLog } from "./serverLog.ts";
 import { readSettings } from "./settings/readSettings.ts";
 import { RunningSettings } from "./settings/runningSettings.ts";
@@ -70,11 +71,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const scores = openScores(paths, editBeside);
 
   const http = makeHttp(options.address);
+  const haveRead = sayNowAndThen((message) => room.broadcast(message));
   const tellOf = (
     source: "audio_files" | "preferences" | "lost_cues" | "presets",
     project: string,
     path?: string,
-  ) => room.broadcast(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
+  ) => haveRead(JSON.stringify({ type: "project_data_refreshed", project, source, path }));
   const tellOfSound = (project: string, path: string) => {
     soundsOnDisk.forget(project, path);
     tellOf("audio_files", project, path);

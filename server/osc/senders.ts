@@ -1,4 +1,4 @@
-import { Allowance } from "../room/door/allowance.ts";
+import { Allowance } from "../allowance.ts";
 
 /** Anybody can write any address on a packet. */
 const MOST = 1000;

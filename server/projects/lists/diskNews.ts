@@ -1,4 +1,5 @@
 import { ADDED, SAID } from "../../limits.ts";
+import { sayNowAndThen } from "../../sayNowAndThen.ts";
 import type { StoreEvents } from "./projectStore.ts";
 import type { StoredItem } from "./savedList.ts";
 
@@ -14,6 +15,7 @@ const REASONS: Readonly<Record<string, string>> = {
 /** Tells the pages what becomes of what is written on them. `broadcast` sends to all, and each knows its project. */
 export function tellOfDisk(broadcast: (message: string) => void) {
   const tell = (message: object) => broadcast(JSON.stringify(message));
+  const haveRead = sayNowAndThen(broadcast);
   const notice = (project: string, text: string) => tell({ type: "disk_notice", project, text });
   /** By project, the files that could not be written. */
   const failing = new Map<string, Set<object>>();
@@ -50,7 +52,7 @@ export function tellOfDisk(broadcast: (message: string) => void) {
       const general = events<StoredItem>();
       return {
         ...general,
-        reloaded: (project) => tell({ type: "project_data_refreshed", project, source }),
+        reloaded: (project) => haveRead(JSON.stringify({ type: "project_data_refreshed", project, source })),
         saved(project, changed) {
           const items = Object.fromEntries(
             Array.from(changed, ([id, item]) => [id, item?.updatedAt ?? null]),

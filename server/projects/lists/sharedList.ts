@@ -1,3 +1,4 @@
+import { Allowance } from "../../allowance.ts";
 import { ADDED, SAID } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
 import { makeSteps } from "../steps.ts";
@@ -31,6 +32,8 @@ export class NoRoom extends Error {
  */
 export class SharedList {
   private readonly parts: SharedListParts;
+  /** What the pages hear one by one, whoever posts it. */
+  private readonly told = new Allowance();
   /** Long lists take longer to read: they must not be overtaken by later ones. */
   private readonly posts = makeTurns();
   /** The last answer for each project: a whole room asks for it when a score is opened. */
@@ -108,7 +111,8 @@ export class SharedList {
       removedIds,
     );
     const bytes = changed.reduce((sum, { text }) => sum + text.length, 0);
-    const isMuch = bytes + (changed.length + removed.length) * SAID.eachMessage > ADDED.told;
+    const count = changed.length + removed.length;
+    const isMuch = bytes + count * SAID.eachMessage > ADDED.told || this.told.spend(bytes, count) > 0;
     const step = isMuch ? makeSteps() : () => undefined;
     const announce: typeof this.announce = isMuch ? () => {} : (...change) => this.announce(...change);
     for (const item of changed) {

@@ -7,6 +7,7 @@ import {
   type SavedEdit,
   withNote,
 } from "../../../client/parser/edits/savedEdits.ts";
+import { IN_ONE_GO } from "../../limits.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { replaceFile } from "../replaceFile.ts";
 import { saveOf } from "./saveOf.ts";
@@ -45,6 +46,16 @@ export interface LostEdits {
   leave(project: string, file: string): Promise<void>;
 }
 
+/** Of very many the last ones: all are read again at each edit. The first are the most likely to be safe. */
+function latest(edits: readonly SavedEdit[]): readonly SavedEdit[] {
+  let bytes = 0;
+  const tooMuch = edits.findLastIndex((edit) => {
+    bytes += JSON.stringify(edit).length;
+    return bytes > IN_ONE_GO.bytes / 2;
+  });
+  return edits.slice(tooMuch + 1);
+}
+
 export function watchSavedEdits({ resolveProjectFile }: ProjectPaths, findLost: FindLost): LostEdits {
   const placeOf = (project: string) => resolveProjectFile(project, ".saved-cues.json");
 
@@ -65,7 +76,8 @@ export function watchSavedEdits({ resolveProjectFile }: ProjectPaths, findLost: 
   }
 
   async function write(project: string, file: string, drawing: WatchedDrawing): Promise<void> {
-    const drawings = { ...(await read(project)), [file]: drawing };
+    const edits = latest(drawing.edits);
+    const drawings = { ...(await read(project)), [file]: { ...drawing, edits } };
     // The drawing itself is saved, which is what counts.
     await replaceFile(await placeOf(project), JSON.stringify(drawings)).catch((error) =>
       console.warn(`[DSLEdit] ${project} would not miss what was saved in it:`, error),

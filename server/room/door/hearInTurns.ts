@@ -1,4 +1,4 @@
-import { Allowance } from "./allowance.ts";
+import { Allowance } from "../../allowance.ts";
 
 /** Ms of the room's time that one page may take while others wait. */
 const LONGEST = 1;

@@ -27,6 +27,9 @@ export async function listProjects({ userDir, demosDir }: ProjectFolders): Promi
   return [...new Set([...own, ...demos])];
 }
 
+/** Characters. */
+const MOST_TOLD = 1000;
+
 export interface DescribedProject {
   readonly name: string;
   readonly title?: string;
@@ -38,7 +41,9 @@ export interface DescribedProject {
 /** What the menus show of a project, from its preferences. */
 export async function describeProject(name: string, preferencesFile: string): Promise<DescribedProject> {
   const preferences = await readObjectFile(preferencesFile).catch(() => undefined);
-  const text = (value: unknown) => (typeof value === "string" && value !== "" ? value : undefined);
+  // Every menu has them all.
+  const text = (value: unknown) =>
+    typeof value === "string" && value !== "" ? value.slice(0, MOST_TOLD) : undefined;
   return {
     name,
     title: text(preferences?.projectTitle),

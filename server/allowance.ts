@@ -1,4 +1,4 @@
-import { SAID } from "../../limits.ts";
+import { SAID } from "./limits.ts";
 
 /** Keeps account of what one device says, since all the others have to take it in. */
 export class Allowance {
