@@ -4,6 +4,11 @@ import { SAID } from "./limits.ts";
 export class Allowance {
   /** By when the others have taken in all that it has said. */
   private takenIn = 0;
+  private readonly atOnce: number;
+
+  constructor(atOnce = SAID.atOnce) {
+    this.atOnce = atOnce;
+  }
 
   /** Notes that it has said so much. Answers for how many ms it has to be silent now. */
   spend(bytes: number, messages = 1): number {
@@ -14,6 +19,6 @@ export class Allowance {
   }
 
   silence(now = performance.now()): number {
-    return Math.max(0, this.takenIn - now - (1000 * SAID.atOnce) / SAID.perSecond);
+    return Math.max(0, this.takenIn - now - (1000 * this.atOnce) / SAID.perSecond);
   }
 }

@@ -26,7 +26,7 @@ export const UNDER_WAY = 256 * MEGABYTE;
 export const SENT = 128 * MEGABYTE;
 
 /** Of what performers have added, the texts in memory. Beyond that, projects that were not used for the longest are let go. */
-export const HELD = 192 * MEGABYTE;
+export const HELD = 128 * MEGABYTE;
 
 /** What may wait for one page before it gets more. One that reads none of what it asks for would fill the memory. */
 export const WAITING = 16 * MEGABYTE;
@@ -57,8 +57,10 @@ export const SAID = {
   perSecond: 512 * KILOBYTE,
   /** The same after a silence, as when a line comes back. */
   atOnce: 4 * MEGABYTE,
+  /** The same of outside software, as when it says where all its knobs stand: pages need a moment for each of them. */
+  atOnceFromOutside: 2 * MEGABYTE,
   /** What a message costs beside its text: it is sent to everybody by itself. */
-  eachMessage: 200,
+  eachMessage: 300,
 };
 
 /**

@@ -2,7 +2,7 @@
  * A process beside the server, for work that would hold up the room's clock. A file can be made to fill the memory of
  * whoever reads it: then this process ends, and neither the server nor other work with it.
  */
-import { type ChildProcess, fork } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { join } from "node:path";
 import { appFolder } from "./appFolder.ts";
 
@@ -30,10 +30,11 @@ export function workBeside<Task, Answer>(script: string, memory: number): (task:
   const waiting = new Map<number, Asked<Task, Answer>>();
 
   function start(): ChildProcess {
-    const started = fork(join(appFolder, "dist/server", script), {
+    const limit = `--max-old-space-size=${Math.round(memory / 2 ** 20)}`;
+    const started = spawn(process.execPath, [limit, join(appFolder, "dist/server", script)], {
       serialization: "advanced",
-      execArgv: [`--max-old-space-size=${Math.round(memory / 2 ** 20)}`],
       stdio: ["ignore", "ignore", "ignore", "ipc"],
+      windowsHide: true,
     });
     started.unref();
     started.on("message", ({ id, answer }: { id: number; answer: Answer }) => {

@@ -1,4 +1,5 @@
 import { Allowance } from "../allowance.ts";
+import { SAID } from "../limits.ts";
 
 /** Anybody can write any address on a packet. */
 const MOST = 1000;
@@ -20,7 +21,7 @@ export function watchSenders() {
 
     heard(address: string, bytes: number, messages: number): void {
       if (senders.size >= MOST) senders.clear();
-      const sender = senders.get(address) ?? new Allowance();
+      const sender = senders.get(address) ?? new Allowance(SAID.atOnceFromOutside);
       senders.set(address, sender);
       sender.spend(bytes, messages);
     },
