@@ -1,7 +1,7 @@
 /**
  * How much guests may bring. Whoever is in the network can send this server anything, and whatever it keeps, repeats to
  * newcomers, passes on or writes down is weighed, in bytes. No rehearsal comes near any of these limits. Who goes beyond
- * one is told so, and nobody else notices.
+ * one is told so, and nobody else notices. How long a single name or colour may be stands in `common/messageShapes.ts`.
  */
 
 const KILOBYTE = 1024;
@@ -75,8 +75,10 @@ export const ADDED = {
   list: 64 * MEGABYTE,
   /** What an item of a list counts for beside its text, since every page shows it. */
   eachItem: KILOBYTE,
-  /** Changes of a list that arrive together and are told one by one. Of more, pages read the whole list. */
-  told: MEGABYTE,
+  /** Changes that arrive together and are told one by one. Of more, pages read the whole list. */
+  toldAlone: 300,
+  /** Items that pages are told to be safe in one word. */
+  toldSafe: 5000,
   /** The list that a page is sent on its line, where all else waits behind it. It fetches a longer one while it plays. */
   onLine: 256 * KILOBYTE,
 };

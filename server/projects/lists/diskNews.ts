@@ -1,4 +1,4 @@
-import { ADDED, SAID } from "../../limits.ts";
+import { ADDED } from "../../limits.ts";
 import { sayNowAndThen } from "../../sayNowAndThen.ts";
 import type { StoreEvents } from "./projectStore.ts";
 import type { StoredItem } from "./savedList.ts";
@@ -58,7 +58,7 @@ export function tellOfDisk(broadcast: (message: string) => void) {
             Array.from(changed, ([id, item]) => [id, item?.updatedAt ?? null]),
           );
           // Pages that have to read a long list anew offer again what they are not sure of.
-          const isTold = changed.size > 0 && changed.size * SAID.eachMessage <= ADDED.told;
+          const isTold = changed.size > 0 && changed.size <= ADDED.toldSafe;
           if (isTold) tell({ type: "items_saved", project, source, items });
           general.saved?.(project, changed);
         },

@@ -102,12 +102,12 @@ export class ProjectStore<Entry> {
     return growth <= 0 || held.bytes + growth <= this.kind.most;
   }
 
-  /** Lets the largest go, until the rest is no more than a project may keep. */
+  /** Lets the largest go once it is more than a project may keep, with some to spare for what comes next. */
   makeRoom(project: string): void {
     const held = this.held.get(project);
     if (!held || held.bytes <= this.kind.most) return;
     const ids = [...held.keys()].sort((a, b) => held.weightOf(b) - held.weightOf(a));
-    for (const id of ids) if (held.bytes > this.kind.most) this.delete(project, id);
+    for (const id of ids) if (held.bytes > 0.9 * this.kind.most) this.delete(project, id);
   }
 
   set(project: string, id: string, entry: Entry): void {

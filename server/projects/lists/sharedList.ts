@@ -1,5 +1,5 @@
 import { Allowance } from "../../allowance.ts";
-import { ADDED, SAID } from "../../limits.ts";
+import { ADDED } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
 import { makeSteps } from "../steps.ts";
 import { makeTurns } from "../takingTurns.ts";
@@ -112,7 +112,7 @@ export class SharedList {
     );
     const bytes = changed.reduce((sum, { text }) => sum + text.length, 0);
     const count = changed.length + removed.length;
-    const isMuch = bytes + count * SAID.eachMessage > ADDED.told || this.told.spend(bytes, count) > 0;
+    const isMuch = count > ADDED.toldAlone || this.told.spend(bytes, count) > 0;
     const step = isMuch ? makeSteps() : () => undefined;
     const announce: typeof this.announce = isMuch ? () => {} : (...change) => this.announce(...change);
     for (const item of changed) {
