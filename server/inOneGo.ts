@@ -5,6 +5,7 @@ export function isReadInOneGo(text: Buffer): boolean {
   if (text.length > IN_ONE_GO.bytes) return false;
   if (text.length <= IN_ONE_GO.parts) return true;
   let parts = 0;
-  for (const byte of text) if (byte === 0x5b || byte === 0x7b) parts++;
+  // The iterator of the bytes takes ten times as long.
+  for (let at = 0; at < text.length; at++) if (text[at] === 0x5b || text[at] === 0x7b) parts++;
   return parts <= IN_ONE_GO.parts;
 }
