@@ -2,6 +2,7 @@ import { createSocket, type RemoteInfo, type Socket } from "node:dgram";
 import { once } from "node:events";
 import { fromBuffer, type OscArgOutputOrArray, type OscPacketOutput, timetagToDate } from "osc-min";
 import type { OscPacket } from "../../common/oscPacket.ts";
+import { hearInTurns } from "../room/door/hearInTurns.ts";
 import type { OscDestination } from "../settings/settings.ts";
 import { openOscOutput } from "./oscOutput.ts";
 import { watchSenders } from "./senders.ts";
@@ -43,6 +44,8 @@ export function openOsc(hear: HearOsc): OscPort {
   const strangers = new Set<string>();
 
   const senders = watchSenders();
+  /** A bundle may hold thousands of messages. */
+  const inTurn = hearInTurns({ pause() {}, resume() {} });
   const waiting = new Set<ReturnType<typeof setTimeout>>();
 
   /** Each message of a packet at its time, bundles taken apart in order. */
@@ -66,7 +69,7 @@ export function openOsc(hear: HearOsc): OscPort {
     const args = packet.args.flatMap(readArgument);
     // "Not a number" and infinity say nothing: what they are meant for stays as it is.
     const isSound = args.every((value) => typeof value !== "number" || Number.isFinite(value));
-    if (isSound) hear({ address: packet.address, args }, device);
+    if (isSound) inTurn(() => hear({ address: packet.address, args }, device));
   }
 
   function receive(packet: Buffer, { address }: RemoteInfo): void {
@@ -92,7 +95,7 @@ export function openOsc(hear: HearOsc): OscPort {
       throw error;
     });
     next.on("error", (error) => console.warn("[OSC] Listening failed:", error.message));
-    next.on("message", receive);
+    next.on("message", (packet, sender) => inTurn(() => receive(packet, sender)));
     clearInterval(search);
     input?.close();
     input = next;

@@ -3,7 +3,6 @@ import { openMidi } from "../../midi/midiDevices.ts";
 import { type OscPort, openOsc } from "../../osc/oscPort.ts";
 import type { MidiPorts, OscPorts } from "../../settings/settings.ts";
 import { openRoom, type Room, type RoomOptions } from "../room.ts";
-import { hearInTurns } from "./hearInTurns.ts";
 import { openRoomDoor } from "./roomDoor.ts";
 
 export interface AttachedRoom extends Pick<Room, "broadcast" | "isOpen"> {
@@ -24,9 +23,7 @@ export interface RoomSettings extends Pick<RoomOptions, "contributions"> {
 
 /** Opens the room on an HTTP server, with its ports to outside software. */
 export async function attachRoom(server: Server, settings: RoomSettings): Promise<AttachedRoom> {
-  // A bundle may hold thousands of messages, and none is for one page alone.
-  const inTurn = hearInTurns({ pause() {}, resume() {} });
-  const osc = openOsc((message, device) => inTurn(() => room.hearOsc(message, device)));
+  const osc = openOsc((message, device) => room.hearOsc(message, device));
   const midi = settings.midi
     ? await openMidi(settings.midi, (event) => room.tellAll("midi_in", event))
     : { play() {}, close() {} };
