@@ -16,7 +16,9 @@ interface Asked<Task, Answer> {
 }
 
 /** The process has ended over this piece of work, which took more than its memory. */
-export class WorkFailed extends Error {}
+export class WorkFailed extends Error {
+  override readonly message = "It takes more memory than there is for it.";
+}
 
 /** So ends one that could not begin, or has a fault of its own. */
 const FAULTY = 1;

@@ -19,7 +19,9 @@ export function readAudioLength(path: string, size: number, modified: number): P
   const length =
     known.get(key) ??
     measure(path).catch((error) => {
-      console.warn(`[audio] The length of ${path} cannot be read:`, error.message);
+      console.warn(`[audio] The length of ${path} cannot be read now:`, error.message);
+      // Another file may have been the reason.
+      known.delete(key);
       return {};
     });
   known.set(key, length);
