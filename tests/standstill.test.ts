@@ -46,20 +46,21 @@ test.each([
   await stage.close();
 });
 
-/** Meanwhile the room plays on to the end without its only page. */
+/** Meanwhile the room plays on to the end without its pages. */
 async function loseLine(_: Page, duration: number, cable: Cable): Promise<void> {
   cable.cut();
-  // The page gives up its connection after five seconds without a word.
+  // A page gives up its connection after five seconds without a word.
   await new Promise((resolve) => setTimeout(resolve, 5000 + duration));
   cable.mend();
 }
 
 test.each([
-  ["was busy", beBusy, "page(Pseq(calm:0.5, 1), after:nav(scroll@A))", 60],
-  ["was busy until the end of its score", beBusy, "nav(jump@A)", 4],
-  ["has slept until the end of its score", sleep, "nav(jump@A)", 4],
-  ["has lost its line until the end of its score", loseLine, "nav(jump@A)", 4],
-])("a screen that plays alone and %s comes back into its loop", async (_, interrupt, cue, seconds) => {
+  ["its only screen was busy", 1, beBusy, "page(Pseq(calm:0.5, 1), after:nav(scroll@A))", 60],
+  ["its only screen was busy until the end of its score", 1, beBusy, "nav(jump@A)", 4],
+  ["its only screen has slept until the end of its score", 1, sleep, "nav(jump@A)", 4],
+  ["its only screen has lost its line until the end of its score", 1, loseLine, "nav(jump@A)", 4],
+  ["both its screens have lost their line", 2, loseLine, "nav(jump@A)", 4],
+])("a loop goes on after %s", async (_, screens, interrupt, cue, seconds) => {
   const stage = await openStage();
   const score = drawing(
     seconds * 100,
@@ -71,11 +72,13 @@ test.each([
   const drawings = { "score.svg": score, "pages/calm.svg": drawing(100, 100, "") };
   await writeProject(stage.projectsDir, "loop", drawings, { duration_minutes: seconds / 60 });
   const cable = await stage.layCable();
-  const page = await stage.enter("?project=loop", { port: cable.port });
-  await page.waitForFunction("_projectLoaded");
-  await page.click("#toggle-button");
-  await page.waitForFunction("playheadX > 200");
-  await interrupt(page, 3500, cable);
+  const pages = await Promise.all(
+    Array.from({ length: screens }, () => stage.enter("?project=loop", { port: cable.port })),
+  );
+  for (const page of pages) await page.waitForFunction("_projectLoaded");
+  await pages[0]!.click("#toggle-button");
+  for (const page of pages) await page.waitForFunction("playheadX > 200");
+  await interrupt(pages[0]!, 3500, cable);
   const before = stage.heard.length;
   await vi.waitFor(() => expect(stage.heard.length).toBeGreaterThan(before + 2), { timeout: 20_000 });
   await stage.close();

@@ -68,6 +68,8 @@ export interface OwnProject {
 
 let ownProject = (): OwnProject | null => null;
 let spoken: string | null = null;
+/** When the room last spoke to this page, in ms of the room's clock. */
+let spokenAt: number | undefined;
 /** On this connection, the room first hears that this page has its project open. */
 let opensHere = false;
 
@@ -84,7 +86,9 @@ function introduce(): Record<string, string> {
   const own = ownProject();
   opensHere = own !== null && own.name !== spoken;
   if (!own) return {};
-  return { [own.isBeside ? "beside" : opensHere ? "opens" : "plays"]: own.name };
+  if (own.isBeside || opensHere) return { [own.isBeside ? "beside" : "opens"]: own.name };
+  const isFromInside = spokenAt !== undefined && !connection.hasReturned();
+  return { plays: own.name, ...(isFromInside && { heard: String(spokenAt) }) };
 }
 
 /** The room has yet to hear that this page has gone on to another project. */
@@ -164,7 +168,10 @@ export function handleSocketMessage(text: string): void {
   }
   const { message } = reading;
   if (message.type.endsWith("_list_response")) connection.noteList();
-  if (message.type === "sync") spoken = message.state?.project ?? spoken;
+  if (message.type === "sync") {
+    spoken = message.state?.project ?? spoken;
+    spokenAt = message.at;
+  }
   if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
   if (isOfLastProject() && PROJECT_MESSAGE_TYPES.has(message.type)) return;
   hearMessage(message);

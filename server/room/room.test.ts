@@ -405,16 +405,29 @@ describe("a room in use", () => {
 
     back.say("score_meta", tide);
     back.say("play", { playheadX: 100, elapsedTime: 10_000 });
-    for (const page of [room.enter({}, { plays: "Tide" }), back]) page.leave();
+    back.leave();
     vi.advanceTimersByTime(60_000);
-    const alone = room.enter({}, { plays: "Tide" });
-    expect(places(alone)).toEqual([["Tide", 703, true, 1]]);
+    expect(places(room.enter({}, { plays: "Tide" }))).toEqual([["Tide", 703, true, 1]]);
+  });
 
-    // Who plays alone goes on without a line, also where a cue leads back, and knows better.
-    vi.advanceTimersByTime(60_000);
-    alone.leave();
-    const [word] = room.enter({}, { plays: "Tide" }).hears("sync");
-    expect(word).toMatchObject({ isInitialSync: true, state: { isNew: true, isPlaying: false } });
+  test("hears where the score is from the first to come back after all were cut off", () => {
+    const ada = enterWith(tide);
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+    const asleep = performance.now();
+    vi.advanceTimersByTime(5000);
+    ada.say("jump", { playheadX: 100, source: "cue" });
+    const lastHeard = performance.now();
+    ada.leave();
+    vi.advanceTimersByTime(10_000);
+    const comeBack = (heard: number) => room.enter({}, { plays: "Tide", lastHeard: heard });
+    // Who has slept knows nothing of the jump.
+    const sleeper = comeBack(asleep);
+    expect(places(sleeper)).toEqual([["Tide", 203, true, 1]]);
+    sleeper.leave();
+    const first = comeBack(lastHeard);
+    expect(first.hears("sync")[0]).toMatchObject({ state: { isNew: true, isPlaying: false } });
+    first.say("play", { playheadX: 150, elapsedTime: 15_000 });
+    expect(places(comeBack(lastHeard))).toEqual([["Tide", 153, true, 1]]);
   });
 
   test("takes windows without a project along with most pages, but not while these reload", () => {

@@ -125,7 +125,10 @@ function deviceOf({ socket }: IncomingMessage): string {
 function readArriving(address: URLSearchParams): Arriving | null {
   const [opens, plays, beside] = ["opens", "plays", "beside"].map((how) => address.get(how));
   if (isProjectName(opens)) return { opens };
-  if (isProjectName(plays)) return { plays };
+  if (isProjectName(plays)) {
+    const lastHeard = Number.parseFloat(address.get("heard") ?? "");
+    return Number.isFinite(lastHeard) ? { plays, lastHeard } : { plays };
+  }
   return isProjectName(beside) ? { beside } : null;
 }
 

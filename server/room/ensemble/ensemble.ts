@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from "node:util";
 import { type MessageFields, writeMessage } from "../../../common/messages.ts";
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { type Outside, speakOutside } from "../outside/outside.ts";
+import { isAwake } from "../people/attention.ts";
 import { chooseEar } from "../people/chooseEar.ts";
 import { gatherCompany, type Member } from "../people/company.ts";
 import { shareLeadership } from "../people/leadership.ts";
@@ -15,8 +16,6 @@ import { playedFor, whereItStands } from "../transport/transport.ts";
 
 /** A page that reloads is back by then; until then it counts as here. */
 const RELOAD_MS = 10_000;
-/** Those whom one fault cuts off are all gone by then. */
-const FAULT_MS = 60_000;
 
 export type Ensemble = ReturnType<typeof openEnsemble>;
 
@@ -51,10 +50,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   let shape = unmeasured;
   /** When a page was last cut off, closed or reloaded, or its score was opened anew. */
   let lastLeft = Number.NEGATIVE_INFINITY;
-  /** When somebody last left others behind. */
-  let lastTogether = Number.NEGATIVE_INFINITY;
-  /** The score played for one page alone, which was cut off or closed. */
-  let isPlayerAway = false;
 
   const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
 
@@ -128,7 +123,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
     /** Takes in a member, who may come from another project. */
     enter(member: Member): void {
-      isPlayerAway &&= !member.project;
       company.add(member);
       measure();
       greet(member);
@@ -144,19 +138,20 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     },
 
     /**
-     * To be called before a page comes back that was cut off. One that played alone has played on by itself, also where a
-     * cue leads back, and says where the score is. Of several, each would say so, and the room knows better.
+     * To be called before a page comes back that was cut off, and last heard the room at this moment. Where nobody was left,
+     * the room has gone on without the cues that lead elsewhere. The first page that has met them says where the score is.
      */
-    heedLonePlayer(): void {
-      if (!isPlayerAway) return;
+    heedWhoPlayedOn(lastHeard: number): void {
+      const now = performance.now();
+      const isHeld = [...company.members].some(
+        ({ project, attention }) => project && isAwake(attention, now),
+      );
+      if (isHeld || transport.hasMovedSince(lastHeard)) return;
       beginning = randomSuffix();
       transport.forget();
     },
 
     leave(member: Member): void {
-      const now = performance.now();
-      if (!isOnlyOne(member)) lastTogether = now;
-      isPlayerAway = transport.current().isPlaying && now - lastTogether > FAULT_MS;
       company.remove(member);
       // Who has gone on to another project does not come back after a reload.
       if (project !== null && member.project === project) lastLeft = performance.now();

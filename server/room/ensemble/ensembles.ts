@@ -15,8 +15,8 @@ export type Ensembles = ReturnType<typeof gatherEnsembles>;
 export type Arriving =
   /** It is about to open it. */
   | { readonly opens: string }
-  /** It has had it open for a while, and was cut off. */
-  | { readonly plays: string }
+  /** It has had it open for a while, and was cut off. It last heard the room at this moment of the room's clock. */
+  | { readonly plays: string; readonly lastHeard?: number }
   /** A window without a score, for those who have it open. */
   | { readonly beside: string };
 
@@ -90,9 +90,9 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   }
 
   /** A page has had the project open for a while. */
-  function rejoin(from: Member, project: string): void {
+  function rejoin(from: Member, project: string, lastHeard?: number): void {
     if (project === NO_PROJECT) return;
-    if (from.project !== project) ensembles.get(project)?.heedLonePlayer();
+    if (lastHeard !== undefined) ensembles.get(project)?.heedWhoPlayedOn(lastHeard);
     hold(from, project);
     gather();
   }
@@ -109,7 +109,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
 
     arrive(member: Member, arriving: Arriving | null): void {
       if (arriving && "opens" in arriving) open(member, arriving.opens);
-      else if (arriving && "plays" in arriving) rejoin(member, arriving.plays);
+      else if (arriving && "plays" in arriving) rejoin(member, arriving.plays, arriving.lastHeard);
       else {
         member.beside = arriving?.beside ?? null;
         gather();

@@ -24,6 +24,9 @@ import {
 /** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
 const STRAGGLER_MS = 1000;
 
+/** What moved the room so soon after it spoke to a page came from that page, or was met there as well. */
+const UNDER_WAY_MS = 1000;
+
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
 export interface Places {
@@ -133,6 +136,8 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
       isNew = true;
     },
     isOvertaken: moves.isOvertaken,
+    /** Who heard the room at this moment may have missed where somebody, or the end of a rest, has taken it. */
+    hasMovedSince: (moment: number) => countdown !== null || moves.lastAt() > moment + UNDER_WAY_MS,
     current: () => transport,
     passes: passes.current,
     notePasses: passes.noteJumps,
