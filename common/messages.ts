@@ -68,6 +68,8 @@ const fields = {
   jump: {
     ...place,
     source: v.optional(text),
+    /** A page that has slept: when it fell asleep, in ms of the room's clock. */
+    lastHeard: v.optional(number),
     ...countedPass,
     ...meant,
   },

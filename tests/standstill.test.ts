@@ -58,6 +58,7 @@ test.each([
   ["its only screen was busy", 1, beBusy, "page(Pseq(calm:0.5, 1), after:nav(scroll@A))", 60],
   ["its only screen was busy until the end of its score", 1, beBusy, "nav(jump@A)", 4],
   ["its only screen has slept until the end of its score", 1, sleep, "nav(jump@A)", 4],
+  ["both its screens have slept until its end", 2, sleep, "nav(jump@A)", 4],
   ["its only screen has lost its line until the end of its score", 1, loseLine, "nav(jump@A)", 4],
   ["both its screens have lost their line", 2, loseLine, "nav(jump@A)", 4],
 ])("a loop goes on after %s", async (_, screens, interrupt, cue, seconds) => {

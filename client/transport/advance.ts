@@ -4,11 +4,12 @@ import { publishState } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { adoptRoomPosition, movePlayhead, onRelocate, relocate } from "./jumps/relocate.ts";
+import { adoptRoomPosition, movePlayhead, onRelocate, type Relocation, relocate } from "./jumps/relocate.ts";
 import { announceJump } from "./playback.ts";
 import { echoGuard } from "./room/echoGuard.ts";
 import { isElsewhere, makeUpForDrift } from "./room/makeUpForDrift.ts";
 import { roomPosition } from "./room/roomClock.ts";
+import { roomTimeOf } from "./room/roomNow.ts";
 import { isStandstill, isWaking, wake } from "./waking.ts";
 
 /** Beyond this share of the score, a page is not a little late but somewhere else. */
@@ -19,6 +20,10 @@ let waited = 0;
 /** Score time that this page has missed since it was too busy to draw, and is still to play. */
 let missed = 0;
 let jumps = 0;
+/** From where this page fell asleep to where the others may be since, as long as nobody has said so. */
+let guess: Relocation | null = null;
+/** Whoever has played on from there for so many seconds stays there. */
+const GUESS_HOLDS_AFTER = 30;
 
 /** Lets the next step go to where the room is. So does the first one after a standstill. */
 export function catchUp(): void {
@@ -35,10 +40,18 @@ export async function playMissedFrom(x: number, scoreMs: number): Promise<void> 
   await runFrame(performance.now());
 }
 
+/** To be called before this page tells the room where the score is: nobody was awake, and it goes on where it fell asleep. */
+export function takeBackGuess(): void {
+  if (!guess) return;
+  const played = Math.abs(transport.playheadX - guess.x);
+  const most = Math.abs(placeAfter(scoreMsIn(GUESS_HOLDS_AFTER)) - transport.playheadX);
+  if (played < most) relocate({ x: guess.from, cause: "room clock" });
+}
+
 function advance(time: FrameTime): void | Promise<void> {
   if (transport.isPlaying) stayAwake();
   isCatchingUp ||= time.dt === 0 || transport._isTeleporting;
-  if (!transport.isPlaying) waited = missed = 0;
+  if (!transport.isPlaying) forgetSleep();
   if (!isMoving() || time.dt <= 0) return;
   return isStandstill(time.dt * 1000) ? advanceAfterStandstill(time) : playOn(time);
 }
@@ -57,9 +70,11 @@ async function advanceAfterStandstill(time: FrameTime): Promise<void> {
   }
   catchUp();
   const slept = scoreMsIn(time.dt);
-  // Alone, the score goes on from here and takes the room along. Else what lies on the way has sounded elsewhere long ago.
-  if (announceJump({ source: "restore" })) waited = slept;
-  else relocate({ x: placeAfter(slept), cause: "room clock" });
+  const lastHeard = roomTimeOf(time.now - time.dt * 1000);
+  // Where nobody was awake, the score goes on from here and takes the room along. Else what lies on the way has sounded
+  // elsewhere long ago.
+  if (announceJump({ source: "restore", lastHeard })) waited = slept;
+  else guessPlace(slept);
 }
 
 /** Moves the playhead on by one frame, and gently toward where the room is. */
@@ -85,11 +100,12 @@ function playOn({ now, dt }: FrameTime): void {
 
   const target = echoGuard.isUp() ? null : roomPosition(now);
   if (target === null) {
-    // The line has died in the sleep. The others have played on meanwhile.
-    if (late !== 0) relocate({ x: placeAfter(late + stepMs), cause: "room clock" });
+    // The line has died in the sleep.
+    if (late !== 0) guessPlace(late + stepMs);
     else movePlayhead(x);
     return;
   }
+  guess = null;
   if (isCatchingUp) {
     isCatchingUp = false;
     adoptRoomPosition(target, "room clock");
@@ -102,6 +118,16 @@ function playOn({ now, dt }: FrameTime): void {
     return;
   }
   movePlayhead(x + makeUpForDrift(drift / unitsPerMs, stepMs, dt) * unitsPerMs);
+}
+
+/** After a sleep of so much score time: the others have played on meanwhile. */
+function guessPlace(ms: number): void {
+  guess = relocate({ x: placeAfter(ms), cause: "room clock" });
+}
+
+function forgetSleep(): void {
+  waited = missed = 0;
+  guess = null;
 }
 
 /** What lies between here and where the room is by now, unless that has turned back meanwhile. */
@@ -122,7 +148,7 @@ function placeAfter(ms: number): number {
 
 onRelocate(() => {
   jumps++;
-  waited = missed = 0;
+  forgetSleep();
 });
 holdFramesWhile(() => transport.isSeeking);
 watchFrame("advance", advance);

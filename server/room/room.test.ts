@@ -414,13 +414,14 @@ describe("a room in use", () => {
     const ada = enterWith(tide);
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
     const asleep = performance.now();
-    vi.advanceTimersByTime(5000);
+    vi.advanceTimersByTime(15_000);
     ada.say("jump", { playheadX: 100, source: "cue" });
     const lastHeard = performance.now();
+    ada.say("sync_seen", { at: lastHeard });
     ada.leave();
     vi.advanceTimersByTime(10_000);
     const comeBack = (heard: number) => room.enter({}, { plays: "Tide", lastHeard: heard });
-    // Who has slept knows nothing of the jump.
+    // Who has slept for long knows nothing of the jump.
     const sleeper = comeBack(asleep);
     expect(places(sleeper)).toEqual([["Tide", 203, true, 1]]);
     sleeper.leave();

@@ -5,6 +5,7 @@ import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry } from "../../state/geometry.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
+import { takeBackGuess } from "../advance.ts";
 import { performanceTime } from "../performanceTime.ts";
 import { heldTempo } from "../speed/speed.ts";
 import { tellRoom } from "./tellRoom.ts";
@@ -57,6 +58,7 @@ function offerPlace(): void {
 
 function remind(): void {
   callOff();
+  takeBackGuess();
   const { isPlaying, playheadX, elapsedTime, speedMultiplier } = transport;
   // A score time of 0 would be a rewind, and take back what performers have begun.
   const place = { playheadX, elapsedTime: elapsedTime || undefined, played: performanceTime() };

@@ -12,8 +12,12 @@ import { sharePages } from "../shared/sharedPages.ts";
 import { keepTimers } from "../shared/timers.ts";
 import { agreedShape, placeAfter, unmeasured } from "../transport/scoreShape.ts";
 import { shareTransport } from "../transport/sharedTransport.ts";
-import { playedFor, whereItStands } from "../transport/transport.ts";
+import { hasEnded, playedFor, whereItStands } from "../transport/transport.ts";
 
+/** Those whom one fault cuts off go within this time. */
+const ONE_FAULT_MS = 10_000;
+/** While one page sleeps for a moment, the line of another may stall. */
+const HICCUP_MS = 1000;
 /** A page that reloads is back by then; until then it counts as here. */
 const RELOAD_MS = 10_000;
 
@@ -41,6 +45,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   const transport = shareTransport(company, {
     // Where nobody has moved anything, there is nothing to come back to: a page reloaded as it opens keeps its place.
     isAlone: (member) => (transport.isNew() ? isOnlyOne(member) : isAlone(member)),
+    wasLeftSince,
     bringBack: tellWhereWeAre,
     onTaken: pages.leave,
     onRewound: latecomers.forgetRuns,
@@ -50,6 +55,8 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   let shape = unmeasured;
   /** When a page was last cut off, closed or reloaded, or its score was opened anew. */
   let lastLeft = Number.NEGATIVE_INFINITY;
+  /** When those who have left were last awake here. */
+  let lastSeen = Number.NEGATIVE_INFINITY;
 
   const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
 
@@ -59,6 +66,18 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
   /** Nobody else has the project open, or comes back to it in a moment. */
   const isAlone = (member: Member) => !wasJustLeft() && isOnlyOne(member);
+
+  /**
+   * Since that moment, nobody was here who is awake: the room has gone on without the cues that lead elsewhere. Who comes back
+   * first, on a new line or `waking` on the same, knows better where the score is. After its end, anybody does.
+   */
+  function wasLeftSince(moment: number, waking?: Member): boolean {
+    const now = performance.now();
+    const others = [...company.members].filter((member) => member !== waking && member.project);
+    if (transport.isCountingDown() || others.some(({ attention }) => isAwake(attention, now))) return false;
+    const lastHere = Math.max(lastSeen, ...others.map(({ attention }) => attention!.answered));
+    return hasEnded(transport.current(), now) || lastHere < moment + (waking ? HICCUP_MS : ONE_FAULT_MS);
+  }
 
   function measure(): void {
     const reports = [...company.members].flatMap(({ score }) => (score?.project === project ? score : []));
@@ -137,22 +156,16 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       greet(member);
     },
 
-    /**
-     * To be called before a page comes back that was cut off, and last heard the room at this moment. Where nobody was left,
-     * the room has gone on without the cues that lead elsewhere. The first page that has met them says where the score is.
-     */
+    /** To be called before a page comes back that was cut off, and last heard the room at this moment. */
     heedWhoPlayedOn(lastHeard: number): void {
-      const now = performance.now();
-      const isHeld = [...company.members].some(
-        ({ project, attention }) => project && isAwake(attention, now),
-      );
-      if (isHeld || transport.hasMovedSince(lastHeard)) return;
+      if (!wasLeftSince(lastHeard)) return;
       beginning = randomSuffix();
       transport.forget();
     },
 
     leave(member: Member): void {
       company.remove(member);
+      if (member.project) lastSeen = Math.max(lastSeen, member.attention?.answered ?? lastSeen);
       // Who has gone on to another project does not come back after a reload.
       if (project !== null && member.project === project) lastLeft = performance.now();
       leadership.release(member);

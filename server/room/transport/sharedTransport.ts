@@ -24,14 +24,13 @@ import {
 /** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
 const STRAGGLER_MS = 1000;
 
-/** What moved the room so soon after it spoke to a page came from that page, or was met there as well. */
-const UNDER_WAY_MS = 1000;
-
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
 export interface Places {
   /** Nobody else has the project open. */
   isAlone(member: Member): boolean;
+  /** Nobody else was awake in the room since that moment. */
+  wasLeftSince(moment: number, waking: Member): boolean;
   /** Tells a page where the room is: it has gone its own way. */
   bringBack(member: Member): void;
   /** A performer has taken the room elsewhere in the score. */
@@ -54,7 +53,10 @@ type Move =
   | Arrival<"resume_after_pause">;
 
 /** Holds the transport of an ensemble and its pause countdown, obeys what members ask of them and tells the others. */
-export function shareTransport(company: Company, { isAlone, bringBack, onTaken, onRewound }: Places) {
+export function shareTransport(
+  company: Company,
+  { isAlone, wasLeftSince, bringBack, onTaken, onRewound }: Places,
+) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
   const moves = followMoves();
@@ -136,8 +138,7 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
       isNew = true;
     },
     isOvertaken: moves.isOvertaken,
-    /** Who heard the room at this moment may have missed where somebody, or the end of a rest, has taken it. */
-    hasMovedSince: (moment: number) => countdown !== null || moves.lastAt() > moment + UNDER_WAY_MS,
+    isCountingDown: () => countdown !== null,
     current: () => transport,
     passes: passes.current,
     notePasses: passes.noteJumps,
@@ -197,7 +198,9 @@ export function shareTransport(company: Company, { isAlone, bringBack, onTaken, 
 
     jump: inTime((arrival: Arrival<"jump">) => {
       const { message, from, frame } = arrival;
-      const isOwnAffair = message.source === "restore" && !isAlone(from);
+      const { source, lastHeard } = message;
+      const isFree = () => isAlone(from) || (typeof lastHeard === "number" && wasLeftSince(lastHeard, from));
+      const isOwnAffair = source === "restore" && !isFree();
       if (isOwnAffair || !isNewCrossing(arrival)) {
         // Its sender waits for the echo.
         from.line.send(frame);
