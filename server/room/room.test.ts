@@ -89,7 +89,7 @@ describe("the shared transport", () => {
       state: { isPlaying: true, playheadX: 990 },
     });
     ben.leave();
-    vi.advanceTimersByTime(2000);
+    vi.advanceTimersByTime(11_000);
     expect(room.enter().hears("sync")[0]?.state).toMatchObject({ isPlaying: false, playheadX: 1000 });
   });
 });
@@ -414,6 +414,7 @@ describe("a room in use", () => {
     const ada = enterWith(tide);
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
     const asleep = performance.now();
+    ada.say("view_nav", { kind: "return" });
     vi.advanceTimersByTime(15_000);
     ada.say("jump", { playheadX: 100, source: "cue" });
     const lastHeard = performance.now();
@@ -427,6 +428,8 @@ describe("a room in use", () => {
     sleeper.leave();
     const first = comeBack(lastHeard);
     expect(first.hears("sync")[0]).toMatchObject({ state: { isNew: true, isPlaying: false } });
+    first.say("room_pages_request", { project: "Tide" });
+    expect(first.hears("room_pages")[0]).not.toHaveProperty("page");
     first.say("play", { playheadX: 150, elapsedTime: 15_000 });
     expect(places(comeBack(lastHeard))).toEqual([["Tide", 153, true, 1]]);
   });

@@ -161,6 +161,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       if (!wasLeftSince(lastHeard)) return;
       beginning = randomSuffix();
       transport.forget();
+      pages.forget();
     },
 
     leave(member: Member): void {
@@ -175,7 +176,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
 
     /** To be called a few times a second. */
     settle(): void {
-      transport.stopAtEndWhenEmpty();
+      if (!wasJustLeft()) transport.stopAtEndWhenEmpty();
       if (company.members.size === 0) return;
       leadership.settle();
       outside.settle();

@@ -42,6 +42,11 @@ export function sharePages(company: Company, project: string | null) {
   return {
     answer,
 
+    /** Whoever asks next says what is shown. */
+    forget(): void {
+      pages = null;
+    },
+
     /** The room has gone back to the score, and every page does so by itself. */
     leave(): void {
       if (pages?.page) show(null);
