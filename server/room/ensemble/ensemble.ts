@@ -68,7 +68,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   const isAlone = (member: Member) => !wasJustLeft() && isOnlyOne(member);
 
   /**
-   * Since that moment, nobody was here who is awake: the room has gone on without the cues that lead elsewhere. Who comes back
+   * Nobody awake was here since that moment: the room has gone on without the cues that lead elsewhere. Who comes back
    * first, on a new line or `waking` on the same, knows better where the score is. After its end, anybody does.
    */
   function wasLeftSince(moment: number, waking?: Member): boolean {

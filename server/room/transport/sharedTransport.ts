@@ -199,7 +199,7 @@ export function shareTransport(
     jump: inTime((arrival: Arrival<"jump">) => {
       const { message, from, frame } = arrival;
       const { source, lastHeard } = message;
-      const isFree = () => isAlone(from) || (typeof lastHeard === "number" && wasLeftSince(lastHeard, from));
+      const isFree = () => isAlone(from) || (lastHeard !== undefined && wasLeftSince(lastHeard, from));
       const isOwnAffair = source === "restore" && !isFree();
       if (isOwnAffair || !isNewCrossing(arrival)) {
         // Its sender waits for the echo.
