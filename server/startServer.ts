@@ -28,6 +28,7 @@ import { isFromThisMachine } from "./routes/requests/callers.ts";
 import { openHostDoor } from "./routes/requests/hostSign.ts";
 import { makeHttp } from "./routes/requests/makeHttp.ts";
 import { serveAudioLibrary } from "./routes/sounds/audioLibrary.ts";
+import { serveAudioLooks } from "./routes/sounds/audioLook.ts";
 import { serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
 import { followSoundsOnDisk } from "./routes/sounds/soundsOnDisk.ts";
 import { sayNowAndThen } from "./sayNowAndThen.ts";
@@ -114,6 +115,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     backUp: (project, path) => backupAudioFile(paths, project, path),
     otherFolders: media.audioFolders,
   });
+  serveAudioLooks(http, { paths, otherFolders: media.audioFolders });
   serveMigration(http, folders, () => contributions.changeFolder(() => {}));
   serveSettings(http, {
     settings,

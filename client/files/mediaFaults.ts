@@ -1,3 +1,5 @@
+import type { ReadableFile } from "../../common/audio/wave.ts";
+
 /**
  * Why a browser refuses a sound or film file that is there. "foreign": this device does not play files of its kind.
  * "unsure": it does, but this one is damaged, or written in a way that the device lacks. "damaged": no device plays it.
@@ -17,7 +19,7 @@ const KINDS: readonly { readonly mark: string; readonly at?: number; readonly ty
 
 /** `plays` answers for a type as media elements do: "" means no. */
 export async function faultOf(
-  file: Blob,
+  file: ReadableFile,
   plays = (type: string): string => document.createElement("video").canPlayType(type),
 ): Promise<MediaFault> {
   const head = String.fromCharCode(...new Uint8Array(await file.slice(0, 16).arrayBuffer()));

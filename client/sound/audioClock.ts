@@ -62,10 +62,12 @@ function ahead(): number {
   return readings.toSorted((a, b) => a - b)[readings.length >> 1]!;
 }
 
+/** What is heard at an instant of the page's clock, in seconds of the audio clock. */
+export const audioClockAt = (instant: number): number => (instant - ahead()) / 1000;
+
 /** When to start a sound, in seconds of the audio clock, so that it is heard at an instant of the page's clock. */
-export function audioTimeAt(instant: number): number {
-  return Math.max(sharedAudioCtx.currentTime, (instant - ahead()) / 1000);
-}
+export const audioTimeAt = (instant: number): number =>
+  Math.max(sharedAudioCtx.currentTime, audioClockAt(instant));
 
 /** Ms from what is computed to what is heard. */
 export function outputDelay(): number {

@@ -7,6 +7,9 @@ import { type DecodeWish, decodeSound } from "./decodeSound.ts";
 import { noteOutline, type Outline, outlineOf } from "./outline.ts";
 import { SoundFault, tellFault } from "./soundFault.ts";
 import { fetchSoundFile, isInAudioFolder, readOwnFile, type SoundFile } from "./soundFiles.ts";
+import type { Sound } from "./sounds.ts";
+import { readTape, Tape } from "./tape.ts";
+import { traceTape } from "./traceTape.ts";
 
 /**
  * The sounds of the open project. Each stays as the file that it is until the project is left or the file is written
@@ -15,8 +18,10 @@ import { fetchSoundFile, isInAudioFolder, readOwnFile, type SoundFile } from "./
  */
 export interface KnownSound extends SoundFile {
   readonly outline: Outline;
-  /** What its samples take while it is decoded. */
+  /** What its samples take while it is ready to be played. */
   readonly bytes: number;
+  /** Null for one that is played as a whole. */
+  readonly tape: Tape | null;
 }
 
 export const knownSounds = new Map<string, KnownSound>();
@@ -44,15 +49,40 @@ export async function fetchAudioBuffer(filename: string): Promise<AudioBuffer> {
   return (await load(filename)).buffer ?? fetchAudioBuffer(filename);
 }
 
-export function knownOutline(filename: string): Outline | undefined {
-  return audioBufferCache.has(filename)
-    ? outlineOf(audioBufferCache.get(filename)!)
-    : knownSounds.get(filename)?.outline;
+/** What can be played in this very call. One that `isWhole` has all its samples in memory, however long it is. */
+export function soundAtHand(filename: string, isWhole = false): Sound | undefined {
+  const tape = isWhole ? null : knownSounds.get(filename)?.tape;
+  return tape ?? audioBufferCache.get(filename);
 }
 
-/** Reads a file for its outline. It is then ready to be played as well if there is room. */
-export async function surveySound(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<Outline> {
-  return knownOutline(filename) ?? (await load(filename, hasRoom)).outline;
+export async function openSound(filename: string, isWhole = false): Promise<Sound> {
+  if (isWhole) return fetchAudioBuffer(filename);
+  const { tape, buffer } = await load(filename, () => true);
+  return tape ?? buffer ?? fetchAudioBuffer(filename);
+}
+
+export function knownOutline(filename: string): Outline | undefined {
+  if (audioBufferCache.has(filename)) return outlineOf(audioBufferCache.get(filename)!);
+  const known = knownSounds.get(filename);
+  return known?.tape?.outline ?? known?.outline;
+}
+
+/** How a sound looks, once that is known: of a tape, it comes later than the sound. */
+export interface Surveyed {
+  readonly look: Promise<Outline>;
+}
+
+export function knownLook(filename: string): Surveyed | undefined {
+  const outline = knownOutline(filename);
+  return outline && { look: knownSounds.get(filename)?.tape?.look ?? Promise.resolve(outline) };
+}
+
+/** Reads a file for its look. It is then ready to be played as well if there is room. */
+export async function surveySound(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<Surveyed> {
+  const known = knownLook(filename);
+  if (known) return known;
+  const { tape, outline } = await load(filename, hasRoom);
+  return { look: tape?.look ?? Promise.resolve(outline) };
 }
 
 function load(filename: string, hasRoom?: DecodeWish["hasRoom"]): Promise<ReadSound> {
@@ -96,6 +126,7 @@ export async function lengthOfSound(filename: string): Promise<number> {
 /** Only its file stays. A voice that plays it goes on. */
 export function letGo(filename: string): void {
   if (knownSounds.has(filename)) audioBufferCache.delete(filename);
+  knownSounds.get(filename)?.tape?.letGo();
 }
 
 /** For whoever writes, replaces or deletes a sound file. */
@@ -114,10 +145,15 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
   if (!isInAudioFolder(filename))
     throw new SoundFault("missing", `[audio] Not in a folder of sounds: ${filename}`);
   const known = knownSounds.get(filename);
-  const decode = async (file: SoundFile) => ({
-    ...file,
-    ...(await decodeSound(file.file, { outline: known?.outline, hasRoom })),
-  });
+  const decode = async (file: SoundFile) => {
+    const wave = known ? null : await readTape(file.file);
+    const tape = wave ? new Tape(file.file, wave, traceTape(filename, file)) : (known?.tape ?? null);
+    // Who looks for room can do without its samples.
+    if (tape && hasRoom) return { ...file, outline: tape.outline, bytes: tape.bytes, tape, buffer: null };
+    const outline = tape ? undefined : known?.outline;
+    const decoded = await decodeSound(file.file, { outline, hasRoom });
+    return { ...file, ...decoded, bytes: tape?.bytes ?? decoded.bytes, tape };
+  };
   if (known) return decode(known);
   const own = await readOwnFile(filename);
   if (!own) return decode(await fetchSoundFile(filename));

@@ -1,13 +1,15 @@
-import { onConnect } from "../../core/room.ts";
+import type { ReadableFile } from "../../../common/audio/wave.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { advanceTask } from "../../ui/loadOverlay.ts";
+import { fetchPart, type Part, ServedFile } from "./servedFile.ts";
 import { SoundFault } from "./soundFault.ts";
+import { readTape } from "./tape.ts";
 
-/** A sound as it lies in its folder: small, and kept by the browser outside the page's memory. */
+/** A sound as it lies in its folder. The browser keeps it outside the page's memory; of a long one, the server does. */
 export interface SoundFile {
-  readonly file: Blob;
+  readonly file: ReadableFile;
   /** Where on the server it came from, and which save of it; null for one of a folder on this machine. */
   readonly address: string | null;
   readonly version: string | null;
@@ -41,33 +43,13 @@ export async function fetchSoundFile(filename: string): Promise<SoundFile> {
 /** What stands for the file while a project loads. */
 export const taskOf = (filename: string): string => `audio:${filename}`;
 
-/** Bytes. One part after the other shows how far a file is; what is read as a stream stays in the page's memory. */
-const PART = 2 ** 20;
-
-interface Part {
-  readonly response: Response;
-  readonly bytes: Blob;
-}
-
-async function fetchPart(address: string, from: number, version?: string | null): Promise<Part> {
-  const headers = { Range: `bytes=${from}-${from + PART - 1}`, ...(version && { "If-Range": version }) };
-  for (;;) {
-    // What was under way when the line died never comes to an end.
-    const attempt = new AbortController();
-    const stopListening = onConnect(() => attempt.abort());
-    try {
-      const response = await fetch(address, { cache: "no-cache", headers, signal: attempt.signal });
-      return { response, bytes: await response.blob() };
-    } catch (error) {
-      if (!attempt.signal.aborted) throw error;
-    } finally {
-      stopListening();
-    }
-  }
-}
-
-async function receive(filename: string, address: string, { response, bytes }: Part): Promise<SoundFile> {
+async function receive(filename: string, address: string, first: Part): Promise<SoundFile> {
+  const { response, bytes } = first;
   const size = Number(/\d+$/.exec(response.headers.get("Content-Range") ?? "")?.[0] ?? 0);
+  if (size > bytes.size) {
+    const file = new ServedFile(address, size, first);
+    if (await readTape(file)) return { file, address, version: versionOf(response) };
+  }
   const parts = [bytes];
   for (let received = bytes.size; received < size; received += parts.at(-1)!.size) {
     advanceTask(taskOf(filename), received / size);

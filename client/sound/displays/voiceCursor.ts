@@ -3,7 +3,8 @@ import type { Scope } from "../../core/scope.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { watchDrag } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
-import { outlineOf } from "../buffers/outline.ts";
+import type { Outline } from "../buffers/outline.ts";
+import { lookOf } from "../buffers/sounds.ts";
 import { nextSoundColor } from "../nextSoundColor.ts";
 import { soundStateOf } from "../soundState.ts";
 import type { AudioVoice } from "../voices/audioVoice.ts";
@@ -31,7 +32,7 @@ export class VoiceCursor {
     style: "fill: transparent; cursor: ew-resize",
   });
   private holding: Scope | null = null;
-  private buffer: AudioBuffer | null = null;
+  private outline: Outline | null = null;
   private x = "";
   private box: Box | null = null;
 
@@ -57,12 +58,13 @@ export class VoiceCursor {
     const { place } = this.voice;
     if (!place) return undefined;
     // A waveform is first drawn with its first contour.
-    if (!box) return this.buffer ? undefined : () => this.trace(place.buffer);
-    const { seconds, buffer } = place;
-    const x = (box.x + (box.width * seconds) / buffer.duration).toFixed(1);
-    if (x === this.x && box === this.box && buffer === this.buffer) return undefined;
+    // Of a tape, the look comes while it plays.
+    const outline = lookOf(place.sound);
+    if (!box) return this.outline ? undefined : () => this.trace(outline);
+    const x = (box.x + (box.width * place.seconds) / outline.duration).toFixed(1);
+    if (x === this.x && box === this.box && outline === this.outline) return undefined;
     return () => {
-      if (buffer !== this.buffer) this.trace(buffer);
+      if (outline !== this.outline) this.trace(outline);
       this.x = x;
       if (box !== this.box) this.stand(box);
       setAttributes(this.line, { x1: x, x2: x });
@@ -83,7 +85,7 @@ export class VoiceCursor {
       move: ({ clientX, clientY }) => {
         const { box } = this.waveform;
         const toPlate = screenMatrix(group)?.inverse();
-        const duration = this.voice.place?.buffer.duration;
+        const duration = this.voice.place?.sound.duration;
         if (!box || !toPlate || !duration) return;
         const { x } = new DOMPoint(clientX, clientY).matrixTransform(toPlate);
         this.voice.seek(((x - box.x) / box.width) * duration);
@@ -92,9 +94,8 @@ export class VoiceCursor {
     }));
   }
 
-  private trace(buffer: AudioBuffer): void {
-    this.buffer = buffer;
-    const outline = outlineOf(buffer);
+  private trace(outline: Outline): void {
+    this.outline = outline;
     if (this.ownColor) this.waveform.addPeakLayer(this.voice.uid, { outline, color: this.ownColor });
     else this.waveform.showFile(outline);
   }

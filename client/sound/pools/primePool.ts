@@ -1,7 +1,8 @@
 import { cueUid } from "../../engine/cueUid.ts";
 import { noteProblem } from "../../score/problems.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { expectSounds, readInTurn } from "../buffers/soundsAhead.ts";
+import { expectSounds } from "../buffers/expectedSounds.ts";
+import { readInTurn } from "../buffers/soundsAhead.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { prepareEffects } from "../graph/voiceEffects.ts";
 import { hasNoWaveform } from "../labels/voiceBoxes.ts";

@@ -46,3 +46,8 @@ export function panIn(value: CueValue | undefined): number | null {
   const pan = numberIn(evalMaybeRandom(value));
   return pan === undefined ? null : Math.min(1, Math.max(-1, pan));
 }
+
+/** Whether nobody knows before where in the file its plays begin: then all of it has to be at hand. */
+export function jumpsAbout(request: Pick<AudioRequest, "in" | "seg">): boolean {
+  return [request.in, request.seg].some((value) => value !== undefined && numberIn(value) === undefined);
+}

@@ -2,8 +2,8 @@ import { within01 } from "../../../common/within01.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
-import { fetchAudioBuffer } from "../buffers/audioFiles.ts";
-import { prepareReversed } from "../buffers/reversedBuffer.ts";
+import { openSound } from "../buffers/audioFiles.ts";
+import { prepareSound, type Sound } from "../buffers/sounds.ts";
 import { fadeTo, SILENCE, standsStill } from "../graph/build.ts";
 import {
   rampTo,
@@ -14,9 +14,10 @@ import {
 } from "../graph/voiceEffects.ts";
 import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
 import { resolveFade } from "./fades.ts";
+import { Pace } from "./pace.ts";
 import type { PlayPlan } from "./play.ts";
 import { PlayLine } from "./playLine.ts";
-import { type Segment, segmentOf } from "./segment.ts";
+import { joinIn, placeIn, type Segment, segmentOf } from "./segment.ts";
 import { nextSpeedPatternValue, numberIn, type Steps, speedIn, stepsOf } from "./steps.ts";
 import { dismiss, type RingingVoice, ringingVoices } from "./voices.ts";
 
@@ -32,7 +33,7 @@ export interface AudioVoiceLive {
   /** Seconds. */
   fadeIn: number;
   fadeOut: number;
-  buf: AudioBuffer;
+  buf: Sound;
   filename: string;
   /** How often it is played, counted from the last change on. */
   loop: number;
@@ -56,6 +57,8 @@ export interface VoiceOrder {
   readonly byClick?: boolean;
   /** Seconds since it has begun for all others. */
   readonly missed?: number;
+  /** When it has begun for all, in ms of the page's clock; null for what only this page plays. */
+  readonly metAt?: number | null;
 }
 
 export interface VoiceSetup {
@@ -72,7 +75,7 @@ export interface VoicePlace {
   /** From the beginning of the file. */
   readonly seconds: number;
   /** The file's sound. A voice that has been given another one plays this to its end. */
-  readonly buffer: AudioBuffer;
+  readonly sound: Sound;
 }
 
 const begun = makeListeners<[voice: AudioVoice]>("[audio] A voice is not shown:");
@@ -91,6 +94,8 @@ export const onVoiceOver = over.add;
 
 /** Seconds in which the shortest stop fades, so that it does not click. */
 const SHORTEST_FADE = 0.01;
+/** Seconds that the audio engine needs to begin a sound at its very moment. */
+const JOINING = 0.02;
 /** Seconds that the nodes of a silent voice are kept at least. */
 const SHORTEST_TAIL = 0.05;
 /** Seconds that a change of a sounding voice takes. */
@@ -112,6 +117,8 @@ export class AudioVoice implements RingingVoice {
   /** Another one than it plays while it loads. */
   private wantedFile = "";
   private readonly line: PlayLine;
+  /** Gone once a hand has paused it. */
+  private pace: Pace | undefined;
   /** Plays that are still to be lined up. */
   private left: number;
   /** Where it stands while it is paused, in seconds of the file from the beginning of its play on. */
@@ -140,16 +147,18 @@ export class AudioVoice implements RingingVoice {
   /** `missed` is how many seconds ago it should have begun: it joins in there, unless it would be over by now. */
   start(missed = 0): void {
     const { segment } = this;
-    const length = segment.end - segment.start;
-    const covered = missed * Math.abs(this._live.speed);
-    const plays = Math.floor(covered / length);
+    const { metAt } = this.order;
+    const startsAt = this.now + (missed > 0 ? JOINING : 0);
+    if (typeof metAt === "number") this.pace = new Pace(metAt);
+    const passed = this.pace?.join(startsAt, missed) ?? missed;
+    const { plays, covered } = joinIn(segment, this._live.speed, passed);
     if (plays >= this.left) {
       this.end();
       return;
     }
     this.left -= plays + 1;
     const fadeIn = Math.max(0, this._live.fadeIn - missed);
-    this.line.begin(this.plan(segment, { fadeIn, covered: covered % length }));
+    this.line.begin(this.plan(segment, { fadeIn, covered }), startsAt);
     begun.tell(this);
   }
 
@@ -161,9 +170,8 @@ export class AudioVoice implements RingingVoice {
       covered: play?.coveredAt(this.now) ?? 0,
     };
     if (!segment || this.isOver) return null;
-    const isReversed = (play?.plan.speed ?? this._live.speed) < 0;
-    const buffer = play?.plan.buffer ?? this._live.buf;
-    return { segment, seconds: isReversed ? segment.end - covered : segment.start + covered, buffer };
+    const { speed, sound } = play?.plan ?? { speed: this._live.speed, sound: this._live.buf };
+    return { segment, seconds: placeIn(segment, speed, covered), sound };
   }
 
   /** Moves a paused voice to another place, in seconds of the file, within the part that it plays. */
@@ -184,6 +192,7 @@ export class AudioVoice implements RingingVoice {
     if (this.isOver || !play) return false;
     this.left += this.line.recall();
     this.held = { segment: play.plan.segment, covered: play.coveredAt(this.now) };
+    this.pace = undefined;
     this.line.cut();
     changed.tell(this);
     return true;
@@ -249,6 +258,7 @@ export class AudioVoice implements RingingVoice {
       live.segGen = stepsOf(seg);
       live.seg = live.segGen.first;
     }
+    void this.prepareNext(live.buf);
     if (src !== undefined) void this.changeFile(ensureAudioExtension(String(src)));
     if (!this.held) this.line.lineUp();
     changed.tell(this);
@@ -285,12 +295,13 @@ export class AudioVoice implements RingingVoice {
     const time = (segment.end - segment.start - covered) / Math.abs(speed);
     const isFaded = this.left <= 0 || seg > 0;
     return {
-      buffer: buf,
+      sound: buf,
       segment,
       speed,
       covered,
       amp,
       fadeIn: Math.min(fadeIn, time),
+      pace: this.pace,
       fadeOut: isFaded ? Math.min(fadeOut, time) : 0,
     };
   }
@@ -299,7 +310,6 @@ export class AudioVoice implements RingingVoice {
   private setSpeed(speed: number): void {
     const isTurned = speed < 0 !== this._live.speed < 0;
     this._live.speed = speed;
-    if (speed < 0) void prepareReversed(this._live.buf);
     if (!isTurned) this.line.at(this.now)?.setRate(Math.abs(speed), this.now);
     else if (this.held) {
       const { segment, covered } = this.held;
@@ -307,12 +317,18 @@ export class AudioVoice implements RingingVoice {
     }
   }
 
+  /** The next play begins at once. */
+  private prepareNext(sound: Sound): Promise<void> | undefined {
+    const { speed } = this._live;
+    return prepareSound(sound, placeIn(segmentOf(sound.duration, this._live), speed, 0), speed < 0);
+  }
+
   private async changeFile(filename: string): Promise<void> {
     this.wantedFile = filename;
     if (filename === this._live.filename) return;
     try {
-      const buf = await fetchAudioBuffer(filename);
-      if (this._live.speed < 0) await prepareReversed(buf);
+      const buf = await openSound(filename);
+      await this.prepareNext(buf);
       if (this.wantedFile !== filename) return;
       Object.assign(this._live, { buf, filename });
       changed.tell(this);

@@ -1,12 +1,12 @@
-import { getReversedBuffer } from "../buffers/reversedBuffer.ts";
+import type { Sound } from "../buffers/sounds.ts";
 import { SILENCE, standsStill } from "../graph/build.ts";
-import { connectAllChannels } from "./allChannels.ts";
+import type { Pace } from "./pace.ts";
+import { PieceLine } from "./pieceLine.ts";
 import type { Segment } from "./segment.ts";
-import { coveredAt, RATE_GLIDE, rateAt, type Travel, timeOf } from "./travel.ts";
 
 /** One run through a part of a file. */
 export interface PlayPlan {
-  readonly buffer: AudioBuffer;
+  readonly sound: Sound;
   readonly segment: Segment;
   /** Negative to play backwards. */
   readonly speed: number;
@@ -17,83 +17,72 @@ export interface PlayPlan {
   readonly fadeOut: number;
   /** The level that the voice gives it, so that fades of soft and loud voices begin equally soft. */
   readonly amp: number;
+  /** For what is long enough to come apart from the room. */
+  readonly pace?: Pace | undefined;
 }
 
 /** Seconds in which a play is cut off, or begins in the middle of a sound, so that it does not click. */
 const CUT = 0.005;
 
+/** Seconds by which nobody hears that a fade comes at another time. */
+const MOVED = 0.001;
+
 export class Play {
   readonly plan: PlayPlan;
   /** Seconds of the audio clock. */
   readonly startsAt: number;
-  endsAt: number;
 
-  private readonly source: AudioBufferSourceNode;
+  private readonly line: PieceLine;
   /** Its fades, on their own: the voice's level can change meanwhile. */
   private readonly envelope: GainNode;
-  private travel: Travel;
+  private isCut = false;
 
   constructor(plan: PlayPlan, startsAt: number, output: AudioNode, ended: () => void) {
-    const { buffer, segment, speed, covered } = plan;
-    const { context } = output;
-    const rate = Math.abs(speed);
     this.plan = plan;
-    this.startsAt = startsAt;
-    this.endsAt = startsAt + (this.length - covered) / rate;
-    this.travel = { since: startsAt, covered, rate, from: rate };
-    this.envelope = new GainNode(context);
-    this.source = new AudioBufferSourceNode(context, {
-      buffer: speed < 0 ? getReversedBuffer(buffer) : buffer,
-      playbackRate: rate,
-    });
-    connectAllChannels(this.source, this.envelope);
+    this.envelope = new GainNode(output.context);
     this.envelope.connect(output);
-    this.source.onended = () => {
-      this.envelope.disconnect();
-      ended();
-    };
+    this.line = new PieceLine({
+      ...plan,
+      startsAt,
+      output: this.envelope,
+      moved: (endedAt) => this.moveFadeOut(endedAt),
+      ended: () => {
+        this.envelope.disconnect();
+        if (!this.isCut) ended();
+      },
+    });
+    this.startsAt = this.line.startsAt;
     this.shape();
-    const offset = speed < 0 ? buffer.duration - segment.end : segment.start;
-    this.source.start(startsAt, offset + covered, this.length - covered);
+  }
+
+  get endsAt(): number {
+    return this.line.endsAt;
   }
 
   /** Seconds of the file behind it, in its direction. */
   coveredAt(time: number): number {
-    return Math.min(this.length, coveredAt(this.travel, time));
+    return this.line.coveredAt(time);
   }
 
   /** Glides to another rate, in the direction it has. */
   setRate(rate: number, now: number): void {
-    if (rate === this.travel.rate) return;
-    const { playbackRate } = this.source;
-    const from = rateAt(this.travel, now);
-    playbackRate.cancelScheduledValues(now);
-    playbackRate.setValueAtTime(from, now);
-    playbackRate.linearRampToValueAtTime(rate, now + RATE_GLIDE);
-    this.travel = { since: now, covered: this.coveredAt(now), rate, from };
-    const fadeBefore = this.endsAt - this.plan.fadeOut;
-    this.endsAt = timeOf(this.travel, this.length);
-    if (this.plan.fadeOut > 0) this.moveFadeOut(fadeBefore, now);
+    this.line.setRate(rate, now);
   }
 
   /** Ends it with all that sounds, and whoever waits for its end is not told. */
   cut(now: number): void {
     const { gain, context } = this.envelope;
-    this.source.onended = () => this.envelope.disconnect();
+    this.isCut = true;
     if (standsStill(context)) this.envelope.disconnect();
     const level = gain.value;
     gain.cancelScheduledValues(now);
     gain.setValueAtTime(level, now);
     gain.linearRampToValueAtTime(0, now + CUT);
-    this.source.stop(now + CUT);
+    this.line.stopAt(now + CUT);
   }
 
   stopAt(time: number): void {
-    this.source.stop(time);
-  }
-
-  private get length(): number {
-    return this.plan.segment.end - this.plan.segment.start;
+    this.line.stopAt(time);
   }
 
   /** Plans both fades. */
@@ -111,9 +100,14 @@ export class Play {
     gain.exponentialRampToValueAtTime(this.floor, this.endsAt);
   }
 
-  /** The play ends at another time than planned. Its fade-out was to begin at `planned`. */
-  private moveFadeOut(planned: number, now: number): void {
-    const { gain } = this.envelope;
+  /** The play ends at another time than planned. */
+  private moveFadeOut(endedAt: number): void {
+    // It has been shaped by then.
+    if (this.plan.fadeOut === 0 || !this.line) return;
+    if (Math.abs(endedAt - this.endsAt) < MOVED) return;
+    const { gain, context } = this.envelope;
+    const now = context.currentTime;
+    const planned = endedAt - this.plan.fadeOut;
     const isUp = this.startsAt + this.plan.fadeIn;
     const begin = Math.max(now, isUp, this.endsAt - this.plan.fadeOut);
     if (begin >= this.endsAt) return;

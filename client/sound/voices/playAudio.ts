@@ -1,15 +1,17 @@
 import { runAfter } from "../../core/runAfter.ts";
+import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
-import { audioBufferCache, fetchAudioBuffer, knownOutline, lengthOfSound } from "../buffers/audioFiles.ts";
-import { prepareReversed } from "../buffers/reversedBuffer.ts";
+import { knownOutline, lengthOfSound, openSound, soundAtHand } from "../buffers/audioFiles.ts";
+import { prepareSound, type Sound } from "../buffers/sounds.ts";
 import { isAudioAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
 import { wakeFor } from "../wakeFor.ts";
-import { type AudioRequest, panIn, playsIn } from "./audioRequest.ts";
+import { type AudioRequest, jumpsAbout, panIn, playsIn } from "./audioRequest.ts";
 import { AudioVoice, type AudioVoiceLive, type VoiceOrder } from "./audioVoice.ts";
 import { resolveFade } from "./fades.ts";
+import { beginningOf } from "./segment.ts";
 import { nextSpeedPatternValue, numberIn, speedIn, stepsOf } from "./steps.ts";
 import {
   activeAudioCues,
@@ -45,7 +47,7 @@ export async function handleAudioCue(
 ): Promise<void> {
   const src = wordIn(request.src);
   const uid = wordIn(request.uid) || src;
-  const order = { uid, element, request, byClick, missed };
+  const order = { uid, element, request, byClick, missed, metAt: metAt(element, { byClick, missed }) };
   if (!src) {
     console.warn("[cueAudio] Missing src:", request);
     return;
@@ -60,6 +62,12 @@ export async function handleAudioCue(
     makeRoom(uid, most);
     await play(order, reserve(voiceKey(uid), filename));
   }
+}
+
+/** When the playhead of the room has met the sound that begins now, in ms of the page's clock. */
+function metAt(element: Element | null, { byClick, missed = 0 }: Trigger): number | null {
+  if (byClick || !element) return null;
+  return missed > 0 ? performance.now() - missed * 1000 : meetingTimeOf(element);
 }
 
 /** Infinity for 0, and for what is no number. */
@@ -140,12 +148,13 @@ async function play(order: VoiceOrder, place: RegisteredVoice): Promise<void> {
       dismiss(place);
       return;
     }
-    const buffer = audioBufferCache.get(filename) ?? (await fetchAudioBuffer(filename));
+    const isWhole = jumpsAbout(request);
+    const sound = soundAtHand(filename, isWhole) ?? (await openSound(filename, isWhole));
     if (!isWanted()) return;
-    const live = readLive(request, filename, buffer);
-    const turning = live.speed < 0 ? prepareReversed(buffer) : undefined;
-    if (turning) {
-      await turning;
+    const live = readLive(request, filename, sound);
+    const preparing = prepareSound(sound, beginningOf(sound.duration, live, order.missed), live.speed < 0);
+    if (preparing) {
+      await preparing;
       if (!isWanted()) return;
     }
     const voice = new AudioVoice({
@@ -170,7 +179,7 @@ function fail(error: unknown, ...places: RegisteredVoice[]): void {
   for (const place of places) dismiss(place);
 }
 
-export function readLive(request: AudioRequest, filename: string, buf: AudioBuffer): AudioVoiceLive {
+export function readLive(request: AudioRequest, filename: string, buf: Sound): AudioVoiceLive {
   const speed = speedOf(request);
   const playTime = buf.duration / Math.abs(speed);
   const fadeOf = (fade: CueValue | undefined) =>

@@ -24,9 +24,9 @@ export class PlayLine {
     this.order = order;
   }
 
-  /** Begins now. */
-  begin(plan: PlayPlan): void {
-    this.add(plan, this.now);
+  /** Begins now, or soon. */
+  begin(plan: PlayPlan, startsAt = this.now): void {
+    this.add(plan, startsAt);
     this.lineUp();
   }
 

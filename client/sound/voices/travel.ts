@@ -14,6 +14,13 @@ export interface Travel {
 /** Seconds that a change of rate takes. */
 export const RATE_GLIDE = 0.05;
 
+export const steady = (since: number, covered: number, rate: number): Travel => ({
+  since,
+  covered,
+  rate,
+  from: rate,
+});
+
 export function coveredAt({ since, covered, rate, from }: Travel, time: number): number {
   const passed = Math.max(0, time - since);
   const gliding = Math.min(passed, RATE_GLIDE);
@@ -25,8 +32,10 @@ export function rateAt({ since, rate, from }: Travel, time: number): number {
   return from + (rate - from) * Math.min(1, Math.max(0, time - since) / RATE_GLIDE);
 }
 
-/** When it has come so far. */
-export function timeOf(travel: Travel, covered: number): number {
-  const afterGlide = travel.since + RATE_GLIDE;
-  return afterGlide + (covered - coveredAt(travel, afterGlide)) / travel.rate;
+/** When it has come so far, also within a glide. */
+export function timeOf({ since, covered: before, rate, from }: Travel, covered: number): number {
+  const way = covered - before;
+  const glideWay = ((from + rate) / 2) * RATE_GLIDE;
+  if (rate !== from && way > glideWay) return since + RATE_GLIDE + (way - glideWay) / rate;
+  return since + (2 * way) / (from + Math.sqrt(from ** 2 + (2 * (rate - from) * way) / RATE_GLIDE));
 }
