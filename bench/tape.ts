@@ -1,9 +1,9 @@
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
+import { type Listener, listenTo, writeNumbered } from "../tests/numberedTape.ts";
 import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../tests/stage.ts";
 import type { Measure, Measures } from "./measure.ts";
-import { type Listener, listenTo, writeNumbered } from "./room/numberedTape.ts";
 import { watchMemory } from "./room/tabMemory.ts";
 
 /** A tablet, beside the machine that this runs on. */

@@ -12,8 +12,9 @@ export async function renderStage(
   seconds: number,
   begin: (stage: OfflineAudioContext) => void,
   acts: Acts = {},
+  rate = RATE,
 ): Promise<readonly [left: Float32Array, right: Float32Array]> {
-  const stage = new OfflineAudioContext(2, seconds * RATE, RATE);
+  const stage = new OfflineAudioContext(2, seconds * rate, rate);
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   for (let time = TICK; time < seconds - TICK / 2; time += TICK) {
     void stage.suspend(time).then(() => {

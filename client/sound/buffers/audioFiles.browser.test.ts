@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { takeProblems } from "../../score/problems.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
-import { audioBufferCache, fetchAudioBuffer, lengthOfSound, letGo } from "./audioFiles.ts";
+import { sharedAudioCtx } from "../graph/audioContext.ts";
+import { audioBufferCache, fetchAudioBuffer, lengthOfSound, letGo, surveySound } from "./audioFiles.ts";
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -25,4 +27,23 @@ test("a project's sound is fetched once, also when it was let go or the score is
   project.currentProject = "demo-low-water";
   await reachMoment("opening");
   expect(audioBufferCache.has("bell.wav")).toBe(false);
+});
+
+test("a long compressed file is not decoded for its picture, and its composer learns what helps", async () => {
+  // Frames of silence, 26 ms each.
+  const frame = new Uint8Array(417);
+  frame.set([0xff, 0xfb, 0x90, 0x64]);
+  const file = new Blob(
+    Array.from({ length: 50_000 }, () => frame),
+    { type: "audio/mpeg" },
+  );
+  project.currentProject = "demo-sounds";
+  await reachMoment("opening");
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(file));
+  const decoding = vi.spyOn(sharedAudioCtx, "decodeAudioData");
+  takeProblems();
+  const { look } = await surveySound("tape.mp3", () => true);
+  expect((await look).duration).toBeGreaterThan(1200);
+  expect(decoding).not.toHaveBeenCalled();
+  expect(takeProblems()).toEqual([expect.stringContaining("Saved as WAV")]);
 });

@@ -3,9 +3,9 @@ import { publish } from "../../core/pageGlobals.ts";
 import { folderOf } from "../../files/localProjectFS.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { type DecodeWish, decodeSound } from "./decodeSound.ts";
+import { type DecodeWish, decodeSound, TOO_MUCH } from "./decodeSound.ts";
 import { noteOutline, type Outline, outlineOf } from "./outline.ts";
-import { SoundFault, tellFault } from "./soundFault.ts";
+import { SoundFault, tellFault, tellTooLarge } from "./soundFault.ts";
 import { fetchSoundFile, isInAudioFolder, readOwnFile, type SoundFile } from "./soundFiles.ts";
 import type { Sound } from "./sounds.ts";
 import { readTape, Tape } from "./tape.ts";
@@ -120,7 +120,7 @@ function keep(filename: string, { buffer, ...sound }: ReadSound): void {
 
 /** Seconds, also of a sound that is not decoded just now. */
 export async function lengthOfSound(filename: string): Promise<number> {
-  return (knownOutline(filename) ?? (await fetchAudioBuffer(filename))).duration;
+  return (knownOutline(filename) ?? (await load(filename, () => true)).outline).duration;
 }
 
 /** Only its file stays. A voice that plays it goes on. */
@@ -150,8 +150,10 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
     const tape = wave ? new Tape(file.file, wave, traceTape(filename, file)) : (known?.tape ?? null);
     // Who looks for room can do without its samples.
     if (tape && hasRoom) return { ...file, outline: tape.outline, bytes: tape.bytes, tape, buffer: null };
-    const outline = tape ? undefined : known?.outline;
+    // Of what is long, nobody may have seen more than a line.
+    const outline = tape || (known?.bytes ?? 0) > TOO_MUCH ? undefined : known?.outline;
     const decoded = await decodeSound(file.file, { outline, hasRoom });
+    if (!tape && decoded.bytes > TOO_MUCH) tellTooLarge(filename, decoded.bytes);
     return { ...file, ...decoded, bytes: tape?.bytes ?? decoded.bytes, tape };
   };
   if (known) return decode(known);

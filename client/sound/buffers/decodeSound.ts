@@ -1,6 +1,7 @@
 import { type ReadableFile, readWave, type Wave } from "../../../common/audio/wave.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
-import { emptyOutline, type Outline, trace, traceOutline } from "./outline.ts";
+import { emptyOutline, lineOf, type Outline, trace, traceOutline } from "./outline.ts";
+import { secondsOf } from "./secondsOf.ts";
 import { decode, decodePiece, hasPieces, PIECE } from "./wavePieces.ts";
 
 /**
@@ -10,6 +11,10 @@ import { decode, decodePiece, hasPieces, PIECE } from "./wavePieces.ts";
 
 /** Bytes of a file that is not worth a look. */
 const SMALL = 100_000;
+/** Bytes of a compressed file that may take too much memory. */
+const LONG = 5_000_000;
+/** Bytes of samples that a tablet has no room for, beside all else that a score takes. */
+export const TOO_MUCH = 400_000_000;
 
 export interface DecodeWish {
   /** Known from an earlier time. */
@@ -29,6 +34,12 @@ export interface DecodedSound {
 export async function decodeSound(file: ReadableFile, wish: DecodeWish = {}): Promise<DecodedSound> {
   const wave = file.size > SMALL ? await readWave(file) : null;
   if (wave && hasPieces(wave) && wave.seconds > 2 * PIECE) return decodePieces(file, wave, wish);
+  // Not for its picture alone.
+  if (wish.hasRoom && file instanceof Blob && file.size > LONG) {
+    const seconds = (await secondsOf(file)) ?? 0;
+    const bytes = bytesOf({ length: seconds * sharedAudioCtx.sampleRate, numberOfChannels: 2 });
+    if (bytes > TOO_MUCH) return { outline: lineOf(seconds), bytes, buffer: null };
+  }
   const buffer = await decode(file);
   return { outline: wish.outline ?? (await traceOutline(buffer)), bytes: bytesOf(buffer), buffer };
 }

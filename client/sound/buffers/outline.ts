@@ -46,6 +46,13 @@ export function noteOutline(buffer: AudioBuffer, outline: Outline): void {
   outlines.set(buffer, outline);
 }
 
+/** For a sound that nobody has looked at yet. */
+export const lineOf = (duration: number): Outline => ({
+  duration,
+  highest: new Float32Array(1),
+  lowest: new Float32Array(1),
+});
+
 export function emptyOutline({ length, duration }: Pick<AudioBuffer, "length" | "duration">): Outline {
   const steps = Math.min(length, MOST_STEPS);
   return {

@@ -22,3 +22,14 @@ export function tellFault(filename: string, error: unknown): void {
       `“${filename}” is damaged, or written in a way that this device can't play. Saved as WAV or MP3, it plays on all devices.`,
     );
 }
+
+const MEGABYTE = 1_000_000;
+
+/** Long sounds are read while they play, but a compressed one is decoded as a whole. */
+export function tellTooLarge(filename: string, bytes: number): void {
+  const size = `${Math.round(bytes / MEGABYTE / 100) * 100} MB`;
+  noteProblem(
+    filename,
+    `“${filename}” takes ${size} of memory on each device, more than a tablet has. Saved as WAV, it takes next to nothing.`,
+  );
+}

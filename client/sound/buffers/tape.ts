@@ -1,7 +1,7 @@
 import type { Extremes } from "../../../common/audio/traceWave.ts";
 import { type ReadableFile, readWave, type Wave } from "../../../common/audio/wave.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
-import type { Outline } from "./outline.ts";
+import { lineOf, type Outline } from "./outline.ts";
 import { ServedFile } from "./servedFile.ts";
 import { decodePiece, hasPieces, PIECE, type Piece } from "./wavePieces.ts";
 
@@ -38,7 +38,7 @@ export class Tape {
     this.wave = wave;
     // The last sample may have no place between two of the device's.
     this.duration = Math.floor(wave.seconds * sampleRate + 1e-6) / sampleRate;
-    this.outline = { duration: this.duration, highest: new Float32Array(1), lowest: new Float32Array(1) };
+    this.outline = lineOf(this.duration);
     this.look = look.then(
       (extremes) => {
         this.outline = { ...this.outline, ...extremes };

@@ -3,6 +3,8 @@ import { audioClockAt } from "../audioClock.ts";
 
 /** Seconds by which nobody hears that two devices are apart. */
 const TOLERANCE = 0.001;
+/** Seconds from which it has been held on purpose, as by a mute, and goes on from where it stood. */
+const HELD = 0.5;
 /** Share of a stretch by which it is played shorter or longer: nobody hears it as another pitch. */
 const MOST = 0.002;
 
@@ -51,7 +53,7 @@ export class Pace {
   /** By how much the next so many seconds are played shorter, to be where the room is: 0 when nobody hears it. */
   gainWithin(seconds: number): number {
     const late = this.begun - audioClockAt(ownTimeOf(this.instant));
-    if (Math.abs(late) < TOLERANCE) return 0;
+    if (Math.abs(late) < TOLERANCE || Math.abs(late) > HELD) return 0;
     const gained = Math.max(-seconds * MOST, Math.min(seconds * MOST, late));
     this.begun -= gained;
     return gained;

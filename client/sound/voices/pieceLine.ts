@@ -183,7 +183,8 @@ export class PieceLine {
     const startsAt = this.toSample(this.timeAt(place));
     const gained = this.hasBegun ? this.keepPace(startsAt, place, way) : 0;
 
-    const level = new GainNode(context);
+    const isJoined = this.isTape && place !== this.placeAt(0);
+    const level = new GainNode(context, { gain: isJoined ? 0 : 1 });
     const source = new AudioBufferSourceNode(context, {
       buffer: this.isReversed ? getReversedBuffer(buffer) : buffer,
       playbackRate: rateAt(this.travel, startsAt),
@@ -200,7 +201,7 @@ export class PieceLine {
     source.onended = () => this.leave(added);
     const before = this.pieces.at(-1);
     if (before) this.giveWay(before, startsAt);
-    if (this.isTape && place !== this.placeAt(0)) {
+    if (isJoined) {
       level.gain.setValueAtTime(0, startsAt);
       level.gain.linearRampToValueAtTime(1, startsAt + JOIN);
     }

@@ -5,6 +5,8 @@ import { Play, type PlayPlan } from "./play.ts";
 const AHEAD = 0.1;
 /** Milliseconds between two looks at an audio clock that may stand still. */
 const PATIENCE_MS = 20;
+/** A long play may end a little sooner than it was to. */
+const LOOK_MS = 10_000;
 
 export interface PlayLineOrder {
   readonly output: AudioNode;
@@ -52,7 +54,7 @@ export class PlayLine {
       last = this.add(plan, Math.max(this.now, last?.endsAt ?? 0));
     }
     const wait = (this.plays.at(-1)!.endsAt - AHEAD - this.now) * 1000;
-    this.timer = runAfter(Math.max(PATIENCE_MS, wait), () => this.lineUp());
+    this.timer = runAfter(Math.min(LOOK_MS, Math.max(PATIENCE_MS, wait)), () => this.lineUp());
   }
 
   /** Nothing more begins, and what sounds ends at that time. Answers false when nothing sounds. */

@@ -21,6 +21,9 @@ export interface SoundPlaces {
 /** By file and its version. A whole room asks for the same at one time. */
 const looks = new Map<string, Promise<Uint8Array>>();
 
+/** One file after the other: each keeps a core busy for a second. */
+let lastLook: Promise<unknown> = Promise.resolve();
+
 export function serveAudioLooks(http: FastifyInstance, { paths, otherFolders }: SoundPlaces): void {
   http.get("/api/audio-look/*", async ({ url }, reply) => {
     const [, , name, ...file] = pathNames(url);
@@ -39,7 +42,8 @@ export function serveAudioLooks(http: FastifyInstance, { paths, otherFolders }: 
 function lookAt(path: string, key: string): Promise<Uint8Array> {
   const known = looks.get(key);
   if (known) return known;
-  const look = traceInThread(path);
+  const look = lastLook.then(() => traceInThread(path));
+  lastLook = look.catch(() => {});
   looks.set(key, look);
   const [oldest] = looks.keys();
   if (looks.size > MOST_KEPT) looks.delete(oldest!);

@@ -1,6 +1,6 @@
 import { open } from "node:fs/promises";
 import type { Page } from "playwright-core";
-import { wavFile } from "../../tools/wavFile.mjs";
+import { wavFile } from "../tools/wavFile.mjs";
 
 /** That of a browser without a sound card: at another one, no sample would come as it is written. */
 const RATE = 44_100;

@@ -1,0 +1,56 @@
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { listenTo, writeNumbered } from "./numberedTape.ts";
+import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+
+afterAll(closeBrowser);
+
+/** Seconds. */
+const LENGTH = 300;
+
+test("a tape is fetched as it plays, in step on all pages, and sounds on without a network", async () => {
+  const stage = await openStage();
+  try {
+    const score = drawing(
+      3000,
+      200,
+      `<rect x="20" width="2900" height="90" data-velmora="audio(src:tape)"/>`,
+    );
+    await writeProject(stage.projectsDir, "taped", { "score.svg": score }, { duration_minutes: LENGTH / 60 });
+    await mkdir(join(stage.projectsDir, "taped/audio"));
+    await writeNumbered(join(stage.projectsDir, "taped/audio/tape.wav"), LENGTH);
+    const cable = await stage.layCable();
+    const pages = [
+      await stage.enter("?project=taped"),
+      await stage.enter("?project=taped", { port: cable.port }),
+    ];
+    const listeners = [];
+    let fetched = 0;
+    pages[0]!.on("response", async (response) => {
+      if (response.url().endsWith("tape.wav")) fetched += Number(response.headers()["content-length"]);
+    });
+    for (const page of pages) {
+      await page.waitForFunction("_projectLoaded && cues.length === 1");
+      await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached" });
+      // The server has gone through the file for it.
+      await expect
+        .poll(() => page.locator(".velmora-waveform polyline").first().getAttribute("points"))
+        .toMatch(/(\S+ ){500}/);
+      await page.mouse.click(5, 5);
+      listeners.push(await listenTo(page, "Dry", "tape"));
+    }
+    expect(fetched).toBeLessThan(5_000_000);
+    await pages[0]!.evaluate("startPlayback()");
+    for (const listener of listeners) expect((await listener.onset()).place).toBeLessThan(0.1);
+    await pages[1]!.waitForTimeout(16_000);
+    cable.cut();
+    for (const listener of listeners) await listener.reset();
+    await pages[1]!.waitForTimeout(12_000);
+    const [one, other] = await Promise.all(listeners.map((listener) => listener.now()));
+    expect(Math.abs(one!.at - other!.at - (one!.place - other!.place) * 1000)).toBeLessThan(3);
+    expect(await listeners[1]!.breaks()).toBe(0);
+  } finally {
+    await stage.close();
+  }
+});
