@@ -1,4 +1,4 @@
-import { mkdir } from "node:fs/promises";
+import { mkdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { listenTo, writeNumbered } from "./numberedTape.ts";
@@ -40,7 +40,8 @@ test("a tape is fetched as it plays, in step on all pages, and sounds on without
       await page.mouse.click(5, 5);
       listeners.push(await listenTo(page, "Dry", "tape"));
     }
-    expect(fetched).toBeLessThan(5_000_000);
+    const { size } = await stat(join(stage.projectsDir, "taped/audio/tape.wav"));
+    expect(fetched).toBeLessThan(size / 2);
     await pages[0]!.evaluate("startPlayback()");
     for (const listener of listeners) expect((await listener.onset()).place).toBeLessThan(0.1);
     await pages[1]!.waitForTimeout(16_000);
