@@ -5,6 +5,8 @@ import { sharedAudioCtx } from "./graph/audioContext.ts";
  * So the instant at which something is heard is worked out from what the browser says of its output.
  */
 const READINGS = 15;
+/** What lasts for minutes has time for more of them. Firefox answers by the last step that it has computed. */
+const MOST_READINGS = 60;
 
 /** What the page's clock was ahead of the audio that was heard just then, in ms: the last few times. */
 let readings: number[] = [];
@@ -48,26 +50,29 @@ forgetReadings();
 sharedAudioCtx.addEventListener("statechange", forgetReadings);
 
 /** A busy device answers late now and then, so the middle of several answers counts. */
-function ahead(): number {
+function ahead(count = READINGS): number {
   const isAsked = isReadable && isTrusted;
   const { contextTime = 0, performanceTime = 0 } = isAsked ? sharedAudioCtx.getOutputTimestamp() : {};
   const now = performance.now();
   const computed = now - sharedAudioCtx.currentTime * 1000;
   // A context that has not been heard yet knows nothing of that.
-  if (contextTime <= 0) return computed;
+  if (!isReadable || (isTrusted && contextTime <= 0)) return computed;
   const heard = performanceTime - contextTime * 1000;
-  isTrusted = performanceTime - now < MOST_AHEAD_MS && heard - computed < MOST_DELAY_MS;
-  if (!isTrusted) return computed;
-  readings = [...readings, heard].slice(-READINGS);
-  return readings.toSorted((a, b) => a - b)[readings.length >> 1]!;
+  if (isTrusted && (performanceTime - now >= MOST_AHEAD_MS || heard - computed >= MOST_DELAY_MS)) {
+    isTrusted = false;
+    readings = [];
+  }
+  readings = [...readings, isTrusted ? heard : computed].slice(-MOST_READINGS);
+  const latest = readings.slice(-count).sort((a, b) => a - b);
+  return latest[latest.length >> 1]!;
 }
 
-/** What is heard at an instant of the page's clock, in seconds of the audio clock. */
-export const audioClockAt = (instant: number): number => (instant - ahead()) / 1000;
+/** What is heard at an instant of the page's clock, in seconds of the audio clock. The more often asked, the more exact. */
+export const audioClockAt = (instant: number): number => (instant - ahead(MOST_READINGS)) / 1000;
 
 /** When to start a sound, in seconds of the audio clock, so that it is heard at an instant of the page's clock. */
 export const audioTimeAt = (instant: number): number =>
-  Math.max(sharedAudioCtx.currentTime, audioClockAt(instant));
+  Math.max(sharedAudioCtx.currentTime, (instant - ahead()) / 1000);
 
 /** Ms from what is computed to what is heard. */
 export function outputDelay(): number {

@@ -2,7 +2,7 @@ import { ownTimeOf, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { audioClockAt } from "../audioClock.ts";
 
 /** Seconds by which nobody hears that two devices are apart. */
-const TOLERANCE = 0.001;
+const TOLERANCE = 0.0015;
 /** Seconds from which it has been held on purpose, as by a mute, and goes on from where it stood. */
 const HELD = 0.5;
 /** Share of a stretch by which it is played shorter or longer: nobody hears it as another pitch. */
@@ -43,6 +43,11 @@ export class Pace {
     const exactly = missed > 0 && Math.abs(passed - missed) < UNSURE ? passed : missed;
     this.begun = time - exactly;
     return exactly;
+  }
+
+  /** To be called now and then: of more answers, the audio clock makes a better one. */
+  look(): void {
+    audioClockAt(0);
   }
 
   /** It is so many seconds later than it was to be. */

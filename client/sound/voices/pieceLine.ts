@@ -152,6 +152,7 @@ export class PieceLine {
 
   private lineUp(): void {
     callOff(this.timer);
+    this.order.pace?.look();
     let wait = LOOK_MS;
     while (this.next !== null) {
       const due = this.timeAt(this.next);
