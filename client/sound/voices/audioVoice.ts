@@ -4,6 +4,7 @@ import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { openSound } from "../buffers/audioFiles.ts";
 import { prepareSound, type Sound } from "../buffers/sounds.ts";
+import { Tape } from "../buffers/tape.ts";
 import { fadeTo, SILENCE, standsStill } from "../graph/build.ts";
 import {
   rampTo,
@@ -149,7 +150,9 @@ export class AudioVoice implements RingingVoice {
     const { segment } = this;
     const { metAt } = this.order;
     const startsAt = this.now + (missed > 0 ? JOINING : 0);
-    if (typeof metAt === "number") this.pace = new Pace(metAt);
+    // A short sound that begins has no time to come apart from the others.
+    if (typeof metAt === "number" && (missed > 0 || this._live.buf instanceof Tape))
+      this.pace = new Pace(metAt);
     const passed = this.pace?.join(startsAt, missed) ?? missed;
     const { plays, covered } = joinIn(segment, this._live.speed, passed);
     if (plays >= this.left) {

@@ -7,7 +7,6 @@ const TOLERANCE = 0.0015;
 const HELD = 0.5;
 /** Share of a stretch by which it is played shorter or longer: nobody hears it as another pitch. */
 const MOST = 0.002;
-
 /** Seconds by which the page's clock and the audio clock may tell another time of the same. */
 const UNSURE = 0.2;
 

@@ -1,11 +1,10 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { getReversedBuffer } from "../buffers/reversedBuffer.ts";
 import { pieceAt, type Sound } from "../buffers/sounds.ts";
 import { Tape } from "../buffers/tape.ts";
 import type { Piece } from "../buffers/wavePieces.ts";
-import { connectAllChannels } from "./allChannels.ts";
 import type { Pace } from "./pace.ts";
 import { placeIn, type Segment } from "./segment.ts";
+import { SoundingPiece } from "./soundingPiece.ts";
 import { coveredAt, RATE_GLIDE, rateAt, steady, type Travel, timeOf } from "./travel.ts";
 
 /** Seconds before its start that a piece is handed to the audio engine: a page may be busy for that long. */
@@ -15,10 +14,6 @@ const LOOK_MS = 500;
 const MISSING_MS = 50;
 /** Seconds by which a piece may come late and still be heard from its first sample. */
 const LATEST = 0.02;
-/** Seconds in which one piece gives way to the next. Both sound the same there, to a part of a sample. */
-const JOIN = 0.01;
-/** Seconds of the file that a piece has for that beyond its end. */
-const LAP = 0.15;
 
 export interface PieceLineOrder {
   readonly sound: Sound;
@@ -35,20 +30,6 @@ export interface PieceLineOrder {
   moved(endedAt: number): void;
   /** All has sounded, or a stop has come. */
   ended(): void;
-}
-
-interface SoundingPiece {
-  readonly source: AudioBufferSourceNode;
-  readonly level: GainNode;
-  readonly startsAt: number;
-  travel: Travel;
-  /** Where it begins and gives way to the next, in seconds of the sound. The last one does not. */
-  readonly place: number;
-  readonly edge: number | null;
-  /** Seconds by which it is played shorter, to keep pace with the room. */
-  readonly gained: number;
-  /** Null as long as nothing is planned. */
-  givesWayAt: number | null;
 }
 
 /**
@@ -90,7 +71,7 @@ export class PieceLine {
 
   /** Seconds of the segment behind it, in its direction. */
   coveredAt(time: number): number {
-    const piece = this.pieces.findLast(({ startsAt }) => startsAt <= time) ?? this.pieces[0];
+    const piece = this.pieces.findLast(({ stretch }) => stretch.startsAt <= time) ?? this.pieces[0];
     return Math.min(this.length, coveredAt(piece?.travel ?? this.travel, time));
   }
 
@@ -103,19 +84,15 @@ export class PieceLine {
     this.recall(now);
     const last = this.pieces.at(-1);
     this.retime({ since, covered, rate, from: rateAt(last?.travel ?? this.travel, since) });
-    if (last) {
-      last.source.playbackRate.cancelScheduledValues(now);
-      this.glide(last.source, since);
-      last.travel = this.travel;
-      if (last.edge !== null) this.giveWay(last, this.timeAt(last.edge));
-    }
+    last?.follow(this.travel, now);
+    if (last && !last.stretch.isLast) last.giveWay(this.timeAt(last.stretch.end));
     this.lineUp();
   }
 
   stopAt(time: number): void {
     this.until = time;
     this.recall(time);
-    for (const { source } of this.pieces) source.stop(time);
+    for (const piece of this.pieces) piece.stop(time);
     this.lineUp();
   }
 
@@ -156,17 +133,17 @@ export class PieceLine {
     let wait = LOOK_MS;
     while (this.next !== null) {
       const due = this.timeAt(this.next);
-      if (due > this.now + AHEAD) break;
-      if (this.isTape && due < this.now - LATEST) {
+      if (due >= this.until) this.next = null;
+      else if (due > this.now + AHEAD) break;
+      else if (this.isTape && due < this.now - LATEST) {
         // What comes late joins in where it would be by now.
         const covered = coveredAt(this.travel, this.now);
         this.next = covered < this.length ? this.placeAt(covered) : null;
-      } else if (due >= this.until) this.next = null;
-      else {
+      } else {
         const piece = pieceAt(this.order.sound, this.next, this.isReversed);
-        if (piece) this.add(piece, this.next);
-        else wait = MISSING_MS;
+        if (!piece) wait = MISSING_MS;
         if (!piece) break;
+        this.add(piece, this.next);
       }
     }
     if (this.next !== null) this.timer = runAfter(wait, () => this.lineUp());
@@ -174,52 +151,33 @@ export class PieceLine {
   }
 
   private add(piece: Piece, place: number): void {
+    const { isReversed } = this;
     const { sound, output } = this.order;
-    const { context } = output;
-    const { buffer, at, from, to } = piece;
-    const [turn, end] = this.isReversed ? [from, this.segment.start] : [to, this.segment.end];
-    const isLast = this.isReversed ? turn <= end : turn >= end;
-    const edge = isLast ? null : turn;
-    const way = Math.abs((edge ?? end) - place);
+    const [turn, last] = isReversed ? [piece.from, this.segment.start] : [piece.to, this.segment.end];
+    const isLast = isReversed ? turn <= last : turn >= last;
+    const end = isLast ? last : turn;
     const startsAt = this.toSample(this.timeAt(place));
-    const gained = this.hasBegun ? this.keepPace(startsAt, place, way) : 0;
-
+    const gained = this.hasBegun ? this.keepPace(startsAt, place, end) : 0;
     const isJoined = this.isTape && place !== this.placeAt(0);
-    const level = new GainNode(context, { gain: isJoined ? 0 : 1 });
-    const source = new AudioBufferSourceNode(context, {
-      buffer: this.isReversed ? getReversedBuffer(buffer) : buffer,
-      playbackRate: rateAt(this.travel, startsAt),
-    });
-    this.glide(source, startsAt);
-    connectAllChannels(source, level);
-    level.connect(output);
-    const offset = this.isReversed ? at + buffer.duration - place : place - at;
-    source.start(startsAt, offset, way + (isLast ? 0 : LAP));
-    if (this.until < Number.POSITIVE_INFINITY) source.stop(this.until);
-    if (this.isTape) this.noteSlip(this.now - startsAt);
-
-    const added = { source, level, startsAt, travel: this.travel, place, edge, gained, givesWayAt: null };
-    source.onended = () => this.leave(added);
-    const before = this.pieces.at(-1);
-    if (before) this.giveWay(before, startsAt);
-    if (isJoined) {
-      level.gain.setValueAtTime(0, startsAt);
-      level.gain.linearRampToValueAtTime(1, startsAt + JOIN);
-    }
-    if (edge !== null) this.giveWay(added, this.timeAt(edge));
+    const stretch = { piece, isReversed, place, end, isLast, isJoined, startsAt, gained };
+    const added = new SoundingPiece(stretch, this.travel, output, () => this.leave(added));
+    if (this.until < Number.POSITIVE_INFINITY) added.stop(this.until);
+    if (this.isTape) this.noteSlip(added, this.now - startsAt);
+    this.pieces.at(-1)?.giveWay(startsAt);
+    if (!isLast) added.giveWay(this.timeAt(end));
     if (!this.hasBegun) this.startsAt = startsAt;
     this.hasBegun = true;
     this.pieces.push(added);
-    this.next = edge;
-    if (sound instanceof Tape) sound.fetchAhead(place, this.isReversed);
+    this.next = isLast ? null : end;
+    if (sound instanceof Tape) sound.fetchAhead(place, isReversed);
     // A loop begins anew there.
-    if (isLast) pieceAt(sound, this.placeAt(0), this.isReversed);
+    if (isLast) pieceAt(sound, this.placeAt(0), isReversed);
   }
 
   /** Where the room is elsewhere, the piece that begins then is played a little faster or slower. */
-  private keepPace(startsAt: number, place: number, way: number): number {
+  private keepPace(startsAt: number, place: number, end: number): number {
     if (startsAt < this.travel.since + RATE_GLIDE) return 0;
-    const seconds = way / this.rate;
+    const seconds = Math.abs(end - place) / this.rate;
     const gained = this.order.pace?.gainWithin(seconds) ?? 0;
     const rate = (this.rate * seconds) / (seconds - gained);
     if (rate !== this.travel.rate) this.retime(steady(startsAt, this.coveredTo(place), rate));
@@ -227,10 +185,11 @@ export class PieceLine {
   }
 
   /** The audio engine has gone on while the page was preparing a piece, which begins only now. */
-  private noteSlip(seconds: number): void {
+  private noteSlip(piece: SoundingPiece, seconds: number): void {
     if (seconds <= 0) return;
     this.order.pace?.slip(seconds);
     this.retime({ ...this.travel, since: this.travel.since + seconds });
+    piece.travel = this.travel;
   }
 
   private retime(travel: Travel): void {
@@ -239,36 +198,18 @@ export class PieceLine {
     this.order.moved(endsAt);
   }
 
-  private glide({ playbackRate }: AudioBufferSourceNode, time: number): void {
-    const { since, rate, from } = this.travel;
-    if (rate === from || time >= since + RATE_GLIDE) return;
-    playbackRate.setValueAtTime(rateAt(this.travel, time), time);
-    playbackRate.linearRampToValueAtTime(rate, since + RATE_GLIDE);
-  }
-
-  private giveWay(piece: SoundingPiece, at: number): void {
-    const { gain } = piece.level;
-    if (piece.givesWayAt !== null) gain.cancelScheduledValues(piece.givesWayAt);
-    gain.setValueAtTime(1, at);
-    gain.linearRampToValueAtTime(0, at + JOIN);
-    piece.givesWayAt = at;
-  }
-
   /** Takes back what would begin after that time. */
   private recall(time: number): void {
-    const early = this.pieces.filter(({ startsAt }) => startsAt > time);
-    for (const { source, level, gained } of early) {
-      this.order.pace?.slip(gained);
-      source.onended = null;
-      source.stop();
-      level.disconnect();
+    const early = this.pieces.filter(({ stretch }) => stretch.startsAt > time);
+    for (const piece of early) {
+      this.order.pace?.slip(piece.stretch.gained);
+      piece.takeBack();
     }
-    if (early[0]) this.next = early[0].place;
+    if (early[0]) this.next = early[0].stretch.place;
     this.pieces = this.pieces.filter((piece) => !early.includes(piece));
   }
 
   private leave(piece: SoundingPiece): void {
-    piece.level.disconnect();
     this.pieces = this.pieces.filter((other) => other !== piece);
     if (this.pieces.length === 0 && this.next === null) this.order.ended();
   }
