@@ -82,8 +82,6 @@ function keepWhatIsNeeded(): void {
   const isTape = (file: string) => Boolean(knownSounds.get(file)?.tape) && !needs.get(file)?.isWhole;
   for (const file of knownSounds.keys()) {
     if (!chosen.has(file)) letGo(file);
-    // A script may have had all of it.
-    else if (isTape(file)) audioBufferCache.delete(file);
     else if (audioBufferCache.has(file) && needs.get(file)?.isTurned)
       void prepareReversed(audioBufferCache.get(file)!);
   }
