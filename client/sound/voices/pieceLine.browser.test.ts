@@ -98,3 +98,22 @@ test("a piece that does not come leaves silence in its place, and no more", asyn
   expect(furthest(heard, () => 0, 4.1 * rate, 7.9 * rate)).toBe(0);
   expect(furthest(heard, (index) => wave[index]!, 8.1 * rate)).toBeLessThan(0.03);
 });
+
+test("a tape whose cursor was put elsewhere goes on from there, also when that has still to be read", async () => {
+  const tape = await tapeWithout();
+  const { pieceAt } = tape;
+  const act = (voice: AudioVoice) => {
+    voice.pause();
+    voice.seek(14);
+    tape.pieceAt = () => null;
+    voice.resume();
+    setTimeout(() => (tape.pieceAt = pieceAt), 500);
+  };
+  const heard = await hear(tape, {}, 8, act);
+  const begun = heard.findIndex((level, index) => index > 5.1 * rate && level !== 0);
+  expect(begun / rate).toBeCloseTo(5.5, 0);
+  // The first sample is silent as it is faded in.
+  expect(furthest(heard, (index) => wave[14 * rate + index - begun + 1]!, begun + 0.02 * rate)).toBeLessThan(
+    0.02,
+  );
+});

@@ -135,11 +135,8 @@ export class PieceLine {
       const due = this.timeAt(this.next);
       if (due >= this.until) this.next = null;
       else if (due > this.now + AHEAD) break;
-      else if (this.isTape && due < this.now - LATEST) {
-        // What comes late joins in where it would be by now.
-        const covered = coveredAt(this.travel, this.now);
-        this.next = covered < this.length ? this.placeAt(covered) : null;
-      } else {
+      else if (this.isTape && due < this.now - LATEST) this.catchUp();
+      else {
         const piece = pieceAt(this.order.sound, this.next, this.isReversed);
         if (!piece) wait = MISSING_MS;
         if (!piece) break;
@@ -148,6 +145,13 @@ export class PieceLine {
     }
     if (this.next !== null) this.timer = runAfter(wait, () => this.lineUp());
     else if (this.pieces.length === 0) queueMicrotask(() => this.order.ended());
+  }
+
+  /** What comes late joins in where it would be by now. Whoever begins it by hand waits for it. */
+  private catchUp(): void {
+    const covered = coveredAt(this.travel, this.now);
+    if (!this.hasBegun && !this.order.pace) this.retime({ ...this.travel, since: this.toSample(this.now) });
+    else this.next = covered < this.length ? this.placeAt(covered) : null;
   }
 
   private add(piece: Piece, place: number): void {
