@@ -2,8 +2,8 @@ import { type ReadableFile, readWave, sampleReader } from "./wave.ts";
 
 /** The highest and the lowest sample of each step of a sound, over all channels. */
 export interface Extremes {
-  readonly highest: Float32Array<ArrayBuffer>;
-  readonly lowest: Float32Array<ArrayBuffer>;
+  readonly highest: Float32Array;
+  readonly lowest: Float32Array;
 }
 
 /** Several for each point that a picture shows. */

@@ -29,14 +29,13 @@ test("a project's sound is fetched once, also when it was let go or the score is
   expect(audioBufferCache.has("bell.wav")).toBe(false);
 });
 
-test("a long compressed file is not decoded for its picture, and its composer learns what helps", async () => {
+test("a long file that has to be decoded as a whole is not for its picture, and its composer learns what helps", async () => {
   // Frames of silence, 26 ms each.
   const frame = new Uint8Array(417);
   frame.set([0xff, 0xfb, 0x90, 0x64]);
-  const file = new Blob(
-    Array.from({ length: 50_000 }, () => frame),
-    { type: "audio/mpeg" },
-  );
+  const frames = Array.from({ length: 25_000 }, () => frame);
+  // Something else between its frames.
+  const file = new Blob([...frames, new Uint8Array(1_000_000), ...frames], { type: "audio/mpeg" });
   project.currentProject = "demo-sounds";
   await reachMoment("opening");
   vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(file));
@@ -45,5 +44,5 @@ test("a long compressed file is not decoded for its picture, and its composer le
   const { look } = await surveySound("tape.mp3", () => true);
   expect((await look).duration).toBeGreaterThan(1200);
   expect(decoding).not.toHaveBeenCalled();
-  expect(takeProblems()).toEqual([expect.stringContaining("Saved as WAV")]);
+  expect(takeProblems()).toEqual([expect.stringContaining("Saved as WAV or MP3")]);
 });

@@ -146,8 +146,8 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
     throw new SoundFault("missing", `[audio] Not in a folder of sounds: ${filename}`);
   const known = knownSounds.get(filename);
   const decode = async (file: SoundFile) => {
-    const wave = known ? null : await readTape(file.file);
-    const tape = wave ? new Tape(file.file, wave, traceTape(filename, file)) : (known?.tape ?? null);
+    const source = known ? null : await readTape(file.file);
+    const tape = source ? new Tape(source, traceTape(filename, file, source)) : (known?.tape ?? null);
     // Who looks for room can do without its samples.
     if (tape && hasRoom) return { ...file, outline: tape.outline, bytes: tape.bytes, tape, buffer: null };
     // Of what is long, nobody may have seen more than a line.

@@ -1,8 +1,9 @@
 import { type ReadableFile, readWave, type Wave } from "../../../common/audio/wave.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { emptyOutline, lineOf, type Outline, trace, traceOutline } from "./outline.ts";
+import { decode, PIECE } from "./pieces.ts";
 import { secondsOf } from "./secondsOf.ts";
-import { decode, decodePiece, hasPieces, PIECE } from "./wavePieces.ts";
+import { decodePiece, hasPieces } from "./wavePieces.ts";
 
 /**
  * Browsers copy what they have decoded on the page's own thread, which stands still for that: a fifth of a second for

@@ -25,11 +25,11 @@ export function tellFault(filename: string, error: unknown): void {
 
 const MEGABYTE = 1_000_000;
 
-/** Long sounds are read while they play, but a compressed one is decoded as a whole. */
+/** Long sounds are read while they play, but only a WAV or an MP3 can be. */
 export function tellTooLarge(filename: string, bytes: number): void {
   const size = `${Math.round(bytes / MEGABYTE / 100) * 100} MB`;
   noteProblem(
     filename,
-    `“${filename}” takes ${size} of memory on each device, more than a tablet has. Saved as WAV, it takes next to nothing.`,
+    `“${filename}” takes ${size} of memory on each device, more than a tablet has. Saved as WAV or MP3, it takes next to nothing.`,
   );
 }

@@ -1,7 +1,7 @@
 import { type Outline, outlineOf } from "./outline.ts";
+import type { Piece } from "./pieces.ts";
 import { prepareReversed } from "./reversedBuffer.ts";
 import { Tape } from "./tape.ts";
-import type { Piece } from "./wavePieces.ts";
 
 /** What a voice can play: all samples of a short sound, or a tape that has a few at a time. */
 export type Sound = AudioBuffer | Tape;

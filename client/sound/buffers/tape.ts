@@ -1,9 +1,10 @@
 import type { Extremes } from "../../../common/audio/traceWave.ts";
-import { type ReadableFile, readWave, type Wave } from "../../../common/audio/wave.ts";
+import type { ReadableFile } from "../../../common/audio/wave.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
+import { readMp3 } from "./mp3Pieces.ts";
 import { lineOf, type Outline } from "./outline.ts";
-import { ServedFile } from "./servedFile.ts";
-import { decodePiece, hasPieces, PIECE, type Piece } from "./wavePieces.ts";
+import { PIECE, type Piece, type PieceSource } from "./pieces.ts";
+import { readWavePieces } from "./wavePieces.ts";
 
 /** Seconds from which a sound is a tape: shorter ones are ready as a whole, also for hands that play with them. */
 const LONG = 120;
@@ -12,10 +13,14 @@ const MOST_KEPT = 16;
 /** Seconds of its file that are fetched before they are played, so that nobody hears when the line is down. */
 const IN_HAND = 90;
 
-/** Null for a sound that is short, or compressed: it is decoded as a whole. */
-export async function readTape(file: ReadableFile): Promise<Wave | null> {
-  const wave = await readWave(file);
-  return wave && wave.seconds >= LONG && hasPieces(wave) ? wave : null;
+/** Bytes of a file that holds no such sound, however it is written. */
+const SMALL = 100_000;
+
+/** Null for a sound that is short, or of another kind than WAV and MP3: it is decoded as a whole. */
+export async function readTape(file: ReadableFile): Promise<PieceSource | null> {
+  if (file.size < SMALL) return null;
+  const source = (await readWavePieces(file)) ?? (file instanceof Blob ? await readMp3(file) : null);
+  return source && source.seconds >= LONG ? source : null;
 }
 
 /** A long sound that is read while it plays. Only a few seconds of it have their samples in memory. */
@@ -26,18 +31,16 @@ export class Tape {
   readonly look: Promise<Outline>;
   /** What its samples take while it is ready to be played. */
   readonly bytes: number;
-  private readonly file: ReadableFile;
-  private readonly wave: Wave;
+  private readonly source: PieceSource;
   /** What was asked for last stands last. */
   private readonly pieces = new Map<number, Piece>();
   private readonly coming = new Map<number, Promise<void>>();
 
-  constructor(file: ReadableFile, wave: Wave, look: Promise<Extremes | null>) {
+  constructor(source: PieceSource, look: Promise<Extremes>) {
     const { sampleRate } = sharedAudioCtx;
-    this.file = file;
-    this.wave = wave;
+    this.source = source;
     // The last sample may have no place between two of the device's.
-    this.duration = Math.floor(wave.seconds * sampleRate + 1e-6) / sampleRate;
+    this.duration = Math.floor(source.seconds * sampleRate + 1e-6) / sampleRate;
     this.outline = lineOf(this.duration);
     this.look = look.then(
       (extremes) => {
@@ -75,11 +78,8 @@ export class Tape {
 
   /** Has the file in hand for the next while. */
   fetchAhead(seconds: number, isReversed = false): void {
-    if (!(this.file instanceof ServedFile)) return;
-    const { start, rate, width } = this.wave;
-    const byteAt = (time: number) => start + Math.floor(time * rate) * width;
-    const [from, to] = isReversed ? [seconds - IN_HAND, seconds] : [seconds, seconds + IN_HAND];
-    void this.file.fetchAhead(byteAt(from), byteAt(to));
+    if (isReversed) this.source.fetchAhead?.(seconds - IN_HAND, seconds);
+    else this.source.fetchAhead?.(seconds, seconds + IN_HAND);
   }
 
   letGo(): void {
@@ -87,7 +87,7 @@ export class Tape {
   }
 
   private bytesOf(seconds: number): number {
-    return seconds * sharedAudioCtx.sampleRate * this.wave.channels * Float32Array.BYTES_PER_ELEMENT;
+    return seconds * sharedAudioCtx.sampleRate * this.source.channels * Float32Array.BYTES_PER_ELEMENT;
   }
 
   /** Between two pieces, the one that comes next in its direction. */
@@ -100,7 +100,7 @@ export class Tape {
   /** One that cannot be read stays silent, and is not asked for again. */
   private async read(index: number): Promise<void> {
     try {
-      const piece = await decodePiece(this.file, this.wave, index);
+      const piece = await this.source.decode(index);
       this.pieces.set(index, { ...piece, to: Math.min(piece.to, this.duration) });
       const [oldest] = this.pieces.keys();
       if (this.pieces.size > MOST_KEPT) this.pieces.delete(oldest!);

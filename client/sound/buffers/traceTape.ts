@@ -1,14 +1,45 @@
 import { type Extremes, traceWave } from "../../../common/audio/traceWave.ts";
 import { project } from "../../state/project.ts";
+import { sharedAudioCtx } from "../graph/audioContext.ts";
+import { emptyOutline, trace } from "./outline.ts";
+import { PIECE, type PieceSource } from "./pieces.ts";
 import type { SoundFile } from "./soundFiles.ts";
 
-/** How a long sound looks. The server says it of its own files, so that no page fetches one for its picture. */
-export async function traceTape(filename: string, { file, address }: SoundFile): Promise<Extremes | null> {
-  if (address === null) return traceWave(file);
+/** Between two pieces that are decoded for a picture alone, for all that is more urgent. */
+const PAUSE_MS = 50;
+
+/**
+ * How a long sound looks. The server says it of a WAV, so that no page fetches one for its picture; an MP3 has to be decoded
+ * for it, bit by bit.
+ */
+export async function traceTape(
+  filename: string,
+  { file, address }: SoundFile,
+  source: PieceSource,
+): Promise<Extremes> {
+  const extremes = address === null ? await traceWave(file) : await askServer(filename);
+  return extremes ?? tracePieces(source);
+}
+
+async function askServer(filename: string): Promise<Extremes | null> {
   const path = [project.currentProject ?? "", ...filename.split("/")].map(encodeURIComponent).join("/");
   const response = await fetch(`/api/audio-look/${path}`);
   if (!response.ok) throw new Error(`[audio] ${filename} has no look: ${response.status}`);
   const both = new Float32Array(await response.arrayBuffer());
   if (both.length === 0) return null;
   return { highest: both.subarray(0, both.length / 2), lowest: both.subarray(both.length / 2) };
+}
+
+async function tracePieces(source: PieceSource): Promise<Extremes> {
+  const { sampleRate } = sharedAudioCtx;
+  const total = Math.floor(source.seconds * sampleRate);
+  const outline = emptyOutline({ length: total, duration: source.seconds });
+  for (let index = 0; index * PIECE < source.seconds; index++) {
+    const { buffer, at, from, to } = await source.decode(index);
+    const [begin, place] = [Math.round((from - at) * sampleRate), from * sampleRate];
+    const length = Math.min(Math.round((to - from) * sampleRate), buffer.length - begin, total - place);
+    trace(outline, total, { buffer, from: begin, length, place });
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+  }
+  return outline;
 }

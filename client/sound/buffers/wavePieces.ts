@@ -1,28 +1,26 @@
-import type { ReadableFile, Wave } from "../../../common/audio/wave.ts";
-import { faultOf } from "../../files/mediaFaults.ts";
+import { type ReadableFile, readWave, type Wave } from "../../../common/audio/wave.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
-import { SoundFault } from "./soundFault.ts";
-
-/** A file without compression can be decoded in pieces that fit together to the sample. */
-
-/** Seconds of a piece. */
-export const PIECE = 4;
-/** Seconds at both ends of a piece that only lead over to its neighbours, where a file's rate is not the device's. */
-const SEAM = 0.2;
-
-/** A part of a sound that has its samples at hand. Times are seconds of the whole sound. */
-export interface Piece {
-  readonly buffer: AudioBuffer;
-  /** Where its buffer begins. */
-  readonly at: number;
-  /** The part that it is there for. Its buffer may hold a little more on both sides. */
-  readonly from: number;
-  readonly to: number;
-}
+import { decode, PIECE, type Piece, type PieceSource, SEAM } from "./pieces.ts";
+import { ServedFile } from "./servedFile.ts";
 
 /** False where a piece would begin between two samples, of the file or of the device. */
 export function hasPieces({ rate }: Wave): boolean {
   return Number.isInteger(rate * SEAM) && Number.isInteger(sharedAudioCtx.sampleRate * SEAM);
+}
+
+/** Null for any other file. */
+export async function readWavePieces(file: ReadableFile): Promise<PieceSource | null> {
+  const wave = await readWave(file);
+  if (!wave || !hasPieces(wave)) return null;
+  const byteAt = (seconds: number) => wave.start + Math.floor(seconds * wave.rate) * wave.width;
+  return {
+    seconds: wave.seconds,
+    channels: wave.channels,
+    decode: (index) => decodePiece(file, wave, index),
+    ...(file instanceof ServedFile && {
+      fetchAhead: (from, to) => void file.fetchAhead(byteAt(from), byteAt(to)),
+    }),
+  };
 }
 
 export async function decodePiece(file: ReadableFile, wave: Wave, index: number): Promise<Piece> {
@@ -51,12 +49,4 @@ async function cut(
     sizeOf(samples.byteLength),
     samples,
   ]);
-}
-
-export async function decode(file: ReadableFile): Promise<AudioBuffer> {
-  try {
-    return await sharedAudioCtx.decodeAudioData(await file.slice(0, file.size).arrayBuffer());
-  } catch (error) {
-    throw new SoundFault(await faultOf(file), String(error));
-  }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { readWave } from "../../../common/audio/wave.ts";
 import { encodeWAV } from "../../library/recorder/encodeWAV.ts";
 import { Tape } from "../buffers/tape.ts";
+import { readWavePieces } from "../buffers/wavePieces.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
 import { renderStage } from "../renderForTests.ts";
 import type { AudioRequest } from "./audioRequest.ts";
@@ -19,7 +19,7 @@ const file = encodeWAV([wave, wave], rate, 24);
 
 /** A tape whose pieces are all there, but for those that begin at some seconds. */
 async function tapeWithout(...missing: readonly number[]): Promise<Tape> {
-  const tape = new Tape(file, (await readWave(file))!, Promise.resolve(null));
+  const tape = new Tape((await readWavePieces(file))!, new Promise(() => {}));
   for (let second = 0; second < SECONDS; second += 4) if (!missing.includes(second)) await tape.ready(second);
   return tape;
 }

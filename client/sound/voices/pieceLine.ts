@@ -1,7 +1,7 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import type { Piece } from "../buffers/pieces.ts";
 import { pieceAt, type Sound } from "../buffers/sounds.ts";
 import { Tape } from "../buffers/tape.ts";
-import type { Piece } from "../buffers/wavePieces.ts";
 import type { Pace } from "./pace.ts";
 import { placeIn, type Segment } from "./segment.ts";
 import { SoundingPiece } from "./soundingPiece.ts";

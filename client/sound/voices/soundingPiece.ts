@@ -1,5 +1,5 @@
+import type { Piece } from "../buffers/pieces.ts";
 import { getReversedBuffer } from "../buffers/reversedBuffer.ts";
-import type { Piece } from "../buffers/wavePieces.ts";
 import { connectAllChannels } from "./allChannels.ts";
 import { RATE_GLIDE, rateAt, type Travel } from "./travel.ts";
 

@@ -4,5 +4,5 @@ import { parentPort, workerData } from "node:worker_threads";
 import { traceWave } from "../../../common/audio/traceWave.ts";
 
 const extremes = await traceWave(await openAsBlob(workerData));
-const { highest, lowest } = extremes ?? { highest: new Float32Array(), lowest: new Float32Array() };
-parentPort?.postMessage(new Uint8Array(await new Blob([highest, lowest]).arrayBuffer()));
+const both = extremes ? [...extremes.highest, ...extremes.lowest] : [];
+parentPort?.postMessage(new Uint8Array(Float32Array.from(both).buffer));
