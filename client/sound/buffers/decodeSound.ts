@@ -15,7 +15,7 @@ const SMALL = 100_000;
 /** Bytes of a compressed file that may take too much memory. */
 const LONG = 5_000_000;
 /** Bytes of samples that a tablet has no room for, beside all else that a score takes. */
-export const TOO_MUCH = 400_000_000;
+export const TOO_MUCH = 300_000_000;
 
 export interface DecodeWish {
   /** Known from an earlier time. */

@@ -12,7 +12,6 @@ const LONG = 120;
 const MOST_KEPT = 16;
 /** Seconds of its file that are fetched before they are played, so that nobody hears when the line is down. */
 const IN_HAND = 90;
-
 /** Bytes of a file that holds no such sound, however it is written. */
 const SMALL = 100_000;
 

@@ -34,7 +34,9 @@ async function tracePieces(source: PieceSource): Promise<Extremes> {
   const { sampleRate } = sharedAudioCtx;
   const total = Math.floor(source.seconds * sampleRate);
   const outline = emptyOutline({ length: total, duration: source.seconds });
+  const { currentProject } = project;
   for (let index = 0; index * PIECE < source.seconds; index++) {
+    if (project.currentProject !== currentProject) throw new Error("[audio] Its project has been left");
     const { buffer, at, from, to } = await source.decode(index);
     const [begin, place] = [Math.round((from - at) * sampleRate), from * sampleRate];
     const length = Math.min(Math.round((to - from) * sampleRate), buffer.length - begin, total - place);
