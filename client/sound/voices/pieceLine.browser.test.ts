@@ -66,8 +66,12 @@ test("a tape plays backwards", async () => {
   expect(furthest(heard, (index) => wave[11 * rate - 1 - index]!)).toBeLessThan(1e-4);
 });
 
-test("nothing clicks as a tape takes other speeds", async () => {
-  const heard = await hear(await tapeWithout(), { speed: 0.7 }, 12, (voice) => voice.update({ speed: 1.3 }));
+test("nothing clicks as a hand moves the speed of a tape, also from one piece to the next", async () => {
+  const move = (voice: AudioVoice, steps = 300) => {
+    voice.update({ speed: 1 + 0.3 * Math.sin(steps / 9) });
+    if (steps > 0) setTimeout(move, 10, voice, steps - 1);
+  };
+  const heard = await hear(await tapeWithout(), { speed: 0.7 }, 12, (voice) => move(voice));
   // What bends more than the wave itself has a corner.
   const straightOn = (index: number) => 2 * heard[index - 1]! - heard[index - 2]!;
   expect(furthest(heard, straightOn, 10)).toBeLessThan(0.002);
