@@ -8,7 +8,7 @@ import { noteOutline, type Outline, outlineOf } from "./outline.ts";
 import { SoundFault, tellFault, tellTooLarge } from "./soundFault.ts";
 import { fetchSoundFile, isInAudioFolder, readOwnFile, type SoundFile } from "./soundFiles.ts";
 import type { Sound } from "./sounds.ts";
-import { readTape, Tape } from "./tape.ts";
+import { Tape } from "./tape.ts";
 import { traceTape } from "./traceTape.ts";
 
 /**
@@ -146,8 +146,8 @@ async function read(filename: string, hasRoom: DecodeWish["hasRoom"]): Promise<R
     throw new SoundFault("missing", `[audio] Not in a folder of sounds: ${filename}`);
   const known = knownSounds.get(filename);
   const decode = async (file: SoundFile) => {
-    const source = known ? null : await readTape(file.file);
-    const tape = source ? new Tape(source, traceTape(filename, file, source)) : (known?.tape ?? null);
+    const { source } = file;
+    const tape = known?.tape ?? (source && new Tape(source, traceTape(filename, file, source)));
     // Who looks for room can do without its samples.
     if (tape && hasRoom) return { ...file, outline: tape.outline, bytes: tape.bytes, tape, buffer: null };
     // Of what is long, nobody may have seen more than a line.

@@ -3,6 +3,7 @@ import { localProjectFS } from "../../files/localProjectFS.ts";
 import { versionOf } from "../../files/projectFiles.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { advanceTask } from "../../ui/loadOverlay.ts";
+import type { PieceSource } from "./pieces.ts";
 import { fetchPart, type Part, ServedFile } from "./servedFile.ts";
 import { SoundFault } from "./soundFault.ts";
 import { readTape } from "./tape.ts";
@@ -10,6 +11,8 @@ import { readTape } from "./tape.ts";
 /** A sound as it lies in its folder. The browser keeps it outside the page's memory; of a long one, the server does. */
 export interface SoundFile {
   readonly file: ReadableFile;
+  /** How it is read in pieces, if it is long. */
+  readonly source: PieceSource | null;
   /** Where on the server it came from, and which save of it; null for one of a folder on this machine. */
   readonly address: string | null;
   readonly version: string | null;
@@ -24,7 +27,7 @@ export function isInAudioFolder(filename: string): boolean {
 export async function readOwnFile(filename: string): Promise<SoundFile | null> {
   if (!localProjectFS.isActiveForProject(project.currentProject ?? "")) return null;
   const file = await localProjectFS.getFile(`audio/${filename}`).catch(() => null);
-  return file && { file, address: null, version: null };
+  return file && { file, source: await readTape(filename, file), address: null, version: null };
 }
 
 export async function fetchSoundFile(filename: string): Promise<SoundFile> {
@@ -48,16 +51,23 @@ async function receive(filename: string, address: string, first: Part): Promise<
   const size = Number(/\d+$/.exec(response.headers.get("Content-Range") ?? "")?.[0] ?? 0);
   if (size > bytes.size) {
     const file = new ServedFile(address, size, first);
-    if (await readTape(file)) return { file, address, version: versionOf(response) };
+    const source = await readTape(filename, file);
+    if (source) return { file, source, address, version: versionOf(response) };
   }
+  const keep = async (file: Blob, answer: Response) => ({
+    file,
+    source: await readTape(filename, file),
+    address,
+    version: versionOf(answer),
+  });
   const parts = [bytes];
   for (let received = bytes.size; received < size; received += parts.at(-1)!.size) {
     advanceTask(taskOf(filename), received / size);
     const next = await fetchPart(address, received, response.headers.get("ETag"));
     // Whole: it has been written again meanwhile.
-    if (next.response.status === 200) return { file: next.bytes, address, version: versionOf(next.response) };
+    if (next.response.status === 200) return keep(next.bytes, next.response);
     if (!next.response.ok || next.bytes.size === 0) throw new Error(`[audio] ${filename} broke off`);
     parts.push(next.bytes);
   }
-  return { file: new Blob(parts), address, version: versionOf(response) };
+  return keep(new Blob(parts), response);
 }

@@ -16,9 +16,9 @@ const IN_HAND = 90;
 const SMALL = 100_000;
 
 /** Null for a sound that is short, or of another kind than WAV and MP3: it is decoded as a whole. */
-export async function readTape(file: ReadableFile): Promise<PieceSource | null> {
+export async function readTape(filename: string, file: ReadableFile): Promise<PieceSource | null> {
   if (file.size < SMALL) return null;
-  const source = (await readWavePieces(file)) ?? (file instanceof Blob ? await readMp3(file) : null);
+  const source = (await readWavePieces(file)) ?? (await readMp3(file, filename));
   return source && source.seconds >= LONG ? source : null;
 }
 

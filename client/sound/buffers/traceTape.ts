@@ -1,12 +1,15 @@
 import { type Extremes, traceWave } from "../../../common/audio/traceWave.ts";
 import { project } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
 import { sharedAudioCtx } from "../graph/audioContext.ts";
+import { askAbout } from "./askAbout.ts";
 import { emptyOutline, trace } from "./outline.ts";
 import { PIECE, type PieceSource } from "./pieces.ts";
 import type { SoundFile } from "./soundFiles.ts";
 
-/** Between two pieces that are decoded for a picture alone, for all that is more urgent. */
+/** Between two pieces that are read for a picture alone, for all that is more urgent: above all while the score plays. */
 const PAUSE_MS = 50;
+const PLAYING_MS = 1000;
 
 /**
  * How a long sound looks. The server says it of a WAV, so that no page fetches one for its picture; an MP3 has to be decoded
@@ -17,15 +20,12 @@ export async function traceTape(
   { file, address }: SoundFile,
   source: PieceSource,
 ): Promise<Extremes> {
-  const extremes = address === null ? await traceWave(file) : await askServer(filename);
+  const extremes = address === null ? await traceWave(file) : await lookOnServer(filename);
   return extremes ?? tracePieces(source);
 }
 
-async function askServer(filename: string): Promise<Extremes | null> {
-  const path = [project.currentProject ?? "", ...filename.split("/")].map(encodeURIComponent).join("/");
-  const response = await fetch(`/api/audio-look/${path}`);
-  if (!response.ok) throw new Error(`[audio] ${filename} has no look: ${response.status}`);
-  const both = new Float32Array(await response.arrayBuffer());
+async function lookOnServer(filename: string): Promise<Extremes | null> {
+  const both = new Float32Array(await askAbout(filename, "look"));
   if (both.length === 0) return null;
   return { highest: both.subarray(0, both.length / 2), lowest: both.subarray(both.length / 2) };
 }
@@ -41,7 +41,7 @@ async function tracePieces(source: PieceSource): Promise<Extremes> {
     const [begin, place] = [Math.round((from - at) * sampleRate), from * sampleRate];
     const length = Math.min(Math.round((to - from) * sampleRate), buffer.length - begin, total - place);
     trace(outline, total, { buffer, from: begin, length, place });
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    await new Promise((resolve) => setTimeout(resolve, transport.isPlaying ? PLAYING_MS : PAUSE_MS));
   }
   return outline;
 }

@@ -1,3 +1,5 @@
+import type { ReadableFile } from "./wave.ts";
+
 /**
  * An MP3 file is a row of frames. The first may hold no sound, but say how many follow, and what encoders add at the
  * beginning and the end.
@@ -32,19 +34,38 @@ interface Frame {
 }
 
 /** Null for any other file, and for one with something else between its frames. */
-export async function readMp3Frames(file: Blob): Promise<Mp3 | null> {
-  const head = new DataView(await file.slice(0, 4096).arrayBuffer());
-  const start = textAt(head, 0, 3) === "ID3" ? 10 + syncSafe(head, 6) : 0;
-  const beginning = new DataView(await file.slice(start, start + 4096).arrayBuffer());
-  const first = frameAt(beginning, 0);
-  const places = first && (await findFrames(file, start, first));
-  if (!places) return null;
-  const about = readHead(new DataView(beginning.buffer.slice(0, first.size)), first);
+export async function readMp3Frames(
+  file: ReadableFile,
+  find: (file: ReadableFile) => Promise<readonly number[] | null> = findMp3Frames,
+): Promise<Mp3 | null> {
+  if (!beginsAsMp3(await file.slice(0, 10).arrayBuffer())) return null;
+  const places = await find(file);
+  const [start = 0, end = 0] = places ?? [];
+  const view = new DataView(await file.slice(start, end).arrayBuffer());
+  const first = frameAt(view, 0);
+  if (!places || !first) return null;
+  const about = readHead(view, first);
   return { ...first, ...about, places: about.isHead ? places.slice(1) : places };
 }
 
-/** Where each frame begins, and where the last one ends. */
-async function findFrames(file: Blob, start: number, { rate, samples }: Frame): Promise<number[] | null> {
+function beginsAsMp3(bytes: ArrayBuffer): boolean {
+  const view = new DataView(bytes);
+  return bytes.byteLength === 10 && (textAt(view, 0, 3) === "ID3" || frameAt(view, 0) !== null);
+}
+
+/** Where each frame begins, that without sound as well, and where the last one ends. */
+export async function findMp3Frames(file: ReadableFile): Promise<readonly number[] | null> {
+  const view = new DataView(await file.slice(0, 10).arrayBuffer());
+  const start = textAt(view, 0, 3) === "ID3" ? 10 + syncSafe(view, 6) : 0;
+  const first = frameAt(new DataView(await file.slice(start, start + 4).arrayBuffer()), 0);
+  return first && findFrames(file, start, first);
+}
+
+async function findFrames(
+  file: ReadableFile,
+  start: number,
+  { rate, samples }: Frame,
+): Promise<number[] | null> {
   const places = [start];
   let at = start;
   for (let from = start; at + 4 <= file.size; from = at) {
