@@ -6,7 +6,9 @@ import { stopAllSounds, stopSounds } from "../engine/sounds.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import "../cues/audio/audio.ts";
 import "../cues/synth/synth.ts";
-import { audioBufferCache } from "./buffers/audioFiles.ts";
+import { encodeWAV } from "../library/recorder/encodeWAV.ts";
+import { audioBufferCache, forgetAudioFile } from "./buffers/audioFiles.ts";
+import { Tape } from "./buffers/tape.ts";
 import { sharedAudioCtx } from "./graph/audioContext.ts";
 import "./soundCues.ts";
 import "./wakeFor.ts";
@@ -105,4 +107,21 @@ test("a cue that is written where the playhead is waits for its next beginning",
   updateCueElement(element, "audio(src:long, uid:new)");
   play(260);
   expect(places()).not.toHaveProperty("new");
+});
+
+test("a tape that is written again is heard anew, from where the playhead is", async () => {
+  const silence = new Float32Array(130 * 44_100);
+  const written = () => Promise.resolve(new Response(encodeWAV([silence], 44_100, 16)));
+  const fetching = vi.spyOn(globalThis, "fetch").mockImplementation(written);
+  await openScore(`<rect x="100" width="500" height="20" data-velmora="audio(src:tape)"/>`);
+  jump(250);
+  const voice = () => activeAudioCues.get("tape") as AudioVoice | undefined;
+  await expect.poll(() => voice()?._live?.buf).toBeInstanceOf(Tape);
+  const before = voice();
+  fetching.mockClear();
+  forgetAudioFile("tape.wav");
+  await expect.poll(() => voice()?._live?.buf).toBeInstanceOf(Tape);
+  expect(voice()).not.toBe(before);
+  expect(fetching).toHaveBeenCalled();
+  expect(voice()!.place!.seconds).toBeGreaterThan(1.4);
 });

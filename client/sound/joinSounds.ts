@@ -12,9 +12,13 @@ import { transport } from "../state/transport.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { ownTimeOf } from "../transport/room/roomNow.ts";
 import { shareStanding } from "../transport/room/standing.ts";
+import { onAudioFileForgotten } from "./buffers/audioFiles.ts";
+import { Tape } from "./buffers/tape.ts";
 import { isAudioAwake } from "./graph/audioContext.ts";
 import { onSoundBack, onSoundTaken } from "./graph/returns.ts";
 import { endSound } from "./soundEnd.ts";
+import { AudioVoice } from "./voices/audioVoice.ts";
+import { activeAudioCues } from "./voices/voices.ts";
 
 /** By the touch that lets the page sound, a performer joins what is under way, and does not play it anew. */
 export function isJoinedByTouch(cue: CueAst, element: Element): boolean {
@@ -85,6 +89,18 @@ onSoundBack((seconds) => {
     for (const [{ ast, element }, { wasHeard }] of visits) if (wasHeard) endSound(ast, element, GIVING_WAY);
   joinOpenRegions();
   joinRestingSounds();
+});
+
+// A tape is read while it plays: once it is written again, the rest of the old one is nowhere.
+onAudioFileForgotten((file) => {
+  if (!transport.isPlaying) return;
+  for (const [entry] of [...visits]) {
+    const voice = activeAudioCues.get(cueUid(entry.ast, entry.element));
+    if (!(voice instanceof AudioVoice) || voice.filename !== file || !(voice._live.buf instanceof Tape))
+      continue;
+    endSound(entry.ast, entry.element, GIVING_WAY);
+    join(entry);
+  }
 });
 
 // Where the playhead stands does not tell whether the score has rested within a sound, or that this was stopped.
