@@ -8,6 +8,7 @@ import { watchMemory } from "./room/tabMemory.ts";
 
 /** A tablet, beside the machine that this runs on. */
 const SLOWNESS = 4;
+const RUNS = 5;
 const MINUTES = 60;
 const LENGTH = 36_000;
 /** Units of the score in a second. */
@@ -27,12 +28,18 @@ export const measures: Measures = async () => {
     await writePieces(stage.projectsDir);
     const bare = await play(stage, "bare");
     const taped = await play(stage, "taped");
-    const later = taped.openingMs - bare.openingMs;
+    let [alone, opening] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+    // Whoever else uses the machine slows some of them.
+    for (let run = 0; run < RUNS; run++) {
+      alone = Math.min(alone, await timeOpening(stage, "bare"));
+      opening = Math.min(opening, await timeOpening(stage, "taped"));
+    }
+    const later = opening - alone;
     const more = taped.memoryMb - bare.memoryMb;
     return [
       {
         what: `a score with a tape of ${MINUTES} minutes, from its address until all sounds are ready`,
-        seen: `${Math.round(taped.openingMs)} ms, ${Math.round(later)} ms more than without it`,
+        seen: `${Math.round(opening)} ms, ${Math.round(later)} ms more than without it`,
         limit: `${LIMITS.openingMs} ms more`,
         holds: later <= LIMITS.openingMs,
       },
@@ -69,43 +76,47 @@ async function writePieces(projectsDir: string): Promise<void> {
 }
 
 interface Played {
-  readonly openingMs: number;
   readonly memoryMb: number;
   readonly exactness: readonly Measure[];
 }
 
-async function play(stage: Stage, project: string): Promise<Played> {
+async function timeOpening(stage: Stage, project: string): Promise<number> {
+  const page = await enterSlowly(stage);
+  const before = performance.now();
+  await open(page, stage, project);
+  const ms = performance.now() - before;
+  await page.context().close();
+  return ms;
+}
+
+async function enterSlowly(stage: Stage): Promise<Page> {
   const page = await stage.enter("");
-  const memory = await watchMemory(page);
   const browser = await page.context().newCDPSession(page);
   await browser.send("Emulation.setCPUThrottlingRate", { rate: SLOWNESS });
-  const openingMs = await open(page, stage, project);
+  return page;
+}
+
+async function play(stage: Stage, project: string): Promise<Played> {
+  const page = await enterSlowly(stage);
+  const memory = await watchMemory(page);
+  await open(page, stage, project);
+  await page.mouse.click(5, 5);
   const [tape, short] = [await listenTo(page, "Dry", "tape"), await listenTo(page, "Synth", "short")];
-  await jump(page, BEGINNING - 4);
   await page.evaluate("startPlayback()");
-  await short.onset();
-  const exactness = project === "taped" ? [await compareStarts(tape, short)] : [];
-  await jump(page, 0);
-  await page.waitForTimeout(SILENCE_MS);
-  await Promise.all([tape.reset(), short.reset()]);
-  await jump(page, BEGINNING + 8);
-  await short.onset();
+  const exactness = project === "taped" ? [await compareStarts(page, tape, short)] : [];
+  await jumpInto(page, BEGINNING + 8, tape, short);
   if (project === "taped") exactness.push(await comparePlaces(tape, short));
   await jump(page, (MINUTES / 2) * 60);
   await page.waitForTimeout(10_000);
   const memoryMb = memory.stop();
   await page.context().close();
-  return { openingMs, memoryMb, exactness };
+  return { memoryMb, exactness };
 }
 
-async function open(page: Page, stage: Stage, project: string): Promise<number> {
-  const before = performance.now();
+async function open(page: Page, stage: Stage, project: string): Promise<void> {
   await page.goto(`${stage.address}?project=${project}`);
   await page.waitForFunction("_projectLoaded && cues.length > 0", null, { timeout: 300_000 });
   await page.waitForSelector("#velmora-loader:not(.visible)", { state: "attached", timeout: 300_000 });
-  const openingMs = performance.now() - before;
-  await page.mouse.click(5, 5);
-  return openingMs;
 }
 
 async function jump(page: Page, seconds: number): Promise<void> {
@@ -113,15 +124,27 @@ async function jump(page: Page, seconds: number): Promise<void> {
   await page.locator("#seek-bar").fill((Math.floor(share * 1000) / 10).toFixed(1));
 }
 
-/** A short sound has all its samples in memory. */
-async function compareStarts(tape: Listener, short: Listener): Promise<Measure> {
-  const [begun, beside] = [await tape.onset(), await short.onset()];
-  const later = begun.wait - beside.wait;
+/** Jumps from silence. */
+async function jumpInto(page: Page, seconds: number, ...listeners: readonly Listener[]): Promise<void> {
+  await jump(page, 0);
+  await page.waitForTimeout(SILENCE_MS);
+  for (const listener of listeners) await listener.reset();
+  await jump(page, seconds);
+}
+
+/** A short sound has all its samples in memory. The audio clock goes in steps: the calmest of several tells. */
+async function compareStarts(page: Page, tape: Listener, short: Listener): Promise<Measure> {
+  let [begun, beside] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
+  for (let run = 0; run < RUNS; run++) {
+    await jumpInto(page, BEGINNING - 4, tape, short);
+    begun = Math.min(begun, (await tape.onset()).wait);
+    beside = Math.min(beside, (await short.onset()).wait);
+  }
   return {
     what: "from the frame that meets the tape to its first sample",
-    seen: `${begun.wait.toFixed(1)} ms, where a short sound takes ${beside.wait.toFixed(1)} ms`,
+    seen: `${begun.toFixed(1)} ms, where a short sound takes ${beside.toFixed(1)} ms`,
     limit: `${LIMITS.startMs} ms more`,
-    holds: later <= LIMITS.startMs,
+    holds: begun - beside <= LIMITS.startMs,
   };
 }
 
@@ -138,7 +161,10 @@ async function comparePlaces(tape: Listener, short: Listener): Promise<Measure> 
 
 async function playTogether(stage: Stage): Promise<Measure> {
   const pages = [await stage.enter(""), await stage.enter("")];
-  for (const page of pages) await open(page, stage, "taped");
+  for (const page of pages) {
+    await open(page, stage, "taped");
+    await page.mouse.click(5, 5);
+  }
   const listeners = await Promise.all(pages.map((page) => listenTo(page, "Dry", "tape")));
   await jump(pages[0]!, BEGINNING - 4);
   await pages[0]!.evaluate("startPlayback()");

@@ -7,6 +7,7 @@ import { knownOutline, lengthOfSound, openSound, soundAtHand } from "../buffers/
 import { prepareSound, type Sound } from "../buffers/sounds.ts";
 import { isAudioAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
+import { soundStateOf } from "../soundState.ts";
 import { wakeFor } from "../wakeFor.ts";
 import { type AudioRequest, jumpsAbout, panIn, playsIn } from "./audioRequest.ts";
 import { AudioVoice, type AudioVoiceLive, type VoiceOrder } from "./audioVoice.ts";
@@ -27,6 +28,9 @@ import {
 const STEAL_FADE = 0.03;
 /** Seconds that a sound may come late and still be heard from its beginning. */
 const LATEST = 0.5;
+
+/** Milliseconds that a slow page takes from a cue to its sound. A cue that waits takes longer. */
+const TOLD_MS = 50;
 
 export interface Trigger {
   /** What carries the cue, and shows its sound. */
@@ -67,7 +71,10 @@ export async function handleAudioCue(
 /** When the playhead of the room has met the sound that begins now, in ms of the page's clock. */
 function metAt(element: Element | null, { byClick, missed = 0 }: Trigger): number | null {
   if (byClick || !element) return null;
-  return missed > 0 ? performance.now() - missed * 1000 : meetingTimeOf(element);
+  if (missed === 0) return meetingTimeOf(element);
+  const told = performance.now() - missed * 1000;
+  const { joined } = soundStateOf(element);
+  return joined !== null && Math.abs(joined - told) < TOLD_MS ? joined : told;
 }
 
 /** Infinity for 0, and for what is no number. */
