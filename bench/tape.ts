@@ -8,7 +8,9 @@ import { watchMemory } from "./room/tabMemory.ts";
 
 /** A tablet, beside the machine that this runs on. */
 const SLOWNESS = 4;
-const RUNS = 5;
+/** Whoever else uses the machine slows most of them. */
+const OPENINGS = 9;
+const STARTS = 5;
 const MINUTES = 60;
 const LENGTH = 36_000;
 /** Units of the score in a second. */
@@ -29,8 +31,7 @@ export const measures: Measures = async () => {
     const bare = await play(stage, "bare");
     const taped = await play(stage, "taped");
     let [alone, opening] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-    // Whoever else uses the machine slows some of them.
-    for (let run = 0; run < RUNS; run++) {
+    for (let run = 0; run < OPENINGS; run++) {
       alone = Math.min(alone, await timeOpening(stage, "bare"));
       opening = Math.min(opening, await timeOpening(stage, "taped"));
     }
@@ -135,7 +136,7 @@ async function jumpInto(page: Page, seconds: number, ...listeners: readonly List
 /** A short sound has all its samples in memory. The audio clock goes in steps: the calmest of several tells. */
 async function compareStarts(page: Page, tape: Listener, short: Listener): Promise<Measure> {
   let [begun, beside] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
-  for (let run = 0; run < RUNS; run++) {
+  for (let run = 0; run < STARTS; run++) {
     await jumpInto(page, BEGINNING - 4, tape, short);
     begun = Math.min(begun, (await tape.onset()).wait);
     beside = Math.min(beside, (await short.onset()).wait);
