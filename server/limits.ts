@@ -95,5 +95,5 @@ export const DRAWING = {
   memory: 512 * MEGABYTE,
 };
 
-/** What the process that reads how long sounds are may take. */
+/** What a process that reads sound files may take. */
 export const SOUND_MEMORY = 256 * MEGABYTE;

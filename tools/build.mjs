@@ -90,7 +90,7 @@ export async function build() {
         "server/main": "server/main.ts",
         "server/editProcess": "server/projects/score/editProcess.ts",
         "server/audioLengthProcess": "server/routes/sounds/audioLengthProcess.ts",
-        "server/audioLookThread": "server/routes/sounds/audioLookThread.ts",
+        "server/audioLookProcess": "server/routes/sounds/audioLookProcess.ts",
         "shell/main": "shell/main.ts",
       },
       outdir: "dist",

@@ -1,10 +1,10 @@
 /** What there is to find in long sounds, so that no page has to fetch a whole one for that. */
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
-import { Worker } from "node:worker_threads";
 import type { FastifyInstance } from "fastify";
-import { appFolder } from "../../appFolder.ts";
+import { SOUND_MEMORY } from "../../limits.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
+import { workBeside } from "../../workBeside.ts";
 import { existingProject } from "../projects/existingProject.ts";
 import { nothingHere, pathNames } from "../replies/staticFiles.ts";
 import { isAudioFile } from "./audioFiles.ts";
@@ -18,14 +18,16 @@ export interface SoundPlaces {
   otherFolders(): readonly string[];
 }
 
-/** How it looks, or where the frames of an MP3 begin. */
-type Question = "look" | "frames";
+export interface SoundQuestion {
+  readonly path: string;
+  /** How it looks, or where the frames of an MP3 begin. */
+  readonly what: "look" | "frames";
+}
 
 /** By question, file and its version. A whole room asks for the same at one time. */
 const answers = new Map<string, Promise<Uint8Array>>();
 
-/** One file after the other: each keeps a core busy for a second. Who asks for frames waits to play. */
-let lastLook: Promise<unknown> = Promise.resolve();
+const goThrough = workBeside<SoundQuestion, Uint8Array>("audioLookProcess.js", SOUND_MEMORY);
 
 export function serveAudioLooks(http: FastifyInstance, { paths, otherFolders }: SoundPlaces): void {
   for (const what of ["look", "frames"] as const)
@@ -36,34 +38,20 @@ export function serveAudioLooks(http: FastifyInstance, { paths, otherFolders }: 
       for (const path of [own, ...otherFolders().map((folder) => join(folder, ...file))]) {
         const found = await stat(path).catch(() => null);
         if (!found?.isFile()) continue;
-        const answer = await answerOnce(what, path, `${what} ${found.mtimeMs} ${found.size} ${path}`);
+        const answer = await answerOnce({ path, what }, `${what} ${found.mtimeMs} ${found.size} ${path}`);
         return reply.type("application/octet-stream").send(Buffer.from(answer));
       }
       throw nothingHere();
     });
 }
 
-function answerOnce(what: Question, path: string, key: string): Promise<Uint8Array> {
+function answerOnce(question: SoundQuestion, key: string): Promise<Uint8Array> {
   const known = answers.get(key);
   if (known) return known;
-  const answer = what === "look" ? lastLook.then(() => askThread(what, path)) : askThread(what, path);
-  if (what === "look") lastLook = answer.catch(() => {});
+  const answer = goThrough(question);
   answers.set(key, answer);
   const [oldest] = answers.keys();
   if (answers.size > MOST_KEPT) answers.delete(oldest!);
   answer.catch(() => answers.delete(key));
   return answer;
-}
-
-/** It goes through the whole file, and would hold up the room's clock. */
-function askThread(what: Question, path: string): Promise<Uint8Array> {
-  return new Promise((resolve, reject) => {
-    const thread = new Worker(join(appFolder, "dist/server/audioLookThread.js"), {
-      workerData: { path, what },
-    });
-    thread.unref();
-    thread.on("message", resolve);
-    thread.on("error", reject);
-    thread.on("exit", () => reject(new Error(`[audio] ${path} has not been read to its end`)));
-  });
 }
