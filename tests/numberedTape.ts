@@ -46,6 +46,8 @@ export interface Listener {
   now(): Promise<Heard | null>;
   /** How often it did not go on with the next sample. */
   breaks(): Promise<number>;
+  /** How often it was silent for a moment, or went on elsewhere. One that catches up with others leaves out single samples. */
+  gaps(): Promise<number>;
   reset(): Promise<void>;
 }
 
@@ -61,6 +63,7 @@ export async function listenTo(page: Page, bus: "Dry" | "Synth", uid: string): P
     },
     now: async () => (await hear(`tell(${ear}.last)`)) as Heard | null,
     breaks: async () => (await hear("breaks.length")) as number,
+    gaps: async () => (await hear("gaps")) as number,
     async reset() {
       await hear("reset()");
     },
@@ -124,7 +127,9 @@ async function listen({ bus, uid, full }: { bus: string; uid: string; full: numb
     first: null as Sample | null,
     last: null as Sample | null,
     breaks: [] as Sample[],
+    gaps: 0,
     reset() {
+      heard.gaps = 0;
       heard.first = heard.last = null;
       heard.breaks = [];
     },
@@ -137,6 +142,11 @@ async function listen({ bus, uid, full }: { bus: string; uid: string; full: numb
     },
   };
   node.port.onmessage = ({ data }) => {
+    const { last } = heard;
+    const passed = last ? (data.time - last.time) * audio.sampleRate : 0;
+    if (last && data.kind !== "break" && Math.abs(data.number - last.number - passed) > passed * 0.01)
+      heard.gaps++;
+    if (last && data.kind === "first") heard.gaps++;
     if (data.kind !== "break") heard.last = data;
     if (data.kind === "first") heard.first ??= data;
     if (data.kind === "break") heard.breaks.push(data);

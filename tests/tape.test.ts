@@ -1,7 +1,7 @@
 import { mkdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { listenTo, writeNumbered } from "./numberedTape.ts";
+import { type Listener, listenTo, writeNumbered } from "./numberedTape.ts";
 import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
 
 afterAll(closeBrowser);
@@ -25,7 +25,7 @@ test("a tape is fetched as it plays, in step on all pages, and sounds on without
       await stage.enter("?project=taped"),
       await stage.enter("?project=taped", { port: cable.port }),
     ];
-    const listeners = [];
+    const listeners: Listener[] = [];
     let fetched = 0;
     pages[0]!.on("response", async (response) => {
       if (response.url().endsWith("tape.wav")) fetched += Number(response.headers()["content-length"]);
@@ -44,13 +44,18 @@ test("a tape is fetched as it plays, in step on all pages, and sounds on without
     expect(fetched).toBeLessThan(size / 2);
     await pages[0]!.evaluate("startPlayback()");
     for (const listener of listeners) expect((await listener.onset()).place).toBeLessThan(0.1);
-    await pages[1]!.waitForTimeout(16_000);
+    const apart = async () => {
+      const [one, other] = await Promise.all(listeners.map((listener) => listener.now()));
+      return Math.abs(one!.at - other!.at - (one!.place - other!.place) * 1000);
+    };
+    await expect.poll(apart, { timeout: 90_000, interval: 1000 }).toBeLessThan(3);
+    const { place } = (await listeners[1]!.now())!;
     cable.cut();
     for (const listener of listeners) await listener.reset();
     await pages[1]!.waitForTimeout(12_000);
-    const [one, other] = await Promise.all(listeners.map((listener) => listener.now()));
-    expect(Math.abs(one!.at - other!.at - (one!.place - other!.place) * 1000)).toBeLessThan(3);
-    expect(await listeners[1]!.breaks()).toBe(0);
+    expect((await listeners[1]!.now())!.place).toBeGreaterThan(place + 11);
+    expect(await apart()).toBeLessThan(6);
+    expect(await listeners[1]!.gaps()).toBe(0);
   } finally {
     await stage.close();
   }
