@@ -28,14 +28,14 @@ export const measures: Measures = async () => {
   const stage = await openStage();
   try {
     await writePieces(stage.projectsDir);
-    const bare = await play(stage, "bare");
-    const taped = await play(stage, "taped");
     let [alone, opening] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY];
     for (let run = 0; run < OPENINGS; run++) {
       alone = Math.min(alone, await timeOpening(stage, "bare"));
       opening = Math.min(opening, await timeOpening(stage, "taped"));
     }
     const later = opening - alone;
+    const bare = await play(stage, "bare");
+    const taped = await play(stage, "taped");
     const more = taped.memoryMb - bare.memoryMb;
     return [
       {

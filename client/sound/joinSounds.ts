@@ -17,7 +17,6 @@ import { Tape } from "./buffers/tape.ts";
 import { isAudioAwake } from "./graph/audioContext.ts";
 import { onSoundBack, onSoundTaken } from "./graph/returns.ts";
 import { endSound } from "./soundEnd.ts";
-import { soundStateOf } from "./soundState.ts";
 import { AudioVoice } from "./voices/audioVoice.ts";
 import { activeAudioCues } from "./voices/voices.ts";
 
@@ -55,9 +54,8 @@ function join(entry: CueEntry): void {
     isOver: false,
   };
   visits.set(entry, visit);
-  if (visit.isOver || visit.wasHeard === false || isSounding(cueUid(ast, element))) return;
-  soundStateOf(element).joined = visit.since;
-  void fireCue(ast, { element, missed: secondsSince(visit) });
+  if (!visit.isOver && visit.wasHeard !== false && !isSounding(cueUid(ast, element)))
+    void fireCue(ast, { element, missed: secondsSince(visit) });
 }
 
 /** While the score rests, what the playhead is inside goes on sounding for the others. */

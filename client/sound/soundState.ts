@@ -8,8 +8,6 @@ export interface SoundState {
   spread: number;
   /** Colour of the cue's waveform. */
   color: string | null;
-  /** When the sound has begun that this page joins, in ms of its clock: exactly, where `missed` is told a moment later. */
-  joined: number | null;
 }
 
 const states = new WeakMap<Element, SoundState>();
@@ -17,7 +15,7 @@ const states = new WeakMap<Element, SoundState>();
 export function soundStateOf(element: Element): SoundState {
   let state = states.get(element);
   if (!state) {
-    state = { clicked: null, spread: 0, color: null, joined: null };
+    state = { clicked: null, spread: 0, color: null };
     states.set(element, state);
   }
   return state;

@@ -1,13 +1,13 @@
 import { runAfter } from "../../core/runAfter.ts";
-import { meetingTimeOf } from "../../engine/meetingTime.ts";
+import { meetingTimeOf, scoreTimeOf } from "../../engine/meetingTime.ts";
 import type { CueValue, PatternValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
+import { roomReaches } from "../../transport/room/roomClock.ts";
 import { ensureAudioExtension } from "../buffers/audioExtension.ts";
 import { knownOutline, lengthOfSound, openSound, soundAtHand } from "../buffers/audioFiles.ts";
 import { prepareSound, type Sound } from "../buffers/sounds.ts";
 import { isAudioAwake } from "../graph/audioContext.ts";
 import { getBus } from "../graph/buses.ts";
-import { soundStateOf } from "../soundState.ts";
 import { wakeFor } from "../wakeFor.ts";
 import { type AudioRequest, jumpsAbout, panIn, playsIn } from "./audioRequest.ts";
 import { AudioVoice, type AudioVoiceLive, type VoiceOrder } from "./audioVoice.ts";
@@ -29,8 +29,8 @@ const STEAL_FADE = 0.03;
 /** Seconds that a sound may come late and still be heard from its beginning. */
 const LATEST = 0.5;
 
-/** Milliseconds that a slow page takes from a cue to its sound. A cue that waits takes longer. */
-const TOLD_MS = 50;
+/** A page is no further from the room than this. Where the score has rested, or its cue waits, a sound is. */
+const APART_MS = 100;
 
 export interface Trigger {
   /** What carries the cue, and shows its sound. */
@@ -73,8 +73,8 @@ function metAt(element: Element | null, { byClick, missed = 0 }: Trigger): numbe
   if (byClick || !element) return null;
   if (missed === 0) return meetingTimeOf(element);
   const told = performance.now() - missed * 1000;
-  const { joined } = soundStateOf(element);
-  return joined !== null && Math.abs(joined - told) < TOLD_MS ? joined : told;
+  const reached = roomReaches(scoreTimeOf(element) ?? Number.NaN);
+  return reached !== null && Math.abs(reached - told) < APART_MS ? reached : told;
 }
 
 /** Infinity for 0, and for what is no number. */
