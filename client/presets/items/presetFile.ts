@@ -1,6 +1,7 @@
 import { changePresets } from "../../../common/changePresets.ts";
-import { askServer, reasonOf } from "../../core/askServer.ts";
+import { askServer, Refusal, reasonOf } from "../../core/askServer.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
 import type { ServerChanges, ServerRecord } from "./serverItems.ts";
 
 /** What a project keeps for everybody: on the server, or in its folder on this machine. */
@@ -32,6 +33,9 @@ export async function changePresetFile(project: string, changes: ServerChanges):
     return true;
   } catch (error) {
     console.warn("[controlShared] saveToServer failed:", reasonOf(error));
+    // Trying again does not help: somebody has to see to it.
+    const isTooLarge = error instanceof Refusal && error.status === 413;
+    if (isTooLarge) showNotice(`New presets stay on this device: ${reasonOf(error)}`);
     return false;
   }
 }

@@ -1,9 +1,16 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { serverForTests } from "../../serverForTests.ts";
 
+/** More than the server would take in one go. */
+const old = { presets: { calm: "~".repeat(2 ** 22) } };
+
 let server: Awaited<ReturnType<typeof serverForTests>>;
 beforeAll(async () => {
-  server = await serverForTests({ "projects/Tide/score.svg": "<svg/>" });
+  server = await serverForTests({
+    "projects/Tide/score.svg": "<svg/>",
+    "projects/Old/score.svg": "<svg/>",
+    "projects/Old/controlxy-presets.json": JSON.stringify(old),
+  });
 });
 afterAll(() => server.end());
 
@@ -45,4 +52,12 @@ test("performers who change presets at once keep what each of them has changed",
 
   expect((await change({ presets: [] })).status).toBe(400);
   expect((await change({ projectId: "Nowhere" })).status).toBe(404);
+});
+
+test("presets of an older project are there however many they are, and no change loses them", async () => {
+  const readOld = async () => (await server.get(`${PATH}?projectId=Old`)).body;
+  expect(await readOld()).toEqual(old);
+  const answer = await change({ projectId: "Old", presets: { storm: {} } });
+  expect(answer).toMatchObject({ status: 413, body: { error: expect.stringContaining("too large") } });
+  expect(await readOld()).toEqual(old);
 });

@@ -3,9 +3,11 @@ import type { FastifyInstance } from "fastify";
 import { changePresets, FADER_MAPS, PRESET_MAPS } from "../../../common/changePresets.ts";
 import { isObject } from "../../jsonObject.ts";
 import { IN_ONE_GO } from "../../limits.ts";
+import { isThere } from "../../projects/isThere.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
-import { readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
+import { sendOnlyFile } from "../replies/staticFiles.ts";
+import { DamagedFile, readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
 import { wholeObject } from "./projectObjects.ts";
@@ -22,12 +24,13 @@ export function serveControlPresets(
   const fileOf = async (project: unknown) =>
     paths.resolveProjectFile(await existingProject(paths, project), "controlxy-presets.json");
 
-  http.get<{ Querystring: { projectId?: string; orEmpty?: string } }>(PATH, async ({ query }) => {
-    const stored = await readObjectFile(await fileOf(query.projectId));
+  http.get<{ Querystring: { projectId?: string; orEmpty?: string } }>(PATH, async (request, reply) => {
+    const { projectId, orEmpty } = request.query;
+    const file = await fileOf(projectId);
+    if (await isThere(file)) return sendOnlyFile(request, reply, file);
     // Browsers log each 404 as an error, and every score asks.
-    if (!stored && query.orEmpty !== undefined) return {};
-    if (!stored) throw new Refusal(404, "This project has no presets yet.");
-    return stored;
+    if (orEmpty !== undefined) return {};
+    throw new Refusal(404, "This project has no presets yet.");
   });
 
   http.post(PATH, { bodyLimit }, async ({ body }) => {
@@ -68,5 +71,5 @@ const isOfFaders = (map: string) => FADER_MAPS.some((other) => other === map);
 
 /** It is set aside when the next one is written. */
 function ifDamaged(error: unknown): undefined {
-  if (!(error instanceof Refusal)) throw error;
+  if (!(error instanceof DamagedFile)) throw error;
 }

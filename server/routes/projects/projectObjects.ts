@@ -4,10 +4,12 @@ import type { FastifyInstance } from "fastify";
 import { isShallow } from "../../../common/isShallow.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { IN_ONE_GO } from "../../limits.ts";
+import { isThere } from "../../projects/isThere.ts";
 import type { ProjectPaths } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
 import { versionName } from "../replies/sendFile.ts";
-import { readObjectFile, replaceObjectFile } from "../requests/objectFile.ts";
+import { sendOnlyFile } from "../replies/staticFiles.ts";
+import { replaceObjectFile } from "../requests/objectFile.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { existingProject } from "./existingProject.ts";
 
@@ -41,8 +43,9 @@ export function serveProjectObjects(
     },
   );
 
-  http.get<OfProject>("/api/ui-state/:project", async ({ params }) => {
-    return (await readObjectFile(await fileOf(params.project, "ui-state.json"))) ?? {};
+  http.get<OfProject>("/api/ui-state/:project", async (request, reply) => {
+    const file = await fileOf(request.params.project, "ui-state.json");
+    return (await isThere(file)) ? sendOnlyFile(request, reply, file) : {};
   });
   http.post<OfProject>("/api/ui-state/:project", { bodyLimit: IN_ONE_GO.bytes }, async ({ params, body }) => {
     await replaceObjectFile(await fileOf(params.project, "ui-state.json"), wholeObject(body));
