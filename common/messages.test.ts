@@ -32,7 +32,8 @@ test("a pause counts whatever it says of its position", () => {
 test.each([
   ["annotation_add", '"item":{"id":"a","in":$}'],
   ["notation_cues_store", '"cues":$'],
-])("%s may not bring what is nested so deeply that no list with it could be saved", (type, fields) => {
+  ["view_nav", '"kind":"page","params":$'],
+])("%s may not bring what is nested so deeply that it could not be written again", (type, fields) => {
   const deep = "[".repeat(20_000) + "]".repeat(20_000);
   const { message } = readMessage(`{"type":"${type}","project":"p",${fields.replace("$", deep)}}`);
   expect(message).toBeNull();

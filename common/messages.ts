@@ -486,6 +486,9 @@ const schemas = new Map<string, v.GenericSchema<unknown, object>>(
   Object.entries(fields).map(([type, entries]) => [type, v.looseObject({ type: text, ...entries })]),
 );
 
+/** Of any message. A cue's tree, written by hand, has no more than some dozens. */
+const MOST_LEVELS = 200;
+
 /** Reads one text frame into a typed message, or says why it is none. */
 export function readMessage(frame: string): Reading {
   let value: unknown;
@@ -499,6 +502,8 @@ export function readMessage(frame: string): Reading {
   }
   const schema = schemas.get(value.type);
   if (!schema) return refuse("unknown type", `unknown type ${excerpt(value.type)}`);
+  // What is remembered of it must be written again for whoever comes later.
+  if (!isShallow(value, MOST_LEVELS)) return refuse("wrong fields", `${value.type}: nested too deeply`);
   const checked = v.safeParse(schema, value, { abortEarly: true });
   // The schema found under this type has just been met, which the map's type cannot say.
   if (checked.success) return { message: checked.output as AnyMessage };

@@ -1,6 +1,6 @@
 import { Allowance } from "../../allowance.ts";
 
-/** Ms of the room's time that one page may take while others wait. */
+/** Ms of the room's time that one device may take while others wait. */
 const LONGEST = 1;
 
 /** A connection that can be left unread for a while. */
@@ -9,30 +9,58 @@ interface Source {
   resume(): void;
 }
 
+export type Turn = ReturnType<typeof openTurn>;
+
+/** The room's time that one device has. Its pages share it, so that who opens many has no more than others. */
+export function openTurn() {
+  let ends = 0;
+  /** How to do the next piece of work of each page that waits. Answers whether there is more. */
+  const waiting = new Set<() => boolean>();
+
+  function begin(): void {
+    ends = performance.now() + LONGEST;
+    setImmediate(next);
+  }
+
+  function next(): void {
+    ends = 0;
+    if (waiting.size === 0) return;
+    begin();
+    // Who has more joins the end of the line, and comes by once more if there is time.
+    for (const doOne of waiting) {
+      if (performance.now() >= ends) break;
+      waiting.delete(doOne);
+      if (doOne()) waiting.add(doOne);
+    }
+  }
+
+  return {
+    isOver(): boolean {
+      if (ends === 0) begin();
+      return performance.now() >= ends;
+    },
+    wait: (doOne: () => boolean) => void waiting.add(doOne),
+  };
+}
+
 /**
  * Does the work that one page causes, in its order. A page that says more than the room can hear in its turn, or than the
  * others can take in, waits with the rest, and is not read meanwhile: the clock of the others must not stand still.
  * `bytes` are those that go on to the others, and `tooMuch` hears each time that they have to wait.
  */
-export function hearInTurns(source: Source, tooMuch = () => {}): (work: () => void, bytes?: number) => void {
+export function hearInTurns(
+  source: Source,
+  turn = openTurn(),
+  tooMuch = () => {},
+): (work: () => void, bytes?: number) => void {
   const allowance = new Allowance();
-  let waiting: (() => void)[] = [];
-  let turnEnds = 0;
+  const waiting: (() => void)[] = [];
   let silence: NodeJS.Timeout | undefined;
 
-  function nextTurn(): void {
-    turnEnds = 0;
-    if (waiting.length === 0) return;
-    begin();
-    let done = 0;
-    while (done < waiting.length && performance.now() < turnEnds) waiting[done++]?.();
-    waiting = waiting.slice(done);
+  function doOne(): boolean {
+    waiting.shift()?.();
     goOn();
-  }
-
-  function begin(): void {
-    turnEnds = performance.now() + LONGEST;
-    setImmediate(nextTurn);
+    return waiting.length > 0;
   }
 
   function goOn(): void {
@@ -54,12 +82,12 @@ export function hearInTurns(source: Source, tooMuch = () => {}): (work: () => vo
   return (work, bytes = 0) => {
     const ms = bytes > 0 ? allowance.spend(bytes) : 0;
     if (ms > 0) beSilent(ms);
-    if (turnEnds === 0) begin();
-    if (waiting.length === 0 && performance.now() < turnEnds) {
+    if (waiting.length === 0 && !turn.isOver()) {
       work();
       return;
     }
     if (waiting.length === 0) source.pause();
     waiting.push(work);
+    turn.wait(doOne);
   };
 }

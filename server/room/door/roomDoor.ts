@@ -9,7 +9,7 @@ import { messageBegins } from "../../routes/requests/longMessages.ts";
 import type { Arriving } from "../ensemble/ensembles.ts";
 import type { Line } from "../people/company.ts";
 import type { Room } from "../room.ts";
-import { hearInTurns } from "./hearInTurns.ts";
+import { hearInTurns, openTurn, type Turn } from "./hearInTurns.ts";
 
 const MEGABYTE = 2 ** 20;
 const PING_MS = 5000;
@@ -26,12 +26,12 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     maxPayload: WAITING,
     verifyClient({ req }, answer) {
       const isWelcome = isSentHere(req.headers, proxy) && !isForeignPage(req.headers, proxy);
-      const isFull = (devices.get(deviceOf(req)) ?? 0) >= PAGES;
+      const isFull = (devices.get(deviceOf(req))?.pages ?? 0) >= PAGES;
       answer(isWelcome && !isFull, isWelcome ? 429 : 403);
     },
   });
-  /** How many pages each has here. */
-  const devices = new Map<string, number>();
+  /** How many pages each has here, and the time that they share. */
+  const devices = new Map<string, { pages: number; readonly turn: Turn }>();
   const unanswered = new WeakMap<WebSocket, number>();
   /** Until when a page may still be receiving a long list. */
   const busyUntil = new WeakMap<WebSocket, number>();
@@ -45,7 +45,9 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     // A page that comes back on a new line has gone on since: what the old one may still deliver is out of date.
     if (page) pages.get(page)?.();
     const device = deviceOf(request);
-    devices.set(device, (devices.get(device) ?? 0) + 1);
+    const here = devices.get(device) ?? { pages: 0, turn: openTurn() };
+    devices.set(device, here);
+    here.pages++;
     const line: Line = {
       isHost: isHostMachine(request),
       device,
@@ -80,7 +82,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     };
     if (page) pages.set(page, end);
     socket.on("pong", () => unanswered.delete(socket));
-    const inTurn = hearInTurns(socket, visit.holdUp);
+    const inTurn = hearInTurns(socket, here.turn, visit.holdUp);
     messageBegins(request.socket);
     socket.on("message", (data, isBinary) => {
       messageBegins(request.socket);
@@ -90,7 +92,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       inTurn(() => isHere && void visit.receive(frame), frame.length);
     });
     socket.on("close", () => {
-      devices.set(device, (devices.get(device) ?? 1) - 1);
+      if (--here.pages === 0) devices.delete(device);
       inTurn(leave);
     });
     // A close follows every error.

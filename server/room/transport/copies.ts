@@ -75,6 +75,7 @@ function subjectOf(message: AnyMessage): string {
 
 /** Remembers what was announced; answers whether an announcement is the first to say it. */
 export function listenForCopies(room: () => RoomNow) {
+  /** The oldest first. */
   const heard = new Map<string, Announcement>();
 
   return function isNews(message: AnyMessage, from: Member): boolean {
@@ -83,7 +84,11 @@ export function listenForCopies(room: () => RoomNow) {
     const said = { message, from, at };
     const subject = subjectOf(message);
     if (isCopy(said, heard.get(subject), room())) return false;
-    for (const [old, { at }] of heard) if (said.at - at >= KEPT_MS && old !== "play") heard.delete(old);
+    for (const [old, last] of heard) {
+      if (at - last.at < KEPT_MS) break;
+      if (old !== "play") heard.delete(old);
+    }
+    heard.delete(subject);
     heard.set(subject, said);
     return true;
   };
