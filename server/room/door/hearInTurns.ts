@@ -79,8 +79,8 @@ export function hearInTurns(
     }, ms);
   }
 
-  return (work, bytes = 0) => {
-    const ms = bytes > 0 ? allowance.spend(bytes) : 0;
+  return (work, bytes) => {
+    const ms = bytes === undefined ? 0 : allowance.spend(bytes);
     if (ms > 0) beSilent(ms);
     if (waiting.length === 0 && !turn.isOver()) {
       work();

@@ -81,15 +81,16 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
       socket.terminate();
     };
     if (page) pages.set(page, end);
-    socket.on("pong", () => unanswered.delete(socket));
     const inTurn = hearInTurns(socket, here.turn, visit.holdUp);
+    // Hundreds of thousands of these come in a second, if somebody wants it.
+    socket.on("ping", () => inTurn(() => {}, 0));
+    socket.on("pong", () => inTurn(() => unanswered.delete(socket), 0));
     messageBegins(request.socket);
     socket.on("message", (data, isBinary) => {
       messageBegins(request.socket);
-      // Only text frames are known to be text, and others receive the very bytes.
-      if (isBinary) return;
       const frame = data as Buffer;
-      inTurn(() => isHere && void visit.receive(frame), frame.length);
+      // Only text frames are known to be text, and others receive the very bytes.
+      inTurn(() => isHere && !isBinary && void visit.receive(frame), frame.length);
     });
     socket.on("close", () => {
       if (--here.pages === 0) devices.delete(device);

@@ -19,6 +19,7 @@ import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
 import { unfinishedIn } from "../../projects/unfinished.ts";
 import { isKeptFile, setAside } from "../../projects/uploadedOver.ts";
+import { foundForAll } from "../replies/foundForAll.ts";
 import { pathNames } from "../replies/staticFiles.ts";
 import { receiveForm, withForms } from "../requests/receiveForm.ts";
 import { Refusal } from "../requests/refusal.ts";
@@ -51,7 +52,7 @@ type OfProject = { Params: { project: string } };
 export function serveProjects(http: FastifyInstance, project: ProjectRoutes): void {
   const { folders, paths } = project;
 
-  http.get("/api/projects", async () => {
+  const listing = foundForAll(async () => {
     const names = await listProjects(folders);
     const described = names.map((name) =>
       paths.resolveProjectFile(name, "preferences.json").then(
@@ -61,6 +62,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     );
     return [...(await Promise.all(described)), ...(await listLocked(folders.userDir, names))];
   });
+  http.get("/api/projects", listing);
 
   http.post("/api/project/new", async ({ body }) => {
     const { name, withoutScore, withoutPreferences = withoutScore } = isObject(body) ? body : {};

@@ -6,6 +6,7 @@ import { isForeignPage, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
 import { isHostMachine } from "./hostSign.ts";
 import { messageBegins, messageEnds } from "./longMessages.ts";
+import { serveOneByOne } from "./oneByOne.ts";
 import { answerError, Refusal, TOO_LARGE } from "./refusal.ts";
 
 /**
@@ -15,6 +16,7 @@ import { answerError, Refusal, TOO_LARGE } from "./refusal.ts";
 export function makeHttp(proxy?: URL): FastifyInstance {
   const http = Fastify({
     forceCloseConnections: true,
+    serverFactory: serveOneByOne,
     bodyLimit: REQUESTED.most,
     // As long as a project's name.
     routerOptions: { maxParamLength: 200 },
