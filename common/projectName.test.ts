@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { nameOnDisk, whyNoNewName } from "./projectName.ts";
 
-test.each(["Was nun?", "Studie II.", "con", "AUX.2", "a:b", " Tide", "Tide "])(
+test.each(["Was nun?", "Studie II.", "con", "AUX.2", "a:b", " Tide", "Tide ", "Ti\nde"])(
   "no new project is called %j: some systems could not open it",
   (name) => expect(whyNoNewName(name)).toMatch(/\.$/),
 );

@@ -15,6 +15,7 @@ export const NO_PROJECT = "unknown_project";
 export function whyNoNewName(name: string): string | null {
   const [sign] = /[<>:"|?*]/.exec(name) ?? [];
   if (sign) return `Windows knows no names with ${sign} in them. Leave it out.`;
+  if (/\p{Cc}/u.test(name)) return "A name has no line breaks, and no other signs that nobody can see.";
   if (/^\s|[. ]$/.test(name)) return "A name cannot begin with a blank, or end with a blank or a dot.";
   if (/^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i.test(name))
     return `Windows keeps the name "${name}" for itself.`;

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import type { AnyMessage } from "../../../common/messages.ts";
 import type { Member } from "../people/company.ts";
 import { type Transport, whereItStands } from "./transport.ts";
@@ -58,6 +59,24 @@ function saysTheSame(message: AnyMessage, last: AnyMessage, transport: Transport
   }
 }
 
+/** What is remembered of one: there may be very many, and each as long as the presets of a score. */
+function outline(message: AnyMessage): AnyMessage {
+  switch (message.type) {
+    case "arm_sync":
+      return { type: message.type, uid: "", state: message.state };
+    case "cueText":
+      return { type: message.type, cueId: "" };
+    case "xy_preset_sync":
+    case "o2p_preset_sync":
+      return { type: message.type, action: message.action, name: "" };
+    default:
+      return message;
+  }
+}
+
+const shortened = (text: string) =>
+  text.length > 100 ? createHash("sha256").update(text).digest("base64") : text;
+
 /** What an announcement is about: it is compared with the last one on the same subject. */
 function subjectOf(message: AnyMessage): string {
   switch (message.type) {
@@ -82,14 +101,14 @@ export function listenForCopies(room: () => RoomNow) {
     const now = performance.now();
     const at = "at" in message && typeof message.at === "number" ? Math.min(message.at, now) : now;
     const said = { message, from, at };
-    const subject = subjectOf(message);
+    const subject = shortened(subjectOf(message));
     if (isCopy(said, heard.get(subject), room())) return false;
     for (const [old, last] of heard) {
       if (at - last.at < KEPT_MS) break;
       if (old !== "play") heard.delete(old);
     }
     heard.delete(subject);
-    heard.set(subject, said);
+    heard.set(subject, { ...said, message: outline(message) });
     return true;
   };
 }
