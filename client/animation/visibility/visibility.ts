@@ -212,12 +212,14 @@ function isOnTheWay(uid: string, visible: boolean): boolean {
 /** Puts everything back as the project was left. Nothing has happened, so nobody is told. */
 async function restoreVisibility(): Promise<void> {
   const isRead = await loadVisibilityState();
-  if (!isRead && Object.keys(visibilityState()).length === 0) return;
-  for (const [uid, visible] of entriesOf(visibilityState()))
-    if (isOnTheWay(uid, visible) || (visibilityState()[uid]?.byCue && !hasSpeaker(uid))) dropVisibility(uid);
-  for (const uid of Object.keys(visibilityState())) {
+  // Each asking copies all of it, which may be tens of thousands.
+  const saved = visibilityState();
+  if (!isRead && Object.keys(saved).length === 0) return;
+  for (const [uid, visible] of entriesOf(saved))
+    if (isOnTheWay(uid, visible) || (saved[uid]?.byCue && !hasSpeaker(uid))) dropVisibility(uid);
+  for (const [uid, { byCue }] of Object.entries(visibilityState())) {
     show(uid, { isRestored: true });
-    if (visibilityState()[uid]?.byCue) onUnspoken(uid, () => drop(uid));
+    if (byCue) onUnspoken(uid, () => drop(uid));
   }
   announce("velmora:visibility-state-loaded");
 }

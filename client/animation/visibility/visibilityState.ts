@@ -2,6 +2,7 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { project } from "../../state/project.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
 
 /** Which elements are shown and hidden, by their uids, as each project keeps it. */
 export type VisibilityState = Record<string, Choice>;
@@ -125,7 +126,10 @@ async function save(saved: Kept): Promise<void> {
     }
     const headers = { "Content-Type": "application/json" };
     // The page may be about to close; a request that outlives it has to be short.
-    await fetch(addressOf(saved.of), { method: "POST", headers, body, keepalive: body.length < 60_000 });
+    const options = { method: "POST", headers, body, keepalive: body.length < 60_000 };
+    const { status } = await fetch(addressOf(saved.of), options);
+    if (status === 413)
+      showNotice("So much is shown and hidden on this score that the server cannot save it.");
   } catch (error) {
     console.warn("[visibility] Failed to save state:", error);
   }
