@@ -85,8 +85,8 @@ export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {
 }
 
 /**
- * Tells the room where this page has gone, and answers whether that went out. The room knows a rewind by its score time of 0, although the
- * playhead then stands a little way into the score.
+ * Tells the room where this page has gone, and answers whether that went out. The room knows a rewind by its score time
+ * of 0, although the playhead then stands a little way into the score.
  */
 export function announceJump(
   fields: CountedJump & { elapsedTime?: number; source?: string; lastHeard?: number },
