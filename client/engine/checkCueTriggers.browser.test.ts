@@ -3,6 +3,7 @@ import { thisMoment } from "../control/oscOutput.ts";
 import { runFrame } from "../core/frame.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { setMotionTests } from "../score/motion.ts";
+import { tellMoved } from "../score/movedElements.ts";
 import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
@@ -207,6 +208,20 @@ test("a dragged group meets the playhead where it stands, in a score of any leng
     handleDragPositionsResponse({ project: "piece", positions: { group: { x, y: 0 } } });
     expect(heardSince(() => play(31, 32))).toEqual([]);
   }
+});
+
+test("a sound goes on while its shape is redrawn around the playhead, and ends as that is taken away from there", async () => {
+  const svg = await openScore(cue("a", 100, 50, "synth(freq:440)"));
+  const element = svg.querySelector("#a")!;
+  const redraw = (x: number) => () => {
+    element.setAttribute("x", String(x));
+    tellMoved({ element, isRestored: true });
+    play(130);
+  };
+  play(90, 120);
+  expect(heardSince(redraw(110))).toEqual([]);
+  expect(heardSince(redraw(300))).toEqual(["a ends"]);
+  expect(heardSince(redraw(110))).toEqual([]);
 });
 
 test("a group meets the playhead where it was drawn, wherever its members are by then", async () => {

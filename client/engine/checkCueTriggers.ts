@@ -39,6 +39,8 @@ interface Watched extends MeetingRule {
   inside: boolean;
   /** It was in sight as the playhead entered it. A hidden copy must not end the sound that bears its name. */
   isOpen: boolean;
+  /** Its shape has been put elsewhere or redrawn since the last look: it stays open only where the playhead still is inside. */
+  isPutAnew: boolean;
   firedAt: number;
 }
 
@@ -130,8 +132,10 @@ function look(entry: CueEntry): MetCue | null {
     forget(entry);
     return null;
   }
+  if (watched.get(entry)?.isPutAnew && !(isInside(now) && isRendered(entry.element))) forget(entry);
   const known = watched.get(entry) ?? firstSightOf(entry, now);
   watched.set(entry, known);
+  known.isPutAnew = false;
   const before = known.edges;
   known.edges = now;
   if (known.unwinds && now.leading > 0 && before.leading <= 0) unwind(entry);
@@ -167,6 +171,7 @@ function firstSightOf(entry: CueEntry, now: Edges): Watched {
     edges,
     inside,
     isOpen,
+    isPutAnew: false,
     firedAt: -COOLDOWN_MS,
   };
 }
@@ -272,7 +277,13 @@ beginBefore(() =>
     .flatMap((entry) => meetingPlaceOf(entry) ?? []),
 );
 onMoved(({ element, isRestored }) => {
-  if (isRestored) for (const entry of cueState.cues) if (element.contains(entry.element)) forget(entry);
+  if (!isRestored) return;
+  for (const entry of cueState.cues) {
+    if (!element.contains(entry.element)) continue;
+    const known = watched.get(entry);
+    if (known?.isOpen) known.isPutAnew = true;
+    else forget(entry);
+  }
 });
 publish({ checkCueTriggers, resetCueEdgeTracking, resetTriggeredCues });
 publishState<{ evaluateCueIntersections: boolean }>({

@@ -11,7 +11,7 @@ import type { CueAst } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { voiceEvent } from "../../sound/voices/voices.ts";
-import { geometry, onRescaled, scoreDrawing } from "../../state/geometry.ts";
+import { onRescaled, scoreDrawing } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
@@ -120,8 +120,7 @@ function show(id: string): LiveObject | null {
     arrivals.tell(shown, shown.scope);
   } else if (areaOf(last) !== areaOf(object)) {
     // Whoever puts a sound under the playhead, or takes it away from there, plays nothing by that.
-    const staysInside = holdsPlayhead(last) && holdsPlayhead(object);
-    tellMoved({ element: shown.holder, isRestored: !staysInside });
+    tellMoved({ element: shown.holder, isRestored: true });
   }
   if (gainOf(last) !== gainOf(object)) setGainOf(shown.uid, gainOf(object));
   if (knownAs(object, text) === shown.known) return null;
@@ -184,13 +183,6 @@ function areaOf(object: AudioObject): string {
   const { x, y } = object.placement;
   const { width, height } = sizeOf(object);
   return [x, y, width, height, extentOf(object)].join();
-}
-
-function holdsPlayhead(object: AudioObject): boolean {
-  const { x, y } = object.placement;
-  const [start, length] =
-    geometry.scrollMode === "vertical" ? [y, sizeOf(object).height] : [x, extentOf(object)];
-  return transport.playheadX >= start && transport.playheadX <= start + length;
 }
 
 voiceEvent.on(({ uid, state }) => {
