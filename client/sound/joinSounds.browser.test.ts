@@ -101,11 +101,22 @@ test("after a call, sounds go on by themselves where the others are, but none th
   expect(places()).not.toHaveProperty("fast");
 });
 
-test("a cue that is written where the playhead is waits for its next beginning", () => {
+test("a sound goes on with what is written anew for it, unless a hand has ended it, and a new one waits for its turn", async () => {
   const element = document.querySelector("#score rect")!;
+  const write = async (cue: string) => {
+    updateCueElement(element, cue);
+    // What is no longer written has ended.
+    await Promise.resolve();
+    play(260);
+  };
   jump(250);
-  updateCueElement(element, "audio(src:long, uid:new)");
-  play(260);
+  await write("audio(src:long, amp:0.5)");
+  expect(places()).toMatchObject({ long: 1 });
+  expect((activeAudioCues.get("long") as AudioVoice)._live.amp).toBe(0.5);
+  stopSounds("long");
+  await write("audio(src:long, amp:0.6)");
+  expect(places()).not.toHaveProperty("long");
+  await write("audio(src:long, uid:new)");
   expect(places()).not.toHaveProperty("new");
 });
 

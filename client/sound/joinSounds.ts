@@ -7,6 +7,7 @@ import { isSounding } from "../engine/sounds.ts";
 import { onStopped } from "../engine/stopCue.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
+import { isRendered } from "../score/isRendered.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { transport } from "../state/transport.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
@@ -16,7 +17,7 @@ import { onAudioFileForgotten } from "./buffers/audioFiles.ts";
 import { Tape } from "./buffers/tape.ts";
 import { isAudioAwake } from "./graph/audioContext.ts";
 import { onSoundBack, onSoundTaken } from "./graph/returns.ts";
-import { endSound } from "./soundEnd.ts";
+import { endSound, onSoundCut } from "./soundEnd.ts";
 import { AudioVoice } from "./voices/audioVoice.ts";
 import { activeAudioCues } from "./voices/voices.ts";
 
@@ -89,6 +90,27 @@ onSoundBack((seconds) => {
     for (const [{ ast, element }, { wasHeard }] of visits) if (wasHeard) endSound(ast, element, GIVING_WAY);
   joinOpenRegions();
   joinRestingSounds();
+});
+
+// A composer who saves another level for a long sound, or another group around it, hears the rest of it so. A new sound
+// waits for its turn.
+onSoundCut(({ uid, element }) => {
+  const isCalledSo = ({ ast, element: own }: CueEntry) => isJoined(ast) && cueUid(ast, own) === uid;
+  const former = [...visits.keys()].find((entry) => entry.element === element && isCalledSo(entry));
+  // Where the whole score closes, its cues are all there still.
+  if (!former || cueState.cues.includes(former)) return;
+  const visit = visits.get(former)!;
+  visits.delete(former);
+  const heir = cueState.cues.find(
+    (entry) =>
+      isCalledSo(entry) &&
+      !visits.has(entry) &&
+      isPlayheadAt(entry.element, entry.ast.type) &&
+      isRendered(entry.element),
+  );
+  if (!heir) return;
+  visits.set(heir, visit);
+  join(heir);
 });
 
 // A tape is read while it plays: once it is written again, the rest of the old one is nowhere.

@@ -1,5 +1,6 @@
+import { makeListeners } from "../core/listeners.ts";
 import { cueUid } from "../engine/cueUid.ts";
-import { stopSounds } from "../engine/sounds.ts";
+import { isSounding, stopSounds } from "../engine/sounds.ts";
 import type { CueAst, CueValue } from "../parser/ast.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { soundStateOf } from "./soundState.ts";
@@ -13,6 +14,13 @@ function endSoundNamed(uid: string, element: Element, fade?: CueValue): void {
   soundStateOf(element).spread += 1;
   stopSounds(uid, fade);
 }
+
+const cuts = makeListeners<[cut: { readonly uid: string; readonly element: Element }]>(
+  "[audio] A sound does not go on with its new cue:",
+);
+
+/** Called when a sound has been heard until its cue went, or was written anew. */
+export const onSoundCut = cuts.add;
 
 /** What the sound cues of each element say now, with the uids under which they sound. */
 const written = new WeakMap<Element, Set<string>>();
@@ -29,7 +37,10 @@ export function endSoundWithCue(cue: CueAst, element: Element, fade: CueValue): 
   scopeOf(element).add(() => {
     texts.delete(text);
     queueMicrotask(() => {
-      if (!texts.has(text)) endSoundNamed(uid, element, fade);
+      if (texts.has(text)) return;
+      const wasHeard = isSounding(uid);
+      endSoundNamed(uid, element, fade);
+      if (wasHeard) cuts.tell({ uid, element });
     });
   });
 }
