@@ -14,6 +14,11 @@ const LOOK_MS = 500;
 const MISSING_MS = 50;
 /** Seconds by which a piece may come late and still be heard from its first sample. */
 const LATEST = 0.02;
+/**
+ * Seconds from the audio clock's now until a sound can begin at its very moment. Firefox begins what is due now later than
+ * it says, and the second piece would come too early.
+ */
+const LEAD = navigator.userAgent.includes("Firefox") ? 0.02 : 0;
 
 export interface PieceLineOrder {
   readonly sound: Sound;
@@ -56,10 +61,12 @@ export class PieceLine {
     const { sound, segment, speed, covered, startsAt } = order;
     this.order = order;
     this.isTape = sound instanceof Tape;
-    this.startsAt = startsAt;
+    const late = this.isTape ? Math.max(0, this.now + LEAD - startsAt) : 0;
+    order.pace?.slip(late);
+    this.startsAt = startsAt + late;
     this.rate = Math.abs(speed);
     this.segment = { start: this.toSample(segment.start), end: this.toSample(segment.end) };
-    this.travel = steady(this.toSample(startsAt), this.toSample(covered), this.rate);
+    this.travel = steady(this.toSample(this.startsAt), this.toSample(covered), this.rate);
     this.next = this.placeAt(this.travel.covered);
     this.lineUp();
   }
