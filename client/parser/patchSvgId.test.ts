@@ -59,6 +59,12 @@ test.each([
     before: `<svg><a id='x'/><b mask="url(#x)" data-velmora="o2p(path:x, uid:x)"/></svg>`,
     after: `<svg><a id='text("x")'/><b mask="url('#text(%22x%22)')" data-velmora="o2p(path:'text(&quot;x&quot;)', uid:x)"/></svg>`,
   },
+  {
+    what: "a style sheet with a number beyond all signs is no hindrance",
+    ids: ["x", "y"],
+    before: `<svg><style>#\\110000 z { fill: red }</style><a id="x"/><use href="#x"/></svg>`,
+    after: `<svg><style>#\\110000 z { fill: red }</style><a id="y"/><use href="#y"/></svg>`,
+  },
 ])("$what", ({ ids: [oldId = "", newId = ""], before, after }) => {
   expect(patchSvgId(readDrawing(before), "score.svg", { oldId, newId })).toBe(after);
 });

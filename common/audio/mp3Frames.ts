@@ -25,6 +25,8 @@ const BITRATES = [
 const RATES = [44_100, 48_000, 32_000, 0] as const;
 /** Bytes that are looked through in one go. */
 const AT_ONCE = 2 ** 20;
+/** More than three hours. A file can be made of millions, which nobody has room for. */
+const MOST_FRAMES = 500_000;
 
 interface Frame {
   readonly size: number;
@@ -73,7 +75,7 @@ async function findFrames(
     let frame = frameAt(view, at - from);
     if (!frame) break;
     for (; frame && at + frame.size <= file.size; frame = frameAt(view, at - from)) {
-      if (frame.rate !== rate || frame.samples !== samples) return null;
+      if (frame.rate !== rate || frame.samples !== samples || places.length > MOST_FRAMES) return null;
       at += frame.size;
       places.push(at);
     }

@@ -1,4 +1,5 @@
 import type { Change } from "./drawing.ts";
+import { signOf } from "./idsInMarkup.ts";
 
 const SIGNS: Readonly<Record<string, string>> = { amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" };
 
@@ -11,8 +12,8 @@ export function changeWritten(written: string, changesIn: (read: string) => read
   const places: { readonly start: number; readonly end: number }[] = [];
   for (const { 0: piece, 1: code, 2: hexCode, 3: name, index: start } of written.matchAll(WRITTEN)) {
     let signs = piece.length === 1 ? piece : "";
-    if (code) signs = String.fromCodePoint(Number(code));
-    if (hexCode) signs = String.fromCodePoint(Number.parseInt(hexCode, 16));
+    if (code) signs = signOf(Number(code));
+    if (hexCode) signs = signOf(Number.parseInt(hexCode, 16));
     // What a drawing's own entities stand for is not written here.
     if (name) signs = SIGNS[name] ?? "\ufffc";
     read += signs;

@@ -84,10 +84,15 @@ function encoded(id: string, signs = /%(?=[\da-f]{2})/gi): string {
   return id.replaceAll(signs, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
 }
 
+/** The sign with a number; a stand-in for numbers beyond all signs, as browsers read them. */
+export function signOf(code: number): string {
+  return code <= 0x10ffff ? String.fromCodePoint(code) : "\ufffd";
+}
+
 /** What may not stand in a name in a style sheet is written behind a backslash, or by its number. */
 function unescaped(name: string): string {
   return name.replaceAll(/\\(?:([\da-f]{1,6})\s?|(.))/gis, (_, code, sign) =>
-    code ? String.fromCodePoint(Number.parseInt(code, 16)) : sign,
+    code ? signOf(Number.parseInt(code, 16)) : sign,
   );
 }
 

@@ -57,9 +57,9 @@ export class VoiceCursor {
     const { box } = this.waveform;
     const { place } = this.voice;
     if (!place) return undefined;
-    // A waveform is first drawn with its first contour.
     // Of a tape, the look comes while it plays.
     const outline = lookOf(place.sound);
+    // A waveform is first drawn with its first contour.
     if (!box) return this.outline ? undefined : () => this.trace(outline);
     const x = (box.x + (box.width * place.seconds) / outline.duration).toFixed(1);
     if (x === this.x && box === this.box && outline === this.outline) return undefined;

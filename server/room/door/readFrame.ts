@@ -19,8 +19,8 @@ const LONG: Partial<Record<MessageType, number>> = {
 
 /** Reads what a page says, unless that is longer than pages have to say. */
 export function readFrame(frame: Frame): Reading {
-  const tooLong = refuse("too long", `${frame.length} bytes are too many`);
-  if (!isReadInOneGo(typeof frame === "string" ? Buffer.from(frame) : frame)) return tooLong;
+  const tooLong = () => refuse("too long", `${frame.length} bytes are too many`);
+  if (!isReadInOneGo(typeof frame === "string" ? Buffer.from(frame) : frame)) return tooLong();
   const reading = readMessage(String(frame));
-  return reading.message && frame.length > (LONG[reading.message.type] ?? SAID.message) ? tooLong : reading;
+  return reading.message && frame.length > (LONG[reading.message.type] ?? SAID.message) ? tooLong() : reading;
 }
