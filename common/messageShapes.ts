@@ -46,7 +46,8 @@ export const clientEntry = open({
   oscOutput: v.optional(flag),
 });
 
-const countdown = open({ cueName: text, remaining: number, running: flag });
+/** `onComplete` tells what follows it, so that pages can remind a server that has been started anew. */
+const countdown = open({ cueName: text, remaining: number, running: flag, onComplete: v.nullish(text) });
 
 export const roomState = open({
   /** Nobody has moved the project since the room began with it. */

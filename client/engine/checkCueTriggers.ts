@@ -28,6 +28,7 @@ import {
 import { edgesOf, meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cuePlaces.ts";
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
+import { callOffCue } from "./waitingCues.ts";
 
 /** An OSC or MIDI cue does not fire again within this time, however the playhead trembles at its edge. */
 const COOLDOWN_MS = 80;
@@ -223,6 +224,7 @@ function isRepeatingNavigation({ ast }: CueEntry): boolean {
 
 function unwind(entry: CueEntry): void {
   cueState.triggeredCues.delete(entry.key);
+  callOffCue(entry.ast);
   try {
     const done = behaviourOf(entry.ast.type)?.unwind?.(entry);
     if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);

@@ -72,15 +72,15 @@ export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges
   const start = distance(place.start, playheadX);
   const end = distance(place.end, playheadX);
   const [leading, trailing] = geometry.scrollReversed ? [-end, -start] : [start, end];
-  return { leading: leading <= 0 && trailing >= 0 && isAtFirstEdge(playheadX) ? AHEAD : leading, trailing };
-}
-
-/** No playhead can stand before the score: from its first edge, what is drawn there is still to come. */
-function isAtFirstEdge(playheadX: number): boolean {
-  return geometry.scrollReversed ? playheadX >= referenceWidth() : playheadX <= 0;
+  if (!isInside({ leading, trailing })) return { leading, trailing };
+  // No playhead can stand before the score, nor beyond it: at its first edge, what is drawn there is still to come, and
+  // at its last one over.
+  const [atStart, atEnd] = [playheadX <= 0, playheadX >= referenceWidth()];
+  if (geometry.scrollReversed ? atEnd : atStart) return { leading: NEXT, trailing };
+  return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 /** World units. */
-const AHEAD = 1e-6;
+const NEXT = 1e-6;
 
 /** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
 export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {

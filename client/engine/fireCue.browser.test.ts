@@ -3,9 +3,12 @@ import { set } from "../control/paramBus.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { identity } from "../state/identity.ts";
+import { onThisWay } from "../transport/jumps/ownWay.ts";
+import { relocate } from "../transport/jumps/relocate.ts";
 import { defineCue } from "./defineCue.ts";
 import { onPlayedElsewhere } from "./dispatchCue.ts";
 import { fireCue, handleCueTrigger } from "./fireCue.ts";
+import { stopAllSounds, stopSounds } from "./sounds.ts";
 
 const fired: string[] = [];
 const types = ["cueAudio", "cueText", "cueRotate", "cueNav", "cuePage", "cueSynth", "cueFade"] as const;
@@ -54,6 +57,34 @@ test("a delayed cue comes later, unless its element has gone; animations delay t
   vi.advanceTimersByTime(2000);
   expect(fired).toEqual(["Rotate", "Fade"]);
   vi.useRealTimers();
+});
+
+test.each([
+  ["a performer's jump", () => relocate({ x: 0, cause: "room jump" }), []],
+  ["the score's own jump", () => relocate({ x: 0, cause: "cue" }), ["Nav", "Fade", "Synth"]],
+  ["the end of all sounds", () => stopAllSounds(), ["Nav", "Fade"]],
+  ["the end of its sound", () => stopSounds("hum"), ["Nav", "Fade"]],
+  ["the end of another sound", () => stopSounds("sea"), ["Nav", "Fade", "Synth"]],
+])("%s leaves of what waits only what it would not have ended", (_, end, left) => {
+  vi.useFakeTimers();
+  for (const cue of ["nav(scroll@B, tdelay:3)", "fade(mode:in, tdelay:3)", "synth(uid:hum, tdelay:3)"])
+    fireCue(cue);
+  end();
+  vi.advanceTimersByTime(3000);
+  expect(fired).toEqual(left);
+  vi.useRealTimers();
+});
+
+test("what follows a text leads nobody once somebody has gone elsewhere", () => {
+  const follow = onThisWay(() => {
+    for (const cue of ["nav(scroll@B)", "fade(mode:in)"]) fireCue(cue, { force: true });
+  });
+  relocate({ x: 0, cause: "cue" });
+  follow();
+  expect(fired).toEqual(["Nav", "Fade"]);
+  relocate({ x: 0, cause: "mark" });
+  follow();
+  expect(fired).toEqual(["Nav", "Fade", "Fade"]);
 });
 
 test("a device that has slept through the end of a delay sounds nothing late, and catches up with what is seen", () => {

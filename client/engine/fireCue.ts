@@ -1,7 +1,7 @@
 import { evaluateCondition } from "../control/conditions.ts";
 import { laterThanPlace } from "../control/drawnPlace.ts";
 import { publish } from "../core/pageGlobals.ts";
-import { runAfter } from "../core/runAfter.ts";
+import { runWithin } from "../core/runAfter.ts";
 import type { CueAst, CueCondition } from "../parser/ast.ts";
 import { cuesIn } from "../parser/cueId.ts";
 import { cueParameter, readTdelay } from "../parser/cueParameter.ts";
@@ -11,14 +11,15 @@ import { movesElement } from "../parser/nodes.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
-import { pieceScope } from "../state/followedProject.ts";
 import { isScoreView } from "../state/view.ts";
+import { isWayLeft } from "../transport/jumps/ownWay.ts";
 import { roomNow } from "../transport/room/roomNow.ts";
 import { asOf } from "../transport/room/tellRoom.ts";
 import { hasSleptThrough, isStandstill } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
 import { tellFiredByHand } from "./firedByHand.ts";
+import { awaitCue } from "./waitingCues.ts";
 
 export interface FireOptions extends Partial<Firing> {
   /** Fire also when the same text has fired since the last jump. */
@@ -91,6 +92,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const { text, hasWaited } = attempt;
   // A script may have built a tree of no known kind.
   const kind: CueKind | undefined = CUE_KINDS[cue.type];
+  if (kind?.leads && isWayLeft()) return undefined;
   const condition = conditionOf(cue);
   if (condition && !evaluateCondition(condition)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);
@@ -104,16 +106,19 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
-    const { signal } = pieceScope();
+    const turn = awaitCue(cue, firing.element);
     const fireLate = laterThanPlace(delay, () => {
+      const isOff = turn.signal.aborted;
+      turn.dispose();
       // The drawing may have gone while the cue waited.
-      if (signal.aborted || (firing.element && !firing.element.isConnected)) return;
+      if (isOff || (firing.element && !firing.element.isConnected)) return;
       asOf(due, () => fireTree(cue, { firing, text, hasWaited: true }));
     });
-    runAfter(delay * 1000, async () => {
+    runWithin(turn, delay * 1000, async () => {
       // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
       const isLate = kind?.meets === "region" && isStandstill(performance.now() - dueHere);
-      if (!isLate || !(await hasSleptThrough(dueHere))) fireLate();
+      if (isLate && (await hasSleptThrough(dueHere))) turn.dispose();
+      else fireLate();
     });
     return undefined;
   }

@@ -728,11 +728,28 @@ test("the countdown timer runs once for all, pauses, and fires its cue at the en
   vi.advanceTimersByTime(500);
   ben.say("countdown_control", start);
   ada.say("countdown_control", { action: "pause" });
-  expect(state(ada)?.countdown).toEqual({ cueName: "coda", remaining: 1500, running: false });
+  const { onComplete } = start;
+  expect(state(ada)?.countdown).toEqual({ cueName: "coda", remaining: 1500, running: false, onComplete });
   ada.say("countdown_control", { action: "start", cueName: "coda" });
   vi.advanceTimersByTime(1500);
   expect(ben.hears("countdown_cue_complete")).toMatchObject([{ cueName: "coda", onComplete: "page(end)" }]);
   expect(state(ada)?.countdown).toBeNull();
+});
+
+test("a countdown leads nobody back who has gone elsewhere, but lasts through the score's own loops", () => {
+  const [ada, ben] = [enterWith(tide), enterWith(tide)];
+  const start = () =>
+    ada.say("countdown_control", { action: "start", cueName: "solo", duration: 2000, onComplete: "nav(B)" });
+  start();
+  ben.say("jump", { playheadX: 300, source: "cue" });
+  vi.advanceTimersByTime(1000);
+  expect(state(ben)?.countdown).toMatchObject({ cueName: "solo" });
+  ben.say("jump", { playheadX: 0, elapsedTime: 0 });
+  vi.advanceTimersByTime(3000);
+  expect(ada.hears("countdown_cue_complete")).toEqual([]);
+  start();
+  vi.advanceTimersByTime(2000);
+  expect(ada.hears("countdown_cue_complete")).toHaveLength(1);
 });
 
 test("only the machine that runs the server speaks for everybody", () => {

@@ -8,6 +8,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import type { Scope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueValue } from "../../parser/ast.ts";
+import { onThisWay } from "../../transport/jumps/ownWay.ts";
 import { planPass } from "./passPlan.ts";
 import type { PathPlan, Turn } from "./pathPlan.ts";
 import { makePositionOutput } from "./positionOutput.ts";
@@ -39,6 +40,7 @@ export const onJourneyPaused = pauses.add;
 export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): JourneyRun {
   const { cfg, life, resumeAt, followSpeed } = stage;
   const { mode, end, eases, loop, seconds, next } = plan;
+  const goOn = onThisWay(() => next && fireCue(next.cue));
   const start = plan.start ?? traveller.drawnAt;
   const way = { mode, start, end, isClosed: traveller.table.isClosed };
   const output = makePositionOutput(stage, traveller);
@@ -76,7 +78,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
       const ends = [1 - run.getPhase(), run.getPhase()].map((phase) => traveller.table.at(place(phase)));
       if (!alternates) output.leapt(ends[0]!, ends[1]!);
       planAnew();
-      if (next?.isAfterEach) fireCue(next.cue);
+      if (next?.isAfterEach) goOn();
     },
     onComplete() {
       if (!plan.freeze) {
@@ -86,7 +88,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
         output.tell({ progress: 1, clock });
       }
       life.dispose();
-      if (next && !wasOver) fireCue(next.cue);
+      if (next && !wasOver) goOn();
     },
   });
   const planAnew = () => {

@@ -2,7 +2,7 @@ import { onMessage } from "../../core/room.ts";
 import type { CueNav } from "../../parser/ast.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate, type RelocateCause } from "../../transport/jumps/relocate.ts";
+import { isChosen, onRelocate } from "../../transport/jumps/relocate.ts";
 import type { CountedJump } from "../../transport/playback.ts";
 import { onRoomPasses } from "../../transport/room/roomPasses.ts";
 import { tellRoom } from "../../transport/room/tellRoom.ts";
@@ -12,8 +12,6 @@ import { tellRoom } from "../../transport/room/tellRoom.ts";
  * along never meets the cue itself, so whoever counts tells the others.
  */
 const navRepeatMap = new Map<string, number>();
-/** Moves that no performer has asked for. */
-const GOES_ON: ReadonlySet<RelocateCause> = new Set(["cue", "script", "room clock", "room pause"]);
 
 /** Counts one more pass; answers null when there are none left. A cue without a number goes on for ever. */
 export function countPass({ uid, params }: CueNav): CountedJump | null {
@@ -50,5 +48,5 @@ onRoomPasses(({ jumpPasses = {} }) => {
 }, tellPasses);
 onOtherProject(() => navRepeatMap.clear());
 onRelocate(({ cause }) => {
-  if (!GOES_ON.has(cause)) navRepeatMap.clear();
+  if (isChosen(cause)) navRepeatMap.clear();
 });

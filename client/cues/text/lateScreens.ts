@@ -1,4 +1,5 @@
 import { isCueOf } from "../../parser/nodes.ts";
+import { onNoWay } from "../../transport/jumps/ownWay.ts";
 import { roomTimeOf } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
@@ -20,6 +21,8 @@ shareStanding("text", {
     const run = uid ? textRuns.get(uid) : undefined;
     if (run) followChoice(run, choice);
     else if (isCueOf(cue, "cueText"))
-      void handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver }, uid);
+      void onNoWay(() =>
+        handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver }, uid),
+      );
   },
 });

@@ -7,6 +7,7 @@ import { metPlaceOf, sharedMomentOf } from "../../engine/meetingTime.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
+import { onThisWay } from "../../transport/jumps/ownWay.ts";
 import { hereAt, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
 import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
@@ -150,6 +151,7 @@ export function stopAllCueTexts(): void {
 async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<void> {
   const { params, element, scope } = run;
   const { uid } = params;
+  const goOn = onThisWay(() => runNext(params.next, element));
   // Known from now on, so that a stop finds it while its file is read.
   let token = beginShowing(run).token;
   const items = await loadContent(params);
@@ -186,7 +188,7 @@ async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<v
   if (isComplete && params.hold && last) keepInPlace(last, params, element, scope);
   else scope.dispose();
   const hasFollowed = joined?.isLate || (typeof by === "object" && by.isOver);
-  if (isComplete && !hasFollowed) runNext(params.next, element);
+  if (isComplete && !hasFollowed) goOn();
 }
 
 function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly scope: Scope } {

@@ -2,10 +2,13 @@ import type { MessageFields } from "../../../common/messages.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { onOtherProject } from "../../state/followedProject.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
+import { onRemind } from "../../transport/room/remindRoom.ts";
 import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 
 type RoomState = NonNullable<MessageFields<"sync">["state"]>;
+type Countdown = NonNullable<RoomState["countdown"]>;
 
 const SEQUENCES_KEY = "velmora.countdownSequences";
 /** A new connection has more urgent things to say first. */
@@ -60,9 +63,34 @@ function storedSequences(): unknown[] {
   }
 }
 
+/** As the room said it last, and when, in ms of this page's clock. */
+let known: {
+  readonly countdown: Countdown;
+  readonly beginning?: string | undefined;
+  readonly at: number;
+} | null = null;
+
+/** A server that has just been started counts nothing, until it hears of it. */
+function remember({ countdown, beginning, isNew }: RoomState): void {
+  if (isNew && known && known.beginning !== beginning) return;
+  known = countdown ? { countdown, beginning, at: performance.now() } : null;
+}
+
+function remindOfCountdown(): void {
+  if (!known?.countdown.running) return;
+  const { cueName, remaining, onComplete } = known.countdown;
+  const duration = Math.max(0, remaining - (performance.now() - known.at));
+  send("countdown_control", { action: "start", cueName, duration, onComplete });
+}
+
+onRemind(remindOfCountdown);
+onOtherProject(() => {
+  known = null;
+});
 onConnect(() => setTimeout(syncCountdownSequences, OFFER_AFTER_MS));
 onMessage("sync", ({ state }) => {
   if (!state) return;
+  remember(state);
   updateCountdownDisplay(state.countdown);
   keepSequences(state);
 });

@@ -24,6 +24,17 @@ export type RelocateCause =
   /** This page had fallen out of step. */
   | "room clock";
 
+const BY_ITSELF: ReadonlySet<RelocateCause> = new Set([
+  "cue",
+  "restore",
+  "script",
+  "room clock",
+  "room pause",
+]);
+
+/** A performer, here or elsewhere, has asked for it. */
+export const isChosen = (cause: RelocateCause): boolean => !BY_ITSELF.has(cause);
+
 export interface Relocation {
   readonly from: number;
   readonly x: number;

@@ -9,8 +9,15 @@ import { pageView } from "../../state/pageView.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
+import { leaveOwnWay } from "../jumps/ownWay.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
-import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
+import {
+  adoptRoomPosition,
+  isChosen,
+  type RelocateCause,
+  relocate,
+  setScoreDuration,
+} from "../jumps/relocate.ts";
 import { settleNow } from "../jumps/seek.ts";
 import { slide } from "../jumps/slide.ts";
 import { announceJump } from "../playback.ts";
@@ -140,8 +147,10 @@ function followJump(jump: Message<"jump">): void {
   // A rewind takes back what performers have begun, also where the score stands at its start. Under a page, every jump
   // brings the score back.
   const isSeen = cause !== "rewind" && pageView.pageState.mode === "scroll";
-  if (isShort && isSeen) adoptRoomPosition(playheadX, cause);
-  else relocate({ x: playheadX, cause });
+  if (isShort && isSeen) {
+    adoptRoomPosition(playheadX, cause);
+    if (isChosen(cause)) leaveOwnWay();
+  } else relocate({ x: playheadX, cause });
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor" || hasGivenWay) updateSpeedFromPosition();
   // The last words of the glide may have reached the room after that jump.

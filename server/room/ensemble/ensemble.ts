@@ -47,7 +47,10 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     isAlone: (member) => (transport.isNew() ? isOnlyOne(member) : isAlone(member)),
     wasLeftSince,
     bringBack: tellWhereWeAre,
-    onTaken: pages.leave,
+    onTaken() {
+      pages.leave();
+      timers.callOffCountdown();
+    },
     onRewound: latecomers.forgetRuns,
   });
   const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);

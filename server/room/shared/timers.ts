@@ -11,6 +11,9 @@ interface Countdown {
   readonly timer?: NodeJS.Timeout;
 }
 
+/** Every page hears several times a second what follows: a cue of this length, and no whole novel. */
+const LONGEST_REPEATED = 200;
+
 export type Timers = ReturnType<typeof keepTimers>;
 
 /** The stopwatch panel of an ensemble and its one countdown timer. Times in ms. */
@@ -56,8 +59,14 @@ export function keepTimers(company: Company) {
 
     /** For every `sync`. */
     countdown(): NonNullable<MessageFields<"sync">["state"]>["countdown"] {
-      const { cueName = "", startedAt } = countdown ?? {};
-      return countdown && { cueName, remaining: remaining(countdown), running: startedAt !== null };
+      if (!countdown) return null;
+      const { cueName, onComplete, startedAt } = countdown;
+      return {
+        cueName,
+        remaining: remaining(countdown),
+        running: startedAt !== null,
+        onComplete: onComplete && onComplete.length <= LONGEST_REPEATED ? onComplete : undefined,
+      };
     },
 
     controlStopwatch({ message, from }: Arrival<"stopwatch_control">): void {
@@ -82,6 +91,9 @@ export function keepTimers(company: Company) {
         countdown = { ...countdown, remaining: remaining(countdown), startedAt: null };
       }
     },
+
+    /** Somebody has gone elsewhere: what was to follow here does so no more. */
+    callOffCountdown: stopCountdown,
 
     close: stopCountdown,
   };
