@@ -18,7 +18,8 @@ import { jump, openScore, play } from "./scoreForTests.ts";
 
 const heard: string[] = [];
 const fire = (_cue: CueAst, { element }: Firing) => heard.push(element?.id ?? "");
-for (const type of ["cueText", "cueOsc", "cueSynth", "cueNav"] as const) defineCue(type, { fire });
+for (const type of ["cueText", "cueOsc", "cueSynth", "cueNav", "cuePause"] as const)
+  defineCue(type, { fire });
 defineCue("cueRotate", {
   fire,
   unwind: ({ element }) => void heard.push(`${element.id} unwinds`),
@@ -77,14 +78,36 @@ test("a part drawn to another length meets its cues where the room does", async 
   expect(heardSince(() => play(610))).toEqual(["a"]);
 });
 
-test("a jump to the very edge of a cue passes it over, whatever the window's size", async () => {
+test("what begins exactly where a jump lands is played from there, whatever the window's size", async () => {
   const x = 123.4567;
-  const svg = await openScore(cue("a", x, 50, "text(value:hi)") + cue("b", x, 50, "synth(freq:440)"));
+  const svg = await openScore(
+    cue("a", x, 50, "text(value:hi)") +
+      cue("b", x, 50, "synth(freq:440)") +
+      cue("around", x - 9, 50, "synth(freq:440)") +
+      cue("back", x, 50, "nav(jump@A)") +
+      cue("rest", x, 50, "pause(dur:3)"),
+  );
   for (const width of [313, 500, 777.7, 1001]) {
     Object.assign(svg.style, { width: `${width}px`, height: `${width / 10}px` });
-    play(300);
-    expect(heardSince(() => jump(x))).toEqual([]);
-    expect(heardSince(() => play(x, x, x + 1))).toEqual([]);
+    for (const [cause, rest] of [
+      ["mark", []],
+      ["cue", ["rest"]],
+    ] as const) {
+      play(300);
+      expect(heardSince(() => relocate({ x, cause }))).toEqual([]);
+      expect(heardSince(() => play(x, x, x + 1))).toEqual(["a", "b", ...rest]);
+    }
+  }
+});
+
+test("the end of the score ends what is drawn up to its last edge", async () => {
+  for (const [scrollReversed, x, inside, end] of [
+    [false, 900, 950, 1000],
+    [true, 0, 50, 0],
+  ] as const) {
+    await openScore(cue("last", x, 100, "synth(freq:440)"), { scrollReversed });
+    expect(heardSince(() => play(inside))).toEqual(["last"]);
+    expect(heardSince(() => play(end, end))).toEqual(["last ends"]);
   }
 });
 

@@ -1,10 +1,12 @@
 import type { CueAst } from "../parser/ast.ts";
+import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { holdsMotion, isInMotion, measureAtRest } from "../score/motion.ts";
 import { onMoved } from "../score/movedElements.ts";
 import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
+import { landedBy } from "../transport/jumps/landing.ts";
 import { type Edges, isInside } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
 
@@ -76,11 +78,21 @@ export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges
   // No playhead can stand before the score, nor beyond it: at its first edge, what is drawn there is still to come, and
   // at its last one over.
   const [atStart, atEnd] = [playheadX <= 0, playheadX >= referenceWidth()];
-  if (geometry.scrollReversed ? atEnd : atStart) return { leading: NEXT, trailing };
+  const isFirst = geometry.scrollReversed ? atEnd : atStart;
+  if (isFirst || (leading === 0 && isPassageFrom(playheadX, entry.ast))) return { leading: NEXT, trailing };
   return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 /** World units. */
 const NEXT = 1e-6;
+
+/**
+ * Whether a cue that begins exactly at this place belongs to what is played from there: the playhead has landed on it.
+ * What would lead elsewhere at once does not, where a performer wanted to go; and no jump lands on the next one.
+ */
+function isPassageFrom(x: number, { type }: CueAst): boolean {
+  const cause = landedBy(x);
+  return cause !== null && (!CUE_KINDS[type].leads || (cause === "cue" && type !== "cueNav"));
+}
 
 /** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
 export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {

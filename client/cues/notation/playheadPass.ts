@@ -1,7 +1,7 @@
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
-import { isOnScore, worldAxisOf } from "../../score/worldCoords.ts";
+import { isOnScore, playheadIsPast, worldAxisOf } from "../../score/worldCoords.ts";
 import { geometry, onRescaled } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
@@ -47,8 +47,13 @@ export function settleNotes(notation: DrawnNotation): void {
 beginBefore(() =>
   drawnNotations().flatMap((notation) => (isRendered(notation.group) ? (placesOf(notation) ?? []) : [])),
 );
-onRelocate(() => {
-  for (const { notes } of drawnNotations()) for (const note of notes) note.passed = undefined;
+// Seen from the place of landing: by the next frame the playhead may have met a note right behind it.
+onRelocate(({ x: playheadX }) => {
+  for (const notation of drawnNotations()) {
+    const along = placesOf(notation);
+    for (const [i, note] of notation.notes.entries())
+      note.passed = along ? playheadIsPast(along[i]!, playheadX, geometry.scrollReversed) : undefined;
+  }
 });
 onMoved(({ element, isRestored }) => {
   for (const notation of drawnNotations()) {

@@ -16,6 +16,7 @@ const ramps = [{ position: 6000, multiplier: 1, rawId: "speed(1, dur:3)" }];
 test.each([
   ["before the first", 500, false, 1],
   ["on one", 5000, false, 3],
+  ["where a ramp begins", 6000, false, 3],
   ["behind a ramp that was never played", 6500, false, 1],
   ["at the start of a score that runs to the left", 8000, true, 1],
   ["on the way to the left", 5500, true, 1],

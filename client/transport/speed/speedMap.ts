@@ -14,7 +14,7 @@ export interface SpeedMarker {
   applied: number;
 }
 
-/** A change that takes a while; behind it the score goes on at the speed it has led to. */
+/** A change that takes a while. It begins at its place, and behind that the score goes on at the speed it has led to. */
 export type SpeedRampPlace = Pick<SpeedMarker, "position" | "multiplier" | "rawId">;
 
 export interface SpeedMap {
@@ -27,6 +27,9 @@ export function isSpent({ loop, applied }: SpeedMarker): boolean {
   return loop !== null && applied >= loop;
 }
 
+/** World units: a playhead that was sent to a mark at the beginning of a ramp stands on both. */
+const BEGINNING = 0.01;
+
 /**
  * The value in force at a place that the playhead has not reached by playing; 1 before the first. Where playback turns
  * round, it never comes further: a turn says nothing of the places beyond it.
@@ -34,13 +37,13 @@ export function isSpent({ loop, applied }: SpeedMarker): boolean {
 export function speedInForce({ markers, ramps }: SpeedMap, x: number, reversed: boolean): number {
   const direction = reversed ? -1 : 1;
   let nearest: SpeedRampPlace | undefined;
-  const consider = (place: SpeedRampPlace) => {
+  const consider = (place: SpeedRampPlace, isOverAt = 0) => {
     if (place.multiplier < 0) return;
-    const isBehind = (x - place.position) * direction >= 0;
+    const isBehind = (x - place.position) * direction >= isOverAt;
     if (isBehind && (!nearest || (place.position - nearest.position) * direction >= 0)) nearest = place;
   };
   for (const marker of markers) if (!isSpent(marker)) consider(marker);
-  for (const ramp of ramps) consider(ramp);
+  for (const ramp of ramps) consider(ramp, BEGINNING);
   return nearest?.multiplier ?? 1;
 }
 
