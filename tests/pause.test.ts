@@ -72,14 +72,19 @@ test("nobody is thrown back by a pause that has been skipped", async () => {
   expect(Math.min(...furthest)).toBeGreaterThan(500);
 });
 
-test("a pause runs out though its server was started again, and the room plays on where somebody has gone", async () => {
+test("a pause and a countdown run out though their server was started again, and the room plays on where somebody has gone", async () => {
   await openRest(10);
   await playToTheRest();
   for (const _ of [1, 2]) await pages[2]!.click("#forward-button");
+  await pages[0]!.evaluate(
+    `handleCueTrigger("stopwatch(dur:9, next:'text(cycle:[over], uid:over, dur:60)')")`,
+  );
+  await everyone((page) => page.locator("#countdown-display", { hasText: "0:0" }).waitFor());
   await stage.restartServer(500);
   await pages.shift()!.close();
   await vi.waitFor(async () => expect(await get("isPlaying")).toEqual([true, true]), 20_000);
   for (const x of (await get("playheadX")) as number[]) expect(x).toBeGreaterThan(145);
+  await everyone((page) => page.waitForFunction("activeCueTexts.has('over')"));
 });
 
 test("a rest that nobody counts says on every screen that it is one, also to a latecomer", async () => {
