@@ -30,6 +30,37 @@ test("who has left the room stays outside after a reload, plays alone, and comes
   await room.waitForFunction("isPlaying");
 });
 
+test.for(["isolated", "outside the group", "without a network"])(
+  "a device that plays on %s gets over each rest by itself, and moves nobody by what it meets",
+  async (how) => {
+    const cue = (x: number, text: string) => `<rect data-velmora="${text}" x="${x}" width="4" height="50"/>`;
+    const cues = [
+      cue(300, "pause(dur:0.5)"),
+      cue(400, "speed(2)"),
+      cue(500, "page(leaf:0.5, after:nav(scroll@B))"),
+      cue(900, "nav(jump@C, repeats:1)"),
+      '<text id="rehearsal_B" x="800" y="90">B</text><text id="rehearsal_C" x="1500" y="90">C</text>',
+    ];
+    const drawings = { "score.svg": drawing(6000, 100, cues.join("")), "pages/leaf.svg": drawing(9, 9, "") };
+    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 1 });
+    const cable = await stage.layCable();
+    const other = await stage.enter("?project=met");
+    const performer = await stage.enter("?project=met", { port: cable.port });
+    for (const page of [other, performer])
+      await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+    await performer.keyboard.press(" ");
+    await other.waitForFunction("isPlaying && playheadX > 50");
+    if (how === "isolated") await performer.evaluate("isolateTransport()");
+    else if (how === "outside the group") await performer.click("#ws-toggle-button");
+    else cable.cut();
+    await other.keyboard.press(" ");
+    await performer.waitForFunction("isPlaying && playheadX > 1600", null, { timeout: 20_000 });
+    const whereOthersStand = "[isPlaying, playheadX < 300, speedMultiplier, pageState.mode]";
+    expect(await other.evaluate(whereOthersStand)).toEqual([false, true, 1, "scroll"]);
+    await Promise.all([other, performer].map((page) => page.close()));
+  },
+);
+
 test("a stray key on the start screen does not stop the others", async () => {
   const performer = await stage.enter("?project=alone");
   await performer.waitForFunction("socket?.readyState === 1 && document.querySelector('#score')");

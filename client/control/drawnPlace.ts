@@ -1,4 +1,5 @@
 import { makeContext } from "../core/context.ts";
+import { asNow } from "../core/ofItself.ts";
 
 /**
  * Every page tells the room of the same events, each when its playhead comes to them. By where an event is drawn, the
@@ -16,5 +17,5 @@ export const atPlace = place.during;
 export function laterThanPlace(seconds: number, act: () => void): () => void {
   const now = drawnPlace();
   const later = now === null ? null : now + seconds * 1000;
-  return () => atPlace(later, act);
+  return asNow(() => atPlace(later, act));
 }

@@ -1,3 +1,4 @@
+import { ofItself } from "./ofItself.ts";
 import { publish, publishState } from "./pageGlobals.ts";
 import { isStill, stayAwake, watchStillness } from "./stillness.ts";
 
@@ -153,7 +154,7 @@ async function runSlots(now: number): Promise<void> {
     if (slot === "advance" && isHeld()) break;
     for (const watcher of watchers) {
       try {
-        const work = watcher(time);
+        const work = slot === "hand" ? watcher(time) : ofItself(() => watcher(time));
         if (work) await work;
       } catch (error) {
         console.error(`[RAF] ${slot} failed:`, error);

@@ -1,5 +1,6 @@
 import { noteSkip } from "../core/answerRoom.ts";
 import { type FrameTime, holdFramesWhile, restartFrameTime, runFrame, watchFrame } from "../core/frame.ts";
+import { ofItself } from "../core/ofItself.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
@@ -73,7 +74,7 @@ async function advanceAfterStandstill(time: FrameTime): Promise<void> {
   const lastHeard = roomTimeOf(time.now - time.dt * 1000);
   // Where nobody was awake, the score goes on from here and takes the room along. Else what lies on the way has sounded
   // elsewhere long ago.
-  if (announceJump({ source: "restore", lastHeard })) waited = slept;
+  if (ofItself(() => announceJump({ source: "restore", lastHeard }))) waited = slept;
   else guessPlace(slept);
 }
 

@@ -1,4 +1,4 @@
-import { onConnect, onMessage, send } from "../../core/room.ts";
+import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
@@ -9,7 +9,7 @@ import { showPlaces } from "./showPlaces.ts";
 
 /**
  * One page shows all others where the animations are, and the room knows which. When it goes, is cut off or falls
- * asleep, the room says so within a second, and another one takes over.
+ * asleep, the room says so within a second, and another one takes over. A device that goes its own way leads nobody.
  */
 const HEARTBEAT_MS = 3000;
 /** A timer that is so late has slept with its page, which could not hear the leader either. */
@@ -51,7 +51,7 @@ function awaitTurn(waiting: Exclude<Role, "leader">): void {
   const ms = waitForTurn(waiting, Math.random(), document.hidden);
   const due = performance.now() + ms;
   timer = runAfter(ms, () => {
-    if (performance.now() - due > LATE_MS) awaitTurn(waiting);
+    if (performance.now() - due > LATE_MS || isTransportIsolated()) awaitTurn(waiting);
     else hear("turn");
   });
 }
@@ -79,7 +79,7 @@ function beat(): void {
 function takeByHand(): void {
   begunAt = performance.now();
   if (role === "leader") beat();
-  else hear("hand");
+  else if (!isTransportIsolated()) hear("hand");
 }
 
 /** Who has begun something at the same moment as the new leader shows it next. */

@@ -1,3 +1,4 @@
+import { asNow, ofItself } from "../../core/ofItself.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
@@ -41,7 +42,7 @@ export async function handlePageCue(
  */
 function handleAfterAction({ arg, target }: AfterAction, isOwnView: boolean): void {
   const uid = target === null ? arg : `${arg}@${target}`;
-  fireCue({ type: "cueNav", action: arg, target, uid, params: {} }, { isOwnView });
+  ofItself(() => fireCue({ type: "cueNav", action: arg, target, uid, params: {} }, { isOwnView }));
 }
 
 defineCue("cuePage", {
@@ -57,8 +58,10 @@ defineCue("cuePage", {
     const { pattern, onCompletion } = cue;
     const { element, isRemote, isOwnView } = firing;
     // The room would keep pages that nobody can open, and lead everybody there who comes later.
-    if (!isRemote && !isOwnView && pattern && areAllMissing(pattern))
-      return findPages(pattern).then((isAny) => isAny && dispatchCue(cue, firing));
+    if (!isRemote && !isOwnView && pattern && areAllMissing(pattern)) {
+      const open = asNow(() => dispatchCue(cue, firing));
+      return findPages(pattern).then((isAny) => isAny && open());
+    }
     // Never kept with the cue: when it is met again, its pages count from then.
     const sched = newPageSchedule();
     // The room is in the middle of these pages. It keeps its own count, so this page does too.

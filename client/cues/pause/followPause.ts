@@ -1,15 +1,14 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
-import { runNext } from "../../engine/cueNext.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
-import { setMusicalPause, setPlaying } from "../../transport/playState.ts";
+import { setMusicalPause } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { standWithRoom } from "../../transport/room/followRoom.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
 import { showCountdown, showRest, writeSeconds } from "./countdownBox.ts";
-import { endPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
+import { endPause, goOnAfterPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 
 function followPause({ duration, playheadX, count = true }: Message<"cue_pause">): void {
   echoGuard.onRoomPlaying(false);
@@ -26,7 +25,7 @@ function stand(playheadX: number | undefined): void {
 
 function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): void {
   if (secondsRemaining === undefined || transport.isPlaying) return;
-  noteRemaining(secondsRemaining * 1000);
+  noteRemaining(secondsRemaining * 1000, count);
   if (transport.isMusicalPause) {
     if (count) writeSeconds(String(secondsRemaining));
     return;
@@ -39,10 +38,7 @@ function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): 
 
 function followResume({ playheadX }: Message<"resume_after_pause">): void {
   standWithRoom(playheadX);
-  const next = endPause();
-  // The room plays; where the next cue leads elsewhere, or stops it again, it does so for everybody.
-  setPlaying(true, "room");
-  runNext(next, null);
+  goOnAfterPause();
 }
 
 onRemind(tellPauseAgain);

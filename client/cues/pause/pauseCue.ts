@@ -1,4 +1,7 @@
+import { asNow } from "../../core/ofItself.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { runNext } from "../../engine/cueNext.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -7,16 +10,19 @@ import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
+import { isLed } from "../../transport/room/roomClock.ts";
 import { tellRoom } from "../../transport/room/tellRoom.ts";
-import { hideCountdown, onCountdownClick, showCountdown, showRest } from "./countdownBox.ts";
+import { hideCountdown, onCountdownClick, showCountdown, showRest, writeSeconds } from "./countdownBox.ts";
 
 /**
- * A pause that the score asks for. The server holds the room, counts the seconds and lets everybody play on; a
- * page only stops, shows the seconds and starts again when it is told, or when its performer skips the rest.
+ * A pause that the score asks for. The server holds the room, counts the seconds and lets everybody play on. A page that
+ * the room does not lead, or no longer, counts them by itself.
  */
 
 /** Nobody needs to be told how long a shorter pause lasts, in ms. */
 const SHORT_MS = 2000;
+/** Until then, the room's word on the end of a pause may be under way. */
+const LATE_MS = 250;
 
 export interface PauseOptions {
   /** The room already knows. */
@@ -28,8 +34,12 @@ type AskedPause = Pick<CuePause, "dur"> & Partial<Pick<CuePause, "count" | "next
 
 /** The cue that follows when the pause runs to its end. */
 let pendingResumeTarget: string | null = null;
-/** When the room will play on, as far as this page knows, in ms of its own clock. */
+/** When the score will play on, as far as this page knows, in ms of its own clock. */
 let endsAt = 0;
+let isCounted = true;
+let counting: Timer | undefined;
+/** For everybody whom the pause holds. */
+let skipRest = dismissPauseCountdown;
 
 export function handlePauseCue(
   { dur, count = true, next = null }: AskedPause,
@@ -42,7 +52,7 @@ export function handlePauseCue(
   if (!receivedFromServer && !transport.isPlaying) return;
   const duration = (dur ?? 0) * 1000;
   setMusicalPause(true);
-  noteRemaining(duration);
+  skipRest = asNow(dismissPauseCountdown);
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
   if (!receivedFromServer) {
@@ -56,13 +66,37 @@ export function handlePauseCue(
     });
     if (told) echoGuard.expectPlaying(false);
   }
-  if (duration <= SHORT_MS) return;
-  if (count) showCountdown(Math.ceil(duration / 1000));
-  else showRest();
+  if (duration > SHORT_MS) {
+    if (count) showCountdown(Math.ceil(duration / 1000));
+    else showRest();
+  }
+  noteRemaining(duration, count);
 }
 
-export function noteRemaining(ms: number): void {
+export function noteRemaining(ms: number, count: boolean): void {
   endsAt = performance.now() + ms;
+  isCounted = count;
+  countOn();
+}
+
+function countOn(): void {
+  callOff(counting);
+  const left = endsAt - performance.now();
+  if (!isLed()) {
+    if (left <= 0) {
+      goOnAfterPause();
+      return;
+    }
+    if (isCounted) writeSeconds(String(Math.ceil(left / 1000)));
+  }
+  counting = runAfter(left > 0 ? left % 1000 || 1000 : LATE_MS, countOn);
+}
+
+/** The score plays on; where the cue that follows leads elsewhere, or stops it again, it does so for all who play along. */
+export function goOnAfterPause(): void {
+  const next = endPause();
+  setPlaying(true, "room");
+  runNext(next, null);
 }
 
 /** Tells the room of a pause whose server has gone in the middle of it. */
@@ -76,6 +110,7 @@ export function tellPauseAgain(): void {
 export function endPause(): string | null {
   const next = pendingResumeTarget;
   pendingResumeTarget = null;
+  callOff(counting);
   setMusicalPause(false);
   hideCountdown();
   return next;
@@ -92,7 +127,7 @@ function dismissPauseCountdown(): void {
 
 /** Once, at the start of the page. */
 export function pauseDismissClickHandler(): void {
-  onCountdownClick(dismissPauseCountdown);
+  onCountdownClick(() => skipRest());
 }
 
 defineCue("cuePause", { fire: (cue, { element }) => handlePauseCue(cue, { cueElement: element }) });

@@ -1,3 +1,4 @@
+import { isOfItself, ofItself } from "../../core/ofItself.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { endView, pageView } from "../../state/pageView.ts";
@@ -14,6 +15,8 @@ import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd } from 
 let isOwnView = false;
 /** The room stood still before the pages that it shows. */
 let hasStood = false;
+/** The score has opened them, and no hand. */
+let hasComeOfItself = false;
 
 export const pageTurner = makePageTurner({
   roomNow,
@@ -37,6 +40,12 @@ export function isStandingStill(): boolean {
   return pageView.pageState.mode === "page" && !isOwnView ? hasStood : !transport.isPlaying;
 }
 
+/** Ends what is shown as it has begun: pages that the score has opened on this device alone concern nobody else. */
+export function asViewBegan(act: () => void): void {
+  if (hasComeOfItself && pageView.pageState.mode === "page") ofItself(act);
+  else act();
+}
+
 export function isOwnPageView(): boolean {
   return isOwnView;
 }
@@ -50,6 +59,7 @@ export function isRoomShowing(plan: PagePlan): boolean {
 export async function playPages(plan: PagePlan, options: { readonly isOwnView: boolean }): Promise<PagesEnd> {
   isOwnView = options.isOwnView;
   hasStood = plan.stood ?? false;
+  hasComeOfItself = isOfItself();
   endView();
   drawingScope()?.add(leavePages);
   const end = await pageTurner.play(plan, hereAt(plan.began ?? plan.sched.at));

@@ -12,7 +12,14 @@ import { pausePlayback, startPlayback, togglePlay } from "../playback.ts";
 import { atThisMoment } from "../room/tellRoom.ts";
 import { releasePageCues } from "./mountPage.ts";
 import { fadeOverlay, isPageTimed, keepOverlay, setPageInURL } from "./pageOverlay.ts";
-import { isOwnPageView, isStandingStill, leavePages, pageTurner, skipPageForAll } from "./pages.ts";
+import {
+  asViewBegan,
+  isOwnPageView,
+  isStandingStill,
+  leavePages,
+  pageTurner,
+  skipPageForAll,
+} from "./pages.ts";
 
 export interface ReturnOptions {
   /** Only this screen returns; the room's pages and its transport stay as they are. */
@@ -25,7 +32,11 @@ export interface ReturnOptions {
 let wish: ReturnOptions["score"];
 
 /** Leaves the pages for the scrolling score, with the whole room unless told otherwise. */
-export function returnToScrollingScore({ local = false, score }: ReturnOptions = {}): void {
+export function returnToScrollingScore(options: ReturnOptions = {}): void {
+  asViewBegan(() => goBack(options));
+}
+
+function goBack({ local = false, score }: ReturnOptions): void {
   if (!project.scrollModeAvailable) {
     console.warn("[cuePage] Cannot return to scroll — no score.svg loaded (pure page mode).");
     return;

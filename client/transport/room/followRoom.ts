@@ -87,7 +87,6 @@ function wordOf(state: RoomState, saidAt: number) {
     elapsedTime: state.elapsedTime ?? 0,
     speedMultiplier: state.speedMultiplier ?? 1,
     saidAt,
-    heardAt: performance.now(),
   };
 }
 

@@ -1,4 +1,5 @@
 import { positionAt, scoreTimeAt } from "../../../common/scoreTime.ts";
+import { isTransportIsolated, onMessage } from "../../core/room.ts";
 import { transport } from "../../state/transport.ts";
 import { scoreSpan } from "../jumps/relocate.ts";
 import { serverClock } from "./serverClock.ts";
@@ -8,7 +9,6 @@ interface RoomWord {
   readonly elapsedTime: number;
   readonly speedMultiplier: number;
   readonly saidAt: number;
-  readonly heardAt: number;
   /** Somebody has moved the room since the shared clock was last set. */
   readonly moved?: boolean;
 }
@@ -17,6 +17,11 @@ interface RoomWord {
 const LONGEST_SILENCE_MS = 1000;
 
 let lastWord: RoomWord | null = null;
+let heardAt = Number.NEGATIVE_INFINITY;
+
+/** Whether the room says where this page is to go on. Else it finds its own way. */
+export const isLed = (now = performance.now()): boolean =>
+  !isTransportIsolated() && now - heardAt <= LONGEST_SILENCE_MS;
 
 /**
  * What the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared
@@ -32,8 +37,8 @@ export function hearRoom(word: RoomWord | null): boolean {
 export function hearRoomMove(x: number): void {
   const elapsedTime = scoreTimeAt(x, scoreSpan());
   if (!lastWord || elapsedTime === undefined) return;
-  const now = performance.now();
-  lastWord = { ...lastWord, elapsedTime, saidAt: now, heardAt: now, moved: true };
+  heardAt = performance.now();
+  lastWord = { ...lastWord, elapsedTime, saidAt: heardAt, moved: true };
 }
 
 /**
@@ -41,7 +46,7 @@ export function hearRoomMove(x: number): void {
  * forwards or does not lead this page.
  */
 export function roomReaches(scoreMs: number): number | null {
-  if (!lastWord || performance.now() - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
+  if (!lastWord || !isLed()) return null;
   const { elapsedTime, speedMultiplier, saidAt, moved } = lastWord;
   if (speedMultiplier <= 0) return null;
   const byWord = saidAt + (scoreMs - elapsedTime) / speedMultiplier;
@@ -53,9 +58,13 @@ export function roomReaches(scoreMs: number): number | null {
  * room's last word and the time since. Null while the room does not lead this page.
  */
 export function roomPosition(now: number): number | null {
-  if (!lastWord || now - lastWord.heardAt > LONGEST_SILENCE_MS) return null;
+  if (!lastWord || !isLed(now)) return null;
   const scoreMs =
     (lastWord.moved ? null : serverClock.transportScoreMs(now)) ??
     lastWord.elapsedTime + (now - lastWord.saidAt) * lastWord.speedMultiplier;
   return positionAt(Math.min(Math.max(scoreMs, 0), transport.duration), scoreSpan()) ?? null;
 }
+
+onMessage("sync", () => {
+  heardAt = performance.now();
+});

@@ -1,5 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
-import { onMessage, send } from "../../core/room.ts";
+import { isTransportIsolated, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { isOnTrial } from "../../state/cueEditor.ts";
@@ -83,6 +83,8 @@ onRelocate(({ cause }) => {
 });
 onMessage("standing_request", () => {
   callOff(turn);
+  // Elsewhere in the score, other things stand.
+  if (isTransportIsolated()) return;
   turn = runAfter((isWaiting() ? NEWCOMERS_TURN_MS : 0) + Math.random() * SPREAD_MS, tell);
 });
 onMessage("standing_cues", ({ cues }) => {

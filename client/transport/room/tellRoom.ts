@@ -1,6 +1,7 @@
 import type { MessageFields } from "../../../common/messages.ts";
 import { makeContext } from "../../core/context.ts";
-import { send } from "../../core/room.ts";
+import { asNow, isOfItself } from "../../core/ofItself.ts";
+import { isTransportIsolated, send } from "../../core/room.ts";
 import { roomNow } from "./roomNow.ts";
 import { serverClock } from "./serverClock.ts";
 
@@ -24,10 +25,14 @@ const meant = makeContext<number | null>(null);
  * has gone on, and then moves nobody. Answers whether it went out.
  */
 export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
+  if (isNobodysWord()) return false;
   const now = serverClock.roughlyNow();
   const at = now === null ? undefined : Math.min(meant.get() ?? now, now);
   return send(type, { at, ...fields });
 }
+
+/** This device goes its own way, and its playhead has met what the others have met elsewhere or are still to meet. */
+export const isNobodysWord = (): boolean => isTransportIsolated() && isOfItself();
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
 export const asOf = meant.during;
@@ -41,5 +46,5 @@ export function dueAt(): number {
 /** What follows later from something is meant as of the same moment. */
 export function atThisMoment(act: () => void): () => void {
   const moment = meant.get();
-  return () => asOf(moment, act);
+  return asNow(() => asOf(moment, act));
 }
