@@ -1,7 +1,7 @@
 import type { Drawing, DrawnElement } from "../../../common/drawing/drawing.ts";
 import { cueTextIn } from "../../parser/speltNames.ts";
 import type { TextChange } from "../../score/longText.ts";
-import { blockNameOf, isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
+import { isSame, isSameKind, readTree, type TreeElement, textOf } from "./drawingTree.ts";
 import { inOrder, pairElements } from "./pairElements.ts";
 
 /**
@@ -37,8 +37,6 @@ export interface AlteredElement {
   readonly tag: string;
   /** Others have the same id. */
   readonly isAmbiguous: boolean;
-  /** Copies of it may stand elsewhere. */
-  readonly isInBlock: boolean;
 }
 
 /** Null stands for an attribute that is not there. */
@@ -71,7 +69,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
   const placed: PlacedElement[] = [];
   const added: string[] = [];
   const order: (Stretch | { readonly added: number })[] = [];
-  compare(former, saved, false);
+  compare(former, saved);
   return {
     altered,
     removed,
@@ -82,7 +80,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
     text: compareTexts(before.text, now.text),
   };
 
-  function compare(one: TreeElement, other: TreeElement, isInBlock: boolean): void {
+  function compare(one: TreeElement, other: TreeElement): void {
     if (isSame(one, other)) {
       keep(one.index, one.size);
       return;
@@ -93,12 +91,12 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
       const { id } = other.attributes;
       const isAmbiguous = id !== undefined && now.byId.get(id)!.length > 1;
       const tag = now.text.slice(other.start, other.tagEnd);
-      altered.push({ index: one.index, tag, ...alteration, isAmbiguous, isInBlock });
+      altered.push({ index: one.index, tag, ...alteration, isAmbiguous });
     }
-    compareChildren(one, other, isInBlock || blockNameOf(other).startsWith("reuse"));
+    compareChildren(one, other);
   }
 
-  function compareChildren(one: TreeElement, other: TreeElement, isInBlock: boolean): void {
+  function compareChildren(one: TreeElement, other: TreeElement): void {
     const pairs = pairElements(one.children, other.children);
     const kept = new Set(pairs.values());
     for (const child of one.children)
@@ -108,7 +106,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
     for (const child of other.children) {
       const formerChild = pairs.get(child);
       const element: AnyElement = formerChild ? { from: formerChild.index } : { added: added.length };
-      if (formerChild) compare(formerChild, child, isInBlock);
+      if (formerChild) compare(formerChild, child);
       else {
         order.push({ added: added.length });
         added.push(textOf(child));
@@ -126,7 +124,7 @@ export function compareDrawings(before: Drawing, now: Drawing): DrawingChanges |
   }
 }
 
-type Alteration = Omit<AlteredElement, "index" | "tag" | "isAmbiguous" | "isInBlock">;
+type Alteration = Omit<AlteredElement, "index" | "tag" | "isAmbiguous">;
 
 function alterationOf(
   { attributes: before }: TreeElement,

@@ -67,7 +67,7 @@ function openedFor({ attributes }: Pick<TreeElement, "attributes">): string {
 }
 
 /** "reuse(menu)" for a block, "use(menu)" for where it is shown; empty for all else. */
-export function blockNameOf({ attributes }: Pick<TreeElement, "attributes">): string {
+function blockNameOf({ attributes }: Pick<TreeElement, "attributes">): string {
   return nameThat(isBlockName, (name) => attributes[name]);
 }
 

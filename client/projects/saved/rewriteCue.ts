@@ -38,7 +38,7 @@ async function rewriteGroup(element: Element, text: string): Promise<void> {
   const group = patternGroupOf(element) ?? element;
   unregisterSingleCue(group);
   group.removeAttribute("data-velmora");
-  const isInId = element.hasAttribute("data-velmora-propagate-legacy") || CUE_PREFIX_RE.test(element.id);
+  const isInId = group.hasAttribute("data-velmora-propagate-legacy") || CUE_PREFIX_RE.test(element.id);
   if (text && isInId) nameByCue(element, text);
   else if (text) element.setAttribute("data-velmora", text);
   const hasTemplate = readPropagateSource(element) !== null;

@@ -1,27 +1,34 @@
 import { allAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { writtenUids } from "../../parser/cueId.ts";
 import { cueInName } from "../../parser/speltNames.ts";
+import { originalOf } from "../../score/drawing/portablePart.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
-import { findWritten, isMember, writtenCue } from "../../score/macros/writtenCue.ts";
+import { isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import { followDraggedId } from "../../score/preProcessDrag.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
 import { rewriteCue } from "./rewriteCue.ts";
 
-/** What stands on the screen for an element of the file; nothing when its cue text cannot simply be given to that. */
+/**
+ * What stands on the screen for an element of the file: several where it lies in a block. Nothing when its cue text cannot
+ * simply be given to that.
+ */
 export function shownFor(
-  { index, id, formerId, cue, formerCue, isAmbiguous, isInBlock }: AlteredElement,
+  { index, cue, formerCue }: AlteredElement,
   { elements }: DrawingSource,
   drawing: Element,
 ): readonly Element[] {
   const own = elements[index];
-  const byPlace = own && !isInBlock && drawing.contains(own) ? [own] : [];
-  const byId =
-    formerId && !isAmbiguous
-      ? [...new Set([id, formerId])].flatMap((name) => findWritten(drawing, name))
-      : [];
-  // On the screen it may have another id, where a second drawing had taken its own.
-  const shown = byId.length > 0 ? byId : byPlace;
+  if (!own || !drawing.contains(own)) return [];
+  const shown = [own, ...(own.closest(BLOCK) ? copiesOf(own, drawing) : [])];
   return cue !== formerCue && shown.some(isMember) ? [] : shown;
+}
+
+const BLOCK = '[id^="reuse("]';
+
+function copiesOf(original: Element, drawing: Element): Element[] {
+  return [...drawing.querySelectorAll(`${BLOCK}, ${BLOCK} *`)].filter(
+    (each) => each !== original && originalOf(each) === original,
+  );
 }
 
 /** Gives elements their new cue texts and ids. */

@@ -12,8 +12,25 @@ export interface PortablePart<Part extends SVGElement> {
   readonly needs: SVGDefsElement;
 }
 
+/** By each element of a copy, the one that was drawn: in a drawing on the screen, or in a file that was only read. */
+const originals = new WeakMap<Element, WeakRef<Element>>();
+
+/** What an element was copied from; itself for one that is no copy. */
+export function originalOf(element: Element): Element | undefined {
+  const original = originals.get(element);
+  return original ? original.deref() : element;
+}
+
+function copyOf<Part extends SVGElement>(part: Part): Part {
+  const copy = document.importNode(part, true);
+  const copied = [copy, ...copy.querySelectorAll("*")];
+  for (const [at, each] of [part, ...part.querySelectorAll("*")].entries())
+    originals.set(copied[at]!, originals.get(each) ?? new WeakRef(each));
+  return copy;
+}
+
 export function makePortable<Part extends SVGElement>(part: Part): PortablePart<Part> {
-  const template = part.cloneNode(true) as Part;
+  const template = copyOf(part);
   for (const style of template.querySelectorAll("style")) style.remove();
   if (part.parentElement) keepInheritedLook(template, part.parentElement);
   const needs = document.createElementNS("http://www.w3.org/2000/svg", "defs");
@@ -32,7 +49,7 @@ export function copyFor<Part extends SVGElement>(
   place: Element,
   { template, needs }: PortablePart<Part>,
 ): Part {
-  const copy = document.importNode(template, true);
+  const copy = copyOf(template);
   const drawing = drawingOf(place);
   if (needs.hasChildNodes() && !drawing?.querySelector(`#${needs.id}`)) {
     drawing?.append(document.importNode(needs, true));

@@ -17,14 +17,3 @@ export function writtenCue(element: Element): string {
 export function isMember(element: Element): boolean {
   return element.hasAttribute("data-velmora-propagate-child");
 }
-
-/** What stands on the screen for the element of an id in the file: several where a block is shown more than once. */
-export function findWritten(drawing: Element, id: string): Element[] {
-  if (!id) return [];
-  const wanted = CSS.escape(id);
-  // The browser finds an id at once, but looks through all of a large drawing for anything else.
-  const templates = id.startsWith("propagate")
-    ? drawing.querySelectorAll(`[data-velmora-propagate-legacy][data-velmora-diskid="${wanted}"]`)
-    : [];
-  return [...drawing.querySelectorAll(`#${wanted}`), ...templates];
-}

@@ -5,7 +5,9 @@ import { withoutCopySuffix } from "../../../parser/cueId.ts";
 import { cueInName } from "../../../parser/speltNames.ts";
 import type { AlteredElement } from "../../../projects/saved/compareDrawings.ts";
 import { onTakenUp, type TakenUp } from "../../../projects/saved/takeUpSave.ts";
+import { originalOf } from "../../../score/drawing/portablePart.ts";
 import { type DrawingSource, sourceOf } from "../../../score/drawingSource.ts";
+import { patternHostOf } from "../../../score/macros/preProcessPattern.ts";
 
 /** An element as the drawing's file holds it. */
 export interface WrittenElement {
@@ -32,7 +34,6 @@ export interface WrittenElement {
 const SEEN_LETTERS = 300;
 
 interface WrittenDrawing {
-  readonly byId: Map<string, WrittenElement>;
   readonly byShown: Map<Element, WrittenElement>;
   /** Ids of the lines that show how far sounds reach. */
   readonly lines: ReadonlySet<string>;
@@ -40,14 +41,11 @@ interface WrittenDrawing {
 
 const known = new WeakMap<DrawingSource, WrittenDrawing>();
 
-/** The one that an element on the screen was made from; null for pictures of sounds, copies from elsewhere and the like. */
+/** The one that an element on the screen was made from; null for pictures of sounds, copies from other files and the like. */
 export function writtenElementOf(element: Element, drawing: Element): WrittenElement | null {
   const source = sourceOf(drawing);
-  if (!source) return null;
-  const { byId, byShown } = read(source);
-  const id = element.getAttribute("data-velmora-diskid") ?? element.id;
-  // Where another drawing had taken the id, it has an ending here.
-  return byShown.get(element) ?? byId.get(id) ?? byId.get(id.replace(/__[a-z0-9]+$/, "")) ?? null;
+  const drawn = originalOf(patternHostOf(element) ?? element);
+  return (source && drawn && read(source).byShown.get(drawn)) ?? null;
 }
 
 /** What stands on the screen for an element of the file. */
@@ -90,7 +88,6 @@ function follow({ before, now, changes }: TakenUp): void {
       seen: { place: former.seen.place, tag: tag.slice(0, SEEN_LETTERS) },
     };
     written.byShown.set(shown, element);
-    written.byId.set(id, element);
   }
 }
 
@@ -98,7 +95,6 @@ onTakenUp(follow);
 
 function readElements(source: DrawingSource): WrittenDrawing {
   const drawing = readDrawing(source.text);
-  const byId = new Map<string, WrittenElement>();
   const byShown = new Map<Element, WrittenElement>();
   const lines = new Set<string>();
   let index = 0;
@@ -129,11 +125,10 @@ function readElements(source: DrawingSource): WrittenDrawing {
       seen: { place, tag: drawing.text.slice(start, Math.min(tagEnd, start + SEEN_LETTERS)) },
       cue: cue ?? withoutCopySuffix(named),
     };
-    if (id && key === id) byId.set(id, written);
     const shown = source.elements[index++];
     if (shown) byShown.set(shown, written);
   }
-  const written = { byId, byShown, lines };
+  const written = { byShown, lines };
   known.set(source, written);
   return written;
 }
