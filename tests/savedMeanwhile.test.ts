@@ -137,6 +137,26 @@ test("a shape turns by its changed cue from the same moment on, on every screen"
   expect(Math.max(...moments) - Math.min(...moments)).toBeLessThan(300);
 });
 
+test("pages that come, their blocks and a page saved as it is shown reach whoever has the score open", async () => {
+  const page = (id: string, block = "") =>
+    drawing(900, 200, `<g id="reuse(${block})"><path id="${id}"/></g>`);
+  await writeProject(stage.projectsDir, "piece", {
+    "score.svg": BEFORE.replace("</svg>", `<rect id="use(bar)" width="9" height="9"/></svg>`),
+    "pages/library.svg": page("old", "bar"),
+  });
+  const screen = await enter();
+  await screen.waitForSelector("#score #old", { state: "attached" });
+  const write = (name: string, text: string) =>
+    writeFile(join(stage.projectsDir, `piece/pages/${name}.svg`), text);
+  await write("library", page("new", "bar"));
+  await write("one", page("first"));
+  await screen.waitForSelector("#score #new", { state: "attached" });
+  await screen.selectOption("#page-select", "one");
+  await screen.waitForSelector("#pageSVG #first", { state: "attached" });
+  await write("one", page("second"));
+  await screen.waitForSelector("#pageSVG #second", { state: "attached" });
+});
+
 const READY = "text=A new drawing is ready";
 
 test("whoever waits for a longer drawing has the same music and the same notes before them as all others", async () => {

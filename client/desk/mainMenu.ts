@@ -1,6 +1,7 @@
 import { projectNew } from "../projects/choose/createProject.ts";
 import { projectImport } from "../projects/choose/importProject.ts";
 import { newPage } from "../projects/choose/newPage.ts";
+import { populateProjectMenu } from "../projects/choose/projectMenus.ts";
 import { openProjectsDialog } from "../projects/choose/projectModal.ts";
 import { openServerSettingsDialog } from "../projects/choose/serverSettings.ts";
 import { openHelp } from "../projects/choose/startScreen.ts";
@@ -37,6 +38,8 @@ export function initMainMenu(): void {
     const item = event instanceof CustomEvent ? event.detail?.item : null;
     if (item instanceof HTMLElement) ENTRIES[item.dataset.value ?? ""]?.();
   });
+  // A piece may have come into the folder since.
+  menuButton()?.addEventListener("click", () => void populateProjectMenu());
 }
 
 /** Offers what the page can do by keys, so that a finger reaches it as well. */
@@ -53,7 +56,7 @@ function fillMenu(id: string, groups: readonly ActionGroup[]): void {
   menu?.replaceChildren(...items.map(({ item }) => item));
   menu?.parentElement?.removeAttribute("data-needs");
   // They may have been switched by keys since, and the device locked.
-  document.querySelector("#hamburger-dropdown > button")?.addEventListener("click", () => {
+  menuButton()?.addEventListener("click", () => {
     for (const { action, item } of items) {
       if (action.isOn) item.setAttribute("aria-checked", String(action.isOn()));
       item.classList.toggle("disabled", isOff(action));
@@ -61,6 +64,8 @@ function fillMenu(id: string, groups: readonly ActionGroup[]): void {
     }
   });
 }
+
+const menuButton = () => document.querySelector("#hamburger-dropdown > button");
 
 function menuItem(action: Action): HTMLElement {
   const { label, isOn } = action;

@@ -3,6 +3,7 @@ import { writtenUids } from "../../parser/cueId.ts";
 import { cueInName } from "../../parser/speltNames.ts";
 import { originalOf } from "../../score/drawing/portablePart.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
+import { rewriteInBlocks } from "../../score/macros/reuseBlocks.ts";
 import { isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import { followDraggedId } from "../../score/preProcessDrag.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
@@ -52,6 +53,10 @@ export async function rewriteElements(
       const isInName = cueInName((name) => attributes.find((each) => each.name === name)?.now) === cue;
       if (cue === formerCue ? isNamed && cue : isInName || shownCue !== cue) await rewriteCue(element, cue);
     }
+  for (const [at, { cue, formerCue }] of altered.entries()) {
+    const [own] = shown[at] ?? [];
+    if (cue !== formerCue && own?.closest(BLOCK)) rewriteInBlocks(own, cue);
+  }
   // Of two animations with one name the later runs. Once that has another, the first has its name back.
   const freed = new Set(altered.flatMap(({ formerCue }) => writtenUids(formerCue)));
   for (const { uid, el } of allAnimations())

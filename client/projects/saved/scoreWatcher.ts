@@ -12,6 +12,7 @@ import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { areHandsAtWork } from "../../ui/pressedPointers.ts";
+import { followDrawingsBeside } from "./drawingsBeside.ts";
 import { reopenScore, reopenWhenFree, whenFree } from "./reopenScore.ts";
 import { takeUpSave } from "./takeUpSave.ts";
 
@@ -25,7 +26,8 @@ const OWN_SAVE_MS = 8000;
 
 /** What this page knows of a file on the server. */
 interface Watched {
-  /** The version that it shows; until the first look it may be unknown. */
+  readonly drawing: Element | null;
+  /** The version that it shows; null while that is unknown. */
   shown: string | null;
   /** One that holds no whole drawing, and how often it was found so. */
   damaged?: { readonly version: string; seen: number };
@@ -60,9 +62,10 @@ function startServerWatcher(score: string | null, version: string | null): void 
   const watch = new AbortController();
   watching = watch;
   const files = new Map<string, Watched>();
-  if (score) files.set(score, { shown: version });
+  if (score) files.set(score, { drawing: null, shown: version });
   const look = async () => {
     await checkFiles([score, pageOnScreen()], files, watch.signal);
+    if (!watch.signal.aborted) await followOthers().catch(() => {});
     if (!watch.signal.aborted) setTimeout(look, untilNextLook());
   };
   setTimeout(look, untilNextLook());
@@ -90,9 +93,11 @@ async function checkFiles(
 ): Promise<void> {
   for (const url of [score, page]) {
     if (!url) continue;
-    const file = files.get(url) ?? { shown: null };
-    files.set(url, file);
     const shown = url === page ? document.querySelector("#pageSVG") : scoreDrawing();
+    const last = files.get(url);
+    // A page that comes again may come as it was read ahead.
+    const file = last && (url === score || last.drawing === shown) ? last : { drawing: shown, shown: null };
+    files.set(url, file);
     // The server may be away for a moment.
     const isAnother = await takeUpFile(url, file, signal, shown).catch(() => false);
     if (!isAnother) continue;
@@ -105,10 +110,23 @@ async function checkFiles(
       reopenWhenFree();
       return;
     }
-    whenFree(areHandsAtWork, async () => {
-      if (!(await reloadCurrentPage())) reopenWhenFree();
-    });
+    renewPage();
   }
+}
+
+function renewPage(): void {
+  whenFree(areHandsAtWork, async () => {
+    if (!(await reloadCurrentPage())) reopenWhenFree();
+  });
+}
+
+/** What the drawings show of other files is put there as they open. */
+async function followOthers(): Promise<void> {
+  const score = scoreDrawing();
+  const page = pageOnScreen() ? document.querySelector("#pageSVG") : null;
+  const touched = await followDrawingsBeside([score, page].filter((each) => each !== null));
+  if (score && touched.includes(score)) reopenWhenFree();
+  else if (touched.length > 0) renewPage();
 }
 
 /**
@@ -125,8 +143,11 @@ async function takeUpFile(
   // Without this, the browser's network log fills with requests that it calls broken off.
   await answer.text();
   const version = versionOf(answer);
-  file.shown ??= version;
   if (!version || version === file.shown) return false;
+  if (file.shown === null && (await isAsShown(url, shown, signal))) {
+    file.shown = version;
+    return false;
+  }
   if (version === file.damaged?.version) {
     file.damaged.seen++;
     if (file.damaged.seen === 2) tellDamaged(url);
@@ -139,6 +160,12 @@ async function takeUpFile(
   if (taking === "taken up" || isAnother) file.shown = version;
   else file.damaged = { version, seen: 1 };
   return isAnother;
+}
+
+/** The file may have been saved between its reading and the first look at it. */
+async function isAsShown(url: string, shown: Element | null, signal: AbortSignal): Promise<boolean> {
+  const source = sourceOf(shown);
+  return !source || source.text === (await textOf(await fetch(url, { signal })));
 }
 
 /** Whether the browser can show the drawing, asked before the one on the screen makes way for it. */

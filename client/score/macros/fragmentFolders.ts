@@ -64,6 +64,18 @@ export async function preloadUseFolders(
   );
 }
 
+/** A file of the folder has been saved, has come or has gone: whatever opens next reads it anew. */
+export function forgetUseFolder(folder: string): void {
+  delete folders[folder];
+}
+
+/** Whether the drawing shows something of the folder, or would if there were anything in it. */
+export function usesFolder(drawing: Element, folder: string): boolean {
+  return [...drawing.querySelectorAll('[data-use-folder], [id^="use("]')].some(
+    (each) => (each.getAttribute("data-use-folder") ?? parseUsePlaceholder(each.id)?.folder) === folder,
+  );
+}
+
 /** Replaces a placeholder by one file of its folder, scaled into the placeholder's box. */
 export function handleUseFolder(spec: UseFolderSpec, placeholder: SVGGraphicsElement): SVGSVGElement | null {
   const fragments = folders[spec.folder];

@@ -1,10 +1,11 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
 import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
+import { readDrawingFile } from "../../files/drawingFile.ts";
 import { fetchToShow } from "../../files/keptFiles.ts";
 import { getPagesBase, svgNamesIn } from "../../files/pageFiles.ts";
-import { textOf } from "../../files/textOf.ts";
-import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { copyFor, makePortable, originalOf, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";
 import { alignCloneAtPlaceholder_TopLeft, stripAllTransforms } from "./blockPlacement.ts";
@@ -15,9 +16,16 @@ export interface ReuseBlock extends PortablePart<SVGGElement> {
   readonly sourceTransform: string;
 }
 
+/** Marks a block of a page with the address of that. */
+const SOURCE = "data-reuse-source";
+
 type Registry = Record<string, ReuseBlock>;
 
-const blocks: Registry = Object.create(null);
+let blocks: Registry = Object.create(null);
+/** By the address of a page, its blocks as they stand there, by their names. */
+const written = new Map<string, ReadonlyMap<string, string>>();
+/** By drawing, the names of the blocks that it asks for, whether they are there or not. */
+const used = new WeakMap<Element, Set<string>>();
 
 /** Registers every block that is drawn under the root; of two with one name the later one counts. */
 export function registerReuseBlocks(root: Element | null | undefined): void {
@@ -42,7 +50,15 @@ export async function preloadReuseBlocksFromPages(pagesUrl?: string): Promise<vo
       return;
     }
     console.log("[reuse] page files:", files);
-    const pages = await Promise.all(files.map((file) => readPageBlocks(base + encodeURIComponent(file))));
+    const pages = await Promise.all(
+      files.map((file) => {
+        const address = base + encodeURIComponent(file);
+        return readPageBlocks(address).catch((error) => {
+          console.warn(`[reuse] ❌ error reading ${address}:`, error);
+          return [];
+        });
+      }),
+    );
     // In the order of the listing, so that every screen agrees on a name that two pages give.
     pages.forEach((found, index) => {
       for (const { name, block } of found) {
@@ -56,6 +72,35 @@ export async function preloadReuseBlocksFromPages(pagesUrl?: string): Promise<vo
   }
 }
 
+/** Reads the blocks of a page that has been saved. Answers the names of those that are others by now. */
+export async function rereadPageBlocks(address: string): Promise<readonly string[]> {
+  const before = written.get(address) ?? new Map<string, string>();
+  const found = await readPageBlocks(address);
+  const now = written.get(address) ?? new Map<string, string>();
+  const changed = [...new Set([...before.keys(), ...now.keys()])].filter(
+    (name) => before.get(name) !== now.get(name),
+  );
+  for (const name of changed) {
+    // A drawing's own block goes before those of pages.
+    if (blocks[name] && !blocks[name].template.hasAttribute(SOURCE)) continue;
+    const block = found.findLast((each) => each.name === name)?.block;
+    if (block) blocks[name] = block;
+    else delete blocks[name];
+  }
+  return changed;
+}
+
+/** Has later copies of a block hold another cue text for one of its elements. */
+export function rewriteInBlocks(drawn: Element, cue: string): void {
+  for (const { template } of Object.values(blocks))
+    for (const part of [template, ...template.querySelectorAll("*")])
+      if (originalOf(part) === drawn) part.setAttribute("data-velmora", cue);
+}
+
+export function usesBlock(drawing: Element, names: readonly string[]): boolean {
+  return names.some((name) => used.get(drawing)?.has(name));
+}
+
 /**
  * Replaces a placeholder by a copy of a block: where the block was drawn, or, for "NAME@self", fitted into the
  * placeholder. Without such a block the placeholder goes.
@@ -65,8 +110,10 @@ export function handleUse(
   placeholder: SVGGraphicsElement | null | undefined,
   scopeSvg?: Element | null,
 ): SVGGElement | null {
-  if (!placeholder || !(scopeSvg ?? placeholder.ownerSVGElement)) return null;
+  const drawing = placeholder && (scopeSvg ?? placeholder.ownerSVGElement);
+  if (!drawing) return null;
   const [name = "", ...placement] = raw.split("@");
+  used.set(drawing, (used.get(drawing) ?? new Set()).add(name.trim()));
   const block = blocks[name.trim()];
   if (!block) {
     console.warn(`[reuse] missing block "${name.trim()}"`);
@@ -98,32 +145,41 @@ export function uniqueReuseId(base: string): string {
 }
 
 async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {
-  try {
-    const response = await fetchToShow(address);
-    const text = response.ok ? await textOf(response) : "";
-    // Most pages hold no block, and a large one takes long to parse.
-    if (!text.includes("reuse(")) return [];
-    const drawing = parseScore(text);
-    await prepareDrawing(drawing, address);
-    const found = blocksIn(drawing);
-    for (const { block } of found) block.template.setAttribute("data-reuse-source", address);
-    return found;
-  } catch (error) {
-    console.warn(`[reuse] ❌ error reading ${address}:`, error);
-    return [];
-  }
+  const text = await readDrawingFile(address);
+  // Most pages hold no block, and a large one takes long to parse.
+  const drawing = text.includes("reuse(") ? parseScore(text) : null;
+  written.set(
+    address,
+    new Map(definitionsIn(drawing).map(({ name, definition }) => [name, definition.outerHTML])),
+  );
+  if (!drawing) return [];
+  await prepareDrawing(drawing, address);
+  const found = blocksIn(drawing);
+  for (const { block } of found) block.template.setAttribute(SOURCE, address);
+  return found;
 }
 
 function blocksIn(root: Element | null | undefined): { name: string; block: ReuseBlock }[] {
+  return definitionsIn(root).map(({ name, definition }) => {
+    const sourceTransform = definition.getAttribute("transform") ?? "";
+    return { name, block: { ...makePortable(definition), sourceTransform } };
+  });
+}
+
+function definitionsIn(root: Element | null | undefined): { name: string; definition: SVGGElement }[] {
   const definitions = root?.querySelectorAll<SVGGElement>('g[id^="reuse("]') ?? [];
   return [...definitions].flatMap((definition) => {
     // Drawing programs number the ids of what they duplicate: "reuse(menu)-3".
     const name = /^reuse\(\s*([^)]+)\s*\)(?:-\d+)?$/.exec(definition.id)?.[1]?.trim();
-    if (!name) return [];
-    const sourceTransform = definition.getAttribute("transform") ?? "";
-    return [{ name, block: { ...makePortable(definition), sourceTransform } }];
+    return name ? [{ name, definition }] : [];
   });
 }
+
+/** Another piece has blocks of the same names. */
+onProject("opening", () => {
+  blocks = Object.create(null);
+  written.clear();
+});
 
 publish({ registerReuseBlocks, preloadReuseBlocksFromPages, handleUse });
 publishState<{ reuseRegistry: Registry }>({ reuseRegistry: { get: () => blocks } });

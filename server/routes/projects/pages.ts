@@ -1,4 +1,6 @@
 /** The page list of a project, and new blank pages. */
+import { readdir, stat } from "node:fs/promises";
+import { join, sep } from "node:path";
 import type { FastifyInstance } from "fastify";
 import { isReservedPageName } from "../../../client/parser/kinds/cueWords.ts";
 import { parseCueToAST } from "../../../client/parser/parseCue.ts";
@@ -7,7 +9,10 @@ import { isObject, type JsonObject } from "../../jsonObject.ts";
 import { createPage, listPages, nextPageName, readSize } from "../../projects/pageFiles.ts";
 import { type ProjectPaths, RefusedPath } from "../../projects/projectPaths.ts";
 import { makeTurns } from "../../projects/takingTurns.ts";
+import { foundForAll } from "../replies/foundForAll.ts";
+import { versionName } from "../replies/sendFile.ts";
 import { Refusal } from "../requests/refusal.ts";
+import { existingProject } from "./existingProject.ts";
 
 const PAGE_NAME_RE = /^[a-z][\w-]*$/i;
 
@@ -23,6 +28,15 @@ export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
     }
   });
 
+  /** By project, how its drawings are looked at: every screen of a room asks at the same moment, again and again. */
+  const looks = new Map<string, () => Promise<Readonly<Record<string, string>>>>();
+  http.get<{ Params: { project: string } }>("/api/project/:project/drawings", async ({ params }) => {
+    const name = await existingProject(paths, params.project);
+    const look = looks.get(name) ?? foundForAll(() => drawingsBeside(paths, name));
+    looks.set(name, look);
+    return look();
+  });
+
   http.post<{ Params: { project: string } }>("/api/project/:project/new-page", async ({ params, body }) => {
     try {
       return await turns.take(params.project, () =>
@@ -34,6 +48,29 @@ export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
       throw error instanceof RefusedPath ? new Refusal(500, error.message) : error;
     }
   });
+}
+
+/** The pages and blocks of a project, each with the name of its last save. */
+async function drawingsBeside(
+  paths: ProjectPaths,
+  project: string,
+): Promise<Readonly<Record<string, string>>> {
+  const files = await Promise.all(
+    ["pages", "blocks"].map(async (folder) => {
+      const path = await paths.resolveProjectFile(project, folder);
+      const entries = await readdir(path, { recursive: true }).catch(() => []);
+      return Promise.all(
+        entries
+          .filter((entry) => /\.svgz?$/i.test(entry))
+          .map(async (entry) => {
+            const found = await stat(join(path, entry)).catch(() => null);
+            const save = found && versionName({ size: found.size, modified: found.mtimeMs }, true);
+            return save ? [[`${folder}/${entry.split(sep).join("/")}`, save] as const] : [];
+          }),
+      );
+    }),
+  );
+  return Object.fromEntries(files.flat(2));
 }
 
 async function addPage(paths: ProjectPaths, project: string, { name, width, height, from }: JsonObject) {

@@ -6,7 +6,7 @@ import { changeDrawing } from "../../../projects/saved/changeDrawing.ts";
 import { compareDrawings } from "../../../projects/saved/compareDrawings.ts";
 import { noteSource, sourceOf } from "../../../score/drawingSource.ts";
 import { expandDrawing } from "../../../score/macros/expandDrawing.ts";
-import { registerReuseBlocks } from "../../../score/macros/reuseBlocks.ts";
+import { handleUse, registerReuseBlocks } from "../../../score/macros/reuseBlocks.ts";
 import { parseScore } from "../../../score/parseScore.ts";
 import { replaceDrawingScope } from "../../../state/project.ts";
 import { writtenElementOf } from "./writtenElements.ts";
@@ -32,4 +32,7 @@ test("of shapes with one name, a saved cue belongs to those that were drawn in i
   await changeDrawing(svg, source, compareDrawings(readDrawing(source.text), readDrawing(saved))!);
   const shown = [original, copy, foreign].map((element) => element?.getAttribute("data-velmora"));
   expect(shown).toEqual(["osc(addr:b)", "osc(addr:b)", "osc(addr:a)"]);
+  const later = document.createElementNS("http://www.w3.org/2000/svg", "g");
+  svg.append(later);
+  expect(handleUse("own", later, svg)?.innerHTML).toContain("osc(addr:b)");
 });

@@ -1,0 +1,57 @@
+import { forgetUseFolder, usesFolder } from "../../score/macros/fragmentFolders.ts";
+import { rereadPageBlocks, usesBlock } from "../../score/macros/reuseBlocks.ts";
+import { project, projectPath } from "../../state/project.ts";
+import { onProject } from "../../state/projectLife.ts";
+import { refreshPages } from "../open/openProject.ts";
+
+/** The project's pages and blocks, each with the save that this screen knows. */
+let known: Readonly<Record<string, string>> = {};
+
+/**
+ * Follows what happens to the files beside the drawings on the screen. Answers which of these would look otherwise if
+ * they were opened now, since they show something out of such a file.
+ */
+export async function followDrawingsBeside(shown: readonly Element[]): Promise<readonly Element[]> {
+  const before = known;
+  const now = await readSaves();
+  if (!now || before !== known) return [];
+  known = now;
+  const changed = [...new Set([...Object.keys(before), ...Object.keys(now)])].filter(
+    (file) => before[file] !== now[file],
+  );
+  if (changed.some((file) => isPage(file) && file in before !== file in now)) await refreshPages();
+  const touched = new Set<Element>();
+  for (const file of changed) {
+    const isOther = isPage(file) ? await rereadPage(file) : rereadFolder(file);
+    for (const drawing of shown) if (isOther(drawing)) touched.add(drawing);
+  }
+  return [...touched];
+}
+
+const isPage = (file: string): boolean => file.startsWith("pages/");
+
+async function rereadPage(file: string): Promise<(drawing: Element) => boolean> {
+  const address = projectPath("") + file.split("/").map(encodeURIComponent).join("/");
+  // A page that has gone takes no block away from whoever plays with it.
+  const names = await rereadPageBlocks(address).catch(() => []);
+  return (drawing) => usesBlock(drawing, names);
+}
+
+function rereadFolder(file: string): (drawing: Element) => boolean {
+  const folder = file.split("/").slice(1, -1).join("/");
+  forgetUseFolder(folder);
+  return (drawing) => usesFolder(drawing, folder);
+}
+
+/** Null while the server does not answer, and for a project that it does not have. */
+async function readSaves(): Promise<Readonly<Record<string, string>> | null> {
+  const address = `/api/project/${encodeURIComponent(project.currentProject ?? "")}/drawings`;
+  const answer = await fetch(address).catch(() => null);
+  return answer?.ok ? answer.json() : null;
+}
+
+// Before any of them is read: what is saved from then on is seen.
+onProject("opening", async () => {
+  known = {};
+  known = (await readSaves()) ?? known;
+});
