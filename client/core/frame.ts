@@ -19,8 +19,6 @@ const FRAME_SLOTS = [
   "place",
   "signals",
   "cueCrossing",
-  "impulseRegions",
-  "synthRegions",
   "speedMarkers",
   "annotationTriggers",
   "markerPauses",

@@ -1,6 +1,8 @@
+import { seedOf } from "../../common/seededRandom.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import type { ParameterOf } from "../parser/kinds/cueKinds.ts";
+import { drawingOf, isOnScore } from "../score/worldCoords.ts";
 
 /** Uids of synths that have neither a name nor an id to take one from. */
 const ownUids = new WeakMap<Element, string>();
@@ -35,9 +37,22 @@ function synthUid(element: Element | null): string {
   const audioObject = element.getAttribute("data-audio-object-id");
   if (audioObject) return `trigger-synth-${audioObject}`;
   if (element.id) return `synth-${element.id.slice(0, 50).replace(/[^A-Za-z0-9]/g, "_")}`;
-  const uid = ownUids.get(element) ?? randomUid();
-  ownUids.set(element, uid);
-  return uid;
+  if (!ownUids.has(element)) nameSynths(element);
+  return ownUids.get(element)!;
+}
+
+/** Every screen gives the nameless shapes of a drawing the same names: by their cues, and their place among equals. */
+function nameSynths(element: Element): void {
+  const places = new Map<string, number>();
+  const where = isOnScore(element) ? "score" : "page";
+  const shapes = drawingOf(element)?.querySelectorAll("[data-velmora]:not([id])") ?? [];
+  for (const shape of new Set([...shapes, element])) {
+    const cues = shape.getAttribute("data-velmora") ?? "";
+    const place = places.get(cues) ?? 0;
+    places.set(cues, place + 1);
+    if (!ownUids.has(shape))
+      ownUids.set(shape, `synth-auto-${seedOf(`${where} ${cues} ${place}`).toString(36)}`);
+  }
 }
 
 function randomUid(): string {

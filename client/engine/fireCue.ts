@@ -35,7 +35,7 @@ export interface FireOptions extends Partial<Firing> {
  */
 export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknown {
   if (!isScoreView()) return undefined;
-  const { element = null, isRemote = false, byClick = false, isOwnView = false, missed = 0 } = options;
+  const { element = null, isRemote = false, byClick = false, isOwnView = false, missed } = options;
   const { force = false } = options;
   const firing: Firing = { element, isRemote, byClick, isOwnView, missed };
   if (typeof cue !== "string") return fireTree(cue, { firing });
@@ -93,16 +93,17 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   // A script may have built a tree of no known kind.
   const kind: CueKind | undefined = CUE_KINDS[cue.type];
   if (kind?.leads && isWayLeft()) return undefined;
-  const condition = conditionOf(cue);
-  if (condition && !evaluateCondition(condition)) {
+  const { missed } = attempt.firing;
+  // What is joined was asked as it began.
+  if (missed === undefined && !isAllowed(cue)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);
     return undefined;
   }
   // What moves its element is armed at once, and waits by itself.
   const wait = hasWaited || movesElement(cue) ? 0 : readTdelay(cue);
-  const { missed = 0 } = attempt.firing;
-  const firing = { ...attempt.firing, missed: Math.max(0, missed - wait) };
-  const delay = wait - missed;
+  const firing =
+    missed === undefined ? attempt.firing : { ...attempt.firing, missed: Math.max(0, missed - wait) };
+  const delay = wait - (missed ?? 0);
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
@@ -126,6 +127,12 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const answer = dispatchCue(cue, firing);
   if (kind?.nests) triggerNestedCues(cue, firing.element);
   return answer;
+}
+
+/** Whether its `if:` holds just now. */
+export function isAllowed(cue: CueAst): boolean {
+  const condition = conditionOf(cue);
+  return !condition || evaluateCondition(condition);
 }
 
 /** Some kinds of cue keep their condition as written. */

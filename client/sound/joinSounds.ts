@@ -1,11 +1,13 @@
 import { joinOpenRegions, onRegionBegin, onRegionEnd, onRegionJoined } from "../engine/checkCueTriggers.ts";
 import { isPlayheadAt } from "../engine/cuePlaces.ts";
 import { cueUid } from "../engine/cueUid.ts";
-import { fireCue } from "../engine/fireCue.ts";
+import { fireCue, isAllowed } from "../engine/fireCue.ts";
 import { secondsInside, sharedMomentOf } from "../engine/meetingTime.ts";
+import { isStoppedOnTheWay } from "../engine/passedStops.ts";
 import { isSounding } from "../engine/sounds.ts";
 import { onStopped } from "../engine/stopCue.ts";
 import type { CueAst } from "../parser/ast.ts";
+import { cueParameter } from "../parser/cueParameter.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
@@ -17,7 +19,7 @@ import { onAudioFileForgotten } from "./buffers/audioFiles.ts";
 import { Tape } from "./buffers/tape.ts";
 import { isAudioAwake } from "./graph/audioContext.ts";
 import { onSoundBack, onSoundTaken } from "./graph/returns.ts";
-import { endSound, onSoundCut } from "./soundEnd.ts";
+import { endSound, onSoundCut, outlastsShape } from "./soundEnd.ts";
 import { AudioVoice } from "./voices/audioVoice.ts";
 import { activeAudioCues } from "./voices/voices.ts";
 
@@ -33,7 +35,7 @@ const isJoined = ({ type }: CueAst) => CUE_KINDS[type].sounds === true && type !
 interface Visit {
   /** In ms of this page's clock: a sound goes on while the score rests. */
   readonly since: number;
-  /** A stop has ended it on all screens. */
+  /** Nobody hears it: its condition was not met as it was to begin, or a stop has ended it. */
   readonly isOver: boolean;
   /** Whether it sounded when the device last took this page's sound away. */
   readonly wasHeard?: boolean;
@@ -52,22 +54,28 @@ function join(entry: CueEntry): void {
   const { ast, element } = entry;
   const visit = visits.get(entry) ?? {
     since: performance.now() - secondsInside(entry) * 1000,
-    isOver: false,
+    isOver: !isAllowed(ast) || isStoppedOnTheWay(entry),
   };
   visits.set(entry, visit);
   if (!visit.isOver && visit.wasHeard !== false && !isSounding(cueUid(ast, element)))
     void fireCue(ast, { element, missed: secondsSince(visit) });
 }
 
-/** While the score rests, what the playhead is inside goes on sounding for the others. */
-function joinRestingSounds(): void {
-  if (transport.isPlaying || !isAudioAwake()) return;
-  for (const entry of visits.keys()) if (isPlayheadAt(entry.element, entry.ast.type)) join(entry);
+const isInside = ({ ast, element }: CueEntry) => isPlayheadAt(element, ast.type) === true;
+
+/** What goes on for the others, and no playhead leads to it: the score rests, or has left the shape. */
+function joinUnmetSounds(): void {
+  if (!isAudioAwake()) return;
+  for (const entry of visits.keys())
+    if (isInside(entry) ? !transport.isPlaying : outlastsShape(entry.ast)) join(entry);
 }
 
 onRegionBegin((entry) => {
   if (!isJoined(entry.ast)) return;
-  visits.set(entry, { since: ownTimeOf(sharedMomentOf(entry.element)), isOver: false });
+  visits.set(entry, {
+    since: ownTimeOf(sharedMomentOf(entry.element)),
+    isOver: !isAllowed(entry.ast),
+  });
 });
 // Whoever comes late, jumps into the middle of a long sound, or may sound only now, hears it from where it would be.
 onRegionJoined((entry) => {
@@ -78,7 +86,9 @@ onStopped((uid) => {
     if (uid === null || uid === cueUid(entry.ast, entry.element))
       visits.set(entry, { ...visit, isOver: true });
 });
-onRegionEnd((entry) => void visits.delete(entry));
+onRegionEnd((entry) => {
+  if (!outlastsShape(entry.ast)) visits.delete(entry);
+});
 onRelocate(() => visits.clear());
 onSoundTaken(() => {
   for (const [entry, visit] of visits)
@@ -89,7 +99,7 @@ onSoundBack((seconds) => {
   if (seconds > UNHEARD)
     for (const [{ ast, element }, { wasHeard }] of visits) if (wasHeard) endSound(ast, element, GIVING_WAY);
   joinOpenRegions();
-  joinRestingSounds();
+  joinUnmetSounds();
 });
 
 // A composer who saves another level for a long sound, or another group around it, hears the rest of it so. A new sound
@@ -102,11 +112,7 @@ onSoundCut(({ uid, element }) => {
   const visit = visits.get(former)!;
   visits.delete(former);
   const heir = cueState.cues.find(
-    (entry) =>
-      isCalledSo(entry) &&
-      !visits.has(entry) &&
-      isPlayheadAt(entry.element, entry.ast.type) &&
-      isRendered(entry.element),
+    (entry) => isCalledSo(entry) && !visits.has(entry) && isInside(entry) && isRendered(entry.element),
   );
   if (!heir) return;
   visits.set(heir, visit);
@@ -129,10 +135,13 @@ onAudioFileForgotten((file) => {
 shareStanding("sound", {
   tell: () =>
     [...visits].flatMap(([entry, visit]) => {
-      const isAsExpected = Math.abs(secondsSince(visit) - secondsInside(entry)) < UNHEARD;
       const { ast, element } = entry;
       const { since, isOver } = visit;
-      return isAsExpected && !isOver ? [] : { element, uid: cueUid(ast, element), since, isOver };
+      const uid = cueUid(ast, element);
+      if (!isInside(entry) && isAudioAwake() && !isSounding(uid)) return [];
+      const isAsExpected = isInside(entry) && Math.abs(secondsSince(visit) - secondsInside(entry)) < UNHEARD;
+      const isCertain = isAsExpected && !isOver && cueParameter(ast, "if") === undefined;
+      return isCertain ? [] : { element, uid, since, isOver };
     }),
   join({ element, uid = "", since, isOver = false }) {
     const entry = cueState.cues.find(
@@ -140,9 +149,7 @@ shareStanding("sound", {
     );
     if (!entry) return;
     visits.set(entry, { since, isOver });
-    if (isSounding(uid)) {
-      endSound(entry.ast, entry.element, GIVING_WAY);
-      join(entry);
-    } else joinRestingSounds();
+    if (isSounding(uid)) endSound(entry.ast, entry.element, GIVING_WAY);
+    if (isAudioAwake() && (isInside(entry) || outlastsShape(entry.ast))) join(entry);
   },
 });

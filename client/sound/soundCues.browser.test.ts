@@ -149,7 +149,7 @@ test.each([
 
   playing.add(key);
   jump(500);
-  expect(playing.has(key)).toBe(text.startsWith("synth"));
+  expect(playing.size).toBe(0);
   playing.add(key);
   updateCueElement(element, `${text} osc(addr:bell)`);
   await Promise.resolve();

@@ -14,7 +14,7 @@ import "./extents/extents.ts";
 import "./joinSounds.ts";
 import "./mute.ts";
 import "./panic.ts";
-import { endSound, endSoundWithCue, writtenFadeOut } from "./soundEnd.ts";
+import { endSound, endSoundWithCue, outlastsShape, writtenFadeOut } from "./soundEnd.ts";
 import { soundStateOf } from "./soundState.ts";
 
 /** Cues that sound while the playhead is inside their region, and that a performer can play by hand. */
@@ -52,13 +52,19 @@ function refusesClicks(cue: CueAst): boolean {
   return click === 0 || click === "0" || click === false;
 }
 
+// Whoever plays on past a shape leaves its sound behind, and a jump leaves all of them.
 onRegionEnd(({ ast, element }) => {
-  if (ast.type in REGION_FADES) endSound(ast, element, writtenFadeOut(ast) ?? REGION_FADES[ast.type]);
+  if (ast.type in REGION_FADES && !outlastsShape(ast))
+    endSound(ast, element, writtenFadeOut(ast) ?? REGION_FADES[ast.type]);
 });
 
-onRelocate(() => {
-  // A synth watches its region itself.
-  for (const { ast, element } of cueState.cues) if (REGION_FADES[ast.type]) endSound(ast, element, CUT_FADE);
+onRelocate(({ cause }) => {
+  // This page alone had lost its place: for the others, nobody has jumped.
+  const isCorrected = cause === "room clock" || cause === "room pause";
+  for (const { ast, element } of cueState.cues) {
+    if (!(ast.type in REGION_FADES) || (isCorrected && outlastsShape(ast))) continue;
+    endSound(ast, element, REGION_FADES[ast.type] && CUT_FADE);
+  }
 });
 
 onProject("opening", () => stopAllSounds(CUT_FADE));

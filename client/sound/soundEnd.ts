@@ -2,6 +2,7 @@ import { makeListeners } from "../core/listeners.ts";
 import { cueUid } from "../engine/cueUid.ts";
 import { isSounding, stopSounds } from "../engine/sounds.ts";
 import type { CueAst, CueValue } from "../parser/ast.ts";
+import { readWord } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { soundStateOf } from "./soundState.ts";
 
@@ -43,6 +44,12 @@ export function endSoundWithCue(cue: CueAst, element: Element, fade: CueValue): 
       if (wasHeard) cuts.tell({ uid, element });
     });
   });
+}
+
+/** With `lifetime:process`, it sounds to its own end, also where the playhead has left its shape. */
+export function outlastsShape(cue: CueAst): boolean {
+  const isProcess = cue.type === "cueSynth" || cue.type === "cueAudioImpulse";
+  return isProcess && readWord(cue, "lifetime") === "process";
 }
 
 /** The fade that a cue of the audio family asks for at its end: seconds, or a form that the sound reads. */

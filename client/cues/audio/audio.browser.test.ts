@@ -59,6 +59,8 @@ test.each([
   ["audio(src:tone)", "audio(src:tone, speed:2)", 1],
   ["audio(src:tone)", "audio(src:tone, uid:second)", 0],
   ["audio(src:tone)", "audio(src:other)", 0],
+  ["audioImpulse(path:rain)", "audioImpulse(path:rain, rate:90)", 1],
+  ["audioImpulse(path:rain)", "audioImpulse(path:rain, uid:second)", 0],
   ["audio(src:tone, playback:ana)", "audio(src:tone, playback:ben)", 0],
 ])("a score says whether %s and %s, which overlap, share a voice", async (one, other, notices) => {
   Object.assign(identity, { localClientName: "ana", savedClientNames: ["ana", "ben"] });

@@ -5,7 +5,6 @@ import { stopAllSounds, stopSounds } from "../../engine/sounds.ts";
 import type { CueAudioImpulse } from "../../parser/ast.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
-import { checkImpulseRegions } from "../../sound/impulses/impulseRegions.ts";
 import { audioImpulses, handleAudioImpulseCue } from "../../sound/impulses/impulses.ts";
 import { panic } from "../../sound/panic.ts";
 import "../../sound/soundCues.ts";
@@ -14,7 +13,6 @@ import { activeAudioCues } from "../../sound/voices/voices.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
-import { movePlayhead } from "../../transport/jumps/relocate.ts";
 import "./audioImpulse.ts";
 
 const serve = globalThis.fetch;
@@ -144,8 +142,7 @@ test.each([
   const svg = await openScore(field(text));
   await handleAudioImpulseCue(read(text), svg.querySelector("rect"));
   const runningAt = (x: number) => {
-    movePlayhead(x);
-    checkImpulseRegions();
+    play(x);
     return audioImpulses.size;
   };
   expect([50, 200, 299, 305].map(runningAt)).toEqual([1, 1, 1, left]);

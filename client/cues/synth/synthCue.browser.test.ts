@@ -8,7 +8,7 @@ import { sharedAudioCtx } from "../../sound/graph/audioContext.ts";
 import { panic } from "../../sound/panic.ts";
 import "../../sound/soundCues.ts";
 import "./synth.ts";
-import { activeSynthVoices, checkSynthRegions } from "./synthVoices.ts";
+import { activeSynthVoices } from "./synthVoices.ts";
 
 /** A muted page plays at once, whatever the browser thinks of it. */
 sharedAudioCtx.isMuted = true;
@@ -25,34 +25,38 @@ async function draw(text: string, width = 50): Promise<Element> {
 const click = (element: Element, text: string) =>
   fireCue(`synth(${text})`, { element, byClick: true, force: true });
 
-test("it sounds while the playhead is inside, and after a jump until the playhead has been there and left", async () => {
-  await draw("freq:440");
-  play(90, 110);
-  const [uid = ""] = voices();
-  expect(uid).toMatch(/^synth-auto-/);
-  play(140, 160);
-  expect(voices()).toEqual([]);
-  jump(90);
-  play(110);
-  expect(voices()).toEqual([uid]);
-  checkSynthRegions();
-  jump(500);
-  expect(voices()).toEqual([uid]);
-  checkSynthRegions();
-  expect(voices()).toEqual([]);
-});
-
 test.each([
+  ["freq:440", 0],
   ["freq:Pseq(~A4,~C5,inf), dur:0.25", 0],
-  ["freq:Pseq(~A4,~C5,inf), dur:0.25, lifetime:process", 1],
-  ["dur:5", 1],
-])("after a jump out of synth(%s), %d voices are left", async (text, left) => {
-  await draw(text);
-  play(90, 110);
-  checkSynthRegions();
-  jump(500);
-  checkSynthRegions();
-  expect(voices()).toHaveLength(left);
+  ["dur:5", 0],
+  ["dur:5, lifetime:process", 1],
+])(
+  "when the playhead plays on, synth(%s) leaves %d voices behind its shape, and none after a jump",
+  async (text, left) => {
+    await draw(text);
+    play(90, 110);
+    expect(voices()).toHaveLength(1);
+    play(140, 160);
+    expect(voices()).toHaveLength(left);
+    jump(90);
+    play(110);
+    expect(voices()).toHaveLength(1);
+    jump(500);
+    expect(voices()).toHaveLength(0);
+  },
+);
+
+test("a synth without a name has the same one on every screen, and another one than its equal beside it", async () => {
+  const names = async () => {
+    const shape = `<rect x="100" width="50" height="80" data-velmora="synth(freq:440)"/>`;
+    await openScore(shape + shape);
+    play(90, 110);
+    return voices();
+  };
+  const known = await names();
+  panic();
+  expect(known).toHaveLength(2);
+  expect(await names()).toEqual(known);
 });
 
 test("a click ends what sounds, or changes it with toggle:0; the playhead starts it anew", async () => {

@@ -64,8 +64,6 @@ export class SynthVoice {
   lifetime: string;
   /** It fades out or is silent, and its key is free. */
   isOver = false;
-  /** The playhead has been in its region since it began. */
-  hasBeenInside = false;
 
   private readonly audio: BaseAudioContext;
   private readonly pattern: StepPattern;
@@ -109,12 +107,6 @@ export class SynthVoice {
     else this.sound.play(null, at);
     // Its pattern may have had nothing to play.
     if (!this.isOver) events.tell(this, { state: "start" });
-  }
-
-  /** Steps without an end of their own would sound for ever after a jump, unless the cue says that they may. */
-  get endsWithRegion(): boolean {
-    const { lifetime, life } = this.params;
-    return this.lifetime === "region" || (!lifetime && !life && this.endTimers.length === 0);
   }
 
   /** Takes a cue's new values while it sounds. */

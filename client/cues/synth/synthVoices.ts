@@ -1,8 +1,5 @@
-import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
-import { hasLeftRegion } from "../../engine/regionVisit.ts";
 import { registerSounds } from "../../engine/sounds.ts";
 import type { ParamsOf } from "../../parser/ast.ts";
 import { isAudioAwake, sharedAudioCtx } from "../../sound/graph/audioContext.ts";
@@ -10,7 +7,6 @@ import { getBus } from "../../sound/graph/buses.ts";
 import { takeStartToken } from "../../sound/startToken.ts";
 import { voiceEvent } from "../../sound/voices/voices.ts";
 import { wakeFor } from "../../sound/wakeFor.ts";
-import { isScoreView } from "../../state/view.ts";
 import { drawNumber } from "./ranges.ts";
 import { hushSynths, onSynth, SynthVoice } from "./synthVoice.ts";
 
@@ -83,13 +79,6 @@ function voicesOf(uid: string): SynthVoice[] {
   return [...activeSynthVoices.values()].filter(({ cueUid }) => cueUid === uid);
 }
 
-/** Ends each voice that lasts as long as its region. */
-export function checkSynthRegions(): void {
-  for (const voice of [...activeSynthVoices.values()]) {
-    if (voice.endsWithRegion && hasLeftRegion(voice, isPlayheadAt(voice.element, "cueSynth"))) voice.stop();
-  }
-}
-
 /** Ends all synths, and holds every sound of the page for a moment. */
 async function nukeSynthAudio(): Promise<void> {
   hushSynths();
@@ -110,8 +99,5 @@ registerSounds({
   keys: () => activeSynthVoices.keys(),
   uidOf: (key) => activeSynthVoices.get(key)?.cueUid ?? key,
   stop: (key, fade) => activeSynthVoices.get(key)?.stop(fade),
-});
-watchFrame("synthRegions", () => {
-  if (isScoreView()) checkSynthRegions();
 });
 publish({ activeSynthVoices, stopAllSynths: hushSynths, nukeSynthAudio });

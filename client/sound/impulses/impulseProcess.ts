@@ -1,5 +1,4 @@
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { isPlayheadAt } from "../../engine/cuePlaces.ts";
 import type { CueAudioImpulse, CueValue, ParamsOf } from "../../parser/ast.ts";
 import { type PatternGenerator, stepsIn } from "../../parser/patternGenerator.ts";
 import { evalMaybeRandom } from "../../parser/randomValues.ts";
@@ -32,14 +31,11 @@ export interface ImpulseSetup {
 /** Plays files of a folder one after the other, at random moments around a steady rate, until it is stopped. */
 export class ImpulseProcess {
   readonly uid: string;
-  /** "region" ends it with the playhead's visit, a number after so many seconds. */
-  readonly lifetime: string;
   /** Hits per minute. */
   rate = USUAL_RATE;
   jitter = 0;
   pool: AudioPoolState;
   stopped = false;
-  hasBeenInside = false;
   private cue: CueAudioImpulse;
   private readonly element: Element | null;
   private readonly speeds: PatternGenerator | null;
@@ -49,7 +45,6 @@ export class ImpulseProcess {
     this.uid = uid;
     this.element = element;
     this.pool = pool;
-    this.lifetime = String(cue.params["lifetime"] ?? "process");
     this.speeds = speedsOf(cue.params);
     this.cue = { ...cue, params: { poly: USUAL_POLY, ...cue.params } };
     this.readRate(cue.params);
@@ -60,7 +55,8 @@ export class ImpulseProcess {
   }
 
   start(): void {
-    console.log("[audioImpulse:init]", { uid: this.uid, lifetime: this.lifetime });
+    const { lifetime = "process" } = this.params;
+    console.log("[audioImpulse:init]", { uid: this.uid, lifetime });
     void this.hit();
     this.schedule();
   }
@@ -101,11 +97,6 @@ export class ImpulseProcess {
     }
   }
 
-  /** As the playhead itself meets the cue. Null for a process that has no region, or none on the score just now. */
-  isPlayheadInside(): boolean | null {
-    return this.lifetime === "region" ? isPlayheadAt(this.element, "cueAudioImpulse") : null;
-  }
-
   private readRate({ rate = USUAL_RATE, jitter = 0 }: ParamsOf<"cueAudioImpulse">): void {
     this.rate = numberIn(rate) ?? 0;
     this.jitter = numberIn(jitter) ?? 0;
@@ -132,7 +123,6 @@ export class ImpulseProcess {
     const { uid, params, cue, speeds, rate, jitter } = this;
     // What other pages have fired shows here as well.
     const element = this.element ?? getWaveform(uid)?.element ?? null;
-    if (this.hasBeenInside && this.isPlayheadInside() === false) return;
     const file = selectFromPool(this.pool);
     if (!file) return;
     const written = params["speed"] ?? params["pitch"];

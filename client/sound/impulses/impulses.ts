@@ -12,19 +12,25 @@ import { ImpulseProcess } from "./impulseProcess.ts";
 /** The processes that run, under the uids of their cues. */
 export const audioImpulses = new Map<string, ImpulseProcess>();
 
-/** Starts a process, with its first hit in this very call when all is loaded; one that runs takes the new values. */
+/**
+ * Starts a process, with its first hit in this very call when all is loaded; one that runs takes the new values. Others
+ * may have begun it `missed` seconds ago.
+ */
 export async function handleAudioImpulseCue(
   cue: CueAudioImpulse,
   element: Element | null = null,
+  missed = 0,
 ): Promise<void> {
   try {
-    await start(cue, element);
+    await start(cue, element, missed);
   } catch (error) {
     console.error("[audioImpulse] error:", error);
   }
 }
 
-async function start(cue: CueAudioImpulse, element: Element | null): Promise<void> {
+async function start(cue: CueAudioImpulse, element: Element | null, missed: number): Promise<void> {
+  const seconds = (numberIn(cue.params["lifetime"]) ?? Number.POSITIVE_INFINITY) - missed;
+  if (seconds <= 0) return;
   const path = poolPath(cue);
   if (!path) {
     console.warn("[audioImpulse] Missing path:", cue.params);
@@ -44,8 +50,7 @@ async function start(cue: CueAudioImpulse, element: Element | null): Promise<voi
       const process = new ImpulseProcess({ uid, cue, element, pool });
       audioImpulses.set(uid, process);
       process.start();
-      const seconds = numberIn(process.lifetime);
-      if (seconds !== undefined)
+      if (Number.isFinite(seconds))
         runAfter(seconds * 1000, () => audioImpulses.get(uid) === process && stopAudioImpulse(uid));
       return;
     }

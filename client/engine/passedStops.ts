@@ -1,0 +1,39 @@
+import { isRendered } from "../score/isRendered.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
+import { geometry } from "../state/geometry.ts";
+import { transport } from "../state/transport.ts";
+import { onRelocate } from "../transport/jumps/relocate.ts";
+import { crossingRuleOf } from "./crossing.ts";
+import { meetingPlaceOf } from "./cuePlaces.ts";
+import { cueUid } from "./cueUid.ts";
+import { isAllowed } from "./fireCue.ts";
+import { stopAllSounds, stopSounds } from "./sounds.ts";
+
+/** What the stop cues end that the playhead would meet from one place to the other: uids, or "" for everything. */
+function stoppedBetween(from: number, to: number): string[] {
+  const way = (x: number) => (geometry.scrollReversed ? from - x : x - from);
+  return cueState.cues.flatMap((entry) => {
+    const { ast, element } = entry;
+    if (ast.type !== "cueStop" || crossingRuleOf(ast) !== "edge" || !isRendered(element)) return [];
+    const place = meetingPlaceOf(entry);
+    if (place === null || way(place) <= 0 || way(place) >= way(to)) return [];
+    return isAllowed(ast) ? cueUid(ast, null) : [];
+  });
+}
+
+/** Whoever has played from where a sound begins to here has met its end. */
+export function isStoppedOnTheWay(entry: CueEntry): boolean {
+  const begins = meetingPlaceOf(entry);
+  if (begins === null) return false;
+  const stopped = stoppedBetween(begins, transport.playheadX);
+  return stopped.includes("") || stopped.includes(cueUid(entry.ast, entry.element));
+}
+
+// A metronome goes on until it is stopped, also by a jump that leads beyond its stop.
+onRelocate(({ from, x, cause }) => {
+  if (cause === "restore") return;
+  for (const uid of stoppedBetween(from, x)) {
+    if (uid) stopSounds(uid);
+    else stopAllSounds();
+  }
+});
