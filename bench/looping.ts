@@ -20,6 +20,9 @@ const CUES = [
   "o2p(path:way, dur:1)",
   "rotate(dur:1, trig:playhead)",
   "metro(bpm:240, audio:1, hold:0.5)",
+  "draw(trig:playhead)",
+  "ext(fn:round.seen, on:play)",
+  "ext(fn:round.pressed, on:click)",
   "page(Pseq(calm:0.2, 1), after:nav(scroll@B))",
 ];
 
@@ -56,7 +59,7 @@ export const measures: Measures = async () => {
 /** A minute of music of which the first seconds are repeated, at double speed. */
 async function writeLoop(projectsDir: string): Promise<void> {
   const cues = CUES.map((cue, index) => {
-    const place = `x="${250 + index * 20}" y="${index * 60}" width="50" height="50"`;
+    const place = `x="${200 + index * 20}" y="${index * 50}" width="50" height="40"`;
     return `<rect ${place} data-velmora="${cue}"/>`;
   });
   const score = drawing(

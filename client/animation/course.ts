@@ -1,3 +1,4 @@
+import { forgetSource } from "../control/publishSignal.ts";
 import { animationTime } from "./animationClock.ts";
 import type { AnimCfg, Course } from "./animCfg.ts";
 import { type ArmEvent, type ArmState, nextArmState } from "./arming/armRules.ts";
@@ -141,9 +142,10 @@ export function letGo(cfg: AnimCfg): void {
   Object.assign(own(cfg), { _anim: null, _armState: state, _restsSince: undefined });
 }
 
-/** It waits as it did before its cue and before any hand. */
+/** It waits as it did before its cue and before any hand, and says nothing of where it has been. */
 export function takeBack(cfg: AnimCfg): void {
   cancelPendingStartByUid(cfg.uid);
+  forgetSource(cfg.kind, cfg.uid);
   cfg._anim?.stop();
   Object.assign(own(cfg), newCourse(cfg._armed ? cfg._waitsAs : "idle"), {
     _stopped: true,

@@ -8,8 +8,8 @@ export interface FoldedSignals {
   /** The paths of all terms, each once. */
   readonly paths: readonly string[];
   readonly value: number;
-  /** Takes a new raw value of one path into the fold. */
-  update(path: string, raw: number): void;
+  /** Takes a new raw value of one path into the fold; undefined for one that has fallen silent. */
+  update(path: string, raw: number | undefined): void;
 }
 
 /**
@@ -19,16 +19,17 @@ export interface FoldedSignals {
 export function foldSignals(combination: Combination, min: number, max: number): FoldedSignals {
   const paths = [...new Set(pathsOf(combination))];
   const heard = new Map<string, number>();
-  for (const path of paths) {
-    const raw = readNumber(path);
-    if (raw !== undefined) heard.set(path, raw);
-  }
+  const update = (path: string, raw: number | undefined) => {
+    if (raw === undefined) heard.delete(path);
+    else heard.set(path, raw);
+  };
+  for (const path of paths) update(path, readNumber(path));
   return {
     paths,
     get value() {
       return Math.min(max, Math.max(min, fold(combination, heard)));
     },
-    update: (path, raw) => heard.set(path, raw),
+    update,
   };
 }
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Combination, LinkValue, OscRef, SignalRef } from "../parser/ast.ts";
 import { type BindingOptions, bindParam, ownedBindingCount, releaseAllBindings } from "./paramBinding.ts";
 import { hasSubscribers, set } from "./paramBus.ts";
+import { forgetSource, publishSignal } from "./publishSignal.ts";
 
 /** Each test follows a source of its own, since the bus remembers. */
 let uid = "";
@@ -68,6 +69,17 @@ test("a silent signal starts from the default, else from its low end", () => {
   });
   uid += "b";
   expect(bindAndWrite(follow("t", { range: [3, 9] }), {}, [1])).toEqual({ start: 3, updates: [9] });
+});
+
+test("whoever follows a source that is taken back is as if it had never spoken", () => {
+  const heard: number[] = [];
+  const hear = (value: number) => heard.push(value);
+  const breath = follow("opacity", { range: [20, 40] });
+  bindParam(breath, hear);
+  bindParam({ type: "combine", op: "mul", terms: [breath, 2] }, hear, { min: 0, max: 100 });
+  publishSignal("fade", uid, { opacity: 0.5 });
+  forgetSource("fade", uid);
+  expect(heard).toEqual([30, 60, 20, 2]);
 });
 
 test("smoothing keeps a share of the value before", () => {

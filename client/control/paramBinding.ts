@@ -97,15 +97,20 @@ function bindSignal(ref: SignalRef, onUpdate: UpdateHandler, options: BindingOpt
 
   const existing = readNumber(path);
   let current = existing === undefined ? undefined : map(existing);
-  const value = current ?? options.default ?? outMin;
+  const unsaid = options.default ?? outMin;
+  const value = current ?? unsaid;
 
   const { smoothing = 0 } = options;
   const update = guarded(onUpdate, "[bindParam] Update handler error:");
-  const unbind = followNumber(path, (raw) => {
+  const hear = (raw: number) => {
     const mapped = map(raw);
     current =
       smoothing > 0 && current !== undefined ? current * smoothing + mapped * (1 - smoothing) : mapped;
     update(current, raw);
+  };
+  const unbind = followNumber(path, hear, () => {
+    current = undefined;
+    update(unsaid, 0);
   });
   if (existing !== undefined) {
     if (isDebugging) console.log(`[bindParam] Applying existing value for ${path}`, value);
@@ -137,10 +142,17 @@ function bindCombination(
   const { value } = signals;
   const update = guarded(onUpdate, "[bindParam] combine handler error:");
   const ends = signals.paths.map((path) =>
-    followNumber(path, (raw) => {
-      signals.update(path, raw);
-      update(signals.value, raw);
-    }),
+    followNumber(
+      path,
+      (raw) => {
+        signals.update(path, raw);
+        update(signals.value, raw);
+      },
+      () => {
+        signals.update(path, undefined);
+        update(signals.value, 0);
+      },
+    ),
   );
   if (signals.paths.some((path) => get(path) !== undefined)) {
     guarded(onUpdate, "[bindParam] combine initial error:")(value, value);

@@ -21,6 +21,7 @@ export type SignalCallback = (value: unknown, path: string, meta: SignalMeta) =>
 
 interface Follower {
   readonly callback: SignalCallback;
+  readonly onSilence?: (() => void) | undefined;
   ended: boolean;
 }
 
@@ -51,9 +52,10 @@ export function set(path: string, value: unknown, meta: SignalMeta = NO_META): b
   return changed;
 }
 
-/** For a path that nobody writes to any more. */
+/** Nobody writes to this path any more: whoever follows it is as if nobody ever had. */
 export function forget(path: string): void {
-  values.delete(path);
+  if (!values.delete(path)) return;
+  for (const { ended, onSilence } of byPath.get(path) ?? []) if (!ended) onSilence?.();
 }
 
 export function get(path: string, fallback?: unknown): unknown {
@@ -67,8 +69,8 @@ export const readNumber = (path: string): number | undefined => numberIn(values.
  * Calls back at each later write to a path, or to every path that begins with the text before a final "*".
  * The answer ends the subscription.
  */
-export function subscribe(pattern: string, callback: SignalCallback): () => void {
-  const follower: Follower = { callback, ended: false };
+export function subscribe(pattern: string, callback: SignalCallback, onSilence?: () => void): () => void {
+  const follower: Follower = { callback, onSilence, ended: false };
   const isPrefix = pattern.endsWith("*");
   const followers = isPrefix ? byPrefix : byPath;
   const key = isPrefix ? pattern.slice(0, -1) : pattern;
@@ -85,12 +87,17 @@ export function subscribe(pattern: string, callback: SignalCallback): () => void
   };
 }
 
-/** As `subscribe` for one path, passing over every value that says no number. */
-export function followNumber(path: string, callback: (value: number, meta: SignalMeta) => void): () => void {
-  return subscribe(path, (value, _path, meta) => {
+/** As `subscribe` for one path, passing over every value that says no number. `onSilence` is called once it is forgotten. */
+export function followNumber(
+  path: string,
+  callback: (value: number, meta: SignalMeta) => void,
+  onSilence?: () => void,
+): () => void {
+  const hear: SignalCallback = (value, _path, meta) => {
     const number = numberIn(value);
     if (number !== undefined) callback(number, meta);
-  });
+  };
+  return subscribe(path, hear, onSilence);
 }
 
 /** The stored values whose path begins with the prefix, in the order of their first write. */

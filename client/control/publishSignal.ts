@@ -62,7 +62,7 @@ export function restoreSignal(
   isRestoring = isFollower;
 }
 
-/** For a source that has gone, and whose name does not come again. */
+/** For a source that has gone, or is as if it had never begun. */
 export function forgetSource(sourceType: string, uid: string): void {
   const ofKind = publishers.get(sourceType);
   for (const { path } of ofKind?.get(uid)?.channels.values() ?? []) forget(path);

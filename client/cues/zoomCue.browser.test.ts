@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { makeScope } from "../core/scope.ts";
 import { fireCue } from "../engine/fireCue.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
-import { openScore, play } from "../engine/scoreForTests.ts";
+import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { getPan, getZoom, setZoom } from "../score/scoreZoom.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
 import "../transport/jumps/placement.ts";
@@ -48,6 +48,13 @@ test("a score grows no further than to where the window still shows what it is a
   setZoom(1, { persist: false });
   fireCue("zoom(target:low)", { force: true });
   expect(getZoom()).toBeCloseTo((0.8 * 150) / 110);
+});
+
+test("beyond a zoom that a hand has not touched, the score is as large as before", async () => {
+  await openScore('<rect data-velmora="zoom(factor:2, click:1)" x="300" width="9" height="9"/>');
+  jump(600);
+  play(601);
+  expect(getZoom()).toBe(1);
 });
 
 test("a score is as large as its cues still say, unless a hand has changed that since", async () => {

@@ -1,4 +1,5 @@
 import { atNextCheck } from "../engine/atNextCheck.ts";
+import { crossingRuleOf } from "../engine/crossing.ts";
 import { edgesOf, meetingPlaceOf } from "../engine/cuePlaces.ts";
 import { defineCue } from "../engine/defineCue.ts";
 import { whileItStands } from "../engine/whileItStands.ts";
@@ -99,7 +100,9 @@ function lastPassed(): ZoomInScore | undefined {
   const zooms = cueState.cues.flatMap((entry) => {
     const ahead = edgesOf(entry)?.leading ?? 1;
     const { ast: cue, element } = entry;
-    if (cue.type !== "cueZoom" || ahead > 0 || cueParameter(cue, "if") !== undefined) return [];
+    if (cue.type !== "cueZoom" || ahead > 0 || crossingRuleOf(cue) === "none") return [];
+    // Whether its condition was met back then, nobody knows.
+    if (cueParameter(cue, "if") !== undefined) return [];
     return [{ cue, element, ahead, metAt: meetingPlaceOf(entry) ?? undefined }];
   });
   return zooms.sort((one, other) => one.ahead - other.ahead).at(-1);

@@ -3,6 +3,7 @@ import { onResetAll } from "../../animation/resets.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
 import { watchLayout } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import type { Scope } from "../../core/scope.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
@@ -19,6 +20,8 @@ import { makeTrail, type Trail } from "./trail.ts";
 interface Pen {
   readonly uid: string;
   readonly ink: SVGGElement;
+  /** Ends with the pen, and its ink with it. */
+  readonly scope: Scope;
   trail: Trail | null;
   /** Null while the pen is lifted for good; its ink stays. */
   stop: (() => void) | null;
@@ -39,9 +42,8 @@ function handleDrawCue(cue: CueOf<"cueDraw">, element: Element | null): void {
 /** Ends the pen of an element and takes its ink away. */
 function stopDrawForElement(element: Element): boolean {
   const pen = pens.get(element);
-  pen?.stop?.();
-  pen?.ink.remove();
-  return pens.delete(element);
+  pen?.scope.dispose();
+  return pen !== undefined;
 }
 
 function resetAllDrawings(): void {
@@ -49,9 +51,14 @@ function resetAllDrawings(): void {
 }
 
 function makePen(cue: CueOf<"cueDraw">, element: SVGGraphicsElement): Pen {
-  const pen: Pen = { uid: cueUid(cue, element), ink: makeInk(cue, element), trail: null, stop: null };
+  const scope = scopeOf(element).child();
+  const pen: Pen = { uid: cueUid(cue, element), ink: makeInk(cue, element), scope, trail: null, stop: null };
   pens.set(element, pen);
-  scopeOf(element).add(() => void stopDrawForElement(element));
+  scope.add(() => {
+    pen.stop?.();
+    pen.ink.remove();
+    pens.delete(element);
+  });
   return pen;
 }
 

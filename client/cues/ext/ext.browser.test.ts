@@ -57,7 +57,9 @@ test.each<[on: string, happens: () => void, told: object]>([
   await loadScripts();
   await open(`ext(fn:demo.tell, on:${on}, size:3)`);
   transport.playheadX = 42;
-  fireCue(`ext(fn:demo.tell, on:${on}, size:3)`, { element: host(), force: true });
+  // As the playhead does in a loop.
+  for (let pass = 0; pass < 3; pass++)
+    fireCue(`ext(fn:demo.tell, on:${on}, size:3)`, { element: host(), force: true });
   happens();
   expect(tell).toHaveBeenCalledOnce();
   expect(tell).toHaveBeenCalledWith(expect.objectContaining({ event: on, ...told }));

@@ -68,10 +68,11 @@ function callOnceLoaded(path: string, element: Element | null, run: () => void):
 }
 
 function listen({ path, event }: ExtCall, element: Element | null, run: (fields: object) => void): void {
+  const key = `${path}:${event}`;
+  // The last one to end takes the element's map with it.
+  listening.get(element)?.get(key)?.dispose();
   const known = listening.get(element) ?? new Map<string, Scope>();
   listening.set(element, known);
-  const key = `${path}:${event}`;
-  known.get(key)?.dispose();
   const scope = (element ? scopeOf(element) : drawingScope())?.child();
   if (!scope) return;
   known.set(key, scope);

@@ -3,7 +3,7 @@ import { isOscEnabled } from "../../animation/animCfg.ts";
 import { carryTo, publishPlace } from "../../animation/carried.ts";
 import { type Animated, beginRun, endAnimation, isAtWork, letGo, takeBack } from "../../animation/course.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
-import { PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
+import { forgetSource, PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { type Drawn, showOpacity } from "./opacity.ts";
@@ -93,6 +93,7 @@ export function endFade(fade: Fade): void {
   fade.ends.clear();
   underWay.delete(fade);
   takeBack(fade.cfg);
+  forgetSource("fade", fade.name);
   if (shown.get(fade.target) === fade) shown.delete(fade.target);
 }
 

@@ -43,8 +43,10 @@ test("the playhead starts it, one for each uid, and it ends with its cue, its st
   expect(stopMetro("default")).toBe(false);
   expect(element.classList).toHaveLength(0);
   start("metro()", element);
+  expect(element.classList).toContain("metronome-cue-hidden");
   relocate({ x: 0, cause: "rewind" });
   expect(stopMetro("default")).toBe(false);
+  expect(element.classList).toHaveLength(0);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
-import { makeScope } from "../../core/scope.ts";
+import { makeScope, type Scope } from "../../core/scope.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
@@ -49,13 +49,13 @@ export function handleMetronomeCue(
   stopMetro(uid);
   const anchor = findAnchor(settings, element);
   if (!anchor) return;
-  hideCue(settings, element);
   if (settings.clicks) void wakeFor("metronome");
   const origin = shared ? { at: shared.origin, source: "the room" } : findOrigin(element, barMs(settings));
   console.log(`[cue:metro] ${uid} ${describe(origin)}`);
   const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
   const flashes = settings.visual === "self";
   const life = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
+  hideCue(settings, element, life);
   const metronome = new RunningMetronome({
     uid,
     settings,
@@ -115,8 +115,8 @@ function findAnchor({ target }: MetronomeSettings, element: Element | null): Ele
   return named ?? element;
 }
 
-/** The cue gives way to its metronome, also when that has ended: it comes back when its cues are read anew. */
-function hideCue({ hidesCue, visual }: MetronomeSettings, element: Element | null): void {
+/** The cue gives way to its metronome for as long as that beats. */
+function hideCue({ hidesCue, visual }: MetronomeSettings, element: Element | null, life: Scope): void {
   if (!hidesCue || !element) return;
   if (visual === "self") {
     console.warn(
@@ -124,9 +124,8 @@ function hideCue({ hidesCue, visual }: MetronomeSettings, element: Element | nul
     );
     return;
   }
-  if (element.classList.contains("metronome-cue-hidden")) return;
   element.classList.add("metronome-cue-hidden");
-  scopeOf(element).add(() => element.classList.remove("metronome-cue-hidden"));
+  life.add(() => element.classList.remove("metronome-cue-hidden"));
 }
 
 function describe({ at, source }: Origin): string {

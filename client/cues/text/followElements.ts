@@ -4,13 +4,15 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { pageView } from "../../state/pageView.ts";
 import { takeTurns } from "./takeTurns.ts";
 import { placeBox, placeOverSelf } from "./textBoxes.ts";
-import { centreOn } from "./textOverlay.ts";
+import { anchorOf, centreOn } from "./textOverlay.ts";
 import type { TextCueParams } from "./textParams.ts";
 
 /** What waits for a cue or remains of it, over an element that moves with the score. */
 interface StandingText {
   readonly overlay: HTMLElement;
   readonly element: Element | null;
+  /** What it stands over; null in the middle of the window. */
+  readonly anchor: Element | null;
   readonly params: TextCueParams;
   /** In the window, or about to come there. */
   isNear: boolean;
@@ -19,14 +21,20 @@ interface StandingText {
 const standing = new Set<StandingText>();
 const someOf = takeTurns(8);
 
-/** Keeps the text over the cue's own element, and out of sight while that is, until the scope ends. */
+/** Keeps the text over what it stands on, and out of sight while that is, until the scope ends. */
 export function keepInPlace(
   overlay: HTMLElement,
   params: TextCueParams,
   element: Element | null,
   scope: Scope,
 ): void {
-  const text: StandingText = { overlay, element, params, isNear: true };
+  const text: StandingText = {
+    overlay,
+    element,
+    anchor: anchorOf(params, element),
+    params,
+    isNear: true,
+  };
   // Nothing is left to press: the element under it is meant.
   overlay.style.pointerEvents = "none";
   standing.add(text);
@@ -35,10 +43,11 @@ export function keepInPlace(
 }
 
 function place(text: StandingText): () => void {
-  const { overlay, element, params } = text;
-  const isCovered = element !== null && isOnScore(element) && pageView.pageState.mode === "page";
-  if (params.target !== "self" || !element || isCovered) return () => hide(overlay, isCovered);
-  const box = element.getBoundingClientRect();
+  const { overlay, element, anchor, params } = text;
+  const carrier = anchor ?? element;
+  const isCovered = carrier !== null && isOnScore(carrier) && pageView.pageState.mode === "page";
+  if (!anchor || isCovered) return () => hide(overlay, isCovered);
+  const box = anchor.getBoundingClientRect();
   text.isNear = isNearWindow(box);
   const isBox = params.mode === "scroll" || params.mode === "ticker";
   const over = isBox ? placeOverSelf(params, element) : null;

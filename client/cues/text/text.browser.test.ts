@@ -181,21 +181,24 @@ test("its element gives way to a text, and comes back as it was", async () => {
   expect(cueElement(0).style.visibility).toBe("hidden");
 });
 
-test("a cue that holds is seen before its start and after its end, over its element", async () => {
-  await draw("text(cycle:['a', 'b'], hold:true, target:self, dur:1)");
-  await pass(0);
-  expect(seen()).toEqual(["a"]);
-  play(120);
-  await pass(2500);
-  expect(seen()).toEqual(["b"]);
-  cueElement().setAttribute("x", "180");
-  await pass(0);
-  const { x, width } = cueElement().getBoundingClientRect();
-  expect(Number.parseFloat(areas()[0]!.style.left)).toBeCloseTo(x + width / 2, 0);
-  relay({});
-  await pass(100);
-  expect(seen()).toEqual(["a"]);
-});
+test.each(["self", "cue0"])(
+  "a cue that holds is seen before its start and after its end, over target:%s",
+  async (target) => {
+    await draw(`text(cycle:['a', 'b'], hold:true, target:${target}, dur:1)`);
+    await pass(0);
+    expect(seen()).toEqual(["a"]);
+    play(120);
+    await pass(2500);
+    expect(seen()).toEqual(["b"]);
+    cueElement().setAttribute("x", "180");
+    await pass(0);
+    const { x, width } = cueElement().getBoundingClientRect();
+    expect(Number.parseFloat(areas()[0]!.style.left)).toBeCloseTo(x + width / 2, 0);
+    relay({});
+    await pass(100);
+    expect(seen()).toEqual(["a"]);
+  },
+);
 
 test.each([
   ["#fdfbf4", false],

@@ -53,7 +53,7 @@ export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: S
     video.muted = !params.hasSound;
     void startPlaying(video, signal);
     timeGrain();
-    showSoftly(video, params, scope);
+    showSoftly(video, params);
   };
 
   video.playbackRate = toRate(speed);
@@ -153,10 +153,9 @@ function playByTouch(video: HTMLVideoElement, muted: boolean, over: AbortSignal)
     addEventListener(gesture, tryAgain, { capture: true, signal: begun.signal });
 }
 
-function showSoftly(video: HTMLVideoElement, { fadeIn, fadeOut, out }: VideoParams, scope: Scope): void {
-  // Up to whatever its opacity is by then.
+/** Up to whatever its opacity is by then. */
+function showSoftly(video: HTMLVideoElement, { fadeIn }: VideoParams): void {
   if (fadeIn > 0) video.animate([{ offset: 0, opacity: 0 }], { duration: fadeIn * 1000, easing: "ease-out" });
-  if (out > 0) fadeAfter(out - fadeOut, video, fadeOut, scope);
 }
 
 /** It ends unseen; `seconds` from now the fade begins. */

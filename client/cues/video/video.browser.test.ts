@@ -140,12 +140,13 @@ test("grains jump between their starts on one element, and end after as many as 
 });
 
 test("a cue fired again starts its film anew, visible again after a fade, unless it asks for a new one", async () => {
-  const film = await begin("video(file:a, out:0.01, loop:0)");
+  const film = await begin("video(file:a, out:0.01, hold:0.5, loop:0)");
   await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0"));
   const fire = (cue: string) => fireCue(cue, { element: document.querySelector("rect") });
   fire("video(file:a, in:1, opacity:0.5)");
   await vi.waitFor(() => expect(film.currentTime).toBeGreaterThanOrEqual(1));
   await vi.waitFor(() => expect(getComputedStyle(film).opacity).toBe("0.5"));
+  await vi.waitFor(() => expect(film.currentTime).toBeGreaterThanOrEqual(1.6));
   fire("video(file:a, new:1)");
   await vi.waitFor(() => expect(films().length).toBe(2));
 });

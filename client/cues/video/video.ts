@@ -34,6 +34,8 @@ interface ShownVideo {
   since: number;
   /** Ends with the film, however that ends: all that belongs to it goes, and its end is told. */
   readonly scope: Scope;
+  /** Ends as well when the film begins once more: what was to come by then does not. */
+  turn: Scope;
 }
 
 /** The newest last. */
@@ -57,7 +59,10 @@ async function handleVideoCueFromAST(
   const playing = findPlaying(params);
   if (playing) {
     Object.assign(playing, { params, since });
+    playing.turn.dispose();
+    playing.turn = playing.scope.child();
     playAgain(playing.video, params, playing.scope.signal);
+    endInTime(playing);
     return;
   }
   const uid = params.uid ?? `video-${Date.now()}-${Math.floor(Math.random() * 9999)}`;
@@ -65,7 +70,7 @@ async function handleVideoCueFromAST(
   // First of all: a new file takes the speed back.
   video.src = address;
   const scope = owner.child();
-  const film: ShownVideo = { video, cue, element: cueElement, params, since, scope };
+  const film: ShownVideo = { video, cue, element: cueElement, params, since, scope, turn: scope.child() };
   shown = [...shown, film];
   scope.add(() => {
     shown = shown.filter((other) => other !== film);
@@ -79,11 +84,14 @@ async function handleVideoCueFromAST(
   playVideo(video, params, scope, since);
   keepInStep(video, film, scope.signal);
   joinSignals(video, uid, params, scope);
-  if (params.hold > 0) {
-    const left = params.hold - (performance.now() - since) / 1000;
-    runWithin(scope, left * 1000, scope.dispose);
-    if (params.fadeOut > 0) fadeAfter(left - params.fadeOut, video, params.fadeOut, scope);
-  }
+  endInTime(film);
+}
+
+function endInTime({ video, params: { hold, fadeOut, out }, since, scope, turn }: ShownVideo): void {
+  const passed = (performance.now() - since) / 1000;
+  if (hold > 0) runWithin(turn, (hold - passed) * 1000, scope.dispose);
+  if (hold > 0 && fadeOut > 0) fadeAfter(hold - fadeOut - passed, video, fadeOut, turn);
+  if (out > 0) fadeAfter(out - fadeOut - passed, video, fadeOut, turn);
 }
 
 function findPlaying({ isNew, uid, key }: VideoParams): ShownVideo | undefined {
