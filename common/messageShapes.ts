@@ -237,6 +237,9 @@ export const standing = open({
   isOver: v.optional(flag),
   /** Where a pin has taken its element, in world units. */
   shift: v.optional(number),
+  /** Where an animation is, and whether it runs. */
+  place: v.optional(animationPosition),
+  state: v.optional(label),
 });
 
 function toFiniteNumber(value: unknown): number | undefined {

@@ -4,7 +4,7 @@ import { meetCue, wake } from "./course.ts";
 import { allAnimations, onRegistered } from "./registry.ts";
 import { placeOf, type RunPlace } from "./run.ts";
 
-/** How an animation stood when its cue was about to be read anew. */
+/** How an animation stands whose cue is about to be read, or read anew. */
 interface Carried {
   readonly el: Element;
   readonly uid: string;
@@ -33,6 +33,16 @@ export async function carryOn<Answer>(root: Element, read: () => Answer | Promis
     return await read();
   } finally {
     carried = carried.filter((each) => !moving.includes(each));
+  }
+}
+
+/** Has a cue register what it moves, which goes on from where others have it. */
+export function joinAt(standing: Carried, register: () => void): void {
+  carried = [...carried, standing];
+  try {
+    register();
+  } finally {
+    carried = carried.filter((each) => each !== standing);
   }
 }
 

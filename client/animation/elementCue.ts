@@ -14,6 +14,7 @@ import { leadership } from "./leadership.ts";
 import { isStartPending } from "./pendingStarts.ts";
 import { raise } from "./raise.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
+import { noteFired, noteOwn } from "./sync/joinFired.ts";
 
 /**
  * The road that all cues share which move or change their element: `rotate`, `scale`, `trans`, `color`, `o2p`.
@@ -75,10 +76,13 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
 
   defineCue<MovingType>(type, {
     found({ cue, element }) {
+      noteOwn(cue, element);
       return take(cue, element, false) ? "taken" : undefined;
     },
     fire(cue, { element, byClick }) {
       take(cue, element, true);
+      const entry = element && entryOf(element, cue);
+      if (entry) noteFired(entry, cue);
       if (byClick) leadership.take();
     },
     unwind({ element, ast }) {

@@ -14,7 +14,7 @@ import { type AnimEntry, velmoraAnimRegistry } from "../registry.ts";
 import { onResetAll } from "../resets.ts";
 import { placeOf } from "../run.ts";
 import { takeOsc } from "../toggles/toggles.ts";
-import { correct, type Place, placeAfter } from "./placeRules.ts";
+import { correct, type Place, placeAfter, toPlace } from "./placeRules.ts";
 import type { Positions } from "./showPlaces.ts";
 
 /**
@@ -118,16 +118,6 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
 function endAt(place: Place, entry: AnimEntry): void {
   if (entry.cfg.sync) carryTo(entry.cfg, place);
   endAnimation(entry);
-}
-
-function toPlace({ phase, t, pace, dir, round, step }: Positions[string]): Place {
-  return {
-    phase: phase ?? t ?? 0,
-    pace: pace ?? undefined,
-    direction: dir ?? undefined,
-    round: round ?? undefined,
-    step: step ?? undefined,
-  };
 }
 
 function bringTo(leading: Place, cfg: AnimCfg): void {

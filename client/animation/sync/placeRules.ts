@@ -1,8 +1,21 @@
+import type { MessageFields } from "../../../common/messages.ts";
 import type { RunPlace } from "../run.ts";
 
 export interface Place extends RunPlace {
   /** Phase per second; undefined for a page that does not say. */
   readonly pace?: number | undefined;
+}
+
+type ToldPlace = Partial<MessageFields<"anim_pos_sync">["positions"][string]>;
+
+export function toPlace({ phase, t, pace, dir, round, step }: ToldPlace): Place {
+  return {
+    phase: phase ?? t ?? 0,
+    pace: pace ?? undefined,
+    direction: dir ?? undefined,
+    round: round ?? undefined,
+    step: step ?? undefined,
+  };
 }
 
 /** How a run comes to where another page has it. */

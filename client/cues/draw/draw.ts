@@ -8,16 +8,19 @@ import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
+import { isCueOf } from "../../parser/nodes.ts";
 import { CARRIAGE, isWrapper } from "../../score/authoredParent.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { DRAGGABLE } from "../../score/dragToken.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
 import { makeTrail, type Trail } from "./trail.ts";
 
 /** `draw(color:red, width:2)` leaves ink behind its element wherever something else takes it. */
 interface Pen {
+  readonly cue: CueOf<"cueDraw">;
   readonly uid: string;
   readonly ink: SVGGElement;
   /** Ends with the pen, and its ink with it. */
@@ -52,7 +55,14 @@ function resetAllDrawings(): void {
 
 function makePen(cue: CueOf<"cueDraw">, element: SVGGraphicsElement): Pen {
   const scope = scopeOf(element).child();
-  const pen: Pen = { uid: cueUid(cue, element), ink: makeInk(cue, element), scope, trail: null, stop: null };
+  const pen: Pen = {
+    cue,
+    uid: cueUid(cue, element),
+    ink: makeInk(cue, element),
+    scope,
+    trail: null,
+    stop: null,
+  };
   pens.set(element, pen);
   scope.add(() => {
     pen.stop?.();
@@ -139,6 +149,14 @@ defineCue("cueDraw", {
       pen.stop?.();
       pen.stop = null;
     }
+  },
+});
+/** Who comes late has missed the hand that began it, and sees its ink from then on. */
+shareStanding("draw", {
+  tell: () =>
+    [...pens].flatMap(([element, { cue, stop }]) => (stop ? { cue, element, since: performance.now() } : [])),
+  join({ cue, element }) {
+    if (isCueOf(cue, "cueDraw") && element && !pens.has(element)) handleDrawCue(cue, element);
   },
 });
 // A pen that stood still unseen would draw a line straight across, to where the others have gone.
