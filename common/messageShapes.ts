@@ -235,6 +235,8 @@ export const standing = open({
   shuffledSequence: v.nullish(v.array(number)),
   /** Its time is over, and it stays. */
   isOver: v.optional(flag),
+  /** A touch has brought it, and not the playhead. */
+  isByHand: v.optional(flag),
   /** Where a pin has taken its element, in world units. */
   shift: v.optional(number),
   /** Where an animation is, and whether it runs. */

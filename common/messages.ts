@@ -171,6 +171,8 @@ const fields = {
     cueId: name,
     selectedIndex: v.nullish(number),
     shuffledSequence: v.nullish(v.array(number)),
+    /** A hand has taken it away. */
+    isOver: v.optional(flag),
     /** Where the playhead has met it, in ms of score time; left out when something else has started it. */
     elapsedTime: v.nullish(number),
     ...meant,

@@ -13,6 +13,9 @@ const SHAPES = [
   shape("film", 220, 60, "video(file:sea.mp4, click:1, location:scroll)"),
   shape("off", 280, 60, "button(label:'Off', trigger:fade(target:lamp, mode:out, dur:0.2))"),
   shape("lamp", 280, 160),
+  shape("turn", 40, 160, "button(label:'Turn', trigger:rotate(dur:6, uid:wheel))"),
+  shape("ink", 40, 240, "draw(trig:manual, click:1)"),
+  shape("words", 100, 240, "text(pick:'tutti', loop:0, dur:900, trig:toggle)"),
   // Drawings made by hand may do without ids.
   shape("", 100, 160, "stopwatch(uid:solo, click:1)"),
   shape("end", 160, 160, "button(label:'End', trigger:stop())"),
@@ -53,7 +56,7 @@ const stateOf = (page: Page) =>
   page.evaluate(() => {
     const registry = Reflect.get(globalThis, "velmoraAnimRegistry");
     const runs = (uid: string) => {
-      const { _armState, _anim, _stopped } = registry[uid].cfg;
+      const { _armState, _anim, _stopped } = registry[uid]?.cfg ?? { _anim: null };
       return _armState === "running" && _anim !== null && !_stopped;
     };
     const isGone = (id: string) => Number(getComputedStyle(document.getElementById(id)!).opacity) === 0;
@@ -64,6 +67,9 @@ const stateOf = (page: Page) =>
       lamp: isGone("lamp"),
       metro: document.getElementById("cue-metro-pulse") !== null,
       film: document.querySelector("video") !== null,
+      wheel: runs("wheel"),
+      ink: document.querySelector(".velmora-draw") !== null,
+      words: document.querySelector(".cue-text-overlay") !== null,
       watch: document.getElementById("cue-stopwatch-solo") !== null,
     };
   });
@@ -86,14 +92,29 @@ test("what a performer starts, ends and puts back on one screen happens on all",
   await other.waitForFunction("velmoraAnimRegistry.pedal.cfg._armState === 'armed'");
   // Both pages stand on one machine, and hear the same press.
   await Promise.all([pressPedal(other), pressPedal(leader)]);
-  for (const shape of ["chance", "veil", "beat", "film", "off", "solo"]) await click(other, shape);
-  const started = { pedal: true, chance: true, veil: true, lamp: true, metro: true, film: true, watch: true };
+  for (const shape of ["chance", "veil", "beat", "film", "off", "turn", "ink", "words", "solo"])
+    await click(other, shape);
+  const started = {
+    pedal: true,
+    chance: true,
+    veil: true,
+    lamp: true,
+    metro: true,
+    film: true,
+    watch: true,
+    wheel: true,
+    ink: true,
+    words: true,
+  };
   await expectAll([other, leader], started);
   const late = await enter();
   await expectAll([late], started);
 
+  await click(late, "words");
+  await expectAll([late, other, leader], { ...started, words: false });
+
   await click(late, "end");
-  const stopped = { pedal: false, chance: false, metro: false };
+  const stopped = { pedal: false, chance: false, metro: false, wheel: false };
   await expectAll([late, other, leader], stopped);
   const last = await enter();
   await expectAll([last], { ...stopped, lamp: true });

@@ -22,6 +22,8 @@ export interface Request<Type extends MovingType, Plan extends AnyPlan> {
   readonly args: ArgsOf<Type>;
   readonly plan: Plan;
   readonly fromCueTrigger: boolean;
+  /** The element bears the cue, and no button or other cue has brought it. */
+  readonly isOwn: boolean;
   /** Performers can switch its OSC and its states. */
   readonly hasToggles: boolean;
 }
@@ -37,7 +39,7 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
   behaviour: ElementBehaviour<Type, Plan>,
   request: Request<Type, Plan>,
 ): ElementAnimation {
-  const { element, kind, uid, args, plan, fromCueTrigger, hasToggles } = request;
+  const { element, kind, uid, args, plan, fromCueTrigger, isOwn, hasToggles } = request;
   const { manners = {} } = behaviour;
   const written = readCommonArguments(args);
   const cfg: AnimCfg = {
@@ -49,7 +51,7 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
     fromCueTrigger,
     label: manners.label ?? null,
     valueAt: plan.isBound ? undefined : manners.valueAt,
-    startsWithScore: plan.isBound || startsWithScore(written.trig, element, manners),
+    startsWithScore: plan.isBound || (isOwn && startsWithScore(written.trig, element, manners)),
     ...plan.shared,
     ...newCourse(written._waitsAs, fromCueTrigger && (written._armed || written.trig !== "auto")),
     speedMultiplier: 1,

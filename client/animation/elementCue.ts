@@ -14,7 +14,7 @@ import { leadership } from "./leadership.ts";
 import { isStartPending } from "./pendingStarts.ts";
 import { raise } from "./raise.ts";
 import { type AnimEntry, allAnimations, animationOn, registerAnimation } from "./registry.ts";
-import { noteFired, noteOwn } from "./sync/joinFired.ts";
+import { isOwnCue, noteFired, noteOwn } from "./sync/joinFired.ts";
 
 /**
  * The road that all cues share which move or change their element: `rotate`, `scale`, `trans`, `color`, `o2p`.
@@ -48,10 +48,10 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     const args = cue.args as ArgsOf<Type>;
     const uid = animationUid(element, kind, lastOfEach(args), manners);
     if (behaviour.giveToHands?.(element, uid, args)) return true;
-    animate({ args, element, uid, fromCueTrigger });
+    animate({ args, element, uid, fromCueTrigger, isOwn: isOwnCue(cue, element) });
     return false;
   };
-  const animate = (asked: Pick<Request<Type, Plan>, "args" | "element" | "uid" | "fromCueTrigger">) => {
+  const animate = (asked: Omit<Request<Type, Plan>, "kind" | "plan" | "hasToggles">) => {
     const { args, element, uid, fromCueTrigger } = asked;
     const before = animationOn(element, uid);
     if (fromCueTrigger && before?.cfg._armed) behaviour.retune?.(before, args);

@@ -28,8 +28,10 @@ export function noteOwn(cue: CueAst, element: Element): void {
   scopeOf(element).add(() => own.delete(element));
 }
 
+export const isOwnCue = (cue: CueAst, element: Element): boolean => own.get(element)?.has(cue) ?? false;
+
 export function noteFired(entry: AnimEntry, cue: CueAst): void {
-  if (fired.has(entry) || own.get(entry.el)?.has(cue)) return;
+  if (fired.has(entry) || isOwnCue(cue, entry.el)) return;
   fired.set(entry, cue);
   entry.scope.add(() => fired.delete(entry));
 }

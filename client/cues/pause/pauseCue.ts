@@ -95,7 +95,7 @@ function countOn(): void {
 /** The score plays on; where the cue that follows leads elsewhere, or stops it again, it does so for all who play along. */
 export function goOnAfterPause(): void {
   const next = endPause();
-  setPlaying(true, "room");
+  setPlaying(true, "pause cue");
   runNext(next, null);
 }
 

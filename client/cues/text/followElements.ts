@@ -1,7 +1,5 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
-import { isOnScore } from "../../score/worldCoords.ts";
-import { pageView } from "../../state/pageView.ts";
 import { takeTurns } from "./takeTurns.ts";
 import { placeBox, placeOverSelf } from "./textBoxes.ts";
 import { anchorOf, centreOn } from "./textOverlay.ts";
@@ -44,15 +42,13 @@ export function keepInPlace(
 
 function place(text: StandingText): () => void {
   const { overlay, element, anchor, params } = text;
-  const carrier = anchor ?? element;
-  const isCovered = carrier !== null && isOnScore(carrier) && pageView.pageState.mode === "page";
-  if (!anchor || isCovered) return () => hide(overlay, isCovered);
+  if (!anchor) return () => {};
   const box = anchor.getBoundingClientRect();
   text.isNear = isNearWindow(box);
   const isBox = params.mode === "scroll" || params.mode === "ticker";
   const over = isBox ? placeOverSelf(params, element) : null;
   return () => {
-    hide(overlay, box.width === 0 && box.height === 0);
+    overlay.style.visibility = box.width === 0 && box.height === 0 ? "hidden" : "";
     if (over) placeBox(overlay, over);
     else centreOn(overlay, box, params);
   };
@@ -61,10 +57,6 @@ function place(text: StandingText): () => void {
 /** Within a window's size around the window. */
 function isNearWindow({ left, right, top, bottom }: DOMRect): boolean {
   return right > -innerWidth && left < 2 * innerWidth && bottom > -innerHeight && top < 2 * innerHeight;
-}
-
-function hide(overlay: HTMLElement, isHidden: boolean): void {
-  overlay.style.visibility = isHidden ? "hidden" : "";
 }
 
 watchLayout(() => {

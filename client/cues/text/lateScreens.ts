@@ -7,7 +7,7 @@ import { followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./r
 /** Who comes late sees the texts that run on the others' screens, at the same word, and what earlier ones have left. */
 shareStanding("text", {
   tell: () =>
-    [...textRuns].map(([uid, { cue, element, since, choice }]) => ({
+    [...textRuns].map(([uid, { cue, element, since, choice, isByHand }]) => ({
       uid,
       cue,
       element,
@@ -15,14 +15,15 @@ shareStanding("text", {
       selectedIndex: choice?.index,
       shuffledSequence: choice?.sequence && [...choice.sequence],
       isOver: !isTextRunning(uid),
+      isByHand,
     })),
-  join({ uid, cue, element, since, selectedIndex = null, shuffledSequence = null, isOver }) {
+  join({ uid, cue, element, since, selectedIndex = null, shuffledSequence = null, isOver, isByHand }) {
     const choice = { index: selectedIndex, sequence: shuffledSequence };
     const run = uid ? textRuns.get(uid) : undefined;
     if (run) followChoice(run, choice);
     else if (isCueOf(cue, "cueText"))
       void onNoWay(() =>
-        handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver }, uid),
+        handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver, isByHand }, uid),
       );
   },
 });

@@ -14,7 +14,7 @@ export function makeStarts() {
   /** By uid. Moments are ms of one clock. */
   const last = new Map<string, { readonly by: Starter; readonly moment: number }>();
 
-  return function isNewStart(uid: string, by: Starter, moment: number): boolean {
+  function isNewStart(uid: string, by: Starter, moment: number): boolean {
     // What lies far ahead is of another server's clock.
     for (const [old, start] of last) if (Math.abs(moment - start.moment) >= LONGEST_WAY_MS) last.delete(old);
     const before = last.get(uid);
@@ -22,5 +22,10 @@ export function makeStarts() {
     if (isSame && by === "this screen") return false;
     last.set(uid, { by, moment: Math.max(moment, before?.moment ?? moment) });
     return !isSame;
-  };
+  }
+
+  return Object.assign(isNewStart, {
+    /** It has been taken away since, so that the next start is none of those before. */
+    forget: (uid: string) => void last.delete(uid),
+  });
 }

@@ -6,7 +6,7 @@ import { suitGround } from "./ground.ts";
 import { loadContent } from "./loadContent.ts";
 import type { TextItem } from "./splitContent.ts";
 import { createScrollContainer, createTickerContainer, placeOverSelf } from "./textBoxes.ts";
-import { createTextOverlay, positionOverlay } from "./textOverlay.ts";
+import { createTextOverlay, layOverAll, positionOverlay } from "./textOverlay.ts";
 import type { TextCueParams } from "./textParams.ts";
 
 const BOX_FADE_MS = 300;
@@ -26,7 +26,7 @@ export async function showPreview(params: TextCueParams, element: Element): Prom
   const overlay = buildPreview({ ...params, uid: `${uid}_preview`, bg: "" }, element, items);
   overlay.dataset["preview"] = "true";
   scope.add(() => overlay.remove());
-  document.body.append(overlay);
+  layOverAll(overlay, element);
   suitGround(overlay);
   keepInPlace(overlay, params, element, scope);
   fadeIn(overlay, mode === "scroll" || mode === "ticker" ? BOX_FADE_MS : fade);

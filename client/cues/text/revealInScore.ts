@@ -23,7 +23,7 @@ const INHERITED = ["fill", "font", "letter-spacing", "word-spacing"]
  * are units of the group that it joins.
  */
 export async function runSvgReveal(showing: Showing, anchor: SVGGraphicsElement): Promise<undefined> {
-  const { params, items, token, scope, from } = showing;
+  const { params, items, token, scope, dismiss, from } = showing;
   const host = anchor.closest("g") ?? anchor.ownerSVGElement ?? anchor;
   const style = readStyle(params.style);
   const face = faceOf(style);
@@ -38,7 +38,7 @@ export async function runSvgReveal(showing: Showing, anchor: SVGGraphicsElement)
   block.setAttribute("font-size", String(face.fontSize));
   block.style.fontFamily = style.get("font-family") || textFont() || "sans-serif";
   for (const name of COPIED) block.style.setProperty(name, style.get(name) ?? "");
-  watchPresses(block, scope, { click: scope.dispose });
+  watchPresses(block, scope, { click: dismiss });
   scope.add(() => block.remove());
   host.append(block);
 

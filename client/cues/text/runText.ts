@@ -4,10 +4,12 @@ import { send } from "../../core/room.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { runNext } from "../../engine/cueNext.ts";
 import { metPlaceOf, sharedMomentOf } from "../../engine/meetingTime.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
 import { onThisWay } from "../../transport/jumps/ownWay.ts";
+import { isOwnPageView } from "../../transport/pages/pages.ts";
 import { hereAt, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
 import { fits, generateShuffledSequence, isSame, NO_CHOICE, type TextChoice } from "./itemOrder.ts";
@@ -16,7 +18,7 @@ import { makeStarts } from "./oneStart.ts";
 import { removePreview } from "./preview.ts";
 import { runRevealMode } from "./reveal.ts";
 import { sharedStart } from "./sharedStart.ts";
-import type { ShowText } from "./showing.ts";
+import type { Showing, ShowText } from "./showing.ts";
 import { runCycleMode, runPickMode } from "./showOneByOne.ts";
 import type { TextItem } from "./splitContent.ts";
 import { runScrollMode } from "./teleprompter.ts";
@@ -48,6 +50,7 @@ interface RoomsStart extends TextChoice {
   readonly at?: number | null | undefined;
   /** Its time is over, and what follows it has begun: only what it leaves is still to be seen. */
   readonly isOver?: boolean | undefined;
+  readonly isByHand?: boolean | undefined;
 }
 
 /** A cue that other screens can start on this one. */
@@ -66,6 +69,8 @@ interface TextRun {
   readonly since: number;
   readonly params: TextCueParams;
   readonly element: Element | null;
+  /** A touch has brought it for all, and a touch on it takes it from all. */
+  readonly isByHand: boolean;
   /** Holds all that is seen of it, also what stays after its end. */
   readonly scope: Scope;
   /** What the room shows, once that is known. */
@@ -117,6 +122,7 @@ export async function handleCueTextFromAST(
     since: ownTimeOf(moment),
     params,
     element,
+    isByHand: isOfRoom ? by.isByHand === true : by === "a performer here",
     scope,
     choice: isOfRoom ? by : null,
     shown: null,
@@ -141,6 +147,25 @@ export function runningText(uid: string): KnownText | undefined {
 /** Takes away all that a uid shows, and lets what was under it be seen again. */
 export function endText(uid: string): void {
   runs.get(uid)?.scope.dispose();
+}
+
+/** A hand has taken away what a hand had started, for all. */
+export function endTextByHand(uid: string): void {
+  const run = runs.get(uid);
+  if (!run) return;
+  const { element } = run;
+  isNewStart.forget(uid);
+  run.scope.dispose();
+  send("cueText", { uid, cueId: element?.id || uid, isOver: true, at: roomNow() });
+}
+
+/** Another screen has done so at that moment. What has begun since is another text. */
+export function hearTextEnd(uid: string, moment: number): boolean {
+  const run = runs.get(uid);
+  if (!run || run.since > ownTimeOf(hereAt(moment))) return false;
+  isNewStart.forget(uid);
+  run.scope.dispose();
+  return true;
 }
 
 /** Ends what runs. What a cue holds stays, and so does what waits for its start. */
@@ -191,7 +216,7 @@ async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<v
   if (isComplete && !hasFollowed) goOn();
 }
 
-function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly scope: Scope } {
+function beginShowing(run: TextRun): Pick<Showing, "token" | "scope" | "dismiss"> {
   const { uid } = run.params;
   run.stopShowing();
   const token = { cancel: false };
@@ -202,7 +227,7 @@ function beginShowing(run: TextRun): { readonly token: TextCueToken; readonly sc
     token.cancel = true;
     if (activeCueTexts.get(uid) === token) activeCueTexts.delete(uid);
   });
-  return { token, scope };
+  return { token, scope, dismiss: run.isByHand ? () => endTextByHand(uid) : scope.dispose };
 }
 
 /** Another screen has announced the same start first: what it shows holds for all. */
@@ -237,5 +262,11 @@ function announce(
   });
 }
 
-onViewEnd(stopAllCueTexts);
+onViewEnd(() => {
+  for (const [uid, { element }] of [...runs]) {
+    // Under a page to which this screen alone turns, the texts of the score go on.
+    const goesOn = isOwnPageView() && !(element && !isOnScore(element));
+    if (isTextRunning(uid) && !goesOn) endText(uid);
+  }
+});
 publish({ activeCueTexts, stopAllCueTexts });

@@ -4,7 +4,7 @@ import { fadeIn, fadeOut } from "./fades.ts";
 import { generateShuffledSequence } from "./itemOrder.ts";
 import { durationOf, type Showing, type ShowText } from "./showing.ts";
 import type { TextItem } from "./splitContent.ts";
-import { createTextOverlay, keepInWindow, positionOverlay } from "./textOverlay.ts";
+import { createTextOverlay, keepInWindow, layOverAll, positionOverlay } from "./textOverlay.ts";
 import { rafWait, waitUntil } from "./waits.ts";
 
 /** One of the items, drawn by chance. */
@@ -67,14 +67,18 @@ function orderOfPasses({ params, items, choice }: Showing): (pass: number) => re
   return (pass) => inOrder.map((index) => sequence[(pass * count + index) % sequence.length]!);
 }
 
-function showItem({ params, element, scope }: Showing, { text }: TextItem, isFirst: boolean): ShownItem {
+function showItem(
+  { params, element, scope, dismiss }: Showing,
+  { text }: TextItem,
+  isFirst: boolean,
+): ShownItem {
   const overlay = createTextOverlay(text, params);
   // The target gives way once, for as long as anything stands over it.
   positionOverlay(overlay, params, element, isFirst ? scope : undefined);
-  overlay.addEventListener("click", scope.dispose);
+  overlay.addEventListener("click", dismiss);
   const life = scope.child();
   life.add(() => overlay.remove());
-  document.body.append(overlay);
+  layOverAll(overlay, element);
   keepInWindow(overlay);
   fadeIn(overlay, params.fade);
   return { overlay, scope: life };

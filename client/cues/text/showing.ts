@@ -13,6 +13,8 @@ export interface Showing {
   readonly token: TextCueToken;
   /** All that is shown joins it: it ends with the text, and ending it ends the text. */
   readonly scope: Scope;
+  /** A touch on the text takes it away. */
+  dismiss(): void;
   /** What the room shows of it; empty where each screen draws by itself. */
   readonly choice: TextChoice;
   /** When it began, in ms of the page's clock: for who comes late, that may be a while ago. */

@@ -5,7 +5,7 @@ import { keepReading, type ScrollShape, scrollWay } from "./placement.ts";
 import { showConfirmDialog } from "./showConfirmDialog.ts";
 import type { ShowText } from "./showing.ts";
 import { createScrollContainer, placeOverSelf, type TextBox } from "./textBoxes.ts";
-import { positionOverlay } from "./textOverlay.ts";
+import { layOverAll, positionOverlay } from "./textOverlay.ts";
 import { rafWait, waitFor } from "./waits.ts";
 
 const FADE_MS = 500;
@@ -13,7 +13,7 @@ const FADE_MS = 500;
 const DOUBLE_CLICK_MS = 300;
 
 /** All items in one column that moves up at the pace of a speaker, who can hold it. */
-export const runScrollMode: ShowText = async ({ params, items, token, element, scope, from }) => {
+export const runScrollMode: ShowText = async ({ params, items, token, element, scope, dismiss, from }) => {
   const place = placeOverSelf(params, element);
   if (params.target === "self" && !place) console.warn("[scroll] target:self but no cueElement provided!");
   const box = createScrollContainer(items, params, place);
@@ -22,7 +22,7 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
   if (!place && params.target !== "center" && params.target !== "self")
     positionOverlay(container, params, element, scope);
   scope.add(() => container.remove());
-  document.body.append(container);
+  layOverAll(container, element);
   suitGround(container, box.inner);
   fadeIn(container, FADE_MS);
 
@@ -37,7 +37,7 @@ export const runScrollMode: ShowText = async ({ params, items, token, element, s
       const wasHeld = motion.isHeld();
       motion.hold();
       const closes = await showConfirmDialog("Close teleprompter?", scope, "Close", "Cancel");
-      if (closes) scope.dispose();
+      if (closes) dismiss();
       else if (!wasHeld) motion.goOn();
     },
   });

@@ -6,6 +6,7 @@ import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
@@ -13,7 +14,10 @@ import { placesOfContent } from "./loadContent.ts";
 import { showPreview } from "./preview.ts";
 import {
   endText,
+  endTextByHand,
   handleCueTextFromAST,
+  hearTextEnd,
+  isTextRunning,
   type KnownText,
   runningText,
   stopAllCueTexts,
@@ -91,25 +95,20 @@ function startWithScore(cue: TextCue, element: Element): void {
 const waiting: (() => void)[] = [];
 
 function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams): void {
-  /** The run that the last press has started. */
-  let running: Promise<void> | null = null;
+  const { uid } = params;
   watchPresses(element, scopeOf(element), {
     click() {
-      if (running) {
-        running = null;
-        takeBack(params, element);
-        return;
+      const isOn = isTextRunning(uid) && textRuns.get(uid)?.element === element;
+      if (!isOn) void handleCueTextFromAST(cue, element, "a performer here", uid);
+      else {
+        endTextByHand(uid);
+        void showPreview(params, element);
       }
-      const run = handleCueTextFromAST(cue, element, "a performer here", params.uid);
-      running = run;
-      void run.then(() => {
-        if (running === run) running = null;
-      });
     },
   });
 }
 
-/** As it was before its start. Other screens end theirs by themselves. */
+/** As it was before its start. Other screens do so by themselves. */
 function takeBack(params: TextCueParams, element: Element): void {
   endText(params.uid);
   void showPreview(params, element);
@@ -123,7 +122,7 @@ function follows(cue: TextCue, element: Element | null): boolean {
 
 /** Another screen has started a text. */
 function handleCueTextFromNetwork(message: Message<"cueText">): void {
-  const { cueId, uid, selectedIndex = null, shuffledSequence = null, at } = message;
+  const { cueId, uid, selectedIndex = null, shuffledSequence = null, at, elapsedTime, isOver } = message;
   const named = knownTexts.get(cueId) ?? [];
   const text = uid
     ? (named.find((known) => known.uid === uid) ?? runningText(uid))
@@ -132,12 +131,15 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
     console.warn(`[cueText] Network: no AST found for: ${cueId}`);
     return;
   }
-  void handleCueTextFromAST(
-    text.cue,
-    text.element,
-    { index: selectedIndex, sequence: shuffledSequence, at },
-    text.uid,
-  );
+  const { cue, element } = text;
+  if (isOver) {
+    if (hearTextEnd(text.uid, at ?? roomNow()) && element)
+      void showPreview(parseTextParams(cue, element, text.uid), element);
+    return;
+  }
+  const choice = { index: selectedIndex, sequence: shuffledSequence };
+  const isByHand = typeof elapsedTime !== "number";
+  void handleCueTextFromAST(cue, element, { ...choice, at, isByHand }, text.uid);
 }
 
 onMessage("cueText", handleCueTextFromNetwork);
@@ -158,7 +160,7 @@ defineCue("cueText", {
     return handleCueTextFromAST(
       cue,
       element,
-      isRemote ? NO_CHOICE : follows(cue, element) ? "the text before it" : by,
+      isRemote ? { ...NO_CHOICE, isByHand: true } : follows(cue, element) ? "the text before it" : by,
     );
   },
   stop: (uid) => (uid ? endText(uid) : stopAllCueTexts()),

@@ -1,5 +1,6 @@
 import type { Scope } from "../../core/scope.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
 import { element } from "../../ui/element.ts";
 import { sizeOfDrawing, suitGround } from "./ground.ts";
 import { hideCueElement } from "./hideElement.ts";
@@ -12,6 +13,12 @@ export function createTextOverlay(text: string, params: TextCueParams): HTMLElem
   const overlay = element("div", { class: "cue-text-overlay", "data-uid": params.uid }, text);
   dressText(overlay, params);
   return overlay;
+}
+
+/** Lays a text over all else. One of the score waits unseen under a page that this screen turns to. */
+export function layOverAll(text: HTMLElement, cueElement: Element | null): void {
+  if (cueElement && isOnScore(cueElement)) text.dataset["of"] = "score";
+  document.body.append(text);
 }
 
 /** The cue's own style wins over the project's font, and both over the sheet. */

@@ -2,6 +2,7 @@ import { fadeIn, fadeOut } from "./fades.ts";
 import { hideCueElement } from "./hideElement.ts";
 import type { ShowText } from "./showing.ts";
 import { createTickerContainer, placeOverSelf } from "./textBoxes.ts";
+import { layOverAll } from "./textOverlay.ts";
 import { rafWait, waitUntil } from "./waits.ts";
 
 const FADE_MS = 500;
@@ -9,17 +10,17 @@ const FADE_MS = 500;
 const SETTLE_MS = 100;
 
 /** A news crawl: all items on one strip, which passes through its box from edge to edge. */
-export const runTickerMode: ShowText = async ({ params, items, token, element, scope, from }) => {
+export const runTickerMode: ShowText = async ({ params, items, token, element, scope, dismiss, from }) => {
   const place = placeOverSelf(params, element);
   const { container, inner } = createTickerContainer(items, params, place);
   if (place && params.hide) hideCueElement(element!, scope);
   container.addEventListener("click", (event) => {
     event.stopPropagation();
-    scope.dispose();
+    dismiss();
   });
   scope.add(() => container.remove());
   inner.style.visibility = "hidden";
-  document.body.append(container);
+  layOverAll(container, element);
   fadeIn(container, FADE_MS);
   await waitUntil(Math.max(performance.now(), from) + SETTLE_MS, token);
   if (token.cancel) return undefined;

@@ -38,7 +38,8 @@ function dismissAllStopwatchOverlays(): void {
 }
 
 onPlayState((playing, cause) => {
-  if (playing && cause === "performer") dismissAllStopwatchOverlays();
+  // Somebody has pressed Play, here or elsewhere.
+  if (playing && (cause === "performer" || cause === "room")) dismissAllStopwatchOverlays();
 });
 onRelocate(({ cause }) => {
   if (cause !== "room clock" && cause !== "room pause") dismissAllStopwatchOverlays();

@@ -41,8 +41,8 @@ function goBack({ local = false, score }: ReturnOptions): void {
     console.warn("[cuePage] Cannot return to scroll — no score.svg loaded (pure page mode).");
     return;
   }
-  endView();
   const isPage = pageView.pageState.mode === "page";
+  if (isPage) endView();
   const leavesTransport = local || isOwnPageView();
   if (!leavesTransport && isPage) broadcastViewNav({ kind: "return" });
   if (isPage && !isStandingStill()) score ??= "plays";

@@ -51,6 +51,8 @@ function saysTheSame(message: AnyMessage, last: AnyMessage, transport: Transport
     case "arm_sync":
       // A hand that carries it about says each time where it is.
       return last.type === message.type && last.state === message.state && !message.beside;
+    case "cueText":
+      return last.type === message.type && last.isOver === message.isOver;
     case "xy_preset_sync":
     case "o2p_preset_sync":
       return !message.own;
@@ -65,7 +67,7 @@ function outline(message: AnyMessage): AnyMessage {
     case "arm_sync":
       return { type: message.type, uid: "", state: message.state };
     case "cueText":
-      return { type: message.type, cueId: "" };
+      return { type: message.type, cueId: "", isOver: message.isOver };
     case "xy_preset_sync":
     case "o2p_preset_sync":
       return { type: message.type, action: message.action, name: "" };
