@@ -6,7 +6,7 @@ import { ensureInstalled } from "./install.mjs";
 const root = fileURLToPath(new URL("..", import.meta.url));
 const wanted = process.argv.slice(2);
 
-ensureInstalled();
+await ensureInstalled();
 const { build } = await import("./build.mjs");
 await build();
 const { build: bundle } = await import("esbuild");

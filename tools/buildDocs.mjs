@@ -4,13 +4,14 @@ import { createInterface } from "node:readline";
 import { fileURLToPath, pathToFileURL } from "node:url";
 
 const docs = fileURLToPath(new URL("../public/docs", import.meta.url));
-const generator = fileURLToPath(new URL("../node_modules/@11ty/eleventy/cmd.cjs", import.meta.url));
+const generator = fileURLToPath(new URL("docsProcess.mjs", import.meta.url));
 
 /** Without an `output` folder, the pages go where their settings say. */
 export function buildDocs(settings, output) {
   const args = [generator, "--quiet", `--config=${settings}`, ...(output ? [`--output=${output}`] : [])];
   return new Promise((resolve, reject) => {
-    const run = spawn(process.execPath, args, { cwd: docs, stdio: ["ignore", "ignore", "pipe"] });
+    // By the channel it notices when this process has gone.
+    const run = spawn(process.execPath, args, { cwd: docs, stdio: ["ignore", "ignore", "pipe", "ipc"] });
     // On a slow machine the generator also tells how long it took, which is nobody's concern at a start.
     createInterface(run.stderr).on("line", (line) => {
       if (!line.includes("] Benchmark ")) console.error(line);

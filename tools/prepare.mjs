@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
-import { ensureInstalled, wasInstalled } from "./install.mjs";
+import { ensureInstalled, NotInstalled, wasInstalled } from "./install.mjs";
 
 const built = fileURLToPath(new URL("../dist/built-from", import.meta.url));
 
@@ -13,27 +13,24 @@ const NO_NETWORK = /\b(EAI_AGAIN|ECONN\w+|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|ERR
  */
 export async function prepare() {
   try {
-    ensureInstalled();
+    await ensureInstalled();
     const { ensureBuilt } = await import("./build.mjs");
     await ensureBuilt();
   } catch (error) {
     if (!(error instanceof Error)) throw error;
     console.error(explain(error));
-    if (!isFromNpm(error) || !wasInstalled() || !existsSync(built)) process.exit(1);
+    if (!(error instanceof NotInstalled) || !wasInstalled() || !existsSync(built)) process.exit(1);
     console.error("Velmora starts as it was before its update.");
   }
 }
 
-const isFromNpm = (error) => error.status !== undefined;
-
 function explain(error) {
   if (["EACCES", "EPERM", "EROFS"].includes(error.code))
     return `Velmora may not write into its own folder, where it builds itself: ${error.path ?? process.cwd()}\nCopy it to a folder of yours, and start it there.`;
-  if (isFromNpm(error)) {
-    const said = String(error.stderr ?? error.message);
-    const reason = NO_NETWORK.test(said)
+  if (error instanceof NotInstalled) {
+    const reason = NO_NETWORK.test(error.message)
       ? "The first start, and one after an update, take the internet."
-      : said;
+      : error.message;
     return `What Velmora needs could not be installed. ${reason}`;
   }
   return error.stack ?? String(error);

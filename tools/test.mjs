@@ -8,7 +8,7 @@ import { ensureInstalled } from "./install.mjs";
 const root = fileURLToPath(new URL("..", import.meta.url));
 const report = `${root}.cache/test-report.json`;
 
-ensureInstalled();
+await ensureInstalled();
 ensureChromium();
 
 /** Each road through the whole system would wait for pages that are not there, until its time is over. */

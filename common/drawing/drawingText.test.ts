@@ -6,16 +6,16 @@ const drawing = (encoding: string, cue = "") =>
 const wide = (text: string) => Buffer.from(`\uFEFF${text}`, "utf16le");
 
 test.each([
-  ["UTF-8", (text: string) => Buffer.from(`\uFEFF${text}`), "€"],
-  ["iso-8859-1", (text: string) => Buffer.from(text, "latin1"), "&#8364;"],
-  ["UTF-16", wide, "€"],
-  ["utf-16", (text: string) => wide(text).swap16(), "€"],
-  ["Latin-1", (text: string) => Buffer.from(`\uFEFF${text}`), "€"],
-])("a drawing in %s is written back in it, with every letter", (encoding, bytesOf, euro) => {
+  ["UTF-8", (text: string) => Buffer.from(`\uFEFF${text}`), "♪"],
+  ["iso-8859-1", (text: string) => Buffer.from(text, "latin1"), "&#9834;"],
+  ["UTF-16", wide, "♪"],
+  ["utf-16", (text: string) => wide(text).swap16(), "♪"],
+  ["Latin-1", (text: string) => Buffer.from(`\uFEFF${text}`), "♪"],
+])("a drawing in %s is written back in it, with every letter", (encoding, bytesOf, note) => {
   const { text, encode } = decodeDrawing(new Uint8Array(bytesOf(drawing(encoding))), "score.svg");
   expect(text.replace("\uFEFF", "")).toBe(drawing(encoding));
-  expect(Buffer.from(encode(text.replace("/>", ` title="ü €"/>`)))).toEqual(
-    bytesOf(drawing(encoding, ` title="ü ${euro}"`)),
+  expect(Buffer.from(encode(text.replace("/>", ` title="ü ♪"/>`)))).toEqual(
+    bytesOf(drawing(encoding, ` title="ü ${note}"`)),
   );
 });
 
