@@ -5,7 +5,8 @@ import type { FastifyRequest } from "fastify";
 import { appFolder } from "./appFolder.ts";
 import { backupAudioFile } from "./projects/audioBackup.ts";
 import { openContributions } from "./projects/lists/contributions.ts";
-import { makeProjectPaths, type ProjectFolders } from "./projects/projectPaths.ts";
+import { makeProjectPaths } from "./projects/projectPaths.ts";
+import { AwayFolder, isAway, type ProjectFolders } from "./projects/projectsFolder.ts";
 import { editBeside } from "./projects/score/editBeside.ts";
 import { openScores } from "./projects/score/scores.ts";
 import { sweepFolder, sweepUnfinished } from "./projects/unfinished.ts";
@@ -14,6 +15,7 @@ import { serveHost } from "./routes/host/host.ts";
 import { serveSettings } from "./routes/host/settings.ts";
 import { serveContributions } from "./routes/projects/contributions.ts";
 import { serveControlPresets } from "./routes/projects/controlPresets.ts";
+import { keepDemos } from "./routes/projects/keepDemos.ts";
 import { listProjects, listProjectsIn } from "./routes/projects/listProjects.ts";
 import { serveLostEdits } from "./routes/projects/lostEdits.ts";
 import { serveMigration } from "./routes/projects/migration.ts";
@@ -67,7 +69,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const { publicDir = join(appDir, "dist/public"), demosDir = join(appDir, "scores") } = options;
   const defaults = readSettings({ args: [], env: {}, stored: {} });
   const settings = new RunningSettings({ ...defaults, ...options }, options.settingsFile);
-  const folders = { userDir: options.projectsDir, demosDir };
+  const folders: ProjectFolders = {
+    userDir: options.projectsDir,
+    demosDir,
+    seenDir: settings.current.seenProjectsDir,
+    remember: (seenProjectsDir) => void settings.rememberProjectsDir(seenProjectsDir),
+  };
   const paths = makeProjectPaths(folders);
   const scores = openScores(paths, editBeside);
 
@@ -84,6 +91,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   };
   const contributions = openContributions({ paths, broadcast: (message) => room.broadcast(message) });
 
+  keepDemos(http, paths);
   http.get("/config", (request) => ({
     websocketPort: addressedPort(request, options.address),
     ...(isFromThisMachine(request.raw) && { hostPort: hostDoor.port }),
@@ -119,6 +127,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   serveMigration(http, folders, () => contributions.changeFolder(() => {}));
   serveSettings(http, {
     settings,
+    isProjectsDirAway: () => isAway(folders),
     useProjectsDir: (folder) =>
       contributions.changeFolder(() => {
         folders.userDir = folder;
@@ -132,6 +141,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     address: options.address,
     log: options.log ?? { read: () => ({ entries: [], seq: 0 }) },
     restart: options.restart,
+    keepDemo: paths.makeOwn,
   });
 
   // A port in use must end the start before the room takes ports of its own; until it has them, pages wait.
@@ -151,6 +161,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const hostDoor = await openHostDoor(port, allInterfaces());
   const room = await attachRoom(http.server, { ...options, contributions });
   letIn();
+  if (await isAway(folders)) console.warn(`\n${new AwayFolder(folders.userDir).message}`);
   sweepProjects(folders).catch((error) =>
     console.warn("[projects] Not all leftovers can be removed:", error),
   );

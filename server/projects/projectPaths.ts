@@ -7,6 +7,8 @@ import { lstat, readdir, realpath } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { isProjectName } from "../../common/projectName.ts";
 import { isProjectFolder } from "./isProjectFolder.ts";
+import { copyEntry } from "./moveEntry.ts";
+import { makeUserDir, type ProjectFolders } from "./projectsFolder.ts";
 
 /** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
 export class RefusedPath extends Error {
@@ -58,13 +60,6 @@ export function decodePathElements(encoded: string): string[] {
     });
 }
 
-export interface ProjectFolders {
-  /** The user's projects. May change while the server runs: it is read at each use. */
-  userDir: string;
-  /** The projects that come with the program. */
-  readonly demosDir: string;
-}
-
 export interface ProjectPaths {
   /** The folder of a project that exists: the user's own wins over a demo of the same name. */
   findProject(project: string): Promise<string | null>;
@@ -74,6 +69,13 @@ export interface ProjectPaths {
    * user's folder.
    */
   resolveProjectFile(project: string, ...segments: string[]): Promise<string>;
+  /** Whether it is a demo as it came. */
+  isShipped(project: string): Promise<boolean>;
+  /**
+   * Copies a demo into the user's folder, where that copy takes its place. Whoever is about to write asks for it: what
+   * comes with the program is replaced by its next version.
+   */
+  makeOwn(project: string): Promise<void>;
 }
 
 /**
@@ -103,7 +105,25 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
     return path;
   }
 
-  return { findProject, resolveProjectFile };
+  const copying = new Map<string, Promise<void>>();
+
+  const isShipped = async (project: string) =>
+    (await findProject(project)) === join(folders.demosDir, project) && folders.userDir !== folders.demosDir;
+
+  async function makeOwn(project: string): Promise<void> {
+    if (!(await isShipped(project))) return;
+    const copy = copying.get(project) ?? copyDemo(project);
+    copying.set(project, copy);
+    await copy.finally(() => copying.delete(project));
+  }
+
+  async function copyDemo(project: string): Promise<void> {
+    await makeUserDir(folders);
+    await copyEntry(join(folders.demosDir, project), join(folders.userDir, project));
+    console.log(`[projects] ${project} is kept in ${folders.userDir} from now on`);
+  }
+
+  return { findProject, resolveProjectFile, isShipped, makeOwn };
 }
 
 export function isInside(folder: string, path: string): boolean {

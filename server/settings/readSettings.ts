@@ -61,6 +61,7 @@ export function readSettings({ args, env, stored }: SettingSources): Settings {
     port: readPort("VELMORA_PORT", env.VELMORA_PORT) ?? 8001,
     address: readAddress(env.VELMORA_ADDRESS),
     projectsDir: projectsDir.value,
+    seenProjectsDir: stored.seenProjectsDir,
     osc: { in: oscIn.value, out: oscOut.value },
     midi,
     source: { projectsDir: projectsDir.source, osc: { in: oscIn.source, out: oscOut.source } },

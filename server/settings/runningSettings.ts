@@ -18,6 +18,11 @@ export class RunningSettings {
     await this.store({ projectsDir });
   }
 
+  /** Where that cannot be written, an unplugged disk is only known as long as this server runs. */
+  async rememberProjectsDir(seenProjectsDir: string): Promise<void> {
+    await this.store({ seenProjectsDir }).catch(() => {});
+  }
+
   async chooseOsc(changes: Partial<OscPorts>): Promise<void> {
     const { osc, source } = this.current;
     const from = {

@@ -25,6 +25,8 @@ export interface Settings {
   readonly address?: URL | undefined;
   /** An absolute path. It may not exist yet. */
   readonly projectsDir: string;
+  /** The last one that was there. */
+  readonly seenProjectsDir?: string | undefined;
   readonly osc: OscPorts;
   readonly midi: MidiPorts;
   readonly source: {

@@ -9,9 +9,12 @@ import { replaceFile } from "../projects/replaceFile.ts";
 const port = v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(65535));
 const destination = v.object({ host: v.pipe(v.string(), v.nonEmpty()), port });
 
-/** What a person chose on the console page. A member that does not fit counts as not chosen. */
+const folder = v.fallback(v.optional(v.pipe(v.string(), v.check(isAbsolute))), undefined);
+
+/** What a person chose on the console page, and what was seen. A member that does not fit counts as not there. */
 const Stored = v.object({
-  projectsDir: v.fallback(v.optional(v.pipe(v.string(), v.check(isAbsolute))), undefined),
+  projectsDir: folder,
+  seenProjectsDir: folder,
   osc: v.fallback(
     v.optional(
       v.object({

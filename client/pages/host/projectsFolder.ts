@@ -1,5 +1,5 @@
 import { makeFolderBrowser } from "../../ui/folderBrowser.ts";
-import { attempt, order } from "./askRoute.ts";
+import { attempt, lookUp, order } from "./askRoute.ts";
 import { messageLine } from "./message.ts";
 import { checkMigration } from "./migration.ts";
 import type { ServerConfig } from "./serverConfig.ts";
@@ -14,6 +14,7 @@ const buttons = {
 };
 const saySettings = messageLine("settings-msg");
 const sayFirstRun = messageLine("firstrun-msg");
+const sayWhere = messageLine("dir-away");
 
 /** True while no projects folder was ever chosen. */
 let firstRun = false;
@@ -36,12 +37,14 @@ export function wireProjectsFolder(): void {
 
 export function showProjectsFolder({
   projectsDir = "",
+  isAway,
   defaultDir = "",
   canEdit,
   envLocked,
   chosen,
 }: Partial<ServerConfig>): void {
   field.value = projectsDir;
+  sayAway(isAway);
   if (canEdit === false) {
     field.disabled = true;
     buttons.browse.classList.add("hidden");
@@ -63,6 +66,15 @@ export function showProjectsFolder({
   firstRunSection.scrollIntoView({ block: "nearest" });
 }
 
+const LOOK_AGAIN_MS = 3000;
+
+/** Says so for as long as it is. */
+function sayAway(isAway = false): void {
+  sayWhere(isAway ? "⚠ This folder is not there. Plug its disk in, or choose another one." : "", "warning");
+  const lookAgain = () => lookUp<ServerConfig>("/api/server-config", (config) => sayAway(config.isAway));
+  if (isAway) setTimeout(lookAgain, LOOK_AGAIN_MS);
+}
+
 function saveFolder(projectsDir: string): Promise<void> {
   const say = firstRun ? sayFirstRun : saySettings;
   say("Saving…");
@@ -72,6 +84,7 @@ function saveFolder(projectsDir: string): Promise<void> {
     firstRun = false;
     firstRunSection.classList.add("hidden");
     saySettings(`✓ Projects folder set to ${field.value}`, "success");
+    sayAway();
     void checkMigration();
   };
   return attempt(say, save, "save failed");

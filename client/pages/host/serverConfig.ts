@@ -1,5 +1,7 @@
 export interface ServerConfig {
   readonly projectsDir: string;
+  /** The projects folder is not there, as on an unplugged disk. */
+  readonly isAway?: boolean;
   /** Where projects go when nobody chooses another folder. */
   readonly defaultDir: string;
   /** False on every machine but the server's own. */

@@ -26,3 +26,14 @@ test.each([
 ])("$chosen becomes $becomes", ({ chosen, becomes }) => {
   expect(plan(...chosen)).toEqual(becomes);
 });
+
+test.each([
+  [["Trio.zip"], "Unpack “Trio.zip” first"],
+  [["Pieces/Trio/score.svg", "Pieces/Book/pages/home.svg", "Pieces/list.txt"], "one: “Trio”, “Book”"],
+  [["Trio/Trio/trio.svg", "Trio/Trio/images/sun.svg"], "the folder “Trio” in this one"],
+  [["Trio/images/sun.svg"], "There is no drawing here"],
+])("%j is refused with a way on", (paths, way) => {
+  expect(planImport(paths.map((path) => ({ path, file: null })))).toMatchObject({
+    reason: expect.stringContaining(way),
+  });
+});

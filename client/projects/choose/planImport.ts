@@ -45,13 +45,27 @@ export function planImport<F>(chosen: readonly ChosenFile<F>[]): ImportPlan<F> {
       "There are several drawings here. Name the one that is the score “score.svg”, then import again.",
     );
   if (!only && !uploads.some(({ path }) => /^pages\/[^/]+\.svg$/i.test(path)))
-    return refused("There is no drawing here. A score is an SVG file.");
+    return refused(whyNoDrawing(uploads.map(({ path }) => path)));
   return {
     kind: "ready",
     name,
     isPagesAlone: !only && !uploads.some(({ path }) => path === "preferences.json"),
     uploads: uploads.map((upload) => (upload === only ? { ...upload, path: "score.svg" } : upload)),
   };
+}
+
+/** What lies in these folders of a piece is no score. */
+const WITHIN_A_PIECE = ["audio", "blocks", "extensions", "images", "texts", "versions", "video"];
+
+function whyNoDrawing(paths: readonly string[]): string {
+  const packed = paths.find((path) => /\.(zip|7z|rar|tar|t?gz)$/i.test(path));
+  if (packed) return `Unpack “${packed}” first, then choose the folder that comes out of it.`;
+  const folders = paths.flatMap((path) => /^([^/]+)\/(?:pages\/)?[^/]+\.svg$/i.exec(path)?.[1] ?? []);
+  const pieces = [...new Set(folders)].filter((name) => !WITHIN_A_PIECE.includes(name));
+  if (pieces.length === 1) return `The piece is the folder “${pieces[0]}” in this one: choose that.`;
+  if (pieces.length > 1)
+    return `There are several pieces here. Choose the folder of one: ${pieces.map((name) => `“${name}”`).join(", ")}.`;
+  return "There is no drawing here. A score is an SVG file.";
 }
 
 function refused(reason: string): { kind: "refused"; reason: string } {

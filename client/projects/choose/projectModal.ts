@@ -5,7 +5,7 @@ import { showNotice } from "../../ui/noticeBar.ts";
 import { openProjectByName } from "../open/openProject.ts";
 import { projectPicture, wordsOf } from "./projectCard.ts";
 import { fetchProjects, isDemo, type ListedProject, otherProjects } from "./projectListing.ts";
-import { findProjectsFolder } from "./projectsFolder.ts";
+import { findProjectsFolder, whyNoProjects } from "./projectsFolder.ts";
 import { getRecentProjects } from "./recentProjects.ts";
 
 export type ProjectListMode = "projects" | "demos";
@@ -67,10 +67,14 @@ function projectLines(listing: readonly ListedProject[]): HTMLElement[] {
     makeProjectItem(known.get(name)!),
   );
   const footer = note("");
+  const noneYet = note("No projects yet — use New to create one.");
+  void whyNoProjects().then((reason) => {
+    if (reason) noneYet.textContent = reason;
+  });
   void findProjectsFolder().then((folder) => {
     if (folder) footer.textContent = `Projects folder: ${folder}`;
   });
-  return [...(items.length ? items : [note("No projects yet — use New to create one.")]), footer];
+  return [...(items.length ? items : [noneYet]), footer];
 }
 
 function makeProjectItem(project: ListedProject): HTMLElement {

@@ -18,3 +18,12 @@ export async function findProjectsFolder(): Promise<string | undefined> {
   }
   return projectsFolder._userProjectsDir;
 }
+
+/** What to say while the folder is not there, as on an unplugged disk; empty while it is. */
+export async function whyNoProjects(): Promise<string> {
+  const config = await askServer<{ projectsDir: string; isAway?: boolean }>("/api/server-config").catch(
+    () => undefined,
+  );
+  if (!config?.isAway) return "";
+  return `The projects folder is not there: ${config.projectsDir}. Your pieces are back as soon as its disk is plugged in.`;
+}

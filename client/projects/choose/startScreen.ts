@@ -12,6 +12,7 @@ import { projectImport } from "./importProject.ts";
 import { projectPicture, wordsOf } from "./projectCard.ts";
 import { fetchProjects, type ListedProject } from "./projectListing.ts";
 import { closeProjectModal, openProjectsDialog } from "./projectModal.ts";
+import { whyNoProjects } from "./projectsFolder.ts";
 import { getRecentProjects } from "./recentProjects.ts";
 import { suggestProjects } from "./suggestProjects.ts";
 
@@ -124,6 +125,7 @@ async function fillSuggestions(): Promise<void> {
   try {
     const suggestions = suggestProjects(await fetchProjects(), getRecentProjects(), inTheRoom);
     place.replaceChildren(...suggestions.map(({ project, why }) => projectCard(project, why)));
+    await tellOfUnplugged();
   } catch (error) {
     console.error("[Splash] Failed to fetch projects:", error);
     place.replaceChildren();
@@ -131,6 +133,17 @@ async function fillSuggestions(): Promise<void> {
       "The server does not answer. Check that it is running and that this device is on its network.",
     );
   }
+}
+
+const LOOK_AGAIN_MS = 3000;
+let wasUnplugged = false;
+
+/** Its disk may come back while people wait here. */
+async function tellOfUnplugged(): Promise<void> {
+  const reason = await whyNoProjects();
+  if (reason || wasUnplugged) setMessage(reason);
+  wasUnplugged = reason !== "";
+  if (reason) setTimeout(() => isStartScreenShown() && void fillSuggestions(), LOOK_AGAIN_MS);
 }
 
 function projectCard(project: ListedProject, why: string): HTMLElement {

@@ -66,7 +66,7 @@ const LOOK_MS = 1000;
 export function openContributions(options: ContributionsOptions): Contributions {
   const { paths, broadcast, times = { join: 100, retry: 30_000 } } = options;
   const projects = followProjects(paths);
-  const around = { resolveProjectFile: paths.resolveProjectFile, turns: projects.turns, times };
+  const around = { paths, turns: projects.turns, times };
   const disk = tellOfDisk(broadcast);
 
   const annotations = new ProjectStore(annotationsFile, around, disk.listEvents("annotations"));

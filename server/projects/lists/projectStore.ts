@@ -1,6 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
 import { isThere } from "../isThere.ts";
+import type { ProjectPaths } from "../projectPaths.ts";
 import { rename } from "../rename.ts";
 import { type FileContent, replaceFile } from "../replaceFile.ts";
 import type { Turns } from "../takingTurns.ts";
@@ -52,7 +53,7 @@ export interface StoreEvents<Entry> {
 }
 
 export interface StoreSurroundings {
-  resolveProjectFile(project: string, ...segments: string[]): Promise<string>;
+  readonly paths: Pick<ProjectPaths, "resolveProjectFile" | "makeOwn">;
   /** Loads and changes of one project follow each other; whoever calls `load` holds the project's turn. */
   readonly turns: Turns;
   readonly times: SaveTimes;
@@ -135,7 +136,7 @@ export class ProjectStore<Entry> {
   async reload(project: string): Promise<void> {
     const { log } = this.kind;
     try {
-      const path = await this.around.resolveProjectFile(project, this.kind.fileName);
+      const path = await this.around.paths.resolveProjectFile(project, this.kind.fileName);
       const file = await this.read(project, path);
       if (!file) {
         this.forget(project);
@@ -213,7 +214,8 @@ export class ProjectStore<Entry> {
     let changed: ReadonlySet<string> = new Set();
     this.saving.add(project);
     try {
-      const path = await this.around.resolveProjectFile(project, fileName);
+      await this.around.paths.makeOwn(project);
+      const path = await this.around.paths.resolveProjectFile(project, fileName);
       await this.around.turns.take(project, () => this.takeNews(project, path));
       const entries = new Map(this.entries(project));
       changed = this.unwritten.get(project) ?? changed;

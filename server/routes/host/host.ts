@@ -16,11 +16,16 @@ export interface HostRoutes {
   /** At which a proxy serves it. */
   readonly address?: URL | undefined;
   readonly log: ServerLog;
+  /** Copies a demo to the user's own projects. */
+  keepDemo(name: string): Promise<void>;
   /** Ends this server and starts it again. */
   restart?: (() => void) | undefined;
 }
 
-export function serveHost(http: FastifyInstance, { appDir, address, log, restart }: HostRoutes): void {
+export function serveHost(
+  http: FastifyInstance,
+  { appDir, address, log, restart, keepDemo }: HostRoutes,
+): void {
   const onRequest = hostOnly;
 
   http.get("/api/server-info", async () => {
@@ -56,5 +61,8 @@ export function serveHost(http: FastifyInstance, { appDir, address, log, restart
     const found = isHostMachine(raw) ? await checkout(appDir) : null;
     return found ? { git: true, ...found } : { git: false };
   });
-  http.post("/api/update", { onRequest }, async () => ({ ok: true, ...(await pullUpdate(appDir)) }));
+  http.post("/api/update", { onRequest }, async () => ({
+    ok: true,
+    ...(await pullUpdate(appDir, keepDemo)),
+  }));
 }

@@ -7,6 +7,7 @@ import { whyNoNewName } from "../../../common/projectName.ts";
 import { isThere } from "../../projects/isThere.ts";
 import { listFolder } from "../../projects/listFolder.ts";
 import { pathElements } from "../../projects/projectPaths.ts";
+import { AwayFolder } from "../../projects/projectsFolder.ts";
 import { absoluteFolder, BadSetting, defaultProjectsDir, readPort } from "../../settings/readSettings.ts";
 import type { RunningSettings } from "../../settings/runningSettings.ts";
 import type { OscDestination, OscPorts } from "../../settings/settings.ts";
@@ -16,6 +17,8 @@ import { Refusal } from "../requests/refusal.ts";
 
 export interface SettingsRoutes {
   readonly settings: RunningSettings;
+  /** Whether the disk of the projects is unplugged. */
+  isProjectsDirAway(): Promise<boolean>;
   /** Reads projects from this folder from now on. */
   useProjectsDir(folder: string): Promise<void>;
   /** The port that is open for OSC; null when it could not be opened. */
@@ -39,6 +42,7 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
     const { projectsDir, source } = settings.current;
     return {
       projectsDir,
+      isAway: await server.isProjectsDirAway(),
       defaultDir: defaultProjectsDir(),
       canEdit: isHostMachine(raw),
       envLocked: Boolean(process.env.VELMORA_PROJECTS_DIR),
@@ -54,6 +58,8 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
       throw new Refusal(400, 'Give the whole path of a folder, beginning with "/" or "~/".');
     }
     const folder = absoluteFolder(text);
+    const isUnplugged = folder === settings.current.projectsDir && !(await isThere(dirname(folder)));
+    if (isUnplugged) throw new AwayFolder(folder);
     await makeFolder(folder);
     await server.useProjectsDir(folder);
     await settings.chooseProjectsDir(folder);

@@ -18,11 +18,14 @@ export async function checkout(appDir: string): Promise<{ branch: string; commit
   }
 }
 
+/** `keepDemo` copies a demo to the user's own projects. */
 export async function pullUpdate(
   appDir: string,
+  keepDemo: (name: string) => Promise<void>,
 ): Promise<{ changed: boolean; before: string; after: string }> {
   if (!(await checkout(appDir))) throw new Refusal(400, "This Velmora was not installed with git.");
   const before = await revision(appDir);
+  await clearTheWay(appDir, keepDemo);
   try {
     await git(appDir, "pull", "--ff-only");
   } catch (error) {
@@ -32,6 +35,28 @@ export async function pullUpdate(
   const after = await revision(appDir);
   return { changed: before !== after, before, after };
 }
+
+/**
+ * What nobody has changed on purpose stops no update: the list of packages, which an installation writes anew, and
+ * demos, which older versions changed in their place. All else is somebody's own work on the program.
+ */
+async function clearTheWay(appDir: string, keepDemo: (name: string) => Promise<void>): Promise<void> {
+  const changed = await git(appDir, "diff", "--name-only", "-z", "HEAD");
+  const added = await git(appDir, "ls-files", "--others", "--exclude-standard", "-z", "--", "scores");
+  const inTheWay = new Set<string>();
+  for (const path of [...changed.split("\0"), ...added.split("\0")]) {
+    const demo = /^scores\/(demo-[^/]+)\//.exec(path)?.[1];
+    if (demo) await keepDemo(demo);
+    if (demo) inTheWay.add(`scores/${demo}`);
+    if (path === "package-lock.json") inTheWay.add(path);
+  }
+  // Git keeps it as well, in its own way.
+  if (inTheWay.size > 0)
+    await git(appDir, ...NOBODY, "stash", "push", "-q", "--include-untracked", "--", ...inTheWay);
+}
+
+/** Git asks who keeps something, and this machine may never have been told. */
+const NOBODY = ["-c", "user.name=Velmora", "-c", "user.email=velmora@localhost"];
 
 function revision(appDir: string): Promise<string> {
   return git(appDir, "rev-parse", "--short", "HEAD");

@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { isProjectName } from "../../../common/projectName.ts";
 import { isProjectFolder } from "../../projects/isProjectFolder.ts";
 import { listFolder } from "../../projects/listFolder.ts";
-import type { ProjectFolders } from "../../projects/projectPaths.ts";
+import type { ProjectFolders } from "../../projects/projectsFolder.ts";
 import { readObjectFile } from "../requests/objectFile.ts";
 
 /** The names of the projects in a folder. */

@@ -1,11 +1,10 @@
-import { mkdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { FastifyInstance } from "fastify";
 import { isThere } from "../../projects/isThere.ts";
-import type { ProjectFolders } from "../../projects/projectPaths.ts";
+import { moveEntry } from "../../projects/moveEntry.ts";
+import { makeUserDir, type ProjectFolders } from "../../projects/projectsFolder.ts";
 import { hostOnly } from "../requests/makeHttp.ts";
 import { listProjectsIn } from "./listProjects.ts";
-import { moveEntry } from "./moveEntry.ts";
 
 /**
  * Projects that somebody made inside the program's own folder are lost with its next version. They can move
@@ -32,7 +31,7 @@ export function serveMigration(
   http.post("/api/migrate-projects", { onRequest: hostOnly }, async () => {
     const moved: string[] = [];
     const skipped: { name: string; reason: string }[] = [];
-    await mkdir(folders.userDir, { recursive: true });
+    await makeUserDir(folders);
     await letGoOfProjects();
     for (const { name, collides } of await strays()) {
       if (collides) {

@@ -21,6 +21,8 @@ export function serveProjectObjects(
   preferencesSaved: (project: string) => void,
 ): void {
   const turns = makeTurns();
+  /** What is shown on demos as they came: that alone makes nobody a copy of one. */
+  const shownOnDemos = new Map<string, JsonObject>();
   const fileOf = async (project: unknown, name: string) => {
     const known = await existingProject(paths, project);
     return paths.resolveProjectFile(known, name);
@@ -45,12 +47,19 @@ export function serveProjectObjects(
 
   http.get<OfProject>("/api/ui-state/:project", async (request, reply) => {
     const file = await fileOf(request.params.project, "ui-state.json");
-    return (await isThere(file)) ? sendOnlyFile(request, reply, file) : {};
+    if (await isThere(file)) return sendOnlyFile(request, reply, file);
+    return shownOnDemos.get(request.params.project) ?? {};
   });
-  http.post<OfProject>("/api/ui-state/:project", { bodyLimit: IN_ONE_GO.bytes }, async ({ params, body }) => {
-    await replaceObjectFile(await fileOf(params.project, "ui-state.json"), wholeObject(body));
-    return { ok: true };
-  });
+  http.post<OfProject>(
+    "/api/ui-state/:project",
+    { bodyLimit: IN_ONE_GO.bytes, config: { leavesDemos: true } },
+    async ({ params: { project }, body }) => {
+      const file = await fileOf(project, "ui-state.json");
+      if (await paths.isShipped(project)) shownOnDemos.set(project, wholeObject(body));
+      else await replaceObjectFile(file, wholeObject(body));
+      return { ok: true };
+    },
+  );
 }
 
 async function versionOf(textFile: string): Promise<string> {

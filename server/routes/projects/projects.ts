@@ -9,11 +9,11 @@ import { listFolder } from "../../projects/listFolder.ts";
 import { refuseOwnNames } from "../../projects/ownNames.ts";
 import {
   assertSafeProjectName,
-  type ProjectFolders,
   type ProjectPaths,
   pathElements,
   RefusedPath,
 } from "../../projects/projectPaths.ts";
+import { makeUserDir, type ProjectFolders } from "../../projects/projectsFolder.ts";
 import { refuseNewNames } from "../../projects/refuseNewNames.ts";
 import { rename } from "../../projects/rename.ts";
 import { replaceFile } from "../../projects/replaceFile.ts";
@@ -75,7 +75,7 @@ export function serveProjects(http: FastifyInstance, project: ProjectRoutes): vo
     const isTwin = nameOnDisk(name, await listProjects(folders)) !== name;
     if (isTwin || (await paths.findProject(name))) throw new Refusal(409, "Project already exists");
     const score = await readFile(project.templateFile);
-    await mkdir(folders.userDir, { recursive: true });
+    await makeUserDir(folders);
     const folder = unfinishedIn(folders.userDir);
     try {
       await mkdir(folder);

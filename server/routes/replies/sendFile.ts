@@ -54,7 +54,7 @@ export async function sendFile(
 
 /** What browsers know a version of a file by; of a text, they may hold it in another encoding. */
 export function versionName({ size, modified }: Omit<FileVersion, "path">, isText: boolean): string {
-  return `${isText ? "W/" : ""}"${size.toString(36)}-${modified.toString(36)}"`;
+  return `${isText ? "W/" : ""}"${size.toString(36)}-${Math.floor(modified).toString(36)}"`;
 }
 
 /** `end` is the place behind the last byte. */

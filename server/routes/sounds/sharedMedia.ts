@@ -4,7 +4,7 @@ import type { FastifyInstance } from "fastify";
 import { isObject } from "../../jsonObject.ts";
 import { isThere } from "../../projects/isThere.ts";
 import { listFolder } from "../../projects/listFolder.ts";
-import type { ProjectFolders } from "../../projects/projectPaths.ts";
+import type { ProjectFolders } from "../../projects/projectsFolder.ts";
 import { absoluteFolder } from "../../settings/readSettings.ts";
 import { nothingHere, pathNames, sendOnlyFile } from "../replies/staticFiles.ts";
 import { hostOnly } from "../requests/makeHttp.ts";

@@ -109,7 +109,7 @@ async function stateOf({ paths, otherFolders }: SoundsOnDisk, project: string, p
   const own = await paths.resolveProjectFile(project, "audio", path);
   for (const place of [own, ...otherFolders().map((folder) => join(folder, path))]) {
     const found = await stat(place).catch(() => null);
-    if (found?.isFile()) return { version: `${place} ${found.size} ${found.mtimeMs}`, names: [] };
+    if (found?.isFile()) return { version: `${found.size} ${Math.floor(found.mtimeMs)}`, names: [] };
     const names = found && (await listFolder(place))?.files.filter(isAudioFile);
     if (names?.length) return { version: names.join("/"), names };
   }

@@ -1,0 +1,40 @@
+import { mkdir } from "node:fs/promises";
+import { dirname } from "node:path";
+import { isThere } from "./isThere.ts";
+
+export interface ProjectFolders {
+  /** The user's projects. May change while the server runs: it is read at each use. */
+  userDir: string;
+  /** The projects that come with the program. */
+  readonly demosDir: string;
+  /** The last folder of the user's that was there, also before this server was started. */
+  seenDir?: string | undefined;
+  remember?(seenDir: string): void;
+}
+
+/** The folder lies on a disk that somebody has unplugged. The HTTP server answers `statusCode`. */
+export class AwayFolder extends Error {
+  readonly statusCode = 409;
+
+  constructor(folder: string) {
+    super(
+      `The projects folder ${folder} is not there. Once its disk is plugged in again, everything goes on. ` +
+        "Another folder can be chosen in the server's settings.",
+    );
+  }
+}
+
+/** One that was never there is still to be made, in a place that is there. */
+export async function isAway(folders: ProjectFolders): Promise<boolean> {
+  const { userDir, seenDir } = folders;
+  if (!(await isThere(userDir))) return userDir === seenDir || !(await isThere(dirname(userDir)));
+  if (userDir !== seenDir) folders.remember?.(userDir);
+  folders.seenDir = userDir;
+  return false;
+}
+
+/** Makes the folder at its first use, and nothing where a disk belongs. */
+export async function makeUserDir(folders: ProjectFolders): Promise<void> {
+  if (await isAway(folders)) throw new AwayFolder(folders.userDir);
+  await mkdir(folders.userDir, { recursive: true });
+}
