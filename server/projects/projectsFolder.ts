@@ -14,7 +14,7 @@ export interface ProjectFolders {
 
 /** The folder lies on a disk that somebody has unplugged. The HTTP server answers `statusCode`. */
 export class AwayFolder extends Error {
-  readonly statusCode = 409;
+  readonly statusCode = 423;
 
   constructor(folder: string) {
     super(
