@@ -1,6 +1,7 @@
 import { watchFrame } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { stayAwake } from "../core/stillness.ts";
+import { onOtherProject } from "../state/piece.ts";
 
 /**
  * The one clock of all that moves. It ticks with the page's frames, also while the page is hidden, and tells each
@@ -56,6 +57,8 @@ export function freezeAnimations(on: boolean): void {
 export function areAnimationsFrozen(): boolean {
   return isFrozen;
 }
+
+onOtherProject(() => freezeAnimations(false));
 
 watchFrame("animations", ({ now }) => {
   frameTime = now;

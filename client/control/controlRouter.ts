@@ -1,6 +1,8 @@
+import { knobOf } from "../../common/knobOf.ts";
 import { publish, publishFields } from "../core/pageGlobals.ts";
 import { onMessage } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
+import { onOtherProject } from "../state/piece.ts";
 import { onPreference } from "../state/preferences.ts";
 import { oscIn } from "./devices.ts";
 import { oscPath, type SignalMeta, set } from "./paramBus.ts";
@@ -77,12 +79,30 @@ function formatValue(value: unknown): string {
   return typeof value === "number" && !Number.isInteger(value) ? value.toFixed(4) : String(value);
 }
 
+interface Heard {
+  readonly address: string;
+  readonly args: readonly unknown[];
+}
+
+/** The knobs of outside software hold for the room, whatever it plays: the next piece finds them where they stand. */
+const knobs = new Map<string, Heard>();
+
+function note(heard: Heard): void {
+  const knob = knobOf(heard);
+  if (knob !== null) knobs.set(knob, heard);
+}
+
+function restore({ address, args }: Heard): void {
+  handleOSCIn(address, args, { isRestored: true });
+}
+
 function receiveOsc(message: { readonly address?: string; readonly args?: readonly unknown[] }): void {
   const { address, args } = message;
   if (!address) {
     console.warn("[WS] OSC-in missing address:", message);
     return;
   }
+  note({ address, args: args ?? [] });
   try {
     handleOSCIn(address, args ?? []);
   } catch (error) {
@@ -94,7 +114,13 @@ function receiveOsc(message: { readonly address?: string; readonly args?: readon
 onMessage("osc_in", receiveOsc);
 onMessage("osc_control", receiveOsc);
 onMessage("osc_values", ({ heard }) => {
-  for (const { address, args } of heard) handleOSCIn(address, args, { isRestored: true });
+  for (const message of heard) {
+    note(message);
+    restore(message);
+  }
+});
+onOtherProject(() => {
+  for (const knob of knobs.values()) restore(knob);
 });
 onMessage("control_set", (message) => {
   const { uid, param, value } = message;

@@ -1,6 +1,7 @@
 import { publish as publishNames } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import type { OscRef, SignalRef } from "../parser/ast.ts";
+import { onOtherProject } from "../state/piece.ts";
 
 /**
  * The page's one store of live values. Whatever moves writes here, and everybody who follows the path has been
@@ -10,6 +11,7 @@ import type { OscRef, SignalRef } from "../parser/ast.ts";
  * - "cue:synthA.amp": a value sent from outside to one parameter of one cue.
  */
 const values = new Map<string, unknown>();
+onOtherProject(() => values.clear());
 
 /**
  * Who wrote a value, and with `isRestored` that it was only put back. It holds for the length of the call:

@@ -1,3 +1,4 @@
+import { onOtherProject } from "../state/piece.ts";
 import { forget, type SignalMeta, set } from "./paramBus.ts";
 
 /** The least time between two accepted calls of one publisher, in ms. It also ends circles of followers. */
@@ -20,6 +21,7 @@ interface Channel {
 }
 
 const publishers = new Map<string, Map<string, Publisher>>();
+onOtherProject(() => publishers.clear());
 
 /**
  * Writes the finite numbers among the channels onto the signal bus, each under "uid.channel". A call within
@@ -38,13 +40,17 @@ export function publishSignal(
   write(publisher, sourceType, uid, channels, now, isRestoring ? { ...meta, ...RESTORED } : meta);
 }
 
-/** As `publishSignal`, for what a timer says. It takes no turn: the source may say its last place right after it. */
+/**
+ * As `publishSignal`, for what a timer says of a source that is still there. It takes no turn: the source may say its last
+ * place right after it.
+ */
 export function publishBetween(
   sourceType: string,
   uid: string,
   channels: Readonly<Record<string, unknown>>,
 ): void {
-  write(publisherOf(sourceType, uid), sourceType, uid, channels, performance.now());
+  const publisher = publishers.get(sourceType)?.get(uid);
+  if (publisher) write(publisher, sourceType, uid, channels, performance.now());
 }
 
 /**

@@ -1,5 +1,5 @@
 import type { DrawnScore } from "../../common/drawnScore.ts";
-import { geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
+import { forgetScore, geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { boxOf } from "./boxes/boxOf.ts";
@@ -129,4 +129,7 @@ function box(id: string): HTMLDivElement {
 }
 
 onTurned(sizeDrawing);
-onProject("opening", () => geometry.scoreContainer?.replaceChildren());
+onProject("opening", () => {
+  geometry.scoreContainer?.replaceChildren();
+  forgetScore();
+});

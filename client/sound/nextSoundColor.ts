@@ -1,3 +1,5 @@
+import { onProject } from "../state/projectLife.ts";
+
 const COLORS = [
   "#07a",
   "#c00",
@@ -13,7 +15,11 @@ const COLORS = [
   "#369",
 ] as const;
 
+/** Counted anew with each drawing, so that performers can speak of "the red one". */
 let given = 0;
+onProject("opening", () => {
+  given = 0;
+});
 
 /** For the next sound, or contour of one, that has no colour of its own. */
 export function nextSoundColor(): string {

@@ -24,15 +24,19 @@ export interface GeometryState {
   scoreZoomPan: number;
 }
 
-export const geometry: GeometryState = {
+const NO_SCORE = {
   scoreWidth: 0,
   remoteScoreWidth: null,
   scrollMode: "horizontal",
   scrollReversed: false,
   scoreContainer: null,
+  localScale: null,
+} satisfies Partial<GeometryState>;
+
+export const geometry: GeometryState = {
+  ...NO_SCORE,
   isPageOverlay: false,
   playheadOffsetRatio: 0.5,
-  localScale: null,
   scoreZoom: 1,
   scoreZoomPan: 0,
 };
@@ -48,6 +52,12 @@ export function measureScore(length: DrawnScore): void {
   awaited = null;
   geometry.scoreWidth = length.scoreWidth;
   geometry.remoteScoreWidth = null;
+}
+
+/** For a project that opens, and may have pages alone. */
+export function forgetScore(): void {
+  measureScore({ scoreWidth: 0, drawn: null });
+  Object.assign(geometry, NO_SCORE);
 }
 
 const awaiting = makeListeners("[score] The length of a new drawing was not told:");

@@ -1,7 +1,11 @@
 import { storage } from "../../core/storage.ts";
+import { project } from "../../state/project.ts";
 import type { Toggle } from "./toggleRules.ts";
 
-/** What this browser remembers of toggles, by the uids of their animations. */
+/**
+ * What this browser remembers of toggles, by the uids of their animations. Each entry names its project: another one may use
+ * the same uid.
+ */
 const OSC_KEY = "velmora.oscToggleState";
 const STATES_KEY = "velmora.toggleStates";
 
@@ -9,8 +13,8 @@ type Saved = Readonly<Record<string, Readonly<Record<string, unknown>> | undefin
 
 /** Null for what nobody has switched on. */
 export function readToggle(uid: string): Toggle | null {
-  const { oscMode, oscColor } = read(OSC_KEY)[uid] ?? {};
-  const { stateIndex, color } = read(STATES_KEY)[uid] ?? {};
+  const { oscMode, oscColor } = entryOf(OSC_KEY, uid);
+  const { stateIndex, color } = entryOf(STATES_KEY, uid);
   const state = Number.isInteger(stateIndex) ? Number(stateIndex) : 0;
   if (oscMode !== true && state === 0) return null;
   return {
@@ -31,8 +35,18 @@ export function forgetSavedToggles(): void {
   for (const key of [OSC_KEY, STATES_KEY]) storage.set(key, null);
 }
 
+function entryOf(key: string, uid: string): NonNullable<Saved[string]> {
+  const entry = read(key)[uid];
+  if (!entry) return {};
+  // One that names none, as a script may write it, is of the project that finds it first.
+  if (!entry["project"]) write(key, uid, entry);
+  else if (entry["project"] !== project.currentProject) return {};
+  return entry;
+}
+
 function write(key: string, uid: string, entry: object): void {
-  storage.set(key, JSON.stringify({ ...read(key), [uid]: entry }));
+  const saved = { ...read(key), [uid]: { ...entry, project: project.currentProject } };
+  storage.set(key, JSON.stringify(saved));
 }
 
 function read(key: string): Saved {

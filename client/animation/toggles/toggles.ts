@@ -4,6 +4,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { colorChanged, identity, ownColor } from "../../state/identity.ts";
+import { onOtherProject } from "../../state/piece.ts";
 import { project } from "../../state/project.ts";
 import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { forgetSavedToggles, readToggle, saveToggle } from "./savedToggles.ts";
@@ -14,6 +15,7 @@ import { afterDoubleClick, readOnToggle, type Toggle, UNTOUCHED } from "./toggle
  * and this browser remembers it.
  */
 const toggles = new Map<string, Toggle>();
+onOtherProject(() => toggles.clear());
 const changes = makeListeners<[uid: string, toggle: Toggle]>("[hitLabel] A toggle is not shown:");
 
 /** Called with each change, whoever has made it: labels take its colour. */

@@ -86,6 +86,7 @@ function remindOfCountdown(): void {
 onRemind(remindOfCountdown);
 onOtherProject(() => {
   known = null;
+  updateCountdownDisplay(null);
 });
 onConnect(() => setTimeout(syncCountdownSequences, OFFER_AFTER_MS));
 onMessage("sync", ({ state }) => {

@@ -1,6 +1,7 @@
 import { restartFrameTime } from "../../core/frame.ts";
-import { onMessage, send } from "../../core/room.ts";
+import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
+import { keepUnheard } from "../../core/unheard.ts";
 import { sourceOf } from "../../score/drawingSource.ts";
 import { geometry, getDrawnScore, onAwaited, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
@@ -31,15 +32,24 @@ export function takePlace(name: string, isSwitch: boolean): void {
   }
 }
 
+/** By a link, a project often opens before there is a line to the room. */
+const unheard = keepUnheard<() => boolean>();
+
+function tell(say: () => boolean): void {
+  unheard.add(say, say());
+}
+
 /** Tells the room that this page goes from one project to another: what everybody has left begins anew. */
 export function tellOpening(name: string, before: string, isSwitch: boolean): void {
-  send("reset_project_state", { project: name, after: before, goesOn: !isSwitch });
+  unheard.clear();
+  tell(() => send("reset_project_state", { project: name, after: before, goesOn: !isSwitch }));
 }
 
 /** Begins with the project's own rate. A room that is in use answers with the rate it has. */
 export function takeSpeed(): void {
-  adoptSpeed(transport.baseSpeedMultiplier);
-  send("set_speed_multiplier", { multiplier: transport.baseSpeedMultiplier, source: "preferences" });
+  const { baseSpeedMultiplier: multiplier } = transport;
+  adoptSpeed(multiplier);
+  tell(() => send("set_speed_multiplier", { multiplier, source: "preferences" }));
 }
 
 /** Tells the room how long the score is. */
@@ -59,6 +69,9 @@ export function tellScoreMeta(): void {
   });
 }
 
+onConnect(() => {
+  for (const say of unheard.all()) tell(say);
+});
 onReopening(savePlayheadPosition);
 onAwaited(tellScoreMeta);
 // On a new connection not before the room's first word: a room that has forgotten everything is given back its

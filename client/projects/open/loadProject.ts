@@ -16,6 +16,7 @@ import { buildPageRegistryFromDirIndex, pageRegistry } from "../../score/pageReg
 import { parseScore } from "../../score/parseScore.ts";
 import type { ScrollDirection } from "../../score/scoreShape.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
+import { leavePiece } from "../../state/followedProject.ts";
 import { holdPreferences } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
@@ -89,6 +90,7 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
   // What the tab showed before a reload counts as well.
   const before = project.currentProject ?? tabStorage.get(LAST_PROJECT_KEY) ?? name;
   const isSwitch = resetOnLoad || before !== name;
+  if (isSwitch && project.currentProject) leavePiece();
   project.currentProject = name;
   tabStorage.set(LAST_PROJECT_KEY, name);
   announce("velmora-project-loaded", { project: name });

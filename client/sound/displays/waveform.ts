@@ -85,6 +85,8 @@ export class Waveform {
   readonly scope: Scope;
   readonly plate: Plate;
   private readonly layers = new Map<string, DrawnLayer>();
+  /** Taken before its file is there: those come in another order on each screen. */
+  private readonly color: string;
   private label: Label;
   private isQuiet = false;
   /** What the contours have of the element. */
@@ -107,6 +109,7 @@ export class Waveform {
     this.element = element;
     this.target = target;
     this.scope = scope;
+    this.color = soundStateOf(target).color ?? nextSoundColor();
     this.label = label ?? { header: "", details: "" };
     const audioObject = target.getAttribute("data-audio-object-id");
     const marks: Record<string, string> = audioObject === null ? {} : { "data-audio-object-id": audioObject };
@@ -128,9 +131,9 @@ export class Waveform {
 
   /** The sound that it is all about, in its own colour. */
   showFile(outline: Outline): void {
-    const known = this.layers.get(FILE);
-    const color = known?.color ?? soundStateOf(this.target).color ?? nextSoundColor();
-    if (known?.outline !== outline) this.addPeakLayer(FILE, { outline, color, isPreview: true });
+    const { color } = this;
+    if (this.layers.get(FILE)?.outline !== outline)
+      this.addPeakLayer(FILE, { outline, color, isPreview: true });
   }
 
   /** Adds the contour of a sound, or shows another sound in its place. */

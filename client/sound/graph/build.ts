@@ -25,6 +25,14 @@ export function glide(parameter: AudioParam, value: number, { currentTime }: Bas
   parameter.setTargetAtTime(value, currentTime, GLIDE);
 }
 
+/** Remembers where controls stand as they are built. The answer puts them back there at a moment of the audio clock. */
+export function keepBuilt(...controls: readonly AudioParam[]): (at: number) => void {
+  const built = controls.map((control) => [control, control.value] as const);
+  return (at) => {
+    for (const [control, value] of built) control.cancelScheduledValues(at).setValueAtTime(value, at);
+  };
+}
+
 /** Exponential ramps end here, since they never reach 0. It is 80 dB below full level. */
 export const SILENCE = 0.0001;
 

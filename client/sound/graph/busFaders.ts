@@ -1,5 +1,6 @@
 import { subscribe } from "../../control/paramBus.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { onOtherProject } from "../../state/piece.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import { glide } from "./build.ts";
 import { allBuses, busNamed, fxOutput, getBus, masterVolume, panOf, synthOutput } from "./buses.ts";
@@ -8,6 +9,10 @@ import { MOST_SENT, toFrequency, toLevel, toPan, toResonance } from "./faderCurv
 /** Lets faders of the score move the buses. A bus's control follows one fader: the one bound last. */
 
 const ends = new Map<string, () => void>();
+onOtherProject(() => {
+  for (const end of ends.values()) end();
+  ends.clear();
+});
 
 /** What is bound is known by `control`; a fader says where it stands, from 0 to 1, on its channel "t". */
 function follow(control: string, faderUid: string, move: (t: number) => void): void {

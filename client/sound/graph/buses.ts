@@ -1,7 +1,8 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
+import { onOtherProject } from "../../state/piece.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
-import { buildBusPan, type GraphPart } from "./build.ts";
+import { buildBusPan, type GraphPart, keepBuilt } from "./build.ts";
 import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channelStrip.ts";
 
 /** All that sounds goes through one of these buses, and they all end in the master volume. */
@@ -9,12 +10,16 @@ import { buildMasterBus, type ChannelStrip, type LimiterOptions } from "./channe
 export interface MasterVolume extends GraphPart {
   readonly gain: GainNode;
   readonly pan: StereoPannerNode;
+  /** As that of a bus. */
+  reset(at: number): void;
 }
 
 export const masterVolume = buildMasterVolume(sharedAudioCtx);
 masterVolume.output.connect(sharedAudioCtx.door);
 
 const FURNISHING_MS = 80;
+/** Seconds after which the sounds of the last piece have faded out. */
+const FADED = 0.2;
 
 /** In the order of their making. */
 const buses = new Map<string, ChannelStrip>();
@@ -44,6 +49,18 @@ export function registerBus(name: string, limiterOptions: LimiterOptions = {}): 
 projectLoaded.on(() => {
   for (const [index, strip] of [...buses.values()].entries())
     setTimeout(strip.furnish, (index + 1) * FURNISHING_MS);
+});
+
+// A piece may end with its volume faded out, and the next one is to be heard: the mixer is again as it was built.
+onOtherProject(() => {
+  const silentAt = sharedAudioCtx.currentTime + FADED;
+  const echoing = [...buses.values()].filter(
+    ({ delaySend, reverbSend }) => delaySend.gain.value + reverbSend.gain.value > 0,
+  );
+  for (const part of [masterVolume, ...buses.values()]) part.reset(silentAt);
+  setTimeout(() => {
+    for (const bus of echoing) bus.hush();
+  }, FADED * 1000);
 });
 
 function addBus(name: string, limiterOptions: LimiterOptions = {}): GainNode {
@@ -81,7 +98,7 @@ function buildMasterVolume(audio: BaseAudioContext): MasterVolume {
     release: 0.05,
   });
   gain.connect(pan).connect(limiter);
-  return { input: gain, output: limiter, gain, pan };
+  return { input: gain, output: limiter, gain, pan, reset: keepBuilt(gain.gain, pan.pan) };
 }
 
 publish({

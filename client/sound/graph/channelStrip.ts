@@ -1,4 +1,4 @@
-import { type Build, buildBusPan, type GraphPart } from "./build.ts";
+import { type Build, buildBusPan, type GraphPart, keepBuilt } from "./build.ts";
 import { makeImpulseResponse } from "./impulseResponse.ts";
 import { rampTo } from "./voiceEffects.ts";
 
@@ -17,6 +17,8 @@ export interface ChannelStrip extends GraphPart {
   readonly pan: StereoPannerNode;
   /** Cuts what still echoes. */
   hush(): void;
+  /** Puts its controls back where they were built, at a moment of the audio clock. */
+  reset(at: number): void;
   /** Gives the reverb its room, until which it is silent: a browser needs long to prepare one. */
   furnish(): void;
 }
@@ -50,11 +52,10 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
   const makeReverb = () => new ConvolverNode(audio, { buffer: response });
   let delayNode = makeDelay();
   let conv = makeReverb();
-  let echoes = new GainNode(audio);
   const wireEchoes = () => {
-    delaySend.connect(delayNode).connect(echoes).connect(limiter);
+    delaySend.connect(delayNode).connect(limiter);
     delayNode.connect(delayFb).connect(delayNode);
-    reverbSend.connect(conv).connect(echoes);
+    reverbSend.connect(conv).connect(limiter);
   };
 
   gain.connect(filter).connect(limiter).connect(pan);
@@ -78,18 +79,25 @@ export const buildMasterBus: Build<LimiterOptions, ChannelStrip> = (audio, limit
     },
     hush() {
       // What is in a delay line can only be thrown away with it.
-      const old = [delayNode, conv, echoes];
-      rampTo(echoes.gain, 0, audio.currentTime, HUSH);
-      setTimeout(() => {
-        for (const node of old) node.disconnect();
-      }, KEPT_MS);
-      for (const node of [delaySend, delayFb, reverbSend]) node.disconnect();
-      delayNode.disconnect(delayFb);
+      const fading = new GainNode(audio);
+      fading.connect(limiter);
+      rampTo(fading.gain, 0, audio.currentTime, HUSH);
+      setTimeout(() => fading.disconnect(), KEPT_MS);
+      for (const node of [delaySend, delayFb, reverbSend, delayNode, conv]) node.disconnect();
+      for (const node of [delayNode, conv]) node.connect(fading);
       delayNode = makeDelay();
       conv = makeReverb();
-      echoes = new GainNode(audio);
       wireEchoes();
     },
+    reset: keepBuilt(
+      gain.gain,
+      filter.frequency,
+      filter.Q,
+      delaySend.gain,
+      delayFb.gain,
+      reverbSend.gain,
+      pan.pan,
+    ),
     furnish() {
       response ??= makeImpulseResponse(audio, ROOM);
       conv.buffer ??= response;

@@ -3,6 +3,7 @@ import { noteSkip } from "../../core/answerRoom.ts";
 import { watchFrame } from "../../core/frame.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
+import { onOtherProject } from "../../state/piece.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { scrollToPlayheadVisual } from "./placement.ts";
 
@@ -116,6 +117,10 @@ export function scoreSpan() {
   return { scoreWidth: referenceWidth(), duration: transport.duration, reversed: geometry.scrollReversed };
 }
 
+onOtherProject(() => {
+  transport.playheadX = 0;
+  transport.elapsedTime = 0;
+});
 onRescaled((factor) => {
   transport.playheadX *= factor;
   if (playedTo !== null) playedTo *= factor;

@@ -1,9 +1,9 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
+import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { adoptSpeed, adoptTempo, heldTempo } from "../speed/speed.ts";
-import { hasPlace } from "./remindRoom.ts";
 
 /**
  * A page can miss a change of speed, and two performers who change it at once each hear the other last. So what
@@ -20,8 +20,8 @@ let dissent: { readonly own: Pace; readonly room: Pace; readonly since: number }
 
 function agree({ state, isInitialSync }: Message<"sync">): void {
   const own = { speed: transport.speedMultiplier, tempo: heldTempo() };
-  // Until somebody has moved the project, pages tell the room how fast it goes.
-  const isTelling = state?.isNew && hasPlace();
+  // Until somebody has moved the project, the pages that open it tell the room how fast it goes.
+  const isTelling = state?.isNew && project.currentProject;
   const speed = state?.project && !isTelling ? state.speedMultiplier : undefined;
   const room = speed ? { speed, tempo: state?.tempo ?? own.tempo } : null;
   if (!room || isSame(room, own)) {

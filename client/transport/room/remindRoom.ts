@@ -45,7 +45,7 @@ export function awaitsReminder({ state, isInitialSync }: Message<"sync">): boole
 }
 
 /** Whether this page has a score, and so a place and a speed to tell of. */
-export function hasPlace(): boolean {
+function hasPlace(): boolean {
   return project._projectLoaded && geometry.scoreWidth > 0;
 }
 

@@ -61,7 +61,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   /** When those who have left were last awake here. */
   let lastSeen = Number.NEGATIVE_INFINITY;
 
-  const wasJustLeft = () => performance.now() - lastLeft < RELOAD_MS;
+  const wasJustLeft = (within = RELOAD_MS) => performance.now() - lastLeft < within;
 
   /** Windows that only go with the project don't count. */
   const isOnlyOne = (member: Member) =>

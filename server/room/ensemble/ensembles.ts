@@ -6,6 +6,8 @@ import { type Ensemble, type EnsembleOptions, openEnsemble } from "./ensemble.ts
 
 /** An ensemble that everybody has left plays on, for those who were cut off. Ms. */
 const FORGOTTEN_MS = 3_600_000;
+/** Most pages that reload are back by then. A conductor who waits for longer conducts nobody. */
+const RELOAD_MS = 2000;
 /** Whoever connects can name projects that are none. */
 const MOST_EMPTY = 50;
 
@@ -44,7 +46,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   /** Brings everybody to where they belong. */
   function gather(): void {
     // Pages that reload would have the conductor look into another project for a moment.
-    if (!ensembles.get(mostOpen)?.wasJustLeft()) mostOpen = majority(mostOpen, look());
+    if (!ensembles.get(mostOpen)?.wasJustLeft(RELOAD_MS)) mostOpen = majority(mostOpen, look());
     for (const member of company.members) {
       const ensemble = find(member.project ?? member.beside ?? mostOpen);
       const before = places.get(member);
@@ -118,10 +120,10 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
 
     /** Who follows a link comes with a new connection, and has said what it opens. */
     openAfter(from: Member, { project, after, goesOn }: Message<"reset_project_state">): void {
-      // A page that has told the length of its score has had it open, and opens it again.
-      const isAgain = from.project === project && from.score?.project === project;
-      if (isAgain && goesOn) places.get(from)?.redraw(from);
-      else if (isAgain || from.project !== project) open(from, project);
+      const isThere = from.project === project;
+      // A page that has told the length of its score has had it open, and has a new drawing.
+      if (isThere && goesOn && from.score?.project === project) places.get(from)?.redraw(from);
+      else if (!isThere || (after === project && !goesOn)) open(from, project);
       goOnFrom(after ?? null);
       gather();
     },

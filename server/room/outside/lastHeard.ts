@@ -1,3 +1,4 @@
+import { knobOf } from "../../../common/knobOf.ts";
 import type { MessageFields } from "../../../common/messages.ts";
 import { RoomMemory } from "../shared/roomMemory.ts";
 
@@ -9,11 +10,8 @@ export function rememberHeard() {
   const tooMuch = new Set<string>();
   return {
     note(message: Heard, device: string): void {
-      const { address, args } = message;
-      // This address serves every parameter of every cue, and names them in its first two arguments.
-      const key = address === "/velmora/set" ? [address, ...args.slice(0, 2)].join(" ") : address;
-      // A bang has no value: it has been.
-      if (args.length === 0 || heard.set(key, message, device) || tooMuch.has(device)) return;
+      const knob = knobOf(message);
+      if (knob === null || heard.set(knob, message, device) || tooMuch.has(device)) return;
       tooMuch.add(device);
       console.warn(`[OSC] ${device} sends more values than pages that open later can be told of.`);
     },
