@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../core/room.ts";
+import { turnToNextPiece } from "../state/piece.ts";
 import { holdPreferences } from "../state/preferences.ts";
 import { handleOSCIn } from "./controlRouter.ts";
-import { followNumber, get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
+import { followNumber, get, type SignalMeta, set, snapshot, subscribe } from "./paramBus.ts";
 import { createRotateTarget, register } from "./velmoraTargets.ts";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -39,6 +40,16 @@ test("a field's first number counts, a switch is 1 or 0, and a bang rises once; 
   handleOSCIn("/pedal/press", []);
   endNamed();
   expect(pressed).toEqual([1, 0]);
+});
+
+test("the next piece finds the knobs of outside software where they stand, and no signal of the last one", () => {
+  handleSocketMessage('{"type":"osc_in","address":"/desk/1","args":[0.4]}');
+  set("boat.t", 1);
+  const events: unknown[] = [];
+  const end = followNumber("desk.1", (value, { isRestored }) => events.push([value, isRestored]));
+  turnToNextPiece();
+  end();
+  expect([get("boat.t"), get("osc:desk/1"), events]).toEqual([undefined, 0.4, [[0.4, true]]]);
 });
 
 test("values for the bus wait for the audio engine, those for a cue do not", () => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { turnToNextPiece } from "../state/piece.ts";
 import { get, type SignalMeta, snapshot, subscribe } from "./paramBus.ts";
 import { publishSignal, restoreSignal } from "./publishSignal.ts";
 import { velocityChannels } from "./velocity.ts";
@@ -78,4 +79,9 @@ test("speed is the way travelled in the last 200 ms, and rests soon after the la
   publishSignal("o2p", "mover", { t: 1 });
   expect(get("mover.t")).toBe(1);
   expect(move(900)).toEqual({ vel: 0, vx: 0, vy: 0, tvel: 0 });
+
+  // In the next piece, nothing of that name has moved yet.
+  turnToNextPiece();
+  vi.advanceTimersByTime(200);
+  expect(snapshot("mover.")).toEqual({});
 });

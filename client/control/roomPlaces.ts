@@ -2,9 +2,8 @@ import type { Message, MessageFields } from "../../common/messages.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
+import { onOtherProject } from "../state/piece.ts";
 import { presets, scopeChanged } from "../state/presetScope.ts";
-import { project } from "../state/project.ts";
-import { onProject } from "../state/projectLife.ts";
 
 /**
  * Where the room has its pads and path faders. It is known here whether or not they are on this page, so that one that
@@ -30,7 +29,6 @@ const unheard = keepUnheard<string>();
 let knownToRoom: Set<string> | null = null;
 /** This page asks for it because its hands move everybody's again. */
 let isBack = false;
-let knownProject: string | undefined;
 
 const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has moved stays here:");
 
@@ -125,11 +123,8 @@ scopeChanged.on(() => {
 // Everybody who comes gets it, after all that the room has kept for them.
 onMessage("client_list", tellWhatIsNew);
 
-// The room then tells where they are in the project that opens.
-onProject("opening", () => {
-  if (knownProject !== project.currentProject) {
-    places.clear();
-    unheard.clear();
-  }
-  knownProject = project.currentProject;
+// The room then tells where they are in the next piece.
+onOtherProject(() => {
+  places.clear();
+  unheard.clear();
 });

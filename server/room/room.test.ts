@@ -443,7 +443,11 @@ describe("a room in use", () => {
     for (const page of [ada, ben]) page.leave();
     expect(projects()).toEqual(["Tide", "Reef"]);
     const reloaded = enterWith(tide);
-    reloaded.say("reset_project_state", { project: "Reef", after: "Tide" });
+    reloaded.leave();
+    vi.advanceTimersByTime(1500);
+    expect(projects()).toEqual(["Tide", "Reef"]);
+    // Somebody has closed the last one.
+    vi.advanceTimersByTime(1000);
     expect(projects()).toEqual(["Reef", "Reef"]);
     pads.say("pos_sync", { kind: "o2p", uid: "fader", t: 0.5 });
     conductor.say("play", { playheadX: 100, elapsedTime: 10_000 });

@@ -166,3 +166,29 @@ test("a pad that a preset moves in the last piece moves none in the next one", a
   await wait(5000);
   expect(await kiteAt()).toBe(before);
 });
+
+test("what a piece has left behind is gone from the next one, and from the same one opened again", async () => {
+  for (const name of ["calm", "tide", "reef"]) await write(name, fader);
+  const look = (page: Page) =>
+    page.evaluate(() => {
+      const read = (name: string) => Reflect.get(globalThis, name);
+      const level = read("_mixerAPI").getMaster().gain.toFixed(2);
+      return { level, signals: read("velmoraParamBus").snapshot("fader1.") };
+    });
+  const fresh = await look(await enter("calm"));
+  const page = await enter("tide");
+  for (const next of ["reef", "reef", "tide"]) {
+    await expect
+      .poll(async () => {
+        // The loading card may still cover it.
+        await dragFader(page, 0.7);
+        return faderAt(page);
+      })
+      .toBeCloseTo(0.7, 1);
+    await page.evaluate("_mixerAPI.setMasterGain(0); velmoraParamBus.set('fader1.left', 1)");
+    await expect.poll(async () => (await look(page)).level).toBe("0.00");
+    await choose(page, next);
+    await expect.poll(() => look(page)).toEqual(fresh);
+    await isOpen(page, next);
+  }
+});

@@ -4,6 +4,7 @@ import { handleSocketMessage } from "../../core/room.ts";
 import { makeScope } from "../../core/scope.ts";
 import { announce } from "../../core/windowEvents.ts";
 import { identity } from "../../state/identity.ts";
+import { turnToNextPiece } from "../../state/piece.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { registerForTests } from "../animationForTests.ts";
 import { isOscEnabled } from "../animCfg.ts";
@@ -57,6 +58,17 @@ test("what this browser remembers is in place from the start, and nobody is told
   localStorage.setItem("velmora.oscToggleState", `{"far": {"oscMode": true, "oscColor": "#aa0000"}}`);
   const { cfg } = registerForTests(find("far"), "rotate", { oscToggle: true });
   expect([isOscEnabled(cfg), toggleOf("far").oscColor, told]).toEqual([true, "#aa0000", []]);
+});
+
+test("what is switched in one piece is not in the next, which has the same names", () => {
+  const openFar = (name: string) => {
+    project.currentProject = name;
+    turnToNextPiece();
+    return isOscEnabled(registerForTests(find("far"), "rotate", { oscToggle: true }).cfg);
+  };
+  openFar("tide");
+  toggleByHand("far");
+  expect([openFar("reef"), openFar("tide")]).toEqual([false, true]);
 });
 
 test("a reset on another page forgets what was switched, also for the next load", () => {

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { set } from "../../control/paramBus.ts";
+import { turnToNextPiece } from "../../state/piece.ts";
 import { sharedAudioCtx } from "./audioContext.ts";
 import { busNamed, getBus, masterOutput, masterVolume, registerBus } from "./buses.ts";
 import { connectBusGain, connectBusPan, connectBusReverb, connectMasterFilter } from "./busFaders.ts";
@@ -49,6 +50,20 @@ test("a mixer panel reads what it has set", async () => {
     return [gain, freq, delay].map((value) => value?.toFixed(2));
   };
   await expect.poll(rounded).toEqual(["0.50", "0.30", "0.80"]);
+});
+
+test("a piece begins with the mixer as it was built, whatever the last one has done to it", async () => {
+  const { filter, reverbSend } = busNamed("synth")!;
+  connectBusGain("vol", "end");
+  connectMasterFilter("end", "edge");
+  connectBusReverb("synth", "end");
+  masterVolume.gain.gain.value = 0;
+  set("end.t", 0.5);
+  await reaches(filter.frequency, 632);
+  turnToNextPiece();
+  set("end.t", 0.1);
+  await reaches(filter.frequency, 20_000);
+  expect([masterVolume.gain.gain.value, reverbSend.gain.value]).toEqual([expect.closeTo(0.85), 0]);
 });
 
 test("a bus gives its delay and its reverb on until they are hushed", async () => {

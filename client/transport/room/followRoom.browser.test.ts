@@ -74,6 +74,18 @@ test("a device that wakes does not play its sleep: it goes where the room would 
   stopListening();
 });
 
+test("a page that opens a piece keeps the speed of that piece, which the room has yet to hear", () => {
+  project.currentProject = "tide";
+  transport.speedMultiplier = 2;
+  const state = { project: "tide", speedMultiplier: 1 };
+  const speedAfter = (isNew: boolean) => {
+    hear({ type: "sync", state: { ...state, isNew }, isInitialSync: true });
+    return transport.speedMultiplier;
+  };
+  expect([speedAfter(true), speedAfter(false)]).toEqual([2, 1]);
+  project.currentProject = undefined;
+});
+
 test("the speed that the room goes on naming holds; one that has just been chosen here is not undone", () => {
   const speedAfter = (ms: number, speedMultiplier: number) => {
     clock.mockReturnValue(performance.now() + ms);
