@@ -116,8 +116,11 @@ export function readCommonArguments(astArgs: MovingArgs): WrittenCfg & InitialLo
   };
 }
 
-/** True while its values go out. Where performers switch that, they begin it; else the cue says so. */
-export function isOscEnabled(cfg: Pick<AnimCfg, "_oscEnabled" | "osc" | "oscToggle">): boolean {
+/** True while its values go out. Where two taps switch that, they begin it; with states to step through, the cue says so. */
+export function isOscEnabled(
+  cfg: Pick<AnimCfg, "_oscEnabled" | "osc" | "oscToggle" | "toggleStates">,
+): boolean {
+  if (cfg.toggleStates) return cfg.osc > 0;
   return cfg._oscEnabled ?? (cfg.osc > 0 && !cfg.oscToggle);
 }
 

@@ -4,7 +4,6 @@ import { isObjectTrig } from "../parser/trigModes.ts";
 import { followOverlays } from "../score/overlays.ts";
 import { isOnScore } from "../score/worldCoords.ts";
 import { scopeOf } from "../state/cueScope.ts";
-import { scoreDrawing } from "../state/geometry.ts";
 import { type AnimCfg, readCommonArguments } from "./animCfg.ts";
 import { showHowItStands } from "./arming/looks.ts";
 import { appear, arm, awaitStart, beginRun, letGo, newCourse, takeBack, waitsForHand } from "./course.ts";
@@ -112,6 +111,6 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
 function startsWithScore(trig: string, element: Element, { waitsOnPages }: Manners): boolean {
   if (trig === "auto") return true;
   if (waitsOnPages || isObjectTrig(trig)) return false;
-  // No playhead ever comes by on a page, or in a project of pages alone.
-  return scoreDrawing() === null || (trig === "playhead" && !isOnScore(element));
+  // No playhead ever comes by on a page.
+  return trig === "playhead" && !isOnScore(element);
 }

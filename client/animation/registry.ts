@@ -4,7 +4,7 @@ import type { Scope } from "../core/scope.ts";
 import { setMotionTests } from "../score/motion.ts";
 import { scopeOf } from "../state/cueScope.ts";
 import { geometry } from "../state/geometry.ts";
-import type { AnimCfg } from "./animCfg.ts";
+import { type AnimCfg, isOscEnabled } from "./animCfg.ts";
 
 /** An animation of the score, from when its cue is read until the cue changes or goes. */
 export interface AnimEntry {
@@ -79,7 +79,9 @@ export function registerAnimation(el: Element, kind: string, cfg: AnimCfg, start
     get _observerPaused() {
       return cfg._restsSince !== undefined;
     },
-    keepAlive: isKeptAlive(cfg),
+    get keepAlive() {
+      return isKeptAlive(cfg);
+    },
     registeredAt: performance.now(),
     forceVisible: geometry.isPageOverlay,
     scope: scopeOf(el).child(),
@@ -141,9 +143,11 @@ export function clearRunningAnimation(uid: string): void {
 }
 
 /** `observer:` decides whether it may rest unseen; without it, what sends OSC goes on. */
-function isKeptAlive({ astArgs, osc }: AnimCfg): boolean {
-  const observer = astArgs.find(({ type }) => type === "observer")?.value;
-  return observer === undefined ? osc > 0 : /^(?:0|off|false|no)$/i.test(String(observer));
+function isKeptAlive(cfg: AnimCfg): boolean {
+  const observer = cfg.astArgs.find(({ type }) => type === "observer")?.value;
+  return observer === undefined
+    ? cfg.osc > 0 || isOscEnabled(cfg)
+    : /^(?:0|off|false|no)$/i.test(String(observer));
 }
 
 /** These change how an element looks, and not where it is. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cuesIn, splitCueId } from "./cueId.ts";
+import { cuesIn, splitCueId, writtenUid } from "./cueId.ts";
 
 test.each<[unknown, string[]]>([
   ["rotate(90) scale(2)", ["rotate(90)", "scale(2)"]],
@@ -16,4 +16,15 @@ test.each<[unknown, string[]]>([
 
 test("commas between cues and the number of a copy belong to none of them", () => {
   expect(cuesIn("a(1), b(2);\n c(3)-2")).toEqual(["a(1)", "b(2)", "c(3)"]);
+});
+
+test.each([
+  ["o2p(path:river, uid:boat)", "boat"],
+  ["ui(uid:'clouds', action:toggle)", "clouds"],
+  ["o2p(path:river, onToggle:'ui(uid:clouds, action:toggle)', uid:boat)", "boat"],
+  ["o2p(path:river, onToggle:'ui(uid:clouds, action:toggle)')", null],
+  ["o2p(path:river, next:ui(uid:panel, visible:0))", null],
+  ["trans(dur:rand(1, 2), uid:goal)", "goal"],
+])("%s names its shape %s", (cue, uid) => {
+  expect(writtenUid(cue)).toBe(uid);
 });

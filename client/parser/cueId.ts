@@ -35,9 +35,17 @@ export function splitCueId(id: unknown): string[] {
   return pieces.filter((piece) => piece !== "");
 }
 
-/** The uid in a cue's text; null for a text that names none. */
+const UID_QUOTE_OR_BRACKET = /\buid\s*:\s*["']?([^"',)\s]+)|"[^"]*"|'[^']*'|[()]/g;
+
+/** The uid that a cue gives its element; null where it gives none. What a cue inside it says is another's. */
 export function writtenUid(text: string): string | null {
-  return /\buid\s*:\s*["']?([^"',)\s]+)/.exec(text)?.[1] ?? null;
+  let depth = 0;
+  for (const [piece, uid] of text.matchAll(UID_QUOTE_OR_BRACKET)) {
+    if (uid !== undefined && depth <= 1) return uid;
+    if (piece === "(") depth++;
+    if (piece === ")") depth--;
+  }
+  return null;
 }
 
 /** The uids of all cues in an element's text. */
