@@ -1,6 +1,10 @@
 import { makeListeners } from "../core/listeners.ts";
+import { expectedFiles } from "../sound/buffers/expectedSounds.ts";
 
-/** Those who play sounds of the project say which: paths below its folder of sounds, of files and of folders. */
+/**
+ * Who plays sounds of the project beside the score's cues says which: paths below its folder of sounds, of files and of
+ * folders.
+ */
 const users = new Set<() => readonly string[]>();
 
 export function registerSoundUser(paths: () => readonly string[]): void {
@@ -8,7 +12,7 @@ export function registerSoundUser(paths: () => readonly string[]): void {
 }
 
 export function soundsInUse(): readonly string[] {
-  return [...users].flatMap((paths) => paths()).filter(Boolean);
+  return [...expectedFiles(), ...[...users].flatMap((paths) => paths())].filter(Boolean);
 }
 
 const trashed = makeListeners<[path: string]>("[audio] What plays a deleted sound stays:");

@@ -91,7 +91,7 @@ const LITERALS = [
   ["RangeLiteral", /(?:\d+(?:\.\d+)?|\.\d+)-(?:\d+(?:\.\d+)?|\.\d+)/y],
   ["NumberLiteral", /[+-]?(?:\d+(?:\.\d+)?|\.\d+)/y],
   ["StringLiteral", /"[^"]*"|'[^']*'/y],
-  ["NoteLiteral", /~[a-g][#b]?-?\d+(?:[+-]\d+)?|[a-g]#-?\d+(?:[+-]\d+)?/iy],
+  ["NoteLiteral", /~[a-g][#b]?-?\d+(?:[+-]\d+)?|[a-g]#-?\d+(?:[+-]\d+)?|~(?:r|rest|m\d+(?:\.\d+)?)\b/iy],
 ] as const;
 
 const WORD_KINDS: ReadonlyMap<string, TokenKind> = new Map<string, TokenKind>([

@@ -40,6 +40,7 @@ const COMMON: ParameterRules = {
     "fade",
     "scale",
     "rotate",
+    "stop",
     "XParam",
   ]),
   values: new Set([...ITEM_FORMS, "record", "size", "RangeLiteral", "Condition"]),

@@ -37,6 +37,16 @@ test.each<[cue: string, colours: Record<number, string | null>]>([
   expect(await seeAt(colours, paint)).toEqual(colours);
 });
 
+test.each([
+  ['fill="none" stroke="#000"', ["none", "rgb(0, 255, 0)"]],
+  ['fill="#000"', ["rgb(0, 255, 0)", "none"]],
+  ['fill="#000" stroke="#fff"', ["rgb(0, 255, 0)", "rgb(0, 255, 0)"]],
+])("a shape with %s is coloured as it is drawn", async (look, paints) => {
+  await open("color([green])", look);
+  const { fill, stroke } = getComputedStyle(document.getElementById("a")!);
+  expect([fill, stroke]).toEqual(paints);
+});
+
 test("it colours what it is asked to, and the element takes its own colours back with its drawing", async () => {
   await open("color([lime], target:stroke, trig:playhead)", 'style="fill: teal; stroke: navy"');
   const { style } = document.getElementById("a")!;

@@ -38,6 +38,6 @@ function wayToColour(
   return isColour ? { mode: "sequence", listedAs: "color-sequence" } : null;
 }
 
-function targetOf({ target = "both" }: ParamsOf<"cueColor">): string {
+function targetOf({ target = "" }: ParamsOf<"cueColor">): string {
   return String(target).trim().toLowerCase();
 }

@@ -8,24 +8,27 @@ type Paint = (typeof PAINTS)[number];
 /** A colour of an element that has neither fill nor stroke. */
 const UNPAINTED: Hsl = { h: 0, s: 100, l: 50 };
 
-/** The inline paints that the drawing has given an element. */
-const drawn = new WeakMap<Element, Readonly<Record<Paint, string>>>();
+/** As the drawing has it. */
+interface Drawn {
+  readonly inline: Readonly<Record<Paint, string>>;
+  /** What of it is seen: an open line has no fill. */
+  readonly seen: readonly Paint[];
+}
+const drawn = new WeakMap<Element, Drawn>();
 
-/** `target` is "fill", "stroke" or "both". */
+/** `target` is "fill", "stroke" or "both"; empty for what the element is drawn with. */
 export function applyColor(element: SVGElement, colour: Hsl, target: string): void {
-  const { style } = element;
-  if (!drawn.has(element)) drawn.set(element, { fill: style.fill, stroke: style.stroke });
-  for (const paint of paintsOf(target)) style[paint] = hslToCSS(colour);
+  for (const paint of paintsOf(element, target)) element.style[paint] = hslToCSS(colour);
 }
 
 export function takeColorOff(element: SVGElement): void {
-  Object.assign(element.style, drawn.get(element));
+  Object.assign(element.style, drawn.get(element)?.inline);
   drawn.delete(element);
 }
 
-export function getCurrentColor(element: Element, target: string): Hsl {
+export function getCurrentColor(element: SVGElement, target: string): Hsl {
   const style = getComputedStyle(element);
-  for (const paint of paintsOf(target)) {
+  for (const paint of paintsOf(element, target)) {
     const colour = style[paint];
     // A gradient is no colour, but there is something to take over from.
     if (colour && colour !== "none") return parseColorToHSL(colour) ?? UNKNOWN;
@@ -33,6 +36,19 @@ export function getCurrentColor(element: Element, target: string): Hsl {
   return UNPAINTED;
 }
 
-function paintsOf(target: string): readonly Paint[] {
+function paintsOf(element: SVGElement, target: string): readonly Paint[] {
+  const { seen } = lookOnce(element);
+  if (target === "") return seen.length > 0 ? seen : PAINTS;
   return target === "both" ? PAINTS : PAINTS.filter((paint) => paint === target);
+}
+
+/** Before any colour of ours lies over it. */
+function lookOnce(element: SVGElement): Drawn {
+  const before = drawn.get(element);
+  if (before) return before;
+  const { fill, stroke } = element.style;
+  const computed = getComputedStyle(element);
+  const look = { inline: { fill, stroke }, seen: PAINTS.filter((paint) => computed[paint] !== "none") };
+  drawn.set(element, look);
+  return look;
 }

@@ -39,13 +39,17 @@ test.each([
   ["left alone", { darkMode: false, playzoneColor: "rgb(0 0 255 / 20%)", playheadBorder: "none" }, {}, {}],
   ["emptied", { duration_minutes: 20 }, { duration_minutes: "" }, { duration_minutes: 10 }],
   ["said for the first time", {}, { defaultPlaybackSpeed: "1.5" }, { defaultPlaybackSpeed: 1.5 }],
-  ["stored as a text", { playheadWidth: "3" }, {}, { playheadWidth: 3 }],
   ["a colour", { playheadColor: "red" }, { playheadColor: "#0000ff" }, { playheadColor: "#0000ff" }],
   [
     ...(["a colour that lets the score through", { playzoneColor: "#00ff0033" }] as const),
     ...([{ playzoneColor: "#ff0000" }, { playzoneColor: "#ff000033" }] as const),
   ],
-  ["unknown", { scrollDirection: "up" }, {}, { scrollDirection: "auto" }],
+  [
+    "written by hand, as no field shows it",
+    { playheadWidth: "0.5em", wheelSeekSensitivity: 8, audioLatencyMs: 12, scrollDirection: "up" },
+    { duration_minutes: "3" },
+    { duration_minutes: 3 },
+  ],
 ])("%s", (_, stored, typed, changes) => {
   const { read, type } = open(stored);
   for (const [key, value] of Object.entries(typed)) type(key, value);

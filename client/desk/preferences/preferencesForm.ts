@@ -24,7 +24,7 @@ import { describeNeededWidth, describeRate } from "./scoreLength.ts";
 
 /** What a save is to do. */
 export interface EditedPreferences {
-  /** Those that the form now shows otherwise than the file had them. */
+  /** Those that somebody has changed. The file may hold what no field can show. */
   readonly changes: StoredPreferences;
   /** All of them, for what the file lacks. */
   readonly shown: StoredPreferences;
@@ -77,7 +77,7 @@ export function buildPreferencesForm(
       ...(clientNames && { playbackClientNames: clientNames }),
     };
   };
-  const before: Readonly<Record<string, unknown>> = { ...inFile(), ...stored };
+  const before: Readonly<Record<string, unknown>> = inFile();
 
   return () => {
     const shown = inFile();

@@ -6,6 +6,7 @@ test.each<[cue: string, ...slips: [at: number, said: string][]]>([
   ["rotate(90, duration:2, sync:0, toggleState:[a, b])", [11, "“dur”?"], [31, "“toggleStates”?"]],
   ["synth(uid:x, freq:440, loudness:1)", [23, "“loudness” has no effect. synth knows nothing of that name."]],
   ["display(dev:follow(fader1.t), dec:0)"],
+  ["synth(freq:Pseq([~A3, ~r, ~rest], ~m60.5), stop:5)"],
   ["synth(uid:x, trig:playhed)", [18, "“playhead”?"]],
   ["fade(mode:fadein)", [10, "“fadein” means nothing to “mode”. Do you mean “in”?"]],
   ["fade(mode:PulseSlow, ease:easeInOutSine)"],

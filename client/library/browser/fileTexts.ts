@@ -43,6 +43,11 @@ export function splitName(name: string): readonly [base: string, ending: string]
 
 const AUDIO_ENDING = /\.(wav|flac|mp3|ogg|webm|aac|aiff?|m4a)$/i;
 
+/** Whether the score plays a file, or any in a folder. */
+export function isPlayed(path: string, inUse: readonly string[]): boolean {
+  return isFileInUse(path, inUse) || inUse.some((used) => used.startsWith(`${path}/`));
+}
+
 /** Cues may leave out the ending: "kick" is "kick.wav" as well as "kick.flac". */
 export function isFileInUse(path: string, inUse: readonly string[]): boolean {
   const bare = (name: string) => name.replace(AUDIO_ENDING, "");

@@ -16,7 +16,7 @@ import {
   trashAudioFile,
 } from "./fileActions.ts";
 import { fileRow, folderRow, playByArrows, trashedRow } from "./fileRows.ts";
-import { askToTrashFolder, folderNameOf, isFileInUse } from "./fileTexts.ts";
+import { askToTrashFolder, folderNameOf, isFileInUse, isPlayed } from "./fileTexts.ts";
 import { handleAudioUpload } from "./handleAudioUpload.ts";
 import { stopPreview } from "./listen.ts";
 import { showDirectoryPicker } from "./showDirectoryPicker.ts";
@@ -102,7 +102,7 @@ export async function openLibrary(choose: ((path: string) => void) | null): Prom
     const inUse = choose ? [] : soundsInUse();
     const reopen = () => openFolder(path);
     const trash = (what: string, question: string) =>
-      askFirst(question, {
+      askFirst(isPlayed(what, soundsInUse()) ? `${question} The score plays it.` : question, {
         Cancel() {},
         "Move to trash": () => void act(trashAudioFile(what), "Failed to move to trash", reopen),
       });

@@ -1,6 +1,7 @@
 import { storage } from "../../core/storage.ts";
 import { holdFocus } from "../../ui/dialogFocus.ts";
 import { element } from "../../ui/element.ts";
+import { onNewDrawing } from "../saved/reopenScore.ts";
 import { findProjectsFolder } from "./projectsFolder.ts";
 
 const DISMISSED_KEY = "velmora.projectCreatedHint";
@@ -30,14 +31,17 @@ export async function showProjectCreated(project: string, introduction: string, 
 }
 
 export function initHintDialog(): void {
+  // It has been done already.
+  onNewDrawing(closeHint);
   for (const id of ["inkscape-hint-close", "inkscape-hint-overlay", "inkscape-hint-ok"])
     document.getElementById(id)?.addEventListener("click", closeHint);
 }
 
 function closeHint(): void {
+  if (!releaseFocus) return;
   const dismiss = document.getElementById("inkscape-hint-dismiss");
   if (dismiss instanceof HTMLInputElement && dismiss.checked) storage.set(DISMISSED_KEY, "true");
   for (const part of parts()) part.classList.remove("visible");
-  releaseFocus?.();
+  releaseFocus();
   releaseFocus = null;
 }

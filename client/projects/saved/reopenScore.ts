@@ -18,6 +18,11 @@ export function registerReopening(reopenProject: () => void): void {
   reopen = reopenProject;
 }
 
+const arriving = makeListeners<[]>("[project] Something stays in the way of the new drawing:");
+
+/** Called when a new drawing is there, by whom it need not wait for. */
+export const onNewDrawing = arriving.add;
+
 const reopening = makeListeners("[project] Something will not outlast the reload:");
 
 /** Called when this screen is about to open its score anew. */
@@ -43,6 +48,7 @@ const wouldEndWithPage = () => isPageHeld() || isAnyOpen("mode", "panel", "subst
 
 /** Shows a new drawing as soon as nothing stands in its way, and says until then that it is there. */
 export function whenFree(isBusy: () => boolean, show: () => void): void {
+  arriving.tell();
   const waiting = drawingScope()?.child() ?? makeScope();
   const since = performance.now();
   const look = () => {

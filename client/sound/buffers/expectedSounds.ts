@@ -57,6 +57,9 @@ export function expectSounds(
   scopeOf(element).add(() => expected.delete(element));
 }
 
+/** All that the cues of the open drawings may play. */
+export const expectedFiles = (): string[] => [...expected.values()].flat().flatMap(({ files }) => [...files]);
+
 export function soundsAhead(): SoundAhead[] {
   const entries = new Map(cueState.cues.map((entry) => [entry.element, entry]));
   const { duration, speedMultiplier, playheadX } = transport;

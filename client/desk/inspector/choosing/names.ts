@@ -9,7 +9,8 @@ export function isPlainName(name: string): boolean {
 
 /** The name itself while nothing in the drawing or its cues has it, else with a number. */
 export function freeName(name: string, drawing: Element): string {
-  const text = `${sourceOf(drawing)?.text}`;
+  // Words that people read in the score are no names.
+  const text = `${sourceOf(drawing)?.text}`.replace(/>[^<]+/g, ">");
   const isFree = (wanted: string) =>
     !document.getElementById(wanted) && !new RegExp(`[:"'\\s]${wanted}(?![\\p{L}\\p{N}_-])`, "u").test(text);
   if (isFree(name)) return name;
