@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { cueInName, plainId } from "./speltNames.ts";
+import { cueInName, isBlockName, nameThat, plainId } from "./speltNames.ts";
 
 test.each([
   ["my_x5F_line", "my_line"],
@@ -29,4 +29,15 @@ test.each<[Record<string, string>, string]>([
   [{ id: "text_2_" }, ""],
 ])("%j holds the cue %j", (names, cue) => {
   expect(cueInName((name) => names[name])).toBe(cue);
+});
+
+test.each([
+  ["reuse_legend_", "reuse(legend)"],
+  ["use_legend_", "use(legend)"],
+  ["use_legend__self", "use(legend)@self"],
+  ["use_path:waves__index:2_", "use(path:waves, index:2)"],
+  ["use_2_", ""],
+  ["user_menu_", ""],
+])("%s holds the block %s", (id, block) => {
+  expect(nameThat(isBlockName, (name) => (name === "id" ? id : null))).toBe(block);
 });

@@ -1,6 +1,6 @@
 import { NAMES_BESIDE_ID } from "../../common/drawing/namesBesideId.ts";
 import { isCueId } from "./kinds/cueWords.ts";
-import { cueTypedAsId } from "./typedAsId.ts";
+import { blockTypedAsId, cueTypedAsId } from "./typedAsId.ts";
 
 /**
  * Composers also write cues where their drawing program asks for a name. Most programs make the name the id. Others keep
@@ -31,7 +31,11 @@ export function nameThat(means: (name: string, isTitle: boolean) => boolean, att
     const written = attribute(name);
     if (!written) continue;
     const isTitle = name === "inkscape:label" && TITLE.test(written);
-    const spellings = [written, plainId(written), name === "id" ? cueTypedAsId(written) : ""];
+    const spellings = [
+      written,
+      plainId(written),
+      name === "id" ? cueTypedAsId(written) || blockTypedAsId(written) : "",
+    ];
     const meant = spellings.find((each) => each && means(each, isTitle));
     if (meant) return meant;
   }

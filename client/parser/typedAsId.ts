@@ -23,6 +23,16 @@ export function cueTypedAsId(id: string): string {
   return isPlain ? `${word}(${written.join(", ")})` : "";
 }
 
+/** `reuse(menu)`, `use(menu)@self` and `use(path:waves, index:2)`; a second layer called "use" is none of them. */
+const TYPED_BLOCK = /^(reuse|use)_(?!\d+_$)([a-z\d].*?)_(_self)?$/i;
+
+/** The block that was typed there, to be drawn or to be shown; else empty. */
+export function blockTypedAsId(id: string): string {
+  const [, word, inside, self] = TYPED_BLOCK.exec(id) ?? [];
+  if (!word || !inside) return "";
+  return `${word}(${inside.replace(/_+(?=index:)/, ", ")})${self ? "@self" : ""}`;
+}
+
 /** Somebody has typed a cue there, but which one? */
 export function isTypedInDoubt(id: string): boolean {
   return partsOf(id) !== null && cueTypedAsId(id) === "";

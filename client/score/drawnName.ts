@@ -1,7 +1,7 @@
 import { NAMES_BESIDE_ID } from "../../common/drawing/namesBesideId.ts";
 import { isCueId } from "../parser/kinds/cueWords.ts";
 import { plainId } from "../parser/speltNames.ts";
-import { elementNear } from "./elementNear.ts";
+import { elementNear, findNear } from "./elementNear.ts";
 
 const WRITTEN = ["inkscape:label", ...NAMES_BESIDE_ID] as const;
 
@@ -49,7 +49,7 @@ export function inWords(element: Element): string {
 
 /** The element of an id, else the one that its drawing program shows under that name. */
 export function shapeNamed(from: Element | null, name: string): Element | null {
-  return elementNear(from, name) ?? drawnAs(from?.closest("svg"), name);
+  return elementNear(from, name) ?? (from && findNear(from, (within) => drawnAs(within, name)));
 }
 
 /** For names that are nobody's id. */

@@ -15,12 +15,7 @@ function bboxInScreen(element: SVGGraphicsElement): {
   return { x: corner.x, y: corner.y, width: opposite.x - corner.x, height: opposite.y - corner.y };
 }
 
-export function stripAllTransforms(element: Element): void {
-  element.removeAttribute("transform");
-  for (const inner of element.querySelectorAll("[transform]")) inner.removeAttribute("transform");
-}
-
-/** Fits an inserted copy, still without transforms, into the placeholder's box, from its top left corner. */
+/** Fits an inserted copy, still without a transform of its own, into the placeholder's box, from its top left corner. */
 export function alignCloneAtPlaceholder_TopLeft(copy: SVGGElement, placeholder: SVGGraphicsElement): void {
   const slot = bboxInScreen(placeholder);
   const block = bboxInScreen(copy);

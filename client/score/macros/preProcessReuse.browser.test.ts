@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { project } from "../../state/project.ts";
+import { shapeNamed } from "../drawnName.ts";
 import { buildPageRegistryFromDirIndex, pageRegistry } from "../pageRegistry.ts";
 import { preloadUseFolders, resetUseFolders } from "./fragmentFolders.ts";
 import { autoInjectUseBlocks } from "./preProcessReuse.ts";
@@ -56,7 +57,7 @@ test("a block is shown where it was drawn, or fitted into its placeholder", () =
     <g class="c"><rect id="use(menu)@self" x="400" y="300" width="200" height="100"/></g>
     <g class="d"><rect id="use(nothere)"/><rect id="use(menu)-2"/></g>`);
   expect([".a rect", ".b rect", ".c rect"].map(placeOf)).toEqual([
-    [115, 20, 50],
+    [205, 110, 50],
     [300, 200, 50],
     [400, 300, 100],
   ]);
@@ -66,6 +67,20 @@ test("a block is shown where it was drawn, or fitted into its placeholder", () =
   for (const id of copies) expect(id).toMatch(/^reuse\(menu\)-3__[0-9a-z]{6}$/);
   expect(Array.from(document.querySelectorAll(".d > *"), ({ id }) => id)).toEqual(["use(menu)-2"]);
   expect(console.warn).toHaveBeenCalledWith('[reuse] missing block "nothere"');
+});
+
+test("what a block's shapes name is found in their own copy first, and in the score where the block has none", () => {
+  inject(`<path id="track"/><path id="shore"/>
+    <g id="reuse(boat)"><path id="track"/><rect id="hull"/><path data-name="wave" id="path12"/></g>
+    <g id="use(boat)"/><g id="use(boat)"/>`);
+  const copies = [...document.querySelectorAll("[id^='reuse(']")];
+  expect(copies).toHaveLength(3);
+  for (const copy of copies) {
+    const hull = copy.querySelector("#hull");
+    expect(shapeNamed(hull, "track")!.parentElement).toBe(copy);
+    expect(shapeNamed(hull, "wave")!.parentElement).toBe(copy);
+    expect(shapeNamed(hull, "shore")!.parentElement).toBe(document.querySelector("svg"));
+  }
 });
 
 test("blocks come from every page, without their scripts, and only pages that hold some are parsed", async () => {

@@ -8,7 +8,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { copyFor, makePortable, originalOf, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";
-import { alignCloneAtPlaceholder_TopLeft, stripAllTransforms } from "./blockPlacement.ts";
+import { alignCloneAtPlaceholder_TopLeft } from "./blockPlacement.ts";
 
 /** A group drawn once, as "reuse(NAME)", and shown wherever a drawing says "use(NAME)". */
 export interface ReuseBlock extends PortablePart<SVGGElement> {
@@ -122,13 +122,10 @@ export function handleUse(
   }
   if (!placeholder.parentNode) return null;
   const copy = copyFor(placeholder, block);
-  for (const text of copy.querySelectorAll("text[transform]")) {
-    console.warn("[reuse] Removing internal text transform:", text.getAttribute("transform"));
-  }
   // A copy of a copy does not pile up endings.
   copy.id = uniqueReuseId((copy.id || `reuse(${name.trim()})`).replace(/__[a-z0-9]+$/i, ""));
   placeholder.before(copy);
-  stripAllTransforms(copy);
+  copy.removeAttribute("transform");
   if (placement.join("@").trim() === "self") alignCloneAtPlaceholder_TopLeft(copy, placeholder);
   else if (block.sourceTransform) copy.setAttribute("transform", block.sourceTransform);
   placeholder.remove();
