@@ -11,7 +11,7 @@ const MAY_RUN =
 
 /** Signs that a drawing program has kept a name that stands for a cue elsewhere than in an id. */
 const HAS_SPELT_NAMES =
-  /_x28_|(?:data-name|serif:id|inkscape:label)\s*=\s*["'][^"'(]*\(|\sid\s*=\s*["'][^"']*:[^"']*_["']/;
+  /_x28_|(?:data-name|serif:id|inkscape:label)\s*=\s*["'][^"'(]*\(|\sid\s*=\s*["'](?:[^"']*:[^"']*_|(?:re)?use_[^"']*_(?:_self)?)["']/;
 
 /** Reads a drawing's text into a picture that runs nothing; throws when it holds none. */
 export function parseScore(text: string): SVGSVGElement {
