@@ -75,6 +75,7 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
       : undefined;
 
   defineCue<MovingType>(type, {
+    readsDrawing: true,
     found({ cue, element }) {
       noteOwn(cue, element);
       return take(cue, element, false) ? "taken" : undefined;

@@ -1,11 +1,12 @@
 import { onMeasuring } from "../engine/scanHooks.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { CARRIAGE, isWrapper } from "../score/authoredParent.ts";
-import { boxOf } from "../score/boxes/boxOf.ts";
+import { drawnBoxOf } from "../score/boxes/boxOf.ts";
 import { matrixBetween } from "../score/boxes/drawnMatrix.ts";
 import { DRAGGABLE } from "../score/dragToken.ts";
-import { measureAtRest } from "../score/motion.ts";
+import { holdsMotion, measureAtRest } from "../score/motion.ts";
 import { carryDragged, ownDisplacementOf } from "../score/preProcessDrag.ts";
+import { scopeOf } from "../state/cueScope.ts";
 
 /**
  * Animations move groups that are put around an element, never the element itself: its own transform stays as the
@@ -21,18 +22,31 @@ export const MOVER = `.${BASE}-trans`;
 
 /** By element, the wrapper of each kind; "" is the base. */
 const wrappers = new WeakMap<Element, Map<string, SVGGElement>>();
+/** Others stand in the file, copied there with an element. */
+const made = new WeakSet<Element>();
 const centres = new WeakMap<Element, DOMPoint>();
-/** In the drawing's units. */
-const SAME_PLACE = 1e-3;
 
 /** The base wrapper, or the one of a kind inside it. An element that stands nowhere is its own. */
 export function ensureAnimWrapper(el: SVGElement, kind = ""): SVGElement {
   const known = wrappers.get(el)?.get(kind);
   if (known && (kind === "" || known.isConnected)) return known;
   const wrapper = kind === "" ? makeBase(el) : makeInner(el, kind);
-  if (!wrapper) return el;
-  wrappers.set(el, (wrappers.get(el) ?? new Map()).set(kind, wrapper));
+  return wrapper ? remember(el, kind, wrapper) : el;
+}
+
+/** It goes with the element's cues, so that what is read of the drawing next finds it as it was drawn. */
+function remember(el: SVGElement, kind: string, wrapper: SVGGElement): SVGGElement {
+  const own = wrappers.get(el);
+  wrappers.set(el, (own ?? new Map()).set(kind, wrapper));
+  if (!own) scopeOf(el).add(() => unwrap(el));
   return wrapper;
+}
+
+function unwrap(el: SVGElement): void {
+  const own = [...(wrappers.get(el)?.values() ?? [])];
+  wrappers.delete(el);
+  if (el instanceof SVGGraphicsElement && el.hasAttribute(DRAGGABLE)) carryDragged(el, el);
+  for (const wrapper of own) if (made.has(wrapper)) wrapper.replaceWith(...wrapper.childNodes);
 }
 
 function makeBase(el: SVGElement): SVGGElement | null {
@@ -41,10 +55,10 @@ function makeBase(el: SVGElement): SVGGElement | null {
     return wrapperIn(host, BASE) ?? wrapContent(host, BASE);
   }
   const parent = el.parentElement;
-  if (parent instanceof SVGGElement && parent.classList.contains(BASE)) return parent;
+  if (parent instanceof SVGGElement && parent.classList.contains(BASE) && !made.has(parent)) return parent;
   if (!parent) return null;
   const base = wrapElement(el, BASE);
-  if (el.hasAttribute(DRAGGABLE)) carryDragged(el, wrapElement(base, `${BASE}-drag`));
+  if (el.hasAttribute(DRAGGABLE)) carryDragged(el, remember(el, "drag", wrapElement(base, `${BASE}-drag`)));
   return base;
 }
 
@@ -59,9 +73,7 @@ function makeInner(el: SVGElement, kind: string): SVGGElement | null {
 export function ensureMover(el: SVGElement): SVGElement {
   const known = moverOf(el);
   if (known) return known;
-  const mover = wrapElement(outermostOf(el), `${BASE}-trans`);
-  wrappers.set(el, (wrappers.get(el) ?? new Map()).set("trans", mover));
-  return mover;
+  return remember(el, "trans", wrapElement(outermostOf(el), `${BASE}-trans`));
 }
 
 /** The group that carries an element along a path. */
@@ -69,8 +81,7 @@ export function ensureCarriage(el: SVGElement): SVGElement {
   const known = wrappers.get(el)?.get(CARRIAGE);
   if (known?.isConnected) return known;
   const carriage = el.localName === "g" ? (wrapperIn(el, CARRIAGE) ?? wrapContent(el, CARRIAGE)) : around(el);
-  wrappers.set(el, (wrappers.get(el) ?? new Map()).set(CARRIAGE, carriage));
-  return carriage;
+  return remember(el, CARRIAGE, carriage);
 }
 
 /** What holds its carriage, or will hold it: a group keeps it inside. */
@@ -137,6 +148,7 @@ function wrapElement(element: Element, name: string): SVGGElement {
 function makeGroup(name: string): SVGGElement {
   const group = document.createElementNS(SVG, "g");
   group.classList.add(name);
+  made.add(group);
   return group;
 }
 
@@ -144,23 +156,16 @@ function makeGroup(name: string): SVGGElement {
 export function centreOf(el: SVGGraphicsElement): DOMPoint | null {
   const known = centres.get(el);
   if (known) return known;
-  const { x, y, width, height } = boxOf(el);
+  const { x, y, width, height } = holdsMotion(el) ? measureAtRest(el, () => drawnBoxOf(el)) : drawnBoxOf(el);
   if (width === 0 && height === 0) return null;
   const middle = new DOMPoint(x + width / 2, y + height / 2);
   const moved = ownDisplacementOf(el);
   const placed = new DOMMatrix().translateSelf(-moved.x, -moved.y).multiplySelf(toParent(el));
   const centre = el.localName === "g" ? middle : middle.matrixTransform(placed);
   centres.set(el, centre);
+  // By the time that its cues are read anew, its drawing may have been changed.
+  scopeOf(el).add(() => centres.delete(el));
   return centre;
-}
-
-/** Looks for its middle again, as its drawing has been changed. Answers whether it is elsewhere now. */
-export function hasNewCentre(el: SVGGraphicsElement): boolean {
-  const before = centres.get(el);
-  if (!before) return false;
-  centres.delete(el);
-  const now = measureAtRest(el, () => centreOf(el));
-  return !now || Math.hypot(now.x - before.x, now.y - before.y) > SAME_PLACE;
 }
 
 function toParent(el: SVGGraphicsElement): DOMMatrix {

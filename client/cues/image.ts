@@ -258,6 +258,7 @@ onMeasuring((found) => {
   }
 });
 defineCue("cueImage", {
+  readsDrawing: true,
   prime({ cue, element }) {
     // A score opens without waiting for its pictures.
     primeImage(cue, element).catch((error) => console.warn("[image] cannot be shown:", error));

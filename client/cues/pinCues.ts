@@ -46,6 +46,7 @@ onMeasuring((found) => {
   for (const each of found) if (each.cue.type === "cueNotation") pinWithCue(each);
 });
 defineCue("cuePin", {
+  readsDrawing: true,
   /** First of all: what another cue draws for the element, such as a staff or a picture, is then held with it. */
   prime({ element, cue }) {
     pinOnceShown(element, () => takePin(element, cue));

@@ -5,7 +5,7 @@ import { nameByCue } from "../score/drawing/nameByCue.ts";
 import { endCueScope } from "../state/cueScope.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { cueTextOf } from "./cueText.ts";
-import { assignCues, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
+import { assignCues, cuesOn, makeEntry, measureCues, readCues, takeUp } from "./scanCues.ts";
 import { announceScan, prime } from "./scanHooks.ts";
 import { tellSlips } from "./slips/tellSlips.ts";
 
@@ -25,13 +25,13 @@ export function registerSingleCue(element: Element | null): CueEntry | null {
 export function registerCues(elements: readonly Element[]): void {
   const read = new Set<Element>();
   const found = elements.flatMap((element) => {
-    const text = cueTextOf(element);
-    if (!text) {
+    const cues = cuesOn(element, "registerSingleCue");
+    if (!cues) {
       console.warn("[registerSingleCue] No valid cue expression:", element.id);
       return [];
     }
     read.add(element);
-    return readCues(element, text, "registerSingleCue");
+    return cues;
   });
   for (const element of read) endCueScope(element);
   const placed = measureCues(found);

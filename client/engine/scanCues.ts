@@ -47,16 +47,21 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
 
 function findCues(root: Element): FoundCue[] {
   return [...root.querySelectorAll("*")].flatMap((element) => {
-    const text = cueTextOf(element);
-    if (!text) {
-      const misspelt = misspeltCueOf(element);
-      if (misspelt) complain("assignCues", element, misspelt);
-      return [];
-    }
+    const found = cuesOn(element);
     // In older scores it stood in the id. From here on, all read the attribute.
-    if (!element.getAttribute("data-velmora")) element.setAttribute("data-velmora", text);
-    return readCues(element, text);
+    if (found && !element.getAttribute("data-velmora"))
+      element.setAttribute("data-velmora", cueTextOf(element)!);
+    return found ?? [];
   });
+}
+
+/** Null for an element that carries none. Where one is misspelt, its composer is told. */
+export function cuesOn(element: Element, reader = "assignCues"): FoundCue[] | null {
+  const text = cueTextOf(element);
+  if (text) return readCues(element, text, reader);
+  const misspelt = misspeltCueOf(element);
+  if (misspelt) complain(reader, element, misspelt);
+  return null;
 }
 
 /** Reads all expressions of an element. One that does not parse is logged for the reader, and the others count. */

@@ -7,9 +7,28 @@ export function isWrapper(element: Element): boolean {
   return WRAPPER.test(element.getAttribute("class") ?? "");
 }
 
+const isMover = (element: Element) => isWrapper(element) || element.classList.contains(CARRIAGE);
+
 /** What holds the element in the drawing, whatever moves it by now. */
 export function authoredParent(element: Element): Element | null {
   let parent = element.parentElement;
-  while (parent && (isWrapper(parent) || parent.classList.contains(CARRIAGE))) parent = parent.parentElement;
+  while (parent && isMover(parent)) parent = parent.parentElement;
   return parent;
+}
+
+/** What the element holds in the drawing. */
+export function authoredChildren(element: Element): Element[] {
+  return [...element.children].flatMap(drawnIn);
+}
+
+/** The element itself, or what it has been put around to move it. */
+export function drawnIn(element: Element): Element[] {
+  return isMover(element) ? authoredChildren(element) : [element];
+}
+
+/** The element with all that has been put around it alone. */
+export function withMovers(element: Element): Element {
+  const { parentElement } = element;
+  const isAlone = parentElement && isMover(parentElement) && parentElement.childElementCount === 1;
+  return isAlone ? withMovers(parentElement) : element;
 }

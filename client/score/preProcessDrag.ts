@@ -88,7 +88,7 @@ export function carryDragged(element: Element, carrier: SVGGraphicsElement): voi
   const { dx, dy } = entry;
   place(entry, 0, 0, true);
   entry.moved.delete(entry.carrier);
-  entry.moved.set(carrier, "");
+  entry.moved.set(carrier, carrier.getAttribute("transform") ?? "");
   entry.carrier = carrier;
   place(entry, dx, dy, true);
 }

@@ -24,6 +24,7 @@ test("a cue that is saved with a mistake while the score is open says so on the 
     ["o2p(path:rver)", "there is no line called “rver”"],
     ["image(src:'Full moon.png')", "“Full moon.png” is not in the folder images"],
     ["audio(src:bll)", "“bll.wav” is not in the folder audio"],
+    ["rotat(dur:2)", "Do you mean “rotate”?"],
   ] as const) {
     updateCueElement(svg.querySelector("#boat"), text);
     await vi.waitFor(() => expect(notice()).toContain(problem));

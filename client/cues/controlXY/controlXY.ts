@@ -53,6 +53,7 @@ watchLayout(() => {
 });
 
 defineCue("cueControlXY", {
+  readsDrawing: true,
   found({ element, cue }) {
     handleControlXYCue(element, cue.args);
     return "taken";

@@ -59,6 +59,7 @@ function readDecimals(written: unknown): number {
 }
 
 defineCue("cueDisplay", {
+  readsDrawing: true,
   found({ cue, element }) {
     handleDisplayCue(element, cue.args);
     return "taken";

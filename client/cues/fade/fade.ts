@@ -106,6 +106,7 @@ function fireLoose(cue: FadeCue, element: Element | null, joinedAt?: number): vo
 }
 
 defineCue("cueFade", {
+  readsDrawing: true,
   found({ cue, element }) {
     const target = findTarget(fadeParams(cue.args), element);
     if (!target) return undefined;

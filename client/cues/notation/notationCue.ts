@@ -9,6 +9,7 @@ import { renderNotationCue } from "./renderNotation.ts";
 
 /** A notation is drawn as soon as its score is there; from then on its notes answer for themselves. */
 defineCue("cueNotation", {
+  readsDrawing: true,
   found(found) {
     const { element, cue } = found;
     renderNotationCue(element, cue);

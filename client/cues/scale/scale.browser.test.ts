@@ -59,5 +59,5 @@ test("a side follows its signal from the first moment, and springs back", async 
 
   replaceDrawingScope(null);
   set("foot.t", 0.5);
-  expect(size()).toBe("1 1");
+  expect(document.querySelector(".velmora-anim")).toBeNull();
 });

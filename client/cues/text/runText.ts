@@ -48,7 +48,10 @@ export type StartedBy =
 
 interface RoomsStart extends TextChoice {
   readonly at?: number | null | undefined;
-  /** Its time is over, and what follows it has begun: only what it leaves is still to be seen. */
+  /**
+   * Told of what stands there since. Once its time is over, what follows it has begun: only what it leaves is still to be
+   * seen.
+   */
   readonly isOver?: boolean | undefined;
   readonly isByHand?: boolean | undefined;
 }
@@ -108,7 +111,8 @@ export async function handleCueTextFromAST(
   const isOfRoom = typeof by === "object";
   const met = by === "this screen" ? element : null;
   const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(met);
-  if (!isNewStart(uid, isOfRoom ? "the room" : "this screen", moment)) {
+  const isEcho = !isNewStart(uid, isOfRoom ? "the room" : "this screen", moment);
+  if (isEcho && !(isOfRoom && by.isOver !== undefined)) {
     const run = runs.get(uid);
     if (run && isOfRoom) followChoice(run, by);
     await run?.isOver;

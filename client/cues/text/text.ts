@@ -153,6 +153,7 @@ onProject("playable", () => {
   for (const start of waiting.splice(0)) start();
 });
 defineCue("cueText", {
+  readsDrawing: true,
   found: takeUp,
   shows: (cue) => [placesOfContent(parseTextParams(cue, null))],
   fire(cue, { element, isRemote, byClick }) {

@@ -1,28 +1,30 @@
 import { carryOn } from "../../animation/carryOn.ts";
-import { allAnimations } from "../../animation/registry.ts";
-import { hasNewCentre } from "../../animation/wrappers.ts";
-import { cueTextOf } from "../../engine/cueText.ts";
+import { cueTextOf, misspeltCueOf } from "../../engine/cueText.ts";
 import { registerCues } from "../../engine/registerCue.ts";
 import { announceScan } from "../../engine/scanHooks.ts";
 import { type DrawingSource, elementsOf, noteSavedText } from "../../score/drawingSource.ts";
 import { showAsDrawn } from "../../score/layerFilter.ts";
-import { expandDrawing } from "../../score/macros/expandDrawing.ts";
+import { expandHere } from "../../score/macros/expandDrawing.ts";
 import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
+import { numberGroups } from "../../score/macros/preProcessPropagate.ts";
+import { PROPAGATE_SELECTOR } from "../../score/macros/propagateSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { parseScore } from "../../score/parseScore.ts";
+import { keepStanding } from "../../transport/room/standing.ts";
 import { followAltered } from "./alterElement.ts";
 import type { AlteredElement, DrawingChanges } from "./compareDrawings.ts";
 import { redraw } from "./redraw.ts";
-import { rewriteCue } from "./rewriteCue.ts";
-import { rewriteElements, shownFor } from "./rewriteElements.ts";
+import { releaseReaders } from "./releaseReaders.ts";
+import { rewriteGroups } from "./rewriteCue.ts";
+import { nameElements, newCues, rewriteCues, shownFor } from "./rewriteElements.ts";
 
 /** A block is shown wherever the drawing says so, and what stands in a pattern may have been copied into a shape. */
 const COPIED = '[id^="reuse("], [id^="use("], pattern';
 /** A shape out of another file. */
 const LINKED = 'use:not([*|href^="#"])';
 const EXPANDED = /\b(?:propagate|drag)\s*\(|\bdrag-/;
-const GROUP = "[data-velmora-propagate-id]";
+const GROUP = `[data-velmora-propagate-id], ${PROPAGATE_SELECTOR}`;
 
 /**
  * Does to the drawing on the screen what somebody has done to its file, and leaves all else there as it is. Answers the
@@ -36,11 +38,12 @@ export async function changeDrawing(
   const { altered, removed, placed } = changes;
   const elementAt = (index: number) => source.elements[index]!;
   const shown = altered.map((element) => shownFor(element, source, drawing));
+  const moved = placed.flatMap(({ element }) => ("from" in element ? elementAt(element.from) : []));
   const touched = [
-    ...altered.filter(isRedrawn).map(({ index }) => index),
-    ...removed.map(({ index }) => index),
-    ...placed.flatMap(({ element }) => ("from" in element ? element.from : [])),
-  ].map(elementAt);
+    ...altered.filter(isRedrawn).map(({ index }) => elementAt(index)),
+    ...removed.map(({ index }) => elementAt(index)),
+    ...moved,
+  ];
   const parents = [...removed, ...placed].map(({ parent }) => elementAt(parent));
   const parts = changes.added ? parseScore(changes.added) : null;
   const isBeyond =
@@ -53,35 +56,50 @@ export async function changeDrawing(
   if (isBeyond) return null;
 
   const added = parts ? [...parts.children] : [];
+  const isRegrouped = [...touched, ...added].some((each) => each.matches(GROUP) || each.querySelector(GROUP));
   const groups = new Set(parents.flatMap((each) => each.closest(GROUP) ?? []));
   const filterLayers = showAsDrawn(drawing);
   return carryOn(drawing, async () => {
+    const cues = newCues(altered, shown);
+    const putBack = keepStanding();
+    // A cue that is written otherwise concerns no other.
+    const isDrawn = placed.length + removed.length > 0 || altered.some(isNamedOrRedrawn);
+    const shaken = isDrawn ? releaseReaders(drawing, touched) : () => [];
     const elements = redraw(drawing, source, changes, parts);
     const saved = noteSavedText(drawing, source, changes.text, elements);
-    if (EXPANDED.test(changes.added)) await expandDrawing(drawing);
-    registerCues(added.flatMap(elementsOf).filter(cueTextOf));
-    for (const root of added) announceScan(root);
-    await rewriteElements(drawing, altered, shown);
+    nameElements(altered, shown);
     followAltered(drawing, source, altered);
-    for (const group of groups) if (group.isConnected) await rewriteCue(group, writtenCue(group));
+
+    // Nothing waits until all cues are read: what sounds goes on by that.
+    if (isRegrouped) for (const group of numberGroups(drawing)) groups.add(group);
+    const handedOut = [...groups].filter((group) => group.isConnected && !cues.has(group));
+    const reading = [rewriteGroups(new Map(handedOut.map((group) => [group, writtenCue(group)])))];
+    if (EXPANDED.test(changes.added)) expandHere(drawing);
+    const due = new Set([...added.flatMap(elementsOf), ...shaken()].filter(carriesCue));
+    for (const element of cues.keys()) due.delete(element);
+    for (const element of due) if (handedOut.some((group) => group.contains(element))) due.delete(element);
+    registerCues([...due]);
+    putBack(due);
+    for (const root of added) announceScan(root);
+    reading.push(rewriteCues(drawing, cues, altered));
+    await Promise.all(reading);
+
     filterLayers();
     for (const element of [...touched, ...added]) tellMoved({ element, isRestored: true });
-    turnAboutNewCentres([...touched, ...added]);
     return saved;
   });
+}
+
+function carriesCue(element: Element): boolean {
+  return element.isConnected && (cueTextOf(element) ?? misspeltCueOf(element)) !== null;
+}
+
+function isNamedOrRedrawn(element: AlteredElement): boolean {
+  const { id, formerId, attributes } = element;
+  return id !== formerId || isRedrawn(element) || attributes.some(({ name }) => name === "inkscape:label");
 }
 
 /** Beside its cues, and what drawing programs note for themselves. */
 function isRedrawn({ attributes }: AlteredElement): boolean {
   return attributes.some(({ name }) => !/^(?:inkscape|sodipodi):/.test(name));
-}
-
-/** What turns or grows does so about its own middle, wherever that is by now. */
-function turnAboutNewCentres(drawn: readonly Element[]): void {
-  const moving = new Set(allAnimations().map(({ el }) => el));
-  registerCues(
-    [...moving].filter(
-      (el) => el instanceof SVGGraphicsElement && drawn.some((each) => el.contains(each)) && hasNewCentre(el),
-    ),
-  );
 }

@@ -4,7 +4,7 @@ import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";
 import { withoutDragTokens } from "../../score/dragToken.ts";
 import { nameByCue } from "../../score/drawing/nameByCue.ts";
 import { patternGroupOf } from "../../score/macros/preProcessPattern.ts";
-import { reexpandPropagateGroup } from "../../score/macros/preProcessPropagate.ts";
+import { reexpandPropagateGroups } from "../../score/macros/preProcessPropagate.ts";
 import { readPropagateSource } from "../../score/macros/propagateSource.ts";
 import { writtenCue } from "../../score/macros/writtenCue.ts";
 import { endTrial } from "../../state/cueEditor.ts";
@@ -23,7 +23,7 @@ export function rewriteCue(element: Element, text: string): Promise<void> {
 
 async function rewrite(element: Element, text: string): Promise<void> {
   const texts = `${writtenCue(element)} ${text}`;
-  if (/propagate\s*\(/.test(texts)) await rewriteGroup(element, text);
+  if (/propagate\s*\(/.test(texts)) await rewriteGroups(new Map([[element, text]]));
   else if (text) updateCueElement(element, text);
   else {
     unregisterSingleCue(element);
@@ -33,9 +33,21 @@ async function rewrite(element: Element, text: string): Promise<void> {
   if (texts.includes("speed(") && drawing?.contains(element)) setupScore(drawing);
 }
 
-/** The template goes where its author wrote it, and from there to the members once more. */
-async function rewriteGroup(element: Element, text: string): Promise<void> {
-  const group = patternGroupOf(element) ?? element;
+/** Templates go where their author wrote them, and from there to the members once more. */
+export async function rewriteGroups(texts: ReadonlyMap<Element, string>): Promise<void> {
+  const bare = [...texts].filter(([element, text]) => !layTemplate(element, text));
+  await reexpandPropagateGroups([...texts.keys()]);
+  for (const [element] of bare)
+    for (const kept of ["id", "legacy"]) ownerOf(element).removeAttribute(`data-velmora-propagate-${kept}`);
+  for (const group of Array.from(texts.keys(), ownerOf))
+    if (CUE_PREFIX_RE.test(group.getAttribute("data-velmora") ?? "")) registerSingleCue(group);
+}
+
+const ownerOf = (element: Element) => patternGroupOf(element) ?? element;
+
+/** Answers whether there is any in the text. */
+function layTemplate(element: Element, text: string): boolean {
+  const group = ownerOf(element);
   unregisterSingleCue(group);
   group.removeAttribute("data-velmora");
   const isInId = group.hasAttribute("data-velmora-propagate-legacy") || CUE_PREFIX_RE.test(element.id);
@@ -44,8 +56,5 @@ async function rewriteGroup(element: Element, text: string): Promise<void> {
   const hasTemplate = readPropagateSource(element) !== null;
   // As the scan of a drawing does with a cue in an id.
   if (isInId && text && !hasTemplate) element.setAttribute("data-velmora", text);
-  await reexpandPropagateGroup(element);
-  if (!hasTemplate)
-    for (const kept of ["id", "legacy"]) group.removeAttribute(`data-velmora-propagate-${kept}`);
-  if (CUE_PREFIX_RE.test(group.getAttribute("data-velmora") ?? "")) registerSingleCue(group);
+  return hasTemplate;
 }

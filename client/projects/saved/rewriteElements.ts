@@ -1,6 +1,5 @@
 import { allAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { writtenUids } from "../../parser/cueId.ts";
-import { cueInName } from "../../parser/speltNames.ts";
 import { originalOf } from "../../score/drawing/portablePart.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import { rewriteInBlocks } from "../../score/macros/reuseBlocks.ts";
@@ -32,31 +31,43 @@ function copiesOf(original: Element, drawing: Element): Element[] {
   );
 }
 
-/** Gives elements their new cue texts and ids. */
-export async function rewriteElements(
-  drawing: Element,
+/** Gives elements their new ids. What stands for a macro on the screen has one of its own there. */
+export function nameElements(
   altered: readonly AlteredElement[],
   shown: readonly (readonly Element[])[],
-): Promise<void> {
-  for (const [at, { cue, formerCue, id, formerId, attributes }] of altered.entries())
+): void {
+  for (const [at, { id, formerId, cue }] of altered.entries())
     for (const element of shown[at] ?? []) {
-      // Its cues go by this name on screens that open the drawing from now on, and so must be read anew here.
       const isNamed = id !== "" && id !== formerId && id !== cue;
-      const shownCue = writtenCue(element);
-      // One that stands for a macro on the screen has an id of its own there.
       if (isNamed || (id && element.id === formerId)) element.id = id;
       followDraggedId(element);
       if (element.getAttribute("data-velmora-diskid") === formerId)
         element.setAttribute("data-velmora-diskid", id);
-      if (isMember(element)) continue;
-      // A name beside the id has been put there with the other attributes, and nothing has read it yet.
-      const isInName = cueInName((name) => attributes.find((each) => each.name === name)?.now) === cue;
-      if (cue === formerCue ? isNamed && cue : isInName || shownCue !== cue) await rewriteCue(element, cue);
     }
-  for (const [at, { cue, formerCue }] of altered.entries()) {
-    const [own] = shown[at] ?? [];
-    if (cue !== formerCue && own?.closest(BLOCK)) rewriteInBlocks(own, cue);
-  }
+}
+
+/** The new cue texts that the screen does not show yet. To be asked before anything is changed there. */
+export function newCues(
+  altered: readonly AlteredElement[],
+  shown: readonly (readonly Element[])[],
+): ReadonlyMap<Element, string> {
+  return new Map(
+    altered.flatMap(({ cue, formerCue }, at) =>
+      shown[at]!.filter((element) => cue !== formerCue && writtenCue(element) !== cue).map(
+        (element) => [element, cue] as const,
+      ),
+    ),
+  );
+}
+
+/** Gives elements their new cue texts. Nothing waits in between: what sounds goes on by that. */
+export async function rewriteCues(
+  drawing: Element,
+  texts: ReadonlyMap<Element, string>,
+  altered: readonly AlteredElement[],
+): Promise<void> {
+  await Promise.all(Array.from(texts, ([element, cue]) => rewriteCue(element, cue)));
+  for (const [element, cue] of texts) if (element.closest(BLOCK)) rewriteInBlocks(element, cue);
   // Of two animations with one name the later runs. Once that has another, the first has its name back.
   const freed = new Set(altered.flatMap(({ formerCue }) => writtenUids(formerCue)));
   for (const { uid, el } of allAnimations())

@@ -49,6 +49,12 @@ export function boxOf(element: SVGGraphicsElement): DOMRectReadOnly {
   return box;
 }
 
+/** The same, also for a shape that is hidden itself. */
+export function drawnBoxOf(element: SVGGraphicsElement): DOMRectReadOnly {
+  const box = boxOf(element);
+  return hasSize(box) || isGroup(element) ? box : unseenBox(element);
+}
+
 function forget(records: readonly MutationRecord[]): void {
   for (const { target } of records)
     for (let at: Node | null = target; at; at = at.parentNode) found.delete(at);

@@ -15,6 +15,7 @@ function measureCopy(shape: SVGGraphicsElement): DOMRectReadOnly {
   while (place && !isRendered(place)) place = place.parentElement;
   const { font, letterSpacing, textAnchor } = getComputedStyle(shape);
   const copy = shape.cloneNode(true) as SVGGraphicsElement;
+  copy.style.display = "inline";
   const paper = svgElement("g", { visibility: "hidden" }, copy);
   Object.assign(paper.style, { font, letterSpacing, textAnchor });
   place?.append(paper);

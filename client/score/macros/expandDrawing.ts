@@ -14,6 +14,11 @@ export async function expandDrawing(root: Element): Promise<void> {
   await preloadUseFolders(root);
   autoInjectUseBlocks(root);
   // Blocks of other pages and fragments bring templates of their own.
+  expandHere(root);
+}
+
+/** The same for what refers to no block: nothing has to be fetched. */
+export function expandHere(root: Element): void {
   propagate(root);
   preProcessDrag(root);
 }

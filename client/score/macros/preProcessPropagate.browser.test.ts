@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setCueKeeper } from "../cueKeeper.ts";
-import { propagate, reexpandPropagateGroup, unexpandPropagateGroup } from "./preProcessPropagate.ts";
+import { propagate, reexpandPropagateGroups, unexpandPropagateGroup } from "./preProcessPropagate.ts";
 
 beforeEach(() => {
   for (const level of ["info", "debug", "warn"] as const)
@@ -91,7 +91,7 @@ test("an edited template replaces all that the old one gave, and no uid is given
   propagate(root);
   const group = document.querySelector("#b")!;
   group.setAttribute("data-velmora", "propagate(color(#f00))");
-  await reexpandPropagateGroup(group);
+  await reexpandPropagateGroups([group]);
   expect(cuesOf("circle, #b > g, rect")).toEqual([
     "rotate(1, uid:prop_0_0)",
     "color(#f00, uid:prop_1_0)",

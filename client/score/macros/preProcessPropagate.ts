@@ -1,5 +1,6 @@
 import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { authoredChildren } from "../authoredParent.ts";
 import { releaseCues, takeUpCues } from "../cueKeeper.ts";
 import { renameReferences } from "../drawing/references.ts";
 import { expandPatternFills, patternGroupOf, patternHostOf } from "./preProcessPattern.ts";
@@ -36,13 +37,29 @@ export function unexpandPropagateGroup(group: Element): number {
   return members.length;
 }
 
-/** Expands a group again after its template was edited and put back where `readPropagateSource` reads it. */
-export async function reexpandPropagateGroup(group: Element): Promise<void> {
-  const drawing = group.closest("svg") ?? document.querySelector("svg");
+/** Expands groups again whose templates were put back where `readPropagateSource` reads them, edited or not. */
+export async function reexpandPropagateGroups(groups: readonly Element[]): Promise<void> {
+  const drawing = groups[0]?.closest("svg");
   if (!drawing) return;
-  unexpandWithNested(group);
+  for (const group of groups) unexpandWithNested(group);
   propagate(drawing);
-  await takeUpCues(patternGroupOf(group) ?? group);
+  await Promise.all(groups.map((group) => takeUpCues(patternGroupOf(group) ?? group)));
+}
+
+/** By these, their members are called. */
+const numbers = new WeakMap<Element, number>();
+
+/** Numbers the groups of a drawing as if it had just been opened. Answers those that had another number. */
+export function numberGroups(root: Element): Element[] {
+  const groups = [...root.querySelectorAll(`[${PARKED}], ${PROPAGATE_SELECTOR}`)].filter(isDrawnGroup);
+  const renumbered = groups.filter((group, at) => numbers.has(group) && numbers.get(group) !== at);
+  for (const [at, group] of groups.entries()) numbers.set(group, at);
+  return renumbered;
+}
+
+/** Others have their template from the group around them. */
+function isDrawnGroup(group: Element): boolean {
+  return !group.hasAttribute(MEMBER) || /\bpropagate\(/.test(group.getAttribute(AUTHORED) ?? "");
 }
 
 /** One pass over the groups that carry a template now; answers whether it expanded any. */
@@ -56,24 +73,24 @@ function expandGroups(root: Element): boolean {
   groups.forEach((group, passIndex) => {
     const source = readPropagateSource(group);
     if (!source) return;
+    const number = numbers.get(group) ?? passIndex;
+    numbers.set(group, number);
     if (source.fromId || !group.id) {
-      const id = plainGroupId(source.template, passIndex, root);
+      const id = plainGroupId(source.template, number, root);
       renamed.push([group.id, id]);
       group.id = id;
     }
     // All screens draw the same.
     const random = seededRandom(seedOf(`${group.id} ${source.template}`));
     const template = readTemplate(source.template);
-    const members = [...group.children].map(memberOf);
+    const members = authoredChildren(group);
     if (typeof template === "string") refuse(template, source);
     else if (members.length === 0) refuse("no children inside group", source);
     else {
       members.forEach((member, index) => {
         uids.release(member);
         const cues = template.cues.map((cue) =>
-          withMemberUid(applyPlaceholders(cue, template.args, random), index, () =>
-            uids.next(passIndex, index),
-          ),
+          withMemberUid(applyPlaceholders(cue, template.args, random), index, () => uids.next(number, index)),
         );
         expandMember(member, cues.join(" "));
         console.debug(`[propagate] #${index} → data-velmora="${cues.join(" ")}"`);
@@ -88,11 +105,6 @@ function expandGroups(root: Element): boolean {
 
 function refuse(reason: string, { template }: PropagateSource): void {
   console.warn(`[propagate] ⚠️ ${reason} — not expanding: ${template}`);
-}
-
-/** An animation's wrapper stands for the element inside it. */
-function memberOf(child: Element): Element {
-  return child.classList.contains("velmora-anim") ? (child.firstElementChild ?? child) : child;
 }
 
 function expandMember(member: Element, cues: string): void {
@@ -118,8 +130,8 @@ function park(group: Element, source: PropagateSource): void {
 }
 
 /** An id that stays the same on every load and that no scan takes for a cue. */
-function plainGroupId(template: string, passIndex: number, root: Element): string {
-  const base = `propagate-${uidsIn(template)[0] ?? passIndex}`;
+function plainGroupId(template: string, number: number, root: Element): string {
+  const base = `propagate-${uidsIn(template)[0] ?? number}`;
   const taken = new Set(Array.from(root.querySelectorAll('[id^="propagate-"]'), ({ id }) => id));
   let id = base;
   for (let count = 2; taken.has(id); count++) id = `${base}-${count}`;

@@ -138,7 +138,9 @@ const isDark = (target: Element): boolean =>
 function engrave(plate: LaidPlate, scale: Scale, { x, y, width, height }: Box, opacity: number): void {
   const { target, group } = plate;
   // Nothing is drawn on what is hidden. Whoever shows it says so.
-  if (width === 0 && height === 0) return;
+  const isHidden = width === 0 && height === 0;
+  group.style.display = isHidden ? "none" : "";
+  if (isHidden) return;
   plate.scale = scale;
   plate.follow();
   const box = {

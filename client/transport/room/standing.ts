@@ -77,6 +77,18 @@ function join({ kind, element: name, since, ...standing }: Told): void {
   }
 }
 
+/**
+ * Keeps what cues have left on this screen, while some are read anew. The answer puts it there again for their elements, as
+ * for somebody who comes now.
+ */
+export function keepStanding(): (elements: ReadonlySet<Element>) => void {
+  const kept = [...kinds.values()].flatMap((hands) => hands.tell().map((standing) => ({ hands, standing })));
+  return (elements) => {
+    for (const { hands, standing } of kept)
+      if (standing.element && elements.has(standing.element)) hands.join(standing);
+  };
+}
+
 onProject("playable", ask);
 onRelocate(({ cause }) => {
   if (cause === "room clock") ask();

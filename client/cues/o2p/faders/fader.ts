@@ -3,6 +3,7 @@ import { type AnimCfg, readCommonArguments } from "../../../animation/animCfg.ts
 import { newCourse } from "../../../animation/course.ts";
 import { createHitLabel, type HitLabel, updateHitLabelValue } from "../../../animation/labels/hitLabels.ts";
 import { leadership } from "../../../animation/leadership.ts";
+import { raise } from "../../../animation/raise.ts";
 import { registerAnimation } from "../../../animation/registry.ts";
 import { onResetAll } from "../../../animation/resets.ts";
 import { makeStage } from "../../../animation/stage.ts";
@@ -176,11 +177,11 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
 
 /** Above its neighbours and seen, as all that a hand can take. */
 function standOut(element: SVGGraphicsElement, scope: Scope): void {
-  const { style, parentElement } = element;
-  const { opacity, visibility, pointerEvents } = style;
-  Object.assign(style, { opacity: "1", visibility: "visible", pointerEvents: "all" });
-  scope.add(() => void Object.assign(style, { opacity, visibility, pointerEvents }));
-  parentElement?.append(element);
+  const { style } = element;
+  const { opacity, visibility } = style;
+  Object.assign(style, { opacity: "1", visibility: "visible" });
+  scope.add(() => void Object.assign(style, { opacity, visibility }));
+  raise(element);
 }
 
 /** A performer sees it from the beginning, and whoever moves it tells the room. */

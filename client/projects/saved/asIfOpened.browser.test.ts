@@ -1,0 +1,114 @@
+import { expect, test } from "vitest";
+import { readDrawing } from "../../../common/drawing/drawing.ts";
+import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
+import { makeScope } from "../../core/scope.ts";
+import "../../cues/controlXY/controlXY.ts";
+import "../../cues/image.ts";
+import "../../cues/notation/notationCue.ts";
+import "../../cues/o2p/o2p.ts";
+import "../../cues/rotate/rotate.ts";
+import "../../cues/trans/trans.ts";
+import { assignCues } from "../../engine/scanCues.ts";
+import { openScore } from "../../engine/scoreForTests.ts";
+import { noteSource, sourceOf } from "../../score/drawingSource.ts";
+import { expandDrawing } from "../../score/macros/expandDrawing.ts";
+import { cueState } from "../../state/cueState.ts";
+import { replaceDrawingScope } from "../../state/project.ts";
+import { changeDrawing } from "./changeDrawing.ts";
+import { compareDrawings } from "./compareDrawings.ts";
+
+testInOwnTime();
+
+const drawn = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
+
+async function open(content: string): Promise<SVGSVGElement> {
+  replaceDrawingScope(makeScope());
+  const svg = await openScore("");
+  svg.innerHTML = content;
+  noteSource(svg, { file: "score.svg", text: drawn(content) });
+  await expandDrawing(svg);
+  await assignCues(svg, cueState.cues);
+  return svg;
+}
+
+async function save(svg: SVGSVGElement, content: string): Promise<void> {
+  const source = sourceOf(svg)!;
+  const changes = compareDrawings(readDrawing(source.text), readDrawing(drawn(content)))!;
+  expect(await changeDrawing(svg, source, changes)).not.toBeNull();
+}
+
+/** Where all shapes are seen, in px, and what bears which name. */
+async function look(svg: SVGSVGElement) {
+  await pass(0.1);
+  return [...svg.querySelectorAll("rect, circle, path, line, image, text")].map((shape) => {
+    const { x, y, width, height } = shape.getBoundingClientRect();
+    return `${shape.id || shape.localName} ${[x, y, width, height].map(Math.round)} ${shape.getAttribute("data-anim-uid")}`;
+  });
+}
+
+const dot = (id: string, cue: string, more = "") =>
+  `<circle id="${id}" cx="100" cy="20" r="8" data-velmora="${cue}" ${more}/>`;
+const line = (id: string, d = "M300 50h200") => `<path id="${id}" d="${d}"/>`;
+const box = (id: string, x: number, cue = "") =>
+  `<rect id="${id}" x="${x}" y="30" width="60" height="40" ${cue && `data-velmora="${cue}"`}/>`;
+const wheels = (...members: string[]) =>
+  `<g id="wheels" data-velmora="propagate(rotate([\${1}]), irnd(10, 80))">${members.join("")}</g>`;
+const boat = dot("boat", "o2p(path:river, start:0.5, dur:9000)");
+const fader = dot("fader", "o2p(path:river, trig:touch, start:0.5)");
+const turning = "rotate([30])";
+const pad = "controlXY(uid:wind, touchpt:kite, launcher:false)";
+
+test.each<[what: string, ...states: string[]]>([
+  [
+    "a line that gets its name with the cue",
+    boat.replace(/ data-velmora=".*"/, "") + line("path12"),
+    boat + line("river"),
+  ],
+  ["a line that gets the name that a cue has missed", boat + line("path12"), boat + line("river")],
+  ["a line drawn otherwise", boat + fader + line("river"), boat + fader + line("river", "M100 80h90")],
+  ["a line in a group", fader + line("river"), `${fader}<g transform="scale(0.5)">${line("river")}</g>`],
+  ["a line put in place of another", boat + line("river"), `${boat}<line id="river" x1="50" x2="90"/>`],
+  ["a line that is gone", boat + line("river"), boat],
+  [
+    "a shape hidden and shown",
+    ...["", "display:none", ""].map((style) => dot("a", turning, `style="${style}"`)),
+  ],
+  [
+    "a boat hidden and shown",
+    ...["", "display:none", ""].map((style) => boat.replace("/>", `style="${style}"/>`) + line("river")),
+  ],
+  [
+    "a group with a shape less",
+    `<g id="g" data-velmora="${turning}">${box("a", 100)}${box("b", 600)}</g>`,
+    `<g id="g" data-velmora="${turning}">${box("a", 100)}</g>`,
+  ],
+  ["a moved staff", box("a", 100, "notation(pitches:'D4')"), box("a", 300, "notation(pitches:'D4')")],
+  [
+    "a moved picture on a turning shape",
+    ...[100, 300].map((x) => box("a", x, `image(src:a.png) ${turning}`)),
+  ],
+  [
+    "a moved pad",
+    ...[100, 300].map((x) => `${box("a", x, pad)}<circle id="kite" cx="${x * 1.1}" cy="50" r="5"/>`),
+  ],
+  [
+    "a moved goal",
+    ...[400, 700].map((x) => box("a", 100, "trans(to:[goal], dur:0.01, trig:auto)") + box("goal", x)),
+  ],
+  [
+    "wheels with one more among them",
+    wheels(box("a", 100), box("b", 300)),
+    wheels(box("a", 100), box("c", 200), box("b", 300)),
+  ],
+  [
+    "a group before another",
+    wheels(box("a", 100)),
+    `<g data-velmora="propagate(${turning})">${box("b", 300)}</g>${wheels(box("a", 100))}`,
+  ],
+])("an open page is as if it had just opened: %s", async (_, first, ...saved) => {
+  const svg = await open(first);
+  await pass(0.1);
+  for (const content of saved) await save(svg, content);
+  const lived = await look(svg);
+  expect(lived).toEqual(await look(await open(saved.at(-1)!)));
+});
