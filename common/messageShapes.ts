@@ -117,12 +117,14 @@ export const animationPosition = open({
 
 /** The handles of pads, and faders on paths. */
 export const handleKind = v.picklist(["xy", "o2p"]);
-const handlePosition = open({ x: number, y: number, p: v.optional(number) });
+/** `at`: when it was moved there, on the server's clock. */
+const handlePosition = open({ x: number, y: number, p: v.optional(number), at: v.optional(number) });
 
 export const lastPosition = open({
   kind: text,
   t: v.nullish(number),
   p: v.nullish(number),
+  at: v.optional(number),
   oscEnabled: v.nullish(flag),
   oscColor: v.nullish(text),
   handles: v.optional(v.record(name, handlePosition)),

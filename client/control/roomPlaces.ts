@@ -82,7 +82,10 @@ function takeUp(posSyncMap: Message<"pos_sync_snapshot">["posSyncMap"] = {}): vo
   if (!isShared()) return;
   for (const place of Object.entries(posSyncMap).flatMap(placesOf)) {
     knownToRoom?.add(handleKey(place));
-    if (!unheard.has(handleKey(place))) take(place, true);
+    const key = handleKey(place);
+    // Others may have moved it since a hand here did, of which they could not hear.
+    const isOurs = unheard.has(key) && (places.get(key)?.at ?? 0) >= (place.at ?? 0);
+    if (!isOurs) take(place, true);
   }
 }
 

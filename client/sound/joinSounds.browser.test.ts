@@ -10,6 +10,7 @@ import { encodeWAV } from "../library/recorder/encodeWAV.ts";
 import { audioBufferCache, forgetAudioFile } from "./buffers/audioFiles.ts";
 import { Tape } from "./buffers/tape.ts";
 import { sharedAudioCtx } from "./graph/audioContext.ts";
+import { setVelmoraMute } from "./mute.ts";
 import "./soundCues.ts";
 import "./wakeFor.ts";
 import { activeSynthVoices } from "../cues/synth/synthVoices.ts";
@@ -135,4 +136,24 @@ test("a tape that is written again is heard anew, from where the playhead is", a
   expect(voice()).not.toBe(before);
   expect(fetching).toHaveBeenCalled();
   expect(voice()!.place!.seconds).toBeGreaterThan(1.4);
+});
+
+test("after a mute, long sounds are where the others hear them, also those that have begun meanwhile", async () => {
+  let now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now);
+  await openScore(
+    [50, 200]
+      .map((x) => `<rect x="${x}" width="900" height="20" data-velmora='audio(src:long, uid:at${x})'/>`)
+      .join(""),
+  );
+  play(40, 60);
+  setVelmoraMute(true);
+  await vi.waitFor(() => expect(sharedAudioCtx.state).toBe("suspended"));
+  now += 1000;
+  play(210);
+  now += 3000;
+  setVelmoraMute(false);
+  await vi.waitFor(() => expect(sharedAudioCtx.state).toBe("running"));
+  play(510);
+  expect(places()).toEqual({ at50: 4, at200: 3 });
 });

@@ -95,9 +95,10 @@ onSoundTaken(() => {
     visits.set(entry, { ...visit, wasHeard: isSounding(cueUid(entry.ast, entry.element)) });
 });
 onSoundBack((seconds) => {
-  // What has stood still goes on where the others are.
+  // What has stood still goes on where the others are, and so does what has begun on a muted page.
   if (seconds > UNHEARD)
-    for (const [{ ast, element }, { wasHeard }] of visits) if (wasHeard) endSound(ast, element, GIVING_WAY);
+    for (const [{ ast, element }, { wasHeard }] of visits)
+      if (wasHeard !== false) endSound(ast, element, GIVING_WAY);
   joinOpenRegions();
   joinUnmetSounds();
 });

@@ -173,8 +173,7 @@ export function makeRelay(room: RoomParts): Relay {
     }),
     toggle_state_sync: toEnsemble,
     pos_sync: among((ensemble, arrival) => {
-      ensemble.latecomers.move(arrival);
-      passOn(ensemble, arrival);
+      if (ensemble.latecomers.move(arrival)) passOn(ensemble, arrival);
     }),
     pos_sync_request: among(({ latecomers }, { from }) => latecomers.tellPlaces(from)),
     hold_sync: toEnsemble,

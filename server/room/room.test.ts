@@ -610,7 +610,7 @@ describe("a latecomer", () => {
         oscColor: "#abc",
       }),
     });
-    expect(ben.hears("pos_sync_snapshot")[0]?.posSyncMap).toEqual({
+    expect(ben.hears("pos_sync_snapshot")[0]?.posSyncMap).toMatchObject({
       pad: { kind: "xy", handles: { left: { x: 0.1, y: 0.2 }, right: { x: 0.5, y: 0.6 } } },
       fader: { kind: "o2p", t: 0.7, p: 0.2, oscEnabled: false },
     });
@@ -624,6 +624,26 @@ describe("a latecomer", () => {
     expect([begun(eva), eva.hears("sw_panel_sync").length]).toEqual([["wheel"], 1]);
     ada.say("reset_all_states", {});
     expect(begun(room.enter())).toEqual([]);
+  });
+
+  test("finds a pad where the last hand has left it, though an older one is heard only now", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    const move = (page: Page, x: number, ago: number) =>
+      page.say("pos_sync", {
+        kind: "xy",
+        uid: "pad",
+        handleId: "left",
+        x,
+        y: 0,
+        at: performance.now() - ago,
+      });
+    vi.advanceTimersByTime(9000);
+    move(ada, 0.9, 0);
+    move(ben, 0.1, 5000);
+    expect(ada.hears("pos_sync")).toEqual([]);
+    const seen = [ben.hears("pos_sync_snapshot").at(-1), room.enter().hears("pos_sync_snapshot")[0]];
+    for (const snapshot of seen)
+      expect(snapshot?.posSyncMap).toMatchObject({ pad: { handles: { left: { x: 0.9 } } } });
   });
 
   test("finds at rest what was begun before somebody went back to the start", () => {

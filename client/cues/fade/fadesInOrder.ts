@@ -9,7 +9,7 @@ import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { type Drawn, restoreOpacity, showOpacity } from "./opacity.ts";
-import { endFade, type Fade, fadeOn, isUnderWay, showSince } from "./playFade.ts";
+import { endFade, type Fade, fadeOn, showSince } from "./playFade.ts";
 import { waitingOpacity } from "./readFade.ts";
 
 /**
@@ -75,10 +75,10 @@ export function arrangeFades({ all = false, onlyNew = false }: Occasion = {}): v
     lookOf.set(target, last?.fade ?? null);
     if (first && !first.fade.cfg.startsWithScore && (all || !last)) {
       waiting += 1;
-      if (!isBusy(target)) wait(first.fade);
+      if (!isOfHands(target)) wait(first.fade);
     } else {
       left += 1;
-      if (last && last.fade !== before && !isBusy(target)) settle(last);
+      if (last && last.fade !== before && !isOfHands(target)) settle(last);
     }
   }
   if (waiting + left === 0) return;
@@ -114,10 +114,13 @@ function distanceTo({ el, cfg }: Fade, cue: CueEntry | undefined): number {
   return (from - transport.playheadX) * (geometry.scrollReversed ? -1 : 1);
 }
 
-/** What a hand or a button has begun there goes on, wherever the playhead is. */
-function isBusy(target: Drawn): boolean {
+/**
+ * What a hand or a button has begun there goes on, and stays at its end, wherever the playhead is: a jump comes to one
+ * screen while that still moves, and to another when it is over.
+ */
+function isOfHands(target: Drawn): boolean {
   const fade = fadeOn(target);
-  return fade !== undefined && isUnderWay(fade) && !(fades.has(fade) && unwindsWithPlayhead(fade.cue));
+  return fade !== undefined && !(fades.has(fade) && unwindsWithPlayhead(fade.cue));
 }
 
 function wait(fade: Fade): void {

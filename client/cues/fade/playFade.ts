@@ -1,7 +1,7 @@
 import { within01 } from "../../../common/within01.ts";
 import { isOscEnabled } from "../../animation/animCfg.ts";
 import { carryTo, publishPlace } from "../../animation/carried.ts";
-import { type Animated, beginRun, endAnimation, isAtWork, letGo, takeBack } from "../../animation/course.ts";
+import { type Animated, beginRun, endAnimation, letGo, takeBack } from "../../animation/course.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
 import { forgetSource, PUBLISH_THROTTLE_MS, publishSignal } from "../../control/publishSignal.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
@@ -25,9 +25,6 @@ export interface Fade extends Animated {
 /** Whose fade each element shows: two would pull at it. */
 const shown = new WeakMap<Drawn, Fade>();
 const underWay = new Set<Fade>();
-
-/** Another page may have told that a stop has ended it. */
-export const isUnderWay = (fade: Fade): boolean => underWay.has(fade) && isAtWork(fade.cfg);
 
 /** Where a fade would be that had begun earlier. */
 export interface UnderWay {

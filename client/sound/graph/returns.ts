@@ -27,7 +27,7 @@ export function resumeByItself(audio: AudioContext): void {
 const leaves = makeListeners("[audio] What goes silent was not told:");
 const returns = makeListeners<[seconds: number]>("[audio] What can be heard again does not go on:");
 
-/** Called when this page's sound is taken away, and not by the page itself. */
+/** Called when this page's sound is taken away, by the device or by its performer, who has muted it. */
 export const onSoundTaken = leaves.add;
 
 /** Called when the page may sound, the first time as well, with the seconds for which it could not. */
@@ -38,7 +38,8 @@ let takenAt: number | null = sharedAudioCtx.state === "running" ? null : 0;
 
 sharedAudioCtx.addEventListener("statechange", () => {
   if (sharedAudioCtx.state !== "running") {
-    if (takenAt !== null || sharedAudioCtx.isHeld) return;
+    // A panic only takes a moment.
+    if (takenAt !== null || (sharedAudioCtx.isHeld && !sharedAudioCtx.isMuted)) return;
     takenAt = performance.now();
     leaves.tell();
   } else if (takenAt !== null) {

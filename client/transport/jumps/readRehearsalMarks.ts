@@ -7,6 +7,7 @@ import { marks, type RehearsalMark } from "../../state/rehearsalMarks.ts";
 import { element } from "../../ui/element.ts";
 import { showPopup } from "../../ui/popups.ts";
 import { jumpTo } from "../playback.ts";
+import { wayBetween } from "./transportNav.ts";
 
 /** The name may stand beside the id, as Inkscape keeps it. A layer that is called so there holds marks, and is none. */
 export const MARKS =
@@ -26,7 +27,7 @@ export function readRehearsalMarks(drawing: Element): void {
     if (passage) found.set(name, { x: passage.from });
     else if (isPlaceless(drawn)) notePlaceless(drawn, drawnNameOf(drawn));
   }
-  const sorted = [...found].sort(([, a], [, b]) => a.x - b.x);
+  const sorted = [...found].sort(([, a], [, b]) => wayBetween(b.x, a.x));
   marks.rehearsalMarks = Object.assign(Object.create(null), Object.fromEntries(found));
   marks.sortedMarks = sorted.map(([name]) => name);
   document.getElementById("rehearsal-mark-container")?.replaceChildren(...sorted.map(buttonFor));

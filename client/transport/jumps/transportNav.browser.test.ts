@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { openScore } from "../../engine/scoreForTests.ts";
+import { geometry } from "../../state/geometry.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
 import { transport } from "../../state/transport.ts";
 import { relocate } from "./relocate.ts";
@@ -37,6 +38,13 @@ test("steps go through marks and markers alike, each place once", () => {
   expect(visit(previous, previous, previous, previous, previous)).toEqual([300, 200, 100, 100, 100]);
   relocate({ x: 199.5, cause: "script" });
   expect(visit(next)).toEqual([300]);
+});
+
+test("the next mark of a score that runs to the left is to the left", () => {
+  geometry.scrollReversed = true;
+  relocate({ x: 350, cause: "script" });
+  expect(visit(jumpToNextRehearsalMark, jumpToPreviousRehearsalMark)).toEqual([300, 400]);
+  geometry.scrollReversed = false;
 });
 
 test("a name is a rehearsal mark, else the first marker, else an element", () => {

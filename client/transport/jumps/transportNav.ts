@@ -33,27 +33,31 @@ const LAYOUT_FRAMES = 2;
 
 let markerPoints: () => readonly NavPoint[] = () => [];
 
-/** Lets performers' own markers, from left to right, be stepped to as well. */
+/** Lets performers' own markers be stepped to as well. */
 export function setMarkerPoints(read: () => readonly NavPoint[]): void {
   markerPoints = read;
 }
 
-/** Every place to step to, by position; a rehearsal mark comes before a marker at the same place. */
+/** In the order in which the music comes to them; a rehearsal mark is before a marker at the same place. */
 export function getUnifiedNavPoints(): NavPoint[] {
   const rehearsal = marks.sortedMarks.flatMap((name): NavPoint[] => {
     const mark = marks.rehearsalMarks[name];
     return mark ? [{ name, x: mark.x, source: "rehearsal" }] : [];
   });
-  return [...rehearsal, ...markerPoints()].sort((a, b) => a.x - b.x);
+  return [...rehearsal, ...markerPoints()].sort((a, b) => wayBetween(b.x, a.x));
 }
 
+/** World units from one place on to another, less than 0 for one that the music has passed by then. */
+export const wayBetween = (from: number, to: number): number =>
+  geometry.scrollReversed ? from - to : to - from;
+
 export function jumpToNextRehearsalMark(): void {
-  const isAhead = ({ x }: NavPoint) => x > transport.playheadX + STANDS_ON;
+  const isAhead = ({ x }: NavPoint) => wayBetween(transport.playheadX, x) > STANDS_ON;
   step((points) => points.find(isAhead), "[NAV] Already past the last navigation point.");
 }
 
 export function jumpToPreviousRehearsalMark(): void {
-  const isBehind = ({ x }: NavPoint) => x < transport.playheadX - STANDS_ON;
+  const isBehind = ({ x }: NavPoint) => wayBetween(x, transport.playheadX) > STANDS_ON;
   step((points) => points.findLast(isBehind), "[NAV] Already before the first navigation point.");
 }
 

@@ -1,7 +1,7 @@
 import { isRendered } from "../../score/isRendered.ts";
 import type { WorldSpan } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { geometry, onRescaled } from "../../state/geometry.ts";
+import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { onPlaced, placedScore } from "../jumps/placement.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -44,13 +44,13 @@ interface PinRelease {
 
 /** Between a held element and the window's edge; above and below lie the bars of the page. */
 const EDGE_MARGIN_PX = { horizontal: 24, vertical: 84 };
-/** A page that stalled has held its pins for no longer than this. */
+/** So long a pin can have been held between two looks without any way that the score has played. */
 const LONGEST_STEP_MS = 100;
 
 const pins = new Map<Element, Pin>();
 const releases = new Map<Element, PinRelease>();
-/** When the pins were last looked at; null unless the score was playing then. */
-let lastLook: number | null = null;
+/** When the pins were last looked at, and where the playhead was; null unless the score has played on from there. */
+let lastLook: { readonly at: number; readonly x: number } | null = null;
 
 /**
  * Pins an element, once. Without a time above 0 it is held until something lets it go. Answers false for an element
@@ -179,10 +179,19 @@ export function pinShiftOf(element: Element): number {
 }
 
 function playingTime(): number {
-  const now = performance.now();
+  const now = { at: performance.now(), x: transport.playheadX };
   const before = lastLook;
   lastLook = transport.isPlaying && !transport.isSeeking ? now : null;
-  return lastLook === null || before === null ? 0 : Math.min(now - before, LONGEST_STEP_MS);
+  if (lastLook === null || before === null) return 0;
+  // A page that was busy plays what it has missed, and one that has slept alone goes on from where it was.
+  const playedMs = (now.x - before.x) / pace();
+  return Math.min(now.at - before.at, Math.max(playedMs, LONGEST_STEP_MS));
+}
+
+/** World units that the playhead goes in a ms. */
+function pace(): number {
+  const { speedMultiplier, duration } = transport;
+  return ((referenceWidth() * speedMultiplier) / duration) * (geometry.scrollReversed ? -1 : 1);
 }
 
 function readView(stepMs: number): PinView | null {
@@ -195,6 +204,7 @@ function readView(stepMs: number): PinView | null {
     reversed: scrollReversed,
     isPlaying: transport.isPlaying && !transport.isSeeking,
     stepMs,
+    pace: pace(),
     window: { start: -score.along / localScale, end: (length - score.along) / localScale },
     margin: EDGE_MARGIN_PX[scrollMode] / localScale,
   };

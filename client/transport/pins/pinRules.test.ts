@@ -12,7 +12,7 @@ const PIN: PinRule = {
 
 function viewAt(playheadX: number, view: Partial<PinView> = {}): PinView {
   const window = { start: playheadX - 100, end: playheadX + 100 };
-  return { playheadX, window, reversed: false, isPlaying: true, stepMs: 100, margin: 5, ...view };
+  return { playheadX, window, reversed: false, isPlaying: true, stepMs: 100, pace: 0, margin: 5, ...view };
 }
 
 /** Plays through these positions, 100 ms apart, and tells where the element's middle stood at each. */
@@ -73,6 +73,16 @@ test.each<[string, Partial<PinRule>, number[], string[]]>([
   expect(mirrored).toEqual(
     seen.map((moment) => moment.replace(/[\d.]+/, (middle) => String(1000 - Number(middle)))),
   );
+});
+
+test("after a stall it has been met, and let go, where the playhead was then", () => {
+  const late = { stepMs: 900, pace: 0.1 };
+  const met = movePin({ ...PIN, durationMs: 1000 }, WAITING, viewAt(560, late));
+  expect(met).toEqual({ phase: "pinned", heldMs: 600, shift: 60 });
+  expect(movePin({ ...PIN, durationMs: 1000 }, met, viewAt(650, late))).toMatchObject({
+    phase: "drifting",
+    shift: 100,
+  });
 });
 
 test("a score that stands holds nothing new and uses up no time", () => {

@@ -31,6 +31,8 @@ export interface PinView {
   readonly isPlaying: boolean;
   /** Playing time since the last look. */
   readonly stepMs: number;
+  /** World units that the playhead goes in a ms, less than 0 to the left. */
+  readonly pace: number;
   /** What the window shows of the score. */
   readonly window: WorldSpan;
   /** What stays free between a held element and the window's edge. */
@@ -44,12 +46,10 @@ const RELEASED: PinState = { ...WAITING, phase: "released" };
 export function movePin(pin: PinRule, state: PinState, view: PinView): PinState {
   const isReached = hasReached(pin, view);
   if (state.phase === "skipped") return state;
-  if (state.phase === "waiting") return isReached && view.isPlaying ? applyHold(pin, 0, view) : state;
+  if (state.phase === "waiting")
+    return isReached && view.isPlaying ? holdFor(pin, sinceReached(pin, view), view) : state;
   if (!isReached) return WAITING;
-  if (state.phase === "pinned") {
-    const held = applyHold(pin, state.heldMs + view.stepMs, view);
-    return held.heldMs >= pin.durationMs ? startReturn(held) : held;
-  }
+  if (state.phase === "pinned") return holdFor(pin, state.heldMs + view.stepMs, view);
   return state.phase === "drifting" && isOutOfSight(pin, state, view) ? RELEASED : state;
 }
 
@@ -66,13 +66,35 @@ export function isPassed(x: number, { playheadX, reversed }: PinView): boolean {
 }
 
 function hasReached(pin: PinRule, view: PinView): boolean {
-  const playheadX = pin.engage === "edge" ? anchorFor(pin, view) : view.playheadX;
-  return isPassed(engagePoint(pin, view), { ...view, playheadX });
+  return isPassed(engagePoint(pin, view), { ...view, playheadX: reachingPoint(pin, view) });
 }
+
+const reachingPoint = (pin: PinRule, view: PinView): number =>
+  pin.engage === "edge" ? anchorFor(pin, view) : view.playheadX;
 
 function engagePoint({ home, engage }: PinRule, { reversed }: PinView): number {
   if (engage !== "trailing") return middleOf(home);
   return reversed ? home.start : home.end;
+}
+
+/** After a stall, one that was met on the way has been held since then. */
+function sinceReached(pin: PinRule, view: PinView): number {
+  const way = reachingPoint(pin, view) - engagePoint(pin, view);
+  return view.pace === 0 ? 0 : Math.min(way / view.pace, view.stepMs);
+}
+
+/** It has been let go when its time was over, also where this page looks only later. */
+function holdFor(pin: PinRule, heldMs: number, view: PinView): PinState {
+  const over = heldMs - pin.durationMs;
+  return over < 0
+    ? applyHold(pin, heldMs, view)
+    : startReturn(applyHold(pin, pin.durationMs, before(view, over)));
+}
+
+function before(view: PinView, ms: number): PinView {
+  const way = view.pace * ms;
+  const { start, end } = view.window;
+  return { ...view, playheadX: view.playheadX - way, window: { start: start - way, end: end - way } };
 }
 
 /** Where the held point of the element belongs. */

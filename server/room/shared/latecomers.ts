@@ -24,12 +24,18 @@ export function rememberForLatecomers(company: Company) {
     tellOfLimit(from, "So much is moved from here that who joins now does not see all of it.");
   }
 
-  function place(move: MessageFields<"pos_sync">, from: Member): void {
-    const { uid, kind, t, p, oscEnabled, oscColor } = move;
+  /** Answers false for a place that is older than the one where it is known to be. */
+  function place(move: MessageFields<"pos_sync">, from: Member): boolean {
+    const { uid, kind, t, p, handleId, oscEnabled, oscColor } = move;
+    const now = performance.now();
+    const at = Math.min(move.at ?? now, now);
     const known = positions.get(uid);
+    const before = kind === "xy" ? known?.handles?.[handleId ?? ""] : known;
+    if (before?.at !== undefined && before.at > at) return false;
     const last: LastPosition = { kind, t, oscEnabled, oscColor };
-    const more = kind === "xy" ? { handles: handlesAfter(known, move) } : { p: p ?? known?.p };
+    const more = kind === "xy" ? { handles: handlesAfter(known, { ...move, at }) } : { p: p ?? known?.p, at };
     keep(positions, uid, { ...last, ...more }, from);
+    return true;
   }
 
   function tellPlaces(member: Member): void {
@@ -75,7 +81,12 @@ export function rememberForLatecomers(company: Company) {
       keep(animations, uid, { ...animations.get(uid), oscEnabled, ...oscColor }, from);
     },
 
-    move: ({ message, from }: Arrival<"pos_sync">) => place(message, from),
+    /** Answers whether the others have to hear it. A hand that was cut off for a while may find it moved since. */
+    move({ message, from }: Arrival<"pos_sync">): boolean {
+      const isNews = place(message, from);
+      if (!isNews) tellPlaces(from);
+      return isNews;
+    },
 
     /** A preset has moved many at once, or a sequence of them has begun or ended. */
     rest({ message, from }: Arrival<"xy_preset_sync" | "o2p_preset_sync">): void {
@@ -87,7 +98,7 @@ export function rememberForLatecomers(company: Company) {
       else if (message.action === "step" && !isPlayed) return;
       for (const [uid, { t, p, handles = {} }] of Object.entries(message.rests ?? {})) {
         const { oscEnabled, oscColor } = positions.get(uid) ?? {};
-        const fader = { uid, kind, oscEnabled, oscColor } as const;
+        const fader = { uid, kind, oscEnabled, oscColor, at: message.at } as const;
         if (kind === "o2p") place({ ...fader, t, p }, from);
         for (const [handleId, at] of Object.entries(handles)) place({ ...fader, handleId, ...at }, from);
       }
@@ -101,9 +112,12 @@ export function rememberForLatecomers(company: Company) {
   };
 }
 
-function handlesAfter(known: LastPosition | undefined, { handleId, x, y, p }: MessageFields<"pos_sync">) {
+function handlesAfter(
+  known: LastPosition | undefined,
+  { handleId, x, y, p, at }: MessageFields<"pos_sync"> & { readonly at: number },
+) {
   const handles = known?.handles ?? {};
   if (!handleId || x === undefined || y === undefined) return handles;
   if (!(handleId in handles) && Object.keys(handles).length >= MOST_HANDLES) return handles;
-  return { ...handles, [handleId]: { x, y, p: p ?? undefined } };
+  return { ...handles, [handleId]: { x, y, p: p ?? undefined, at } };
 }
