@@ -33,6 +33,22 @@ test("a hidden page keeps its frames, and a page that returns has one chain of t
   seen();
 });
 
+test("a covered page that is given no frames goes on, although nobody says that it is hidden", async () => {
+  const steps: number[] = [];
+  const leave = watchFrame("advance", ({ dt }) => void steps.push(dt));
+  const giveFrame = vi.spyOn(window, "requestAnimationFrame").mockReturnValue(1);
+  initBackgroundClock();
+  startFrames();
+  await vi.waitFor(() => expect(steps.length).toBeGreaterThan(10), { timeout: 5000 });
+  expect(Math.max(...steps)).toBeLessThan(0.5);
+
+  const [lastAsked] = giveFrame.mock.lastCall!;
+  giveFrame.mockRestore();
+  lastAsked(performance.now());
+  await vi.waitFor(() => expect(isBackgroundClockActive()).toBe(false));
+  leave();
+});
+
 test("a subscriber that fails stops nobody, and one that has left is not called", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const gone = vi.fn();

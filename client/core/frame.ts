@@ -51,6 +51,8 @@ let isHeld = (): boolean => false;
 
 let running = false;
 let pending = 0;
+/** When the pending one was asked for, in ms of the page's clock. */
+let askedAt = 0;
 /** Runs out in place of the next frame, on a page that stands still. */
 let beat: ReturnType<typeof setTimeout> | undefined;
 let current: Promise<void> | null = null;
@@ -116,6 +118,9 @@ export function cancelPendingFrame(): void {
   beat = undefined;
 }
 
+/** For so many ms, the browser has not given the frame that it was asked for. */
+export const frameIsOwedFor = (): number => (pending ? performance.now() - askedAt : 0);
+
 /** Asks for the next animation frame, or the next beat; there is never more than one pending. */
 export function requestFrame(): void {
   if (!running || pending || beat || document.hidden) return;
@@ -127,6 +132,7 @@ export function requestFrame(): void {
     }, BEAT_MS);
     return;
   }
+  askedAt = performance.now();
   pending = requestAnimationFrame(async (asked) => {
     pending = 0;
     const now = performance.now();

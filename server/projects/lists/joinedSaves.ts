@@ -14,6 +14,16 @@ export interface SaveTimes {
   readonly retry: number;
 }
 
+/** A save had to wait for something that is over by then, in milliseconds. */
+export class SaveAwaits extends Error {
+  readonly ms: number;
+
+  constructor(message: string, ms: number) {
+    super(message);
+    this.ms = ms;
+  }
+}
+
 /** One save at a time for each project; changes that come while it waits to start share it. */
 export function joinSaves(save: (project: string) => Promise<void>, times: SaveTimes): JoinedSaves {
   const turns = makeTurns();
@@ -38,8 +48,9 @@ export function joinSaves(save: (project: string) => Promise<void>, times: SaveT
       waiting.delete(project);
       return save(project);
     });
-    saved.catch(() => {
-      failed.set(project, setTimeout(retry, times.retry, project).unref());
+    saved.catch((error: unknown) => {
+      const ms = error instanceof SaveAwaits ? Math.min(error.ms, times.retry) : times.retry;
+      failed.set(project, setTimeout(retry, ms, project).unref());
     });
     waiting.set(project, { saved, start });
     return saved;

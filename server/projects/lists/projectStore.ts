@@ -5,7 +5,7 @@ import type { ProjectPaths } from "../projectPaths.ts";
 import { rename } from "../rename.ts";
 import { type FileContent, replaceFile } from "../replaceFile.ts";
 import type { Turns } from "../takingTurns.ts";
-import { type JoinedSaves, joinSaves, type SaveTimes } from "./joinedSaves.ts";
+import { type JoinedSaves, joinSaves, SaveAwaits, type SaveTimes } from "./joinedSaves.ts";
 import { WeighedMap } from "./weighedMap.ts";
 
 export interface StoreKind<Entry> {
@@ -304,10 +304,14 @@ export class ProjectStore<Entry> {
   }
 }
 
-class DamagedFile extends Error {}
-
 /** Milliseconds in which another program has completed what it saves. */
 const LONGEST_WRITING = 5000;
+
+class DamagedFile extends SaveAwaits {
+  constructor(message: string) {
+    super(message, LONGEST_WRITING);
+  }
+}
 
 async function isJustWritten(path: string): Promise<boolean> {
   const { mtimeMs } = await stat(path);
