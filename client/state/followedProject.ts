@@ -4,6 +4,7 @@ import { project } from "./project.ts";
 import { onProject } from "./projectLife.ts";
 import { viewOf } from "./view.ts";
 
+/** Whoever hears the room takes them from here: by then, this page has turned to the piece that the room speaks of. */
 export { onOtherProject, pieceScope } from "./piece.ts";
 
 /**

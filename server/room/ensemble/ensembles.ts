@@ -6,8 +6,8 @@ import { type Ensemble, type EnsembleOptions, openEnsemble } from "./ensemble.ts
 
 /** An ensemble that everybody has left plays on, for those who were cut off. Ms. */
 const FORGOTTEN_MS = 3_600_000;
-/** Most pages that reload are back by then. A conductor who waits for longer conducts nobody. */
-const RELOAD_MS = 2000;
+/** So long a conductor waits for pages that reload: most are back by then, and else there is nobody to conduct. */
+const PATIENCE_MS = 2000;
 /** Whoever connects can name projects that are none. */
 const MOST_EMPTY = 50;
 
@@ -46,7 +46,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   /** Brings everybody to where they belong. */
   function gather(): void {
     // Pages that reload would have the conductor look into another project for a moment.
-    if (!ensembles.get(mostOpen)?.wasJustLeft(RELOAD_MS)) mostOpen = majority(mostOpen, look());
+    if (!ensembles.get(mostOpen)?.wasJustLeft(PATIENCE_MS)) mostOpen = majority(mostOpen, look());
     for (const member of company.members) {
       const ensemble = find(member.project ?? member.beside ?? mostOpen);
       const before = places.get(member);
