@@ -62,8 +62,9 @@ test("a piece begins with the mixer as it was built, whatever the last one has d
   await reaches(filter.frequency, 632);
   turnToNextPiece();
   set("end.t", 0.1);
-  await reaches(filter.frequency, 20_000);
-  expect([masterVolume.gain.gain.value, reverbSend.gain.value]).toEqual([expect.closeTo(0.85), 0]);
+  await expect
+    .poll(() => [filter.frequency, masterVolume.gain.gain, reverbSend.gain].map(({ value }) => value))
+    .toEqual([20_000, expect.closeTo(0.85), 0]);
 });
 
 test("a bus gives its delay and its reverb on until they are hushed", async () => {
