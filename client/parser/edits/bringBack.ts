@@ -10,6 +10,7 @@ import { renameIds } from "../../../common/drawing/idsInMarkup.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { type NewAttributes, setAttributes } from "../../../common/drawing/spliceScore.ts";
 import { shapesNamed } from "../shapesNamed.ts";
+import { cueTextIn } from "../speltNames.ts";
 import { type AnyEdit, makeEdit } from "./makeEdit.ts";
 import { idsIn, type KnownElement, lookOf, type SavedEdit, shownBy } from "./savedEdits.ts";
 
@@ -57,14 +58,14 @@ export function bringBack(drawing: Drawing, file: string, edits: readonly SavedE
   };
 }
 
-interface Searched {
+export interface Searched {
   readonly drawing: Drawing;
   readonly file: string;
   find(known: KnownElement): DrawnElement | undefined;
 }
 
 /** By its key, else as the only one that looks the same. */
-function openFor(drawing: Drawing, file: string): Searched {
+export function openFor(drawing: Drawing, file: string): Searched {
   let keyed: ReadonlyMap<string, DrawnElement> | undefined;
   let looking: ReadonlyMap<string, readonly DrawnElement[]> | undefined;
   return {
@@ -98,6 +99,7 @@ function isThere(one: SavedEdit, { drawing, find }: Searched): boolean {
   const { change, on } = one;
   if (change.edit !== "set-svg-attr") return drawing.byId.has(shownBy(one));
   const element = on[0] && find(on[0]);
+  if (one.isDrawn) return element !== undefined && cueTextIn((name) => element.attributes[name]) !== "";
   return element !== undefined && cueBefore(element, change) === change.value;
 }
 

@@ -11,6 +11,8 @@ export interface SavedEdit {
   readonly on: readonly KnownElement[];
   /** The cue texts or ids that it has replaced; none for what makes an element. */
   readonly former: readonly string[];
+  /** It was not made here: its cue was written in a drawing program, and has gone with a save from there. */
+  readonly isDrawn?: true;
   /** It has been written over, and can be made once more or not. Nobody has decided yet. */
   readonly lost?: "again" | "gone";
 }

@@ -3,15 +3,13 @@ import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { DRAWING } from "../../limits.ts";
 import { WorkFailed, workBeside } from "../../workBeside.ts";
 import type { EditAnswer } from "./editProcess.ts";
-import type { BringBackTask, EditedDrawing, EditTask } from "./scoreEdits.ts";
+import type { DrawingTask, EditedDrawing } from "./scoreEdits.ts";
 
-type Task = EditTask | BringBackTask;
-
-const editSmall = workBeside<Task, EditAnswer>("editProcess.js", DRAWING.memory);
-const editLarge = workBeside<Task, EditAnswer>("editProcess.js", DRAWING.memory);
+const editSmall = workBeside<DrawingTask, EditAnswer>("editProcess.js", DRAWING.memory);
+const editLarge = workBeside<DrawingTask, EditAnswer>("editProcess.js", DRAWING.memory);
 
 /** `editDrawing` in a process of its own. Who edits a large drawing keeps only others waiting who do. */
-export async function editBeside(task: Task): Promise<EditedDrawing> {
+export async function editBeside(task: DrawingTask): Promise<EditedDrawing> {
   // What cannot be read is told by the process.
   const { size } = await stat(task.path).catch(() => ({ size: 0 }));
   if (size > DRAWING.changed) throw tooLarge(task);
@@ -26,6 +24,6 @@ export async function editBeside(task: Task): Promise<EditedDrawing> {
     : error;
 }
 
-function tooLarge({ file }: Task): RefusedEdit {
+function tooLarge({ file }: DrawingTask): RefusedEdit {
   return new RefusedEdit(`${file} is too large to be changed here, and stays as it is.`, 413);
 }

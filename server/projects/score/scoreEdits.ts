@@ -3,6 +3,7 @@ import { readFileSync } from "node:fs";
 import { bringBack } from "../../../client/parser/edits/bringBack.ts";
 import { type AnyEdit, makeEdit } from "../../../client/parser/edits/makeEdit.ts";
 import { type EditNote, noteEdit, type SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
+import { findTakenCues, type TakenCues } from "../../../client/parser/edits/takenCues.ts";
 import { refuseMissing } from "../../../common/drawing/applyEdit.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../common/drawing/drawingText.ts";
@@ -191,18 +192,39 @@ export interface BringBackTask extends Pick<EditTask, "file" | "path"> {
   readonly edits: readonly SavedEdit[];
 }
 
+/** No route asks this one either: what another program has done to a drawing by saving it. */
+export interface FollowTask extends Pick<EditTask, "file" | "path"> {
+  /** Where the drawing lies as it was before. */
+  readonly former: string;
+}
+
+export interface Followed {
+  readonly taken: TakenCues;
+}
+
+export type DrawingTask = EditTask | BringBackTask | FollowTask;
+
 export interface EditedDrawing extends Omit<Edited, "svg"> {
   /** Null when there is nothing to write. */
   readonly bytes: Uint8Array | null;
+  readonly followed?: Followed;
 }
 
-export function editDrawing(task: EditTask | BringBackTask): EditedDrawing {
+export function editDrawing(task: DrawingTask): EditedDrawing {
   const { file, path } = task;
+  if ("former" in task) return { bytes: null, followed: follow(task) };
   const change = "edits" in task ? bringingBack(task.edits) : EDITS[task.name]?.read(task.body);
   if (!change) throw new Error("There is no such edit.");
   const { text, encode } = decodeDrawing(readFileSync(path), file);
   const { svg, ...said } = change(readDrawing(text), file);
   return { ...said, bytes: svg === null ? null : encode(svg) };
+}
+
+function follow({ former, file, path }: FollowTask): Followed {
+  const [before, now] = [former, path].map((each) =>
+    readDrawing(decodeDrawing(readFileSync(each), file).text),
+  );
+  return { taken: findTakenCues(before!, now!, file) };
 }
 
 function bringingBack(edits: readonly SavedEdit[]): ReturnType<Edit["read"]> {

@@ -2,14 +2,17 @@
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
 import type { SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
+import type { TakenCues } from "../../../client/parser/edits/takenCues.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { VERSION_REASONS } from "../../../common/versionReasons.ts";
 import { isThere } from "../isThere.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
+import { rename } from "../rename.ts";
 import { replaceFile } from "../replaceFile.ts";
 import { makeTurns } from "../takingTurns.ts";
 import { watchSavedEdits } from "./lostEdits.ts";
 import { saveOf } from "./saveOf.ts";
-import type { BringBackTask, EditedDrawing, EditTask } from "./scoreEdits.ts";
+import type { DrawingTask, EditedDrawing } from "./scoreEdits.ts";
 import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {
@@ -46,7 +49,12 @@ export interface Scores {
 /** Of an edit, while a drawing program keeps saving the same file. */
 const MOST_TRIES = 5;
 
-export type EditDrawing = (task: EditTask | BringBackTask) => Promise<EditedDrawing>;
+/** So many cues that go at once, and leave their shapes there, are most likely a slip. */
+const MANY_CUES = 3;
+const NOTHING_TAKEN: TakenCues = { count: 0, bare: [] };
+const TOO_LARGE = 413;
+
+export type EditDrawing = (task: DrawingTask) => Promise<EditedDrawing>;
 
 export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Scores {
   const { resolveProjectFile } = paths;
@@ -69,13 +77,51 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     );
   }
 
-  /** A drawing program that had the score open saves its own, older state over what was written here. */
-  async function keepOverwritten(project: string): Promise<void> {
+  /** The score as another program has drawn it, since this server has looked at it. */
+  const seenOf = (project: string) => resolveProjectFile(project, ".score.seen.svg");
+  /** Which save that was. */
+  const seen = new Map<string, string>();
+
+  /**
+   * Another program may have saved the score since: its own, older state over what was written here, or a drawing that
+   * has lost its cues. The state before that stays.
+   */
+  async function followSaves(project: string): Promise<void> {
+    const path = await scoreOf(project);
+    const save = await saveOf(path).catch(() => null);
+    if (save !== null && seen.get(project) === save) return;
+    const score = await readIfThere(path);
     const written = await readIfThere(await writtenOf(project));
-    if (!written || (await readIfThere(await scoreOf(project)))?.equals(written)) return;
-    await versions.keep(project, written, VERSION_REASONS.writtenOver);
-    await rm(await writtenOf(project));
+    const former = written ?? (await readIfThere(await seenOf(project)));
+    if (former && !score?.equals(former)) {
+      if (written) await versions.keep(project, written, VERSION_REASONS.writtenOver);
+      const formerPath = await (written ? writtenOf(project) : seenOf(project));
+      const { count, bare } = score ? await findTaken(formerPath, path) : NOTHING_TAKEN;
+      const isMuch = bare.length >= MANY_CUES;
+      if (count > 0) await versions.keep(project, former, isMuch ? VERSION_REASONS.cuesGone : "");
+      if (isMuch) await savedEdits.missed(project, "score.svg", bare);
+      await rm(await writtenOf(project), { force: true });
+    }
+    if (score && !former?.equals(score) && !(await paths.isShipped(project)))
+      await replaceFile(await seenOf(project), score);
+    if (save !== null) seen.set(project, save);
   }
+
+  /** Rejects while the drawing is still being saved. */
+  async function findTaken(former: string, path: string): Promise<TakenCues> {
+    try {
+      const { followed } = await editDrawing({ former, file: "score.svg", path });
+      return followed?.taken ?? NOTHING_TAKEN;
+    } catch (error) {
+      if (error instanceof RefusedEdit && error.status === TOO_LARGE) return NOTHING_TAKEN;
+      throw error;
+    }
+  }
+
+  const tryToFollow = (project: string) =>
+    followSaves(project).catch((error) =>
+      console.warn(`[versions] ${project} would not notice what another program saves:`, error),
+    );
 
   /** Nobody waits for it but whoever changes the same project next. */
   function tidyLater(project: string): void {
@@ -86,7 +132,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
 
   /** Keeps the score as it is now. Where another hand has drawn it than the one that changes it, it stays for good. */
   async function maybeSnapshotScore(project: string, reason = ""): Promise<void> {
-    await keepOverwritten(project);
+    await tryToFollow(project);
     const score = await readIfThere(await scoreOf(project));
     if (!score) return;
     const isFromElsewhere =
@@ -119,7 +165,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
   return {
     versions: (project) =>
       turns.take(project, async () => {
-        await keepOverwritten(project);
+        await tryToFollow(project);
         return (await versions.list(project)).map(({ file, ts, label, size }) => ({ file, ts, label, size }));
       }),
     edit: (project, file, change, editor = "") =>
@@ -129,7 +175,8 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         // Some disks ignore the case of letters.
         if (file.toLowerCase() === "score.svg") {
           await maybeSnapshotScore(project, VERSION_REASONS.upload);
-          await rm(await writtenOf(project), { force: true });
+          // What comes is compared with it, like the save of a drawing program.
+          await rename(await writtenOf(project), await seenOf(project)).catch(() => {});
         }
         await place();
         tidyLater(project);
@@ -152,7 +199,11 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         tidyLater(project);
         return true;
       }),
-    lostEdits: (project, file) => turns.take(project, () => savedEdits.of(project, file)),
+    lostEdits: (project, file) =>
+      turns.take(project, async () => {
+        await tryToFollow(project);
+        return savedEdits.of(project, file);
+      }),
     bringBack: (project, file, editor) =>
       turns.take(project, async () => {
         const edits = await savedEdits.of(project, file);

@@ -231,6 +231,34 @@ describe("of what was saved here, that is lost", () => {
   });
 });
 
+test("a save without its cues leaves the score before it, and many can be put back on their shapes", async () => {
+  const drawn = (count: number, names = true) =>
+    `<svg xmlns:inkscape="urn:i">${["a", "b", "c", "d"]
+      .slice(0, count)
+      .map((id, x) => `<rect id="${id}" x="${x}"${names ? ` inkscape:label="osc(addr:${id})"` : ""}/>`)
+      .join("")}</svg>`;
+  const lost = async () => (await scores.lostEdits("Tide", "score.svg")).map(shownBy);
+  const saved = () => versions().map((name) => read(`versions/${name}`));
+  writeFileSync(file("score.svg"), drawn(4));
+  expect(await lost()).toEqual([]);
+  writeFileSync(file("score.svg"), drawn(3));
+  expect(await lost()).toEqual([]);
+  expect(saved()).toEqual([drawn(4)]);
+
+  writeFileSync(file("score.svg"), drawn(3, false));
+  expect(await lost()).toEqual(["a", "b", "c"]);
+  expect(saved()).toEqual([drawn(4), drawn(3)]);
+  await scores.bringBack("Tide", "score.svg", "");
+  expect(read("score.svg").match(/data-velmora="osc/g)).toHaveLength(3);
+  expect(await lost()).toEqual([]);
+
+  // The drawing program still has the names.
+  writeFileSync(file("score.svg"), drawn(3, false));
+  expect(await lost()).toEqual(["a", "b", "c"]);
+  writeFileSync(file("score.svg"), drawn(3));
+  expect(await lost()).toEqual([]);
+});
+
 describe("versions", () => {
   const list = async () => (await http.inject("/api/versions/Tide")).json().versions;
 

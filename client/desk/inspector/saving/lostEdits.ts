@@ -18,8 +18,8 @@ import { tellLost } from "./tellLost.ts";
  * has the score open is told, and can save it again.
  */
 export async function offerLostEdits(source: DrawingSource, lost: readonly SavedEdit[]): Promise<void> {
-  const isAnyGone = lost.some((one) => one.lost === "gone");
-  const version = isAnyGone ? await versionWith(source.file) : null;
+  const needsVersion = lost.some((one) => one.lost === "gone" || one.isDrawn);
+  const version = needsVersion ? await versionWith(source.file) : null;
   document.getElementById(LOST_EDITS)?.remove();
   const decide = (how: () => Promise<void>) => () => {
     notice?.bar.remove();
@@ -54,5 +54,6 @@ async function versionWith(file: string): Promise<ScoreVersion | null> {
   const { versions } = await askServer<{ versions: readonly ScoreVersion[] }>(
     `/api/versions/${encodeURIComponent(name)}`,
   );
-  return versions.find(({ label }) => label === VERSION_REASONS.writtenOver) ?? null;
+  const reasons: readonly string[] = [VERSION_REASONS.writtenOver, VERSION_REASONS.cuesGone];
+  return versions.find(({ label = "" }) => reasons.includes(label)) ?? null;
 }

@@ -5,6 +5,20 @@ const LONGEST = 60;
 
 /** `version` says when the score was kept as it was before. */
 export function tellLost(lost: readonly SavedEdit[], version: string | null): string {
+  const dropped = lost.filter(({ isDrawn }) => isDrawn);
+  const others = lost.filter((one) => !dropped.includes(one));
+  return [
+    ...(dropped.length > 0 ? [tellDropped(dropped.length)] : []),
+    ...(others.length > 0 ? [tellWrittenOver(others)] : []),
+    ...(version ? [`File, Score Versions… has the score as it was, kept ${version}.`] : []),
+  ].join(" ");
+}
+
+function tellDropped(count: number): string {
+  return `${count} cues have gone from this score with its last save, and their shapes are still there. As “Plain SVG”, drawing programs leave out the names of shapes, and with them the cues that are written as names.`;
+}
+
+function tellWrittenOver(lost: readonly SavedEdit[]): string {
   const kinds = lost.map(kindOf);
   const counted = [...new Set(kinds)].map((kind) => {
     const count = kinds.filter((one) => one === kind).length;
@@ -17,8 +31,7 @@ export function tellLost(lost: readonly SavedEdit[], version: string | null): st
   if (gone.length === 0) return told;
   const more = gone.length - MOST_NAMED;
   const names = listed([...gone.slice(0, MOST_NAMED), ...(more > 0 ? [`${more} more`] : [])]);
-  const where = version ? ` File, Score Versions… has the score as it was, kept ${version}.` : "";
-  return `${told} What cannot be brought back, since the drawing has changed there: ${names}.${where}`;
+  return `${told} What cannot be brought back, since the drawing has changed there: ${names}.`;
 }
 
 function kindOf({ change }: SavedEdit): string {

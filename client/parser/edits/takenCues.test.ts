@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { readDrawing } from "../../../common/drawing/drawing.ts";
+import { bringBack } from "./bringBack.ts";
+import { findTakenCues } from "./takenCues.ts";
+
+const drawn = (content: string) => `<svg xmlns:inkscape="urn:i">${content}</svg>`;
+const FULL = drawn(
+  `<rect id="a" inkscape:label="osc(addr:a)"/><path id="osc(addr:b)" d="M0 0h9"/><g id="c" data-velmora="stop()"/>`,
+);
+
+test.each([
+  [
+    "names dropped with their cues",
+    /( inkscape:label="[^"]*"| id="osc[^"]*")/g,
+    "",
+    2,
+    ["osc(addr:a)", "osc(addr:b)"],
+  ],
+  ["a shape taken away with its cue", /<rect.*?>/, "", 1, []],
+  ["another cue", "stop()", "pause(2)", 0, []],
+  ["a cue that has become an attribute", 'inkscape:label="', 'data-velmora="', 0, []],
+  ["a shape moved and renamed", 'id="c"', 'id="d" transform="scale(2)"', 0, []],
+] as const)("%s", (_, from, to, count, bare) => {
+  const saved = FULL.replace(from, to);
+  const taken = findTakenCues(readDrawing(FULL), readDrawing(saved), "score.svg");
+  expect(taken.count).toBe(count);
+  expect(taken.bare.map(({ change }) => "value" in change && change.value)).toEqual(bare);
+
+  const lostNow = (text: string) =>
+    bringBack(
+      readDrawing(text),
+      "score.svg",
+      taken.bare.map((edit) => ({ ...edit, lost: "again" as const })),
+    );
+  const again = lostNow(saved);
+  expect(findTakenCues(readDrawing(FULL), readDrawing(again.svg), "score.svg").bare).toEqual([]);
+  // Saved once more with its names, it misses nothing.
+  expect(lostNow(FULL).edits.some(({ lost }) => lost)).toBe(false);
+});
