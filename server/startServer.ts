@@ -2,6 +2,7 @@ import type { AddressInfo } from "node:net";
 import { networkInterfaces } from "node:os";
 import { join } from "node:path";
 import type { FastifyRequest } from "fastify";
+import { readPreferences } from "../common/preferences/preferences.ts";
 import { appFolder } from "./appFolder.ts";
 import { backupAudioFile } from "./projects/audioBackup.ts";
 import { openContributions } from "./projects/lists/contributions.ts";
@@ -29,6 +30,7 @@ import { serveClient, serveProjectFiles } from "./routes/replies/staticFiles.ts"
 import { isFromThisMachine } from "./routes/requests/callers.ts";
 import { openHostDoor } from "./routes/requests/hostSign.ts";
 import { makeHttp } from "./routes/requests/makeHttp.ts";
+import { readObjectFile } from "./routes/requests/objectFile.ts";
 import { serveAudioLibrary } from "./routes/sounds/audioLibrary.ts";
 import { serveAudioLooks } from "./routes/sounds/audioLook.ts";
 import { serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
@@ -76,7 +78,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     remember: (seenProjectsDir) => void settings.rememberProjectsDir(seenProjectsDir),
   };
   const paths = makeProjectPaths(folders);
-  const scores = openScores(paths, editBeside);
+  const scores = openScores(paths, editBeside, async (project, move) => {
+    const file = await paths.resolveProjectFile(project, "preferences.json");
+    const { scrollDirection } = readPreferences((await readObjectFile(file).catch(() => undefined)) ?? {});
+    const isDown = scrollDirection === "auto" ? move.isTall : ["ttb", "btu"].includes(scrollDirection);
+    await contributions.followMusic(project, move, isDown);
+  });
 
   const http = makeHttp(options.address);
   const haveRead = sayNowAndThen((message) => room.broadcast(message));

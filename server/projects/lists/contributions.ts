@@ -2,6 +2,7 @@
  * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
  * messages and the HTTP routes come here; the folders' files follow.
  */
+import type { Move } from "../../../common/drawing/movedAlike.ts";
 import { HELD } from "../../limits.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { followProjects, type ProjectsInUse } from "../projectsInUse.ts";
@@ -16,6 +17,7 @@ import {
 } from "./contributionFiles.ts";
 import { tellOfDisk } from "./diskNews.ts";
 import type { SaveTimes } from "./joinedSaves.ts";
+import { moveItem, moveStaff } from "./moveItem.ts";
 import { ProjectStore } from "./projectStore.ts";
 import { SharedList } from "./sharedList.ts";
 
@@ -24,6 +26,8 @@ export interface Contributions {
   readonly audioObjects: SharedList;
   readonly dragPositions: DragPositions;
   readonly notationCues: NotationCues;
+  /** All music of a score stands elsewhere in its drawing: what was added to it goes along. `isDown` as for `moveItem`. */
+  followMusic(project: string, move: Move, isDown: boolean): Promise<void>;
   /** Takes in one of the files kept here after something else wrote it, such as an upload. */
   fileReplaced(project: string, fileName: string): Promise<void>;
   /** Writes everything that waits, then lets go of all projects while `change` moves the projects folder. */
@@ -109,10 +113,23 @@ export function openContributions(options: ContributionsOptions): Contributions 
   }
   const givingBack = setInterval(giveBackMemory, LOOK_MS).unref();
 
+  const notations = openNotationCues(notationCues, projects);
   return {
     ...lists,
     dragPositions: openDragPositions(dragPositions, projects),
-    notationCues: openNotationCues(notationCues, projects),
+    notationCues: notations,
+    async followMusic(project, move, isDown) {
+      for (const list of Object.values(lists))
+        await list.changeAll(project, (item) => moveItem(item, move, isDown));
+      const { cues, revision } = await notations.list(project);
+      if (cues.length === 0) return;
+      const { isTaken, ...list } = await notations.replace(
+        project,
+        cues.map((cue) => moveStaff(cue, move)),
+        revision,
+      );
+      if (isTaken) broadcast(JSON.stringify({ type: "notation_cues_response", project, ...list }));
+    },
     async fileReplaced(project, fileName) {
       const store = stores.find((one) => one.fileName === fileName);
       if (store) await projects.use(project, [], () => store.reloadForAll(project));

@@ -1,4 +1,5 @@
 import { Allowance } from "../../allowance.ts";
+import type { JsonObject } from "../../jsonObject.ts";
 import { ADDED } from "../../limits.ts";
 import type { ProjectsInUse } from "../projectsInUse.ts";
 import { makeSteps } from "../steps.ts";
@@ -83,6 +84,21 @@ export class SharedList {
     const isList = await this.posts.take(project, () => this.takeIn(project, text));
     if (isList) await this.parts.items.saved(project);
     return isList;
+  }
+
+  /** Changes all items that `change` answers, as one act that no older copy undoes. */
+  async changeAll(project: string, change: (item: JsonObject) => JsonObject | null): Promise<void> {
+    await this.use(project, async () => {
+      const step = makeSteps();
+      const now = Date.now();
+      for (const { text, updatedAt } of [...this.parts.items.entries(project).values()]) {
+        const changed = change(JSON.parse(text.toString()));
+        const item = storeItem(changed && { ...changed, updatedAt: Math.max(now, updatedAt + 1) });
+        if (item) this.keep(project, item);
+        await step();
+      }
+      this.parts.items.tellToReload(project);
+    });
   }
 
   private async takeIn(project: string, text: Buffer): Promise<boolean> {

@@ -7,6 +7,7 @@ import { findTakenCues, type TakenCues } from "../../../client/parser/edits/take
 import { refuseMissing } from "../../../common/drawing/applyEdit.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../common/drawing/drawingText.ts";
+import { findMove, type Move } from "../../../common/drawing/movedAlike.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { type ElementPlace, setSvgElementAttrs } from "../../../common/drawing/spliceScore.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
@@ -200,6 +201,8 @@ export interface FollowTask extends Pick<EditTask, "file" | "path"> {
 
 export interface Followed {
   readonly taken: TakenCues;
+  /** Null unless all shapes have gone together. */
+  readonly move: Move | null;
 }
 
 export type DrawingTask = EditTask | BringBackTask | FollowTask;
@@ -224,7 +227,7 @@ function follow({ former, file, path }: FollowTask): Followed {
   const [before, now] = [former, path].map((each) =>
     readDrawing(decodeDrawing(readFileSync(each), file).text),
   );
-  return { taken: findTakenCues(before!, now!, file) };
+  return { taken: findTakenCues(before!, now!, file), move: findMove(before!, now!) };
 }
 
 function bringingBack(edits: readonly SavedEdit[]): ReturnType<Edit["read"]> {

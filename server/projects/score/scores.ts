@@ -2,7 +2,7 @@
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
 import type { SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
-import type { TakenCues } from "../../../client/parser/edits/takenCues.ts";
+import type { Move } from "../../../common/drawing/movedAlike.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { VERSION_REASONS } from "../../../common/versionReasons.ts";
 import { isThere } from "../isThere.ts";
@@ -12,7 +12,7 @@ import { replaceFile } from "../replaceFile.ts";
 import { makeTurns } from "../takingTurns.ts";
 import { watchSavedEdits } from "./lostEdits.ts";
 import { saveOf } from "./saveOf.ts";
-import type { DrawingTask, EditedDrawing } from "./scoreEdits.ts";
+import type { DrawingTask, EditedDrawing, Followed } from "./scoreEdits.ts";
 import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {
@@ -51,12 +51,17 @@ const MOST_TRIES = 5;
 
 /** So many cues that go at once, and leave their shapes there, are most likely a slip. */
 const MANY_CUES = 3;
-const NOTHING_TAKEN: TakenCues = { count: 0, bare: [] };
+const NOTHING: Followed = { taken: { count: 0, bare: [] }, move: null };
 const TOO_LARGE = 413;
 
 export type EditDrawing = (task: DrawingTask) => Promise<EditedDrawing>;
 
-export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Scores {
+/** `follow` hears that all shapes of a project's score have gone together to another place. */
+export function openScores(
+  paths: ProjectPaths,
+  editDrawing: EditDrawing,
+  follow: (project: string, move: Move) => Promise<void> = async () => {},
+): Scores {
   const { resolveProjectFile } = paths;
   const turns = makeTurns();
   const versions = openVersions(paths);
@@ -84,7 +89,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
 
   /**
    * Another program may have saved the score since: its own, older state over what was written here, or a drawing that
-   * has lost its cues. The state before that stays.
+   * has lost its cues. The state before that stays. What performers have added goes with its music.
    */
   async function followSaves(project: string): Promise<void> {
     const path = await scoreOf(project);
@@ -93,10 +98,13 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     const score = await readIfThere(path);
     const written = await readIfThere(await writtenOf(project));
     const former = written ?? (await readIfThere(await seenOf(project)));
+    let move: Move | null = null;
     if (former && !score?.equals(former)) {
       if (written) await versions.keep(project, written, VERSION_REASONS.writtenOver);
       const formerPath = await (written ? writtenOf(project) : seenOf(project));
-      const { count, bare } = score ? await findTaken(formerPath, path) : NOTHING_TAKEN;
+      const followed = score ? await compare(formerPath, path) : NOTHING;
+      const { count, bare } = followed.taken;
+      move = followed.move;
       const isMuch = bare.length >= MANY_CUES;
       if (count > 0) await versions.keep(project, former, isMuch ? VERSION_REASONS.cuesGone : "");
       if (isMuch) await savedEdits.missed(project, "score.svg", bare);
@@ -105,15 +113,17 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     if (score && !former?.equals(score) && !(await paths.isShipped(project)))
       await replaceFile(await seenOf(project), score);
     if (save !== null) seen.set(project, save);
+    // Last of all: it must not happen twice.
+    if (move) await follow(project, move);
   }
 
   /** Rejects while the drawing is still being saved. */
-  async function findTaken(former: string, path: string): Promise<TakenCues> {
+  async function compare(former: string, path: string): Promise<Followed> {
     try {
       const { followed } = await editDrawing({ former, file: "score.svg", path });
-      return followed?.taken ?? NOTHING_TAKEN;
+      return followed ?? NOTHING;
     } catch (error) {
-      if (error instanceof RefusedEdit && error.status === TOO_LARGE) return NOTHING_TAKEN;
+      if (error instanceof RefusedEdit && error.status === TOO_LARGE) return NOTHING;
       throw error;
     }
   }
@@ -122,6 +132,11 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
     followSaves(project).catch((error) =>
       console.warn(`[versions] ${project} would not notice what another program saves:`, error),
     );
+
+  /** What comes next is compared with the score as it is now, like the save of a drawing program. */
+  async function awaitAnother(project: string): Promise<void> {
+    await rename(await writtenOf(project), await seenOf(project)).catch(() => {});
+  }
 
   /** Nobody waits for it but whoever changes the same project next. */
   function tidyLater(project: string): void {
@@ -175,8 +190,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         // Some disks ignore the case of letters.
         if (file.toLowerCase() === "score.svg") {
           await maybeSnapshotScore(project, VERSION_REASONS.upload);
-          // What comes is compared with it, like the save of a drawing program.
-          await rename(await writtenOf(project), await seenOf(project)).catch(() => {});
+          await awaitAnother(project);
         }
         await place();
         tidyLater(project);
@@ -193,7 +207,9 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing): Score
         const score = await versions.read(project, file);
         if (!score) return false;
         await maybeSnapshotScore(project, VERSION_REASONS.wentBack);
+        await awaitAnother(project);
         await replaceFile(await scoreOf(project), score);
+        await tryToFollow(project);
         await savedEdits.wentBack(project, "score.svg");
         await remember(project, score);
         tidyLater(project);

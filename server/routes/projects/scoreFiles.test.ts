@@ -259,6 +259,31 @@ test("a save without its cues leaves the score before it, and many can be put ba
   expect(await lost()).toEqual([]);
 });
 
+test("shapes that have all gone together are told of once, whoever looks, and again when they come back", async () => {
+  const ways: number[] = [];
+  const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
+  const open = () =>
+    openScores(
+      paths,
+      async (task) => editDrawing(task),
+      async (_, { world }) => void ways.push(world.x),
+    );
+  const drawn = (by: number) =>
+    `<svg viewBox="0 0 ${100 + by} 9"><g transform="translate(${by})"><rect id="a" x="1"/><rect id="b" x="2"/></g></svg>`;
+  for (const by of [0, 50]) {
+    writeFileSync(file("score.svg"), drawn(by));
+    for (const scores of [open(), open()]) await scores.lostEdits("Tide", "score.svg");
+  }
+  expect(ways).toEqual([50]);
+  await post("/api/versions/Tide/snapshot", { label: "wide" });
+  writeFileSync(file("score.svg"), drawn(0));
+  const scores = open();
+  const wide = (await scores.versions("Tide")).find(({ label }) => label === "wide")!;
+  await scores.restore("Tide", wide.file);
+  await scores.ended();
+  expect(ways).toEqual([50, -50, 50]);
+});
+
 describe("versions", () => {
   const list = async () => (await http.inject("/api/versions/Tide")).json().versions;
 

@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { moveItem } from "./moveItem.ts";
+
+const move = { drawn: { x: 5, y: 0 }, world: { x: 10, y: 1 } };
+const at = (x: number, y: number) => ({ space: "score", x, y });
+
+test.each([
+  ["a note", { kind: "text", placement: at(1, 2) }, { kind: "text", placement: at(11, 3) }],
+  ["a marker", { kind: "marker", placement: at(1, 0) }, { kind: "marker", placement: at(11, 0) }],
+  [
+    "ink, which counts in the drawing's own units",
+    { kind: "stroke", placement: { space: "score" }, stroke: { width: 2, points: [{ x: 1, y: 2, p: 0.5 }] } },
+    { kind: "stroke", placement: { space: "score" }, stroke: { width: 2, points: [{ x: 6, y: 2, p: 0.5 }] } },
+  ],
+  [
+    "a sound",
+    { kind: "audioObject", placement: { ...at(1, 2), extent: 9 } },
+    { kind: "audioObject", placement: { ...at(11, 3), extent: 9 } },
+  ],
+  ["a note on a page", { kind: "text", anchor: { mode: "page" }, placement: at(1, 2) }, null],
+  ["what an old file has left incomplete", { kind: "text" }, null],
+])("%s goes with the music", (_, item, expected) => {
+  expect(moveItem(item, move, false)).toEqual(expected);
+});
+
+test("in a score that scrolls down, a marker goes down", () => {
+  expect(moveItem({ kind: "marker", placement: at(1, 0) }, move, true)).toEqual({
+    kind: "marker",
+    placement: at(2, 0),
+  });
+});
