@@ -7,7 +7,7 @@ import { CUE_KINDS, type CueType, type CueTypeWith } from "../parser/kinds/cueKi
 import { scopeOf } from "../state/cueScope.ts";
 import { cueState } from "../state/cueState.ts";
 import { onProject } from "../state/projectLife.ts";
-import { onRelocate } from "../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../transport/jumps/relocate.ts";
 import { bindAudioCueGestures } from "./audioCueGestures.ts";
 import "./displays/showVoices.ts";
 import "./extents/extents.ts";
@@ -59,10 +59,8 @@ onRegionEnd(({ ast, element }) => {
 });
 
 onRelocate(({ cause }) => {
-  // This page alone had lost its place: for the others, nobody has jumped.
-  const isCorrected = cause === "room clock" || cause === "room pause";
   for (const { ast, element } of cueState.cues) {
-    if (!(ast.type in REGION_FADES) || (isCorrected && outlastsShape(ast))) continue;
+    if (!(ast.type in REGION_FADES) || (isCorrection(cause) && outlastsShape(ast))) continue;
     endSound(ast, element, REGION_FADES[ast.type] && CUT_FADE);
   }
 });

@@ -22,14 +22,22 @@ let gated: readonly ScoreNote[] = [];
 const states = new Map<string, GateState>();
 
 function checkAnnotationPlayheadTriggers(): void {
-  const { playheadX: playhead, suppressCueTriggers, _isTeleporting, speedMultiplier } = transport;
+  const { suppressCueTriggers, _isTeleporting, speedMultiplier } = transport;
   const look = {
-    playhead,
+    playhead: placeOfPlayhead(),
     isReversed: geometry.scrollReversed,
     mayStart: !suppressCueTriggers && !_isTeleporting,
   };
   const unitsPerSecond = (referenceWidth() / transport.duration) * 1000 * Math.abs(speedMultiplier);
   for (const note of gated) attempt(note, () => checkNote(note, look, unitsPerSecond));
+}
+
+/** At the last edge of the score, it is behind all notes. */
+function placeOfPlayhead(): number {
+  const [end, beyond] = geometry.scrollReversed
+    ? [0, Number.NEGATIVE_INFINITY]
+    : [referenceWidth(), Number.POSITIVE_INFINITY];
+  return transport.playheadX === end ? beyond : transport.playheadX;
 }
 
 function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): void {

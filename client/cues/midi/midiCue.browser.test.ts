@@ -2,11 +2,12 @@ import { expect, test, vi } from "vitest";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import "./midiCue.ts";
 
 const told = openLineForTests();
 
-test("the playhead plays a note for everybody, a hand one of this page alone, and each ends", async () => {
+test("the playhead plays a note for everybody, a hand one of this page alone, and each ends in time or with a jump", async () => {
   const svg = await openScore(
     `<rect x="100" width="50" height="20" data-velmora="midi(note:60, dur:0.05)"/>`,
   );
@@ -20,4 +21,10 @@ test("the playhead plays a note for everybody, a hand one of this page alone, an
     { note: 60, vel: 0, gate: 0, own: false },
     { note: 64, vel: 0, gate: 0, own: true },
   ]);
+  told.length = 0;
+  fireCue("midi(note:62, dur:60)", { element: svg.querySelector("rect"), force: true });
+  relocate({ x: 0, cause: "room clock" });
+  expect(notes()).toMatchObject([{ gate: 1 }]);
+  relocate({ x: 0, cause: "rewind" });
+  expect(notes()).toMatchObject([{ gate: 1 }, { note: 62, gate: 0 }]);
 });

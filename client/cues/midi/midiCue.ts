@@ -1,10 +1,9 @@
-import { laterThanPlace } from "../../control/drawnPlace.ts";
 import { thisMoment } from "../../control/oscOutput.ts";
 import { send } from "../../core/room.ts";
-import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { holdNote } from "../../engine/heldNotes.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
@@ -32,8 +31,7 @@ function playNote(cue: CueOf<"cueMidi">, element: Element | null, byClick = fals
   say(note);
   emitCueComplete("midi", "midi");
   const seconds = Number(cueParameter(cue, "dur"));
-  const end = laterThanPlace(seconds, () => say({ ...note, vel: 0, gate: 0 }));
-  if (seconds > 0) runAfter(seconds * 1000, end);
+  if (seconds > 0) holdNote(seconds, () => say({ ...note, vel: 0, gate: 0 }));
 }
 
 defineCue("cueMidi", {

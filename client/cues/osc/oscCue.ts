@@ -1,8 +1,7 @@
-import { laterThanPlace } from "../../control/drawnPlace.ts";
 import { sendOSC } from "../../control/oscOutput.ts";
-import { runAfter } from "../../core/runAfter.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
+import { holdNote } from "../../engine/heldNotes.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { inWords } from "../../score/drawnName.ts";
@@ -45,10 +44,7 @@ function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byCl
     sendNote([gate === 0 ? 0 : 1]);
   } else if (seconds > 0) {
     sendNote([1]);
-    runAfter(
-      seconds * 1000,
-      laterThanPlace(seconds, () => sendNote([0])),
-    );
+    holdNote(seconds, () => sendNote([0]));
   } else {
     // A last number that stands alone would be taken for the gate.
     const hasRoot = evaluate(written.get("root"), Math.random) !== undefined;

@@ -6,7 +6,7 @@ import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { startPlayback } from "../../transport/playback.ts";
 import { onPlayState, setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
@@ -136,6 +136,6 @@ onPlayState((playing) => {
 });
 onRelocate(({ cause }) => {
   // Whoever goes elsewhere during a pause has chosen where the room plays on.
-  if (cause !== "room pause" && cause !== "room clock") pendingResumeTarget = null;
+  if (!isCorrection(cause)) pendingResumeTarget = null;
 });
 publish({ handlePauseCue, dismissPauseCountdown });

@@ -1,6 +1,6 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { drawingScope } from "../../state/project.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { element } from "../../ui/element.ts";
 
@@ -42,5 +42,5 @@ onPlayState((playing, cause) => {
   if (playing && (cause === "performer" || cause === "room")) dismissAllStopwatchOverlays();
 });
 onRelocate(({ cause }) => {
-  if (cause !== "room clock" && cause !== "room pause") dismissAllStopwatchOverlays();
+  if (!isCorrection(cause)) dismissAllStopwatchOverlays();
 });

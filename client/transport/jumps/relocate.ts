@@ -36,6 +36,10 @@ const BY_ITSELF: ReadonlySet<RelocateCause> = new Set([
 /** A performer, here or elsewhere, has asked for it. */
 export const isChosen = (cause: RelocateCause): boolean => !BY_ITSELF.has(cause);
 
+/** Nobody has jumped: this page alone had lost its place, or stands where the others do. */
+export const isCorrection = (cause: RelocateCause): boolean =>
+  cause === "room clock" || cause === "room pause";
+
 export interface Relocation {
   readonly from: number;
   readonly x: number;

@@ -5,7 +5,7 @@ import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { hasPlayedHere, onRelocate } from "../jumps/relocate.ts";
+import { hasPlayedHere, isCorrection, onRelocate } from "../jumps/relocate.ts";
 import { onRoomPasses } from "../room/roomPasses.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { adoptSpeed, adoptTempo, setSpeedRule } from "./speed.ts";
@@ -114,7 +114,7 @@ function rearm(): void {
 setSpeedRule((x) => (speedCueMap.length + speedRampMap.length > 0 ? getSpeedForPosition(x) : null));
 onRelocate(({ cause, x }) => {
   resetSpeedWatcher();
-  if (cause === "room clock" || cause === "room pause") return;
+  if (isCorrection(cause)) return;
   last = null;
   const passed = geometry.scrollReversed ? referenceWidth() - x : x;
   if (cause === "rewind" || passed <= AT_THE_START) rearm();

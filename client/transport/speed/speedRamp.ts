@@ -5,7 +5,7 @@ import { passageOf } from "../../score/worldCoords.ts";
 import { onOtherProject, pieceScope } from "../../state/followedProject.ts";
 import { referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../jumps/relocate.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { rampAt, rampEase, type SpeedRamp, stepOf } from "./rampRules.ts";
 import { adoptSpeed, heldTempo } from "./speed.ts";
@@ -110,7 +110,7 @@ function tell(multiplier: number, ramp?: typeof heard): void {
 /** A ramp belongs to its stretch of the score: elsewhere the speed of that place holds. */
 onRelocate(({ x, cause }) => {
   const over = active?.ramp.over;
-  if (!over || cause === "room clock" || cause === "room pause") return;
+  if (!over || isCorrection(cause)) return;
   const isInside = over.kind === "stretch" && (x - over.from) * (x - over.to) <= 0;
   if (!isInside) leave();
 });
