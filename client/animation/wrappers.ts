@@ -51,7 +51,7 @@ function unwrap(el: SVGElement): void {
 
 function makeBase(el: SVGElement): SVGGElement | null {
   if (el.localName === "g") {
-    const host = wrapperIn(el, CARRIAGE) ?? el;
+    const host = wrappers.get(el)?.get(CARRIAGE) ?? wrapperIn(el, CARRIAGE) ?? el;
     return wrapperIn(host, BASE) ?? wrapContent(host, BASE);
   }
   const parent = el.parentElement;
@@ -126,8 +126,11 @@ function moverOf(el: SVGElement): SVGGElement | undefined {
   return known?.isConnected ? known : undefined;
 }
 
+/** One that stands in the file. Those made here belong to the elements in them. */
 function wrapperIn(host: Element, name: string): SVGGElement | null {
-  const found = [...host.children].find((child) => child.localName === "g" && child.classList.contains(name));
+  const found = [...host.children].find(
+    (child) => child.localName === "g" && child.classList.contains(name) && !made.has(child),
+  );
   return found instanceof SVGGElement ? found : null;
 }
 

@@ -1,8 +1,11 @@
 import { isCueOf } from "../../parser/nodes.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
 import { onNoWay } from "../../transport/jumps/ownWay.ts";
 import { roomTimeOf } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
+
+const SAME_START_MS = 1000;
 
 /** Who comes late sees the texts that run on the others' screens, at the same word, and what earlier ones have left. */
 shareStanding("text", {
@@ -20,7 +23,9 @@ shareStanding("text", {
   join({ uid, cue, element, since, selectedIndex = null, shuffledSequence = null, isOver, isByHand }) {
     const choice = { index: selectedIndex, sequence: shuffledSequence };
     const run = uid ? textRuns.get(uid) : undefined;
-    if (run) followChoice(run, choice);
+    // One that starts with its score has done so here only now.
+    const isBehind = run && element && isOnScore(element) && run.since - since > SAME_START_MS;
+    if (run && !isBehind) followChoice(run, choice);
     else if (isCueOf(cue, "cueText"))
       void onNoWay(() =>
         handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver, isByHand }, uid),

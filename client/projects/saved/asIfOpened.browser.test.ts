@@ -88,6 +88,13 @@ test.each<[what: string, ...states: string[]]>([
     ...[100, 300].map((x) => box("a", x, `image(src:a.png) ${turning}`)),
   ],
   [
+    "the moved goal of a group that turns, and in which something turns",
+    ...[400, 700].map(
+      (x) =>
+        `<g id="g" data-velmora="trans(to:[goal], dur:90000) rotate(dur:90000)">${box("a", 100, turning)}${box("b", 300)}</g>${box("goal", x)}`,
+    ),
+  ],
+  [
     "a moved pad",
     ...[100, 300].map((x) => `${box("a", x, pad)}<circle id="kite" cx="${x * 1.1}" cy="50" r="5"/>`),
   ],

@@ -18,8 +18,8 @@ interface Footing {
   readonly id: string;
   /** What bears the names that stand in them; null where nobody does. */
   readonly named: readonly (Element | null)[];
-  /** The shapes whose drawing they have read, and how these lie there. */
-  readonly shapes: ReadonlyMap<Element, string>;
+  /** The shapes of which they have read how they are drawn. */
+  readonly shapes: readonly Element[];
 }
 
 /** By the elements that carry the cues. */
@@ -29,27 +29,29 @@ type Footings = ReadonlyMap<Element, Footing>;
  * Ends the cues that go by shapes which are about to be drawn otherwise: what they have made of these must not be taken for
  * what was drawn. Asked after that, the answer tells whose cues begin anew: theirs, and those that would read something else.
  */
-export function releaseReaders(drawing: Element, shapes: readonly Element[]): () => Element[] {
+export function releaseReaders(drawing: Element, changing: readonly Element[]): () => Element[] {
   const before = readFootings(drawing);
+  const isChanging = new Set(changing);
   const readers = [...before.keys()].filter((element) =>
-    shapes.some((shape) => before.get(element)!.shapes.has(shape)),
+    before.get(element)!.shapes.some((shape) => isChanging.has(shape)),
   );
   for (const element of readers) endCueScope(element);
+  // From here on, these carry nothing along any more.
+  const lieBefore = measureLies(before);
   return () => {
     const now = readFootings(drawing);
-    const others = [...before.keys()].filter(
-      (element) => now.has(element) && !isSame(before.get(element)!, now.get(element)!),
-    );
-    return [...readers, ...others];
+    const lieNow = measureLies(now);
+    const isUnsettled = (element: Element) => {
+      const [one, other] = [before.get(element)!, now.get(element)];
+      return (
+        other !== undefined &&
+        (one.id !== other.id ||
+          one.named.some((shape, at) => shape !== other.named[at]) ||
+          one.shapes.some((shape) => lieBefore.get(shape) !== lieNow.get(shape)))
+      );
+    };
+    return [...readers, ...[...before.keys()].filter(isUnsettled)];
   };
-}
-
-function isSame(one: Footing, other: Footing): boolean {
-  return (
-    one.id === other.id &&
-    one.named.every((shape, at) => shape === other.named[at]) &&
-    [...one.shapes].every(([shape, lie]) => other.shapes.get(shape) === lie)
-  );
 }
 
 function readFootings(drawing: Element): Footings {
@@ -63,18 +65,21 @@ function readFootings(drawing: Element): Footings {
 
   const find = once((name: string) => shapeNamed(drawing, name) ?? bearers.get(name) ?? null);
   const namesIn = once((text: string) => shapesNamed(text).map(({ id }) => id));
-  const lieOf = once(measureLie);
   const areRead = once(readDrawing);
   return new Map(
     Array.from(texts, ([element, text]) => {
       const named = namesIn(text).map(find);
       // Only there a cue goes by all that is drawn around its element.
       const around = text.includes("scatter") ? authoredParent(element) : null;
-      const shapes = areRead(text) ? [element, ...named, around] : [];
-      const lies = shapes.flatMap((shape) => (shape ? [[shape, lieOf(shape)] as const] : []));
-      return [element, { id: element.id, named, shapes: new Map(lies) }];
+      const shapes = areRead(text) ? [element, ...named, around].filter((shape) => shape !== null) : [];
+      return [element, { id: element.id, named, shapes }];
     }),
   );
+}
+
+function measureLies(footings: Footings): ReadonlyMap<Element, string> {
+  const shapes = new Set([...footings.values()].flatMap((footing) => footing.shapes));
+  return new Map(Array.from(shapes, (shape) => [shape, measureLie(shape)]));
 }
 
 /** Whether any of these cues does. */

@@ -79,13 +79,21 @@ function join({ kind, element: name, since, ...standing }: Told): void {
 
 /**
  * Keeps what cues have left on this screen, while some are read anew. The answer puts it there again for their elements, as
- * for somebody who comes now.
+ * for somebody who comes now. One that was drawn in another group meanwhile is known by its name.
  */
 export function keepStanding(): (elements: ReadonlySet<Element>) => void {
-  const kept = [...kinds.values()].flatMap((hands) => hands.tell().map((standing) => ({ hands, standing })));
+  const kept = [...kinds.values()].flatMap((hands) =>
+    hands.tell().flatMap(({ element, ...standing }) => {
+      const name = element && nameForAll(element);
+      return name ? { hands, name, cues: element.getAttribute("data-velmora"), standing } : [];
+    }),
+  );
   return (elements) => {
-    for (const { hands, standing } of kept)
-      if (standing.element && elements.has(standing.element)) hands.join(standing);
+    for (const { hands, name, cues, standing } of kept) {
+      const element = elementOfName(name);
+      if (element && elements.has(element) && element.getAttribute("data-velmora") === cues)
+        hands.join({ ...standing, element });
+    }
   };
 }
 
