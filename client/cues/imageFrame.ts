@@ -35,11 +35,7 @@ export function hangPictures(frame: ImageFrame, addresses: readonly string[], fi
     picture.addEventListener("error", () => {
       console.warn(`[image] There is no picture at ${address}`);
       const [, name = address] = decodeURIComponent(address).split("/images/");
-      noteProblem(
-        address,
-        `“${name}” is not in the folder images of the project, or is no picture.`,
-        drawing,
-      );
+      noteProblem(name, `“${name}” is not in the folder images of the project, or is no picture.`, drawing);
       picture.style.display = "none";
     });
     picture.addEventListener("load", () => picture.style.removeProperty("display"));

@@ -8,14 +8,18 @@ import { onScanned } from "./scanHooks.ts";
 let isDue = false;
 
 /** Drawing programs show what was drawn beside the page like all else. Here it is neither seen nor played. */
-function tellOffPage(): void {
-  isDue = false;
-  const off = cueState.cues.filter(
+const findOffPage = () =>
+  cueState.cues.filter(
     (entry) => isOffPage(entry) && readWord(entry.ast, "trig") !== "auto" && isRendered(entry.element),
   );
+
+function tellOffPage(): void {
+  isDue = false;
+  const off = findOffPage();
   if (off.length === 0) return;
   const what = off.length === 1 ? "a cue lies" : `${off.length} cues lie`;
-  noteProblem("off page", `${what} outside of the page: enlarge it in your drawing program`);
+  const problem = `${what} outside of the page: enlarge it in your drawing program`;
+  noteProblem("off page", problem, undefined, () => findOffPage().length > 0);
 }
 
 onScanned(() => {

@@ -91,7 +91,9 @@ function readCue(element: Element, expression: string, reader: string): CueAst |
 function complain(reader: string, element: Element, text: string, reason = strangeCue(text)): void {
   const problem = `${inWords(element)}: ${reason}`;
   console.warn(`[${reader}] Parse failed: ${problem}`);
-  noteProblem(text, problem);
+  const stands = () =>
+    element.isConnected && Boolean((cueTextOf(element) ?? misspeltCueOf(element))?.includes(text));
+  noteProblem(text, problem, undefined, stands);
 }
 
 export interface PlacedCue extends FoundCue {

@@ -6,6 +6,7 @@ import "../cues/o2p/o2p.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { sharedAudioCtx } from "../sound/graph/audioContext.ts";
 import { reachMoment } from "../state/projectLife.ts";
+import { tellWhatIsLeft } from "./problems.ts";
 
 test("a cue that is saved with a mistake while the score is open says so on the screen", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
@@ -32,6 +33,33 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   vi.restoreAllMocks();
 });
 
+test("all mistakes can be read, and after a save those that are left", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  await reachMoment("opening");
+  const cues = ["fade(mode:fadein)", "synth(frq:440)", "scale(2, dru:1)", "o2p(path:rver)", "color([blu])"];
+  const svg = await openScore(
+    cues.map((cue, at) => `<rect id="r${at}" data-velmora="${cue}" width="5" height="5"/>`).join(""),
+  );
+  await reachMoment("playable");
+  const notice = () => document.getElementById("velmora-notice");
+  const all = () => {
+    notice()!.querySelector<HTMLElement>(".button")!.click();
+    const items = document.querySelectorAll("#score-problems li");
+    const texts = Array.from(items, ({ textContent }) => textContent);
+    document.querySelector<HTMLElement>("#score-problems .dialog-footer button")!.click();
+    return texts;
+  };
+  await vi.waitFor(() => expect(notice()?.textContent).toContain("5 things"));
+  expect(all()).toHaveLength(5);
+  notice()!.remove();
+  updateCueElement(svg.querySelector("#r0"), "fade(mode:in)");
+  svg.querySelector("#r1")!.remove();
+  tellWhatIsLeft();
+  expect(notice()?.textContent).toContain("3 things");
+  expect(all()).toEqual(expect.arrayContaining([expect.stringContaining("“rver”")]));
+  vi.restoreAllMocks();
+});
+
 test("sounds that only this device can't play are not blamed on the score, and stay told of while more is wrong", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(HTMLMediaElement.prototype, "canPlayType").mockImplementation((type) =>
@@ -40,7 +68,9 @@ test("sounds that only this device can't play are not blamed on the score, and s
   vi.spyOn(sharedAudioCtx, "decodeAudioData").mockRejectedValue(new DOMException("", "EncodingError"));
   const served = vi.spyOn(globalThis, "fetch");
   await reachMoment("opening");
-  const svg = await openScore(`<rect id="boat" data-velmora="synth(dur:1)" width="5" height="5"/>`);
+  const svg = await openScore(
+    `<rect id="a.ogg" width="5" height="5"/><rect id="b.wav" width="5" height="5"/><rect id="c.ogg" width="5" height="5"/>`,
+  );
   await reachMoment("playable");
   const notice = () => document.getElementById("velmora-notice")?.textContent ?? "";
   for (const [file, content, texts] of [
@@ -49,7 +79,7 @@ test("sounds that only this device can't play are not blamed on the score, and s
     ["c.ogg", "OggS", ["“c.ogg” and 1 other file", "“b.wav” is damaged"]],
   ] as const) {
     served.mockImplementation(async () => new Response(content));
-    updateCueElement(svg.querySelector("#boat"), `audio(src:${file})`);
+    updateCueElement(svg.querySelector(`[id="${file}"]`), `audio(src:${file})`);
     await vi.waitFor(() => {
       for (const text of texts) expect(notice()).toContain(text);
     });

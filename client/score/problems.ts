@@ -1,5 +1,7 @@
 import { drawingScope } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
+import { button, openDialogCard } from "../ui/dialogCard.ts";
+import { element } from "../ui/element.ts";
 import { endNotice, isNoticeShown, showNotice } from "../ui/noticeBar.ts";
 import { inWords } from "./drawnName.ts";
 
@@ -12,30 +14,76 @@ const WIDE_PX = 900;
 
 interface Notice {
   readonly text: string;
-  readonly problems: readonly string[];
   readonly files: readonly string[];
   /** Of the page's clock, in ms. */
   readonly at: number;
 }
 
+interface Problem {
+  readonly text: string;
+  /** False once somebody has mended it. */
+  readonly stands: () => boolean;
+}
+
 /** Not yet told, by what they are about. */
 const noted = new Map<string, string>();
+/** The same with those that were told, until they are mended. */
+const known = new Map<string, Problem>();
 /** Files of which this device plays no kind. Their composer may not even know such a device. */
 const foreign = new Set<string>();
 /** A page that is opened again and again says what is wrong with it once. */
 const told = new Set<string>();
-let last: Notice = { text: "", problems: [], files: [], at: 0 };
+let last: Notice = { text: "", files: [], at: 0 };
 let isPlayable = false;
 let telling: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * The score plays without what is `about` this cue or file, but its composer wants to know. Whoever has waited for a file
- * says for which drawing: another one may be open by now.
+ * says for which drawing: another one may be open by now. It `stands` as long as cues speak of the file, if nobody knows
+ * better.
  */
-export function noteProblem(about: string, problem: string, drawing = drawingScope()): void {
-  if (drawing?.signal.aborted || told.has(problem)) return;
+export function noteProblem(
+  about: string,
+  problem: string,
+  drawing = drawingScope(),
+  stands = () => isSpokenOf(about),
+): void {
+  if (drawing?.signal.aborted) return;
+  known.set(about, { text: problem, stands });
+  if (told.has(problem)) return;
   noted.set(about, problem);
   tellSoon();
+}
+
+/** The last part of a path, as it is written: cues may leave out its folder and its ending. */
+function isSpokenOf(about: string): boolean {
+  const [name = about] = /[^/@]+(?=\)?\/?$)/.exec(about) ?? [];
+  const bare = name.replace(/\.\w+$/, "");
+  return document.querySelector(`[data-velmora*="${CSS.escape(bare)}"]`) !== null;
+}
+
+/** What it was about is there now, or is right. */
+export function endProblem(about: string): void {
+  known.delete(about);
+  noted.delete(about);
+}
+
+/** A save may have mended some. Whoever works on the score wants to know what is left. */
+export function tellWhatIsLeft(): void {
+  const before = known.size;
+  const left = standing();
+  if (left.length > 0 && left.length < before) show(left, []);
+}
+
+/** All that is wrong as the score stands now. */
+function standing(): string[] {
+  for (const [about, { text, stands }] of known) {
+    if (stands()) continue;
+    endProblem(about);
+    // Who makes the same mistake again is told again.
+    told.delete(text);
+  }
+  return [...new Set(Array.from(known.values(), ({ text }) => text))];
 }
 
 /** This device can't play a sound or a film that others may play. */
@@ -53,7 +101,8 @@ function tellSoon(): void {
 export function notePlaceless(element: Element, text: string): void {
   const problem = `${text} stands on ${inWords(element)}, which has no place in a drawing. Put it on a shape or on plain text.`;
   console.warn(`[score] ${problem}`);
-  noteProblem(text, problem);
+  const stands = () => element.isConnected && element.getAttribute("data-velmora")?.includes(text) === true;
+  noteProblem(text, problem, undefined, stands);
 }
 
 /** Those noted since the last question. */
@@ -69,13 +118,32 @@ function tellProblems(): void {
   foreign.clear();
   if (news.problems.length + news.files.length === 0) return;
   for (const known of [...news.problems, ...news.files]) told.add(known);
-  const now = performance.now();
-  const isUnread = isNoticeShown(last.text) && now - last.at < UNREAD_MS;
-  const problems = isUnread ? [...news.problems, ...last.problems] : news.problems;
-  const files = isUnread ? [...news.files, ...last.files] : news.files;
+  const isUnread = isNoticeShown(last.text) && performance.now() - last.at < UNREAD_MS;
+  const isAboutScore = isUnread || news.problems.length > 0;
+  show(
+    isAboutScore ? [...new Set([...news.problems, ...standing()])] : [],
+    isUnread ? [...news.files, ...last.files] : news.files,
+  );
+}
+
+function show(problems: readonly string[], files: readonly string[]): void {
   const text = [tellForeign(files), tellInShort(problems)].filter(Boolean).join("\n\n");
-  last = { text, problems, files, at: now };
-  showNotice(text);
+  last = { text, files, at: performance.now() };
+  showNotice(text, ...(problems.length > 1 ? [button("Show all", showAll)] : []));
+}
+
+function showAll(): void {
+  const items = standing().map((problem) => element("li", {}, problem));
+  const dialog = openDialogCard(
+    "score-problems",
+    "What needs a look",
+    element("ul", {}, ...items),
+    element(
+      "div",
+      { class: "dialog-footer" },
+      button("Close", () => dialog.close()),
+    ),
+  );
 }
 
 function tellForeign([first, ...others]: readonly string[]): string {
@@ -103,6 +171,7 @@ onProject("opening", () => {
   isPlayable = false;
   endNotice(last.text);
   noted.clear();
+  known.clear();
   foreign.clear();
   told.clear();
 });

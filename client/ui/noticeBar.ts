@@ -39,15 +39,15 @@ function showStack(): void {
   if (!stack.isConnected) document.body.append(stack);
 }
 
-/** A sentence that needs no answer, and goes by itself once it could be read. */
-export function showNotice(text: string): void {
+/** A sentence that needs no answer, and goes by itself once it could be read. Its buttons may tell more. */
+export function showNotice(text: string, ...buttons: readonly HTMLElement[]): void {
   document.getElementById("velmora-notice")?.remove();
   const close = element(
     "button",
     { type: "button", class: "close-button", title: "Close", "aria-label": "Close" },
     "×",
   );
-  const notice = openNoticeBar("velmora-notice", [close]);
+  const notice = openNoticeBar("velmora-notice", [...buttons, close]);
   if (!notice) return;
   notice.message.textContent = text;
   let unreadMs = Math.max(SHORT_NOTICE_MS, text.length * MS_PER_LETTER);

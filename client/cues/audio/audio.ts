@@ -1,7 +1,7 @@
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CueOf } from "../../parser/ast.ts";
-import { noteProblem } from "../../score/problems.ts";
+import { endProblem, noteProblem } from "../../score/problems.ts";
 import { ensureAudioExtension } from "../../sound/buffers/audioExtension.ts";
 import { onAudioFileForgotten } from "../../sound/buffers/audioFiles.ts";
 import { expectSounds } from "../../sound/buffers/expectedSounds.ts";
@@ -47,7 +47,9 @@ defineCue("cueAudio", {
 async function look(filename: string): Promise<Outline | null> {
   const drawing = drawingScope();
   try {
-    return await readInTurn(filename);
+    const outline = await readInTurn(filename);
+    endProblem(filename);
+    return outline;
   } catch (error) {
     if (error instanceof SoundFault && error.kind === "missing")
       noteProblem(filename, `“${filename}” is not in the folder audio of the project.`, drawing);

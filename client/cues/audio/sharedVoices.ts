@@ -22,7 +22,7 @@ export function noteSharedVoices(cues: readonly CueEntry[]): void {
     const last = lastOf.get(file) ?? Number.NEGATIVE_INFINITY;
     if (leading < last)
       noteProblem(
-        `voice ${file}`,
+        `voices/${file}`,
         `shapes that overlap play “${file}” with one voice: the second changes the first, and ends it. Give each a uid of its own, such as “uid:second”.`,
       );
     lastOf.set(file, Math.max(last, trailing));

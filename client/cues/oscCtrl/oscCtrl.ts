@@ -59,7 +59,7 @@ function handleOscCtrlCue(element: Element, args: ArgsOf<"oscCtrl">): void {
   }
   if (!(element instanceof SVGPathElement)) {
     console.warn("[oscCtrl] cue must be attached to a <path>");
-    noteProblem(`oscCtrl ${addr}`, `${inWords(element)}: oscCtrl follows a drawn path, and this is none.`);
+    noteProblem(`oscCtrl/${addr}`, `${inWords(element)}: oscCtrl follows a drawn path, and this is none.`);
     return;
   }
   const [min, max] = [numberOr(params["min"], 0), numberOr(params["max"], 1)];

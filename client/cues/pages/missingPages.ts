@@ -29,7 +29,7 @@ export function areAllMissing(pattern: PagePattern): boolean {
 }
 
 function tellMissing(page: string): void {
-  noteProblem(`page ${page}`, `the page “${page}” is missing, or cannot be read.`);
+  noteProblem(`pages/${page}`, `the page “${page}” is missing, or cannot be read.`);
 }
 
 onProject("opening", () => {

@@ -28,7 +28,7 @@ export async function checkFilm(file: string): Promise<void> {
     if ((await faultOf(await head.blob())) === "foreign") noteForeignFile(file, drawing);
     else
       noteProblem(
-        address,
+        file,
         `the film “${file}” is damaged, or written in a way that this device can't play. Saved as MP4 (H.264), it plays on all devices.`,
         drawing,
       );

@@ -27,7 +27,7 @@ export async function findVideo(file: string): Promise<string> {
   console.error(
     `[cueVideo] ❌ "${name}" not found — looked in ${own} and ${shared}. Check the exact letters and case of the file name, or copy the file into the project's video folder with the Browse button of the cue editor's video file field.`,
   );
-  noteProblem(own, `the film “${name}” is not in the folder video of the project.`, drawing);
+  noteProblem(name, `the film “${name}” is not in the folder video of the project.`, drawing);
   return own;
 }
 

@@ -2,8 +2,10 @@ import { readStrictly } from "../../parser/parseCue.ts";
 import { inWords, nameForPeople } from "../../score/drawnName.ts";
 import { noteProblem } from "../../score/problems.ts";
 import { drawingScope } from "../../state/project.ts";
+import { cueTextOf } from "../cueText.ts";
 import type { FoundCue } from "../defineCue.ts";
 import { missingShapes } from "./missingShapes.ts";
+import type { Slip } from "./slip.ts";
 import { slipsIn } from "./slipsIn.ts";
 
 /** In ms. Whoever opens a large score waits for it, and not for this. */
@@ -27,14 +29,21 @@ async function look(found: readonly FoundCue[]): Promise<void> {
     }
     if (drawing?.signal.aborted) return;
     if (!element.isConnected) continue;
-    const { cues } = readStrictly(expression);
-    for (const { text, at } of [...slipsIn(expression), ...missingShapes(cues, element)]) {
+    for (const { text, at } of slipsOn(expression, element)) {
       const problem = `${bearerOf(expression, element)}: ${text}`;
       console.warn(`[score] ${problem}`);
-      noteProblem(`${expression} ${at}`, problem);
+      const stands = () => {
+        if (!element.isConnected || !cueTextOf(element)?.includes(expression)) return false;
+        return slipsOn(expression, element).some((slip) => slip.text === text);
+      };
+      noteProblem(`${expression} ${at}`, problem, drawing, stands);
     }
   }
   console.log(`[score] Looked for mistakes in ${bearers.size} cues`);
+}
+
+function slipsOn(expression: string, element: Element): Slip[] {
+  return [...slipsIn(expression), ...missingShapes(readStrictly(expression).cues, element)];
 }
 
 /** What nobody has named is known by its cue. */

@@ -13,5 +13,8 @@ export async function recordSound(fill: (path: string) => void, say: Say): Promi
 /** Records a sound that is there for everything that takes one. */
 export async function recordIntoProject(): Promise<void> {
   if (!project.currentProject) return showNotice("Open a project first: its sounds are kept with it.");
-  await recordSound(() => {}, showNotice);
+  await recordSound(
+    () => {},
+    (text) => showNotice(text),
+  );
 }

@@ -1,5 +1,6 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { type DrawingSource, sourceOf } from "../../score/drawingSource.ts";
+import { tellWhatIsLeft } from "../../score/problems.ts";
 import { changeDrawing } from "./changeDrawing.ts";
 import type { DrawingChanges } from "./compareDrawings.ts";
 import { compareSaved, noteRead } from "./compareSaved.ts";
@@ -39,5 +40,6 @@ async function takeUp(drawing: Element | null, address: string): Promise<Taking>
   if (!shown) return "another drawing";
   noteRead(shown);
   takings.tell({ before: source, now: shown, changes: answer.changes });
+  tellWhatIsLeft();
   return "taken up";
 }
