@@ -5,6 +5,8 @@ import { type StoredSettings, storeSettings } from "./settingsFile.ts";
 export class RunningSettings {
   current: Settings;
   private readonly file: string | undefined;
+  /** Each change keeps what the one before has written. */
+  private lastStore: Promise<void> = Promise.resolve();
 
   /** Without a file, changes last as long as the server. */
   constructor(initial: Settings, file: string | undefined) {
@@ -34,9 +36,12 @@ export class RunningSettings {
   }
 
   private async store(changes: StoredSettings): Promise<void> {
-    if (!this.file) return;
-    await storeSettings(this.file, changes).catch((error) => {
-      console.error(`[settings] ${this.file} cannot be written:`, error);
+    const { file } = this;
+    if (!file) return;
+    const store = this.lastStore.then(() => storeSettings(file, changes));
+    this.lastStore = store.catch(() => {});
+    await store.catch((error) => {
+      console.error(`[settings] ${file} cannot be written:`, error);
       throw new Error("This holds now, but not at the next start: the settings file cannot be written.");
     });
   }
