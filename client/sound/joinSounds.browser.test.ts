@@ -154,6 +154,9 @@ test("after a mute, long sounds are where the others hear them, also those that 
   now += 3000;
   setVelmoraMute(false);
   await vi.waitFor(() => expect(sharedAudioCtx.state).toBe("running"));
-  play(510);
-  expect(places()).toEqual({ at50: 4, at200: 3 });
+  // The context runs before its listeners hear of it.
+  await vi.waitFor(() => {
+    play(510);
+    expect(places()).toEqual({ at50: 4, at200: 3 });
+  });
 });
