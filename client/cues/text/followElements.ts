@@ -35,6 +35,9 @@ export function keepInPlace(
   };
   // Nothing is left to press: the element under it is meant.
   overlay.style.pointerEvents = "none";
+  // A latecomer's was put into the window, wherever its shape is.
+  if (text.anchor && !isWithin(text.anchor.getBoundingClientRect(), 0))
+    Object.assign(overlay.style, { marginLeft: "", marginTop: "" });
   standing.add(text);
   scope.add(() => standing.delete(text));
   place(text)();
@@ -44,7 +47,8 @@ function place(text: StandingText): () => void {
   const { overlay, element, anchor, params } = text;
   if (!anchor) return () => {};
   const box = anchor.getBoundingClientRect();
-  text.isNear = isNearWindow(box);
+  // Within a window's size around the window.
+  text.isNear = isWithin(box, 1);
   const isBox = params.mode === "scroll" || params.mode === "ticker";
   const over = isBox ? placeOverSelf(params, element) : null;
   return () => {
@@ -54,9 +58,14 @@ function place(text: StandingText): () => void {
   };
 }
 
-/** Within a window's size around the window. */
-function isNearWindow({ left, right, top, bottom }: DOMRect): boolean {
-  return right > -innerWidth && left < 2 * innerWidth && bottom > -innerHeight && top < 2 * innerHeight;
+/** Whether anything of it lies in the window, or so many windows' sizes around it. */
+function isWithin({ left, right, top, bottom }: DOMRect, around: number): boolean {
+  return (
+    right > -around * innerWidth &&
+    left < (1 + around) * innerWidth &&
+    bottom > -around * innerHeight &&
+    top < (1 + around) * innerHeight
+  );
 }
 
 watchLayout(() => {

@@ -181,6 +181,14 @@ test("its element gives way to a text, and comes back as it was", async () => {
   expect(cueElement(0).style.visibility).toBe("hidden");
 });
 
+test("a text that comes late to a shape out of sight stays there, and not at the edge of the window", async () => {
+  await draw("text(cycle:['a'], hold:true, target:self, dur:1)");
+  cueElement().setAttribute("x", "9000");
+  relay({});
+  await pass(1500);
+  expect([seen(), areas()[0]!.style.marginLeft]).toEqual([["a"], ""]);
+});
+
 test.each(["self", "cue0"])(
   "a cue that holds is seen before its start and after its end, over target:%s",
   async (target) => {
