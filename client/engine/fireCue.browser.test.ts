@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { set } from "../control/paramBus.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { identity } from "../state/identity.ts";
+import { project } from "../state/project.ts";
 import { onThisWay } from "../transport/jumps/ownWay.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
 import { defineCue } from "./defineCue.ts";
@@ -15,7 +17,13 @@ const types = ["cueAudio", "cueText", "cueRotate", "cueNav", "cuePage", "cueSynt
 for (const type of types) defineCue(type, { fire: (cue) => fired.push(cue.type.slice(3)) });
 onPlayedElsewhere((element) => fired.push(`${element.localName} elsewhere`));
 
+function enterPiece(name: string): void {
+  project.currentProject = name;
+  handleSocketMessage('{"type":"sync"}');
+}
+
 beforeEach(() => {
+  enterPiece("piece");
   fired.length = 0;
   cueState.triggeredCues.clear();
   Object.assign(identity, { localClientName: undefined, savedClientNames: [] });
@@ -60,6 +68,7 @@ test("a delayed cue comes later, unless its element has gone; animations delay t
 });
 
 test.each([
+  ["another piece", () => enterPiece("another"), []],
   ["a performer's jump", () => relocate({ x: 0, cause: "room jump" }), []],
   ["the score's own jump", () => relocate({ x: 0, cause: "cue" }), ["Nav", "Fade", "Synth"]],
   ["the end of all sounds", () => stopAllSounds(), ["Nav", "Fade"]],

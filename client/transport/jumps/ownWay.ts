@@ -7,7 +7,7 @@ import { isChosen, onRelocate } from "./relocate.ts";
  * The way that the score takes by itself, its own jumps among them. It ends when a performer goes elsewhere: what was
  * still to come on it comes no more, and nothing that began on it leads the room away from where it has been taken.
  */
-let way = makeScope();
+let way = pieceScope().child();
 /** On which way that was asked for which happens now; null for the present one. */
 const asked = makeContext<Scope | null>(null);
 
