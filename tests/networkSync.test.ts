@@ -39,7 +39,10 @@ test.for(["isolated", "outside the group", "without a network"])(
       cue(400, "speed(2)"),
       cue(500, "page(leaf:0.5, after:nav(scroll@B))"),
       cue(900, "nav(jump@C, repeats:1)"),
-      '<text id="rehearsal_B" x="800" y="90">B</text><text id="rehearsal_C" x="1500" y="90">C</text>',
+      cue(1600, "stopwatch(dur:1, next:'nav(scroll@D)')"),
+      ...[800, 1500, 5500].map(
+        (x, index) => `<text id="rehearsal_${"BCD"[index]}" x="${x}" y="90">Mark</text>`,
+      ),
     ];
     const drawings = { "score.svg": drawing(6000, 100, cues.join("")), "pages/leaf.svg": drawing(9, 9, "") };
     await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 1 });
@@ -54,9 +57,10 @@ test.for(["isolated", "outside the group", "without a network"])(
     else if (how === "outside the group") await performer.click("#ws-toggle-button");
     else cable.cut();
     await other.keyboard.press(" ");
-    await performer.waitForFunction("isPlaying && playheadX > 1600", null, { timeout: 20_000 });
-    const whereOthersStand = "[isPlaying, playheadX < 300, speedMultiplier, pageState.mode]";
-    expect(await other.evaluate(whereOthersStand)).toEqual([false, true, 1, "scroll"]);
+    await performer.waitForFunction("isPlaying && playheadX > 5500", null, { timeout: 20_000 });
+    const whereOthersStand = `[isPlaying, playheadX < 300, speedMultiplier, pageState.mode,
+      document.getElementById("cue-stopwatch-countdown")]`;
+    expect(await other.evaluate(whereOthersStand)).toEqual([false, true, 1, "scroll", null]);
     await Promise.all([other, performer].map((page) => page.close()));
   },
 );

@@ -58,7 +58,7 @@ export function defineElementCue<Type extends MovingType, Plan extends AnyPlan>(
     if (fromCueTrigger && before && meetWaiting(before, manners)) return;
     const plan = behaviour.plan(lastOfEach(inSingleSteps<Type>(args)), uid);
     if (!plan) return;
-    if (manners.isRaised && !before) raise(element);
+    if (manners.isRaised && asked.isOwn && !before) raise(element);
     const { cfg, start } = prepareAnimation(behaviour, { ...asked, kind, plan, hasToggles });
     const entry = registerAnimation(element, plan.listedAs ?? kind, cfg, start);
     const startsByClick = cfg.trig === "click" && (manners.startsByClickAlone || !cfg.startsWithScore);

@@ -101,6 +101,7 @@ function isOfLastProject(): boolean {
 const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
   "pause",
   "pause_tick",
+  "countdown_cue_complete",
   "cue_pause",
   "dismiss_pause_countdown",
   "resume_after_pause",
@@ -121,7 +122,6 @@ const PROJECT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
   "arm_sync",
   "audio_cue",
   "control_set",
-  "countdown_cue_complete",
   "cue_by_hand",
   "cueStop",
   "cueText",

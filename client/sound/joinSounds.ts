@@ -149,6 +149,9 @@ shareStanding("sound", {
       ({ ast, element: own }) => own === element && isJoined(ast) && cueUid(ast, own) === uid,
     );
     if (!entry) return;
+    const known = visits.get(entry);
+    const isHere = known?.isOver === isOver && Math.abs(known.since - since) < UNHEARD * 1000;
+    if (isHere && isSounding(uid) !== isOver) return;
     visits.set(entry, { since, isOver });
     if (isSounding(uid)) endSound(entry.ast, entry.element, GIVING_WAY);
     if (isAudioAwake() && (isInside(entry) || outlastsShape(entry.ast))) join(entry);

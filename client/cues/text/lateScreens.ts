@@ -3,7 +3,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { onNoWay } from "../../transport/jumps/ownWay.ts";
 import { roomTimeOf } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
-import { followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
+import { endText, followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
 
 const SAME_START_MS = 1000;
 
@@ -30,5 +30,8 @@ shareStanding("text", {
       void onNoWay(() =>
         handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver, isByHand }, uid),
       );
+  },
+  end({ uid, isByHand }) {
+    if (uid && isByHand) endText(uid);
   },
 });

@@ -1,10 +1,14 @@
-import type { MessageFields } from "../../../common/messages.ts";
+import type { Message, MessageFields } from "../../../common/messages.ts";
+import { watchFrame } from "../../core/frame.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
+import { isChosen, onRelocate } from "../../transport/jumps/relocate.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
+import { isLed } from "../../transport/room/roomClock.ts";
+import { isNobodysWord } from "../../transport/room/tellRoom.ts";
 import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 
 type RoomState = NonNullable<MessageFields<"sync">["state"]>;
@@ -63,31 +67,68 @@ function storedSequences(): unknown[] {
   }
 }
 
-/** As the room said it last, and when, in ms of this page's clock. */
-let known: {
-  readonly countdown: Countdown;
-  readonly beginning?: string | undefined;
-  readonly at: number;
-} | null = null;
+/** As the room said it last, or as it has begun here, and when that was, in ms of this page's clock. */
+let known: { readonly countdown: Countdown; readonly at: number } | null = null;
+/** Of the room that has spoken last. */
+let beginning: string | undefined;
+/** What this page has counted to its end by itself: the room may say so once more. */
+let ended: string | null = null;
+
+/** For everybody; the first page that meets the cue begins it. */
+export function startCountdown(cueName: string, duration: number, onComplete: string | null): void {
+  if (!isNobodysWord()) send("countdown_control", { action: "start", cueName, duration, onComplete });
+  if (known?.countdown.cueName === cueName) return;
+  known = { countdown: { cueName, remaining: duration, running: true, onComplete }, at: performance.now() };
+  ended = null;
+}
 
 /** A server that has just been started counts nothing, until it hears of it. */
-function remember({ countdown, beginning, isNew }: RoomState): void {
-  if (isNew && known && known.beginning !== beginning) return;
-  known = countdown ? { countdown, beginning, at: performance.now() } : null;
+function remember({ countdown, isNew, beginning: now }: RoomState): void {
+  if (isNew && known && beginning !== now) return;
+  beginning = now;
+  known = countdown ? { countdown, at: performance.now() } : null;
+  if (countdown) ended = null;
+}
+
+function remaining({ countdown, at }: NonNullable<typeof known>): number {
+  return Math.max(0, countdown.remaining - (countdown.running ? performance.now() - at : 0));
 }
 
 function remindOfCountdown(): void {
   if (!known?.countdown.running) return;
-  const { cueName, remaining, onComplete } = known.countdown;
-  const duration = Math.max(0, remaining - (performance.now() - known.at));
-  send("countdown_control", { action: "start", cueName, duration, onComplete });
+  const { cueName, onComplete } = known.countdown;
+  send("countdown_control", { action: "start", cueName, duration: remaining(known), onComplete });
 }
 
-onRemind(remindOfCountdown);
-onOtherProject(() => {
+function complete({ cueName, onComplete }: Message<"countdown_cue_complete">): void {
+  if (!onComplete) return;
+  console.log(`[Countdown] Cue "${cueName}" completed -> dispatching: ${onComplete}`);
+  fireCue(onComplete, { force: true });
+}
+
+function forget(): void {
   known = null;
   updateCountdownDisplay(null);
+}
+
+// Where the room does not lead, nobody else counts.
+watchFrame("signals", () => {
+  if (!known || isLed()) return;
+  const { countdown } = known;
+  const left = remaining(known);
+  if (left > 0) {
+    updateCountdownDisplay({ ...countdown, remaining: left });
+    return;
+  }
+  forget();
+  ended = countdown.cueName;
+  complete({ type: "countdown_cue_complete", ...countdown });
 });
+onRelocate(({ cause }) => {
+  if (isChosen(cause) && !isLed()) forget();
+});
+onRemind(remindOfCountdown);
+onOtherProject(forget);
 onConnect(() => setTimeout(syncCountdownSequences, OFFER_AFTER_MS));
 onMessage("sync", ({ state }) => {
   if (!state) return;
@@ -95,8 +136,7 @@ onMessage("sync", ({ state }) => {
   updateCountdownDisplay(state.countdown);
   keepSequences(state);
 });
-onMessage("countdown_cue_complete", ({ cueName, onComplete }) => {
-  if (!onComplete) return;
-  console.log(`[Countdown] Cue "${cueName}" completed -> dispatching: ${onComplete}`);
-  fireCue(onComplete, { force: true });
+onMessage("countdown_cue_complete", (countdown) => {
+  if (countdown.cueName !== ended) complete(countdown);
+  ended = null;
 });

@@ -14,6 +14,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { writeTime } from "../../transport/runningTime.ts";
+import { startCountdown } from "./countdown.ts";
 import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 
 /**
@@ -39,8 +40,7 @@ function handleStopwatchCue(
   const seconds = Number(cueParameter(cue, "dur"));
   const next = cueParameter(cue, "next");
   if (seconds > 0) {
-    const onComplete = typeof next === "string" ? next : null;
-    send("countdown_control", { action: "start", cueName: uid, duration: seconds * 1000, onComplete });
+    startCountdown(uid, seconds * 1000, typeof next === "string" ? next : null);
     return;
   }
   timerBox(uid);
@@ -104,6 +104,7 @@ shareStanding("stopwatch", {
     running.set(uid, since);
     restoreSignal("stopwatch", uid, { t: (performance.now() - since) / 1000 });
   },
+  end: ({ uid = "" }) => end(uid),
 });
 onBoxesDismissed(() => running.clear());
 watchFrame("signals", ({ now }) => {

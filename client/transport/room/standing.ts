@@ -1,5 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
-import { isTransportIsolated, onMessage, send } from "../../core/room.ts";
+import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { isOnTrial } from "../../state/cueEditor.ts";
@@ -26,6 +26,8 @@ interface Hands {
   tell(): readonly Standing[];
   /** Shows it as it looks by now. What this page has already is left alone. */
   join(standing: Standing): void;
+  /** A hand elsewhere has ended it while this page was cut off. */
+  end?(standing: Standing): void;
 }
 
 /** The answers come within this time. */
@@ -38,6 +40,9 @@ const kinds = new Map<string, Hands>();
 /** Until the room has answered. */
 let askedAt = Number.NEGATIVE_INFINITY;
 let turn: Timer | undefined;
+/** When the room last spoke on the line before this one; null once all is known that has happened since. */
+let cutOffAt: number | null = null;
+let heardAt = performance.now();
 
 export function shareStanding(kind: string, hands: Hands): void {
   kinds.set(kind, hands);
@@ -97,7 +102,27 @@ export function keepStanding(): (elements: ReadonlySet<Element>) => void {
   };
 }
 
+/** What had begun before the line was lost, and stands here alone. Others who come back as well know no better. */
+function endWhatIsGone(cues: readonly Told[]): void {
+  const lostAt = cutOffAt;
+  cutOffAt = null;
+  if (lostAt === null || performance.now() - askedAt > NEWCOMERS_TURN_MS) return;
+  for (const [kind, { tell, end }] of kinds) {
+    if (!end) continue;
+    const there = new Set(cues.filter((cue) => cue.kind === kind).map(({ uid }) => uid));
+    for (const standing of tell()) if (standing.since < lostAt && !there.has(standing.uid)) end(standing);
+  }
+}
+
 onProject("playable", ask);
+onMessage("sync", () => {
+  heardAt = performance.now();
+});
+onConnect(() => {
+  if (!project._projectLoaded) return;
+  cutOffAt ??= heardAt;
+  ask();
+});
 onRelocate(({ cause }) => {
   if (cause === "room clock") ask();
 });
@@ -110,6 +135,7 @@ onMessage("standing_request", () => {
 onMessage("standing_cues", ({ cues }) => {
   callOff(turn);
   if (!isWaiting()) return;
+  endWhatIsGone(cues);
   askedAt = Number.NEGATIVE_INFINITY;
   for (const standing of cues) join(standing);
 });
