@@ -16,6 +16,7 @@ import { type ArmedNote, armGliss, armNote, type NoteIdentity } from "./notes.ts
 import {
   editsOf,
   type NotationSavedEntry,
+  noteStanding,
   staveDrawing,
   staveEditsIn,
   systemDrawing,
@@ -39,10 +40,12 @@ export function renderNotationCue(host: Element, { params }: Pick<CueOf<"cueNota
     const address = [params.oscaddr, params.oscAddr, params.osc].find((value) => typeof value === "string");
     const playing = { address: address || defaultAddress(uid), answersClicks: areClicksOn(params) };
     return (edits) => {
-      const saved = editsOf(uid);
-      const override = saved.dslOverride ? readOverride(saved.dslOverride) : {};
+      const { dslOverride } = editsOf(uid);
+      const override = dslOverride ? readOverride(dslOverride) : {};
       const overriding = readPitches(override);
       const written = overriding.length > 0 ? overriding : pitches;
+      noteStanding(uid, [written]);
+      const saved = editsOf(uid);
       const options = layer<NotationOptions>(
         drawingOptions(params),
         drawingOptions(override),
@@ -66,6 +69,10 @@ export function renderNotationSystemCue(host: Element, spec: SystemSpec): void {
     host.setAttribute("data-notation-kind", "system");
     const playing = { address: spec.oscaddr || defaultAddress(uid), answersClicks: areClicksOn(spec) };
     return (edits) => {
+      noteStanding(
+        uid,
+        spec.staves.map((stave) => stave.pitches),
+      );
       const saved = editsOf(uid);
       const written = edits.written ?? saved.written;
       const system: NotationSystemOptions = written ? writtenSystem(written) : spec;
@@ -115,10 +122,15 @@ function keepDrawn(host: Element, operation: string, size: string, prepare: () =
   }
 }
 
+/** Names that were made up here: with other notes, the notation gets another. */
+const counted = new WeakMap<Element, string>();
+
 /** The name under which a notation's edits are saved and its notes send OSC. */
 function settleUid(host: Element, written: unknown, kind: string, count: number): string {
-  const known = written || host.getAttribute("data-notation-uid");
+  const before = host.getAttribute("data-notation-uid");
+  const known = written || (before !== counted.get(host) && before);
   const uid = String(known || `${kind}_${host.id || "anon"}_${count}`);
+  if (!known) counted.set(host, uid);
   host.setAttribute("data-notation-uid", uid);
   return uid;
 }

@@ -1,6 +1,7 @@
 import * as v from "valibot";
 import { publishFields } from "../../core/pageGlobals.ts";
 import type { NotationOptions, NotationSystemOptions } from "./engraving/createNotation.ts";
+import { type Numbers, pairNotes, renumberGlisses, takeAlong } from "./renumber.ts";
 
 const number = v.pipe(v.number(), v.finite());
 const perNote = <T extends v.GenericSchema>(value: T) => v.optional(v.record(v.string(), value));
@@ -47,6 +48,8 @@ const writtenNotation = v.object({
 
 const notationEdits = v.object({
   ...staveEdits.entries,
+  /** By stave, the notes that its numbers speak of: a composer may have put others between them since. */
+  pitches: v.optional(v.array(v.array(v.string()))),
   written: v.optional(writtenNotation),
   /** Cue text that stands in for the score's own. */
   dslOverride: v.optional(v.string()),
@@ -95,13 +98,72 @@ export const savedEdits: SavedEdits = { _notationPositions: undefined };
 
 publishFields(savedEdits, "_notationPositions");
 
+/** By stave, the names of its notes. */
+export type Pitches = readonly (readonly string[])[];
+
+/** By the notation's uid, the notes that stand on the score now. */
+const standing = new Map<string, Pitches>();
+
+/** To be told before the edits of these notes are asked for. */
+export function noteStanding(uid: string, pitches: Pitches): void {
+  standing.set(uid, pitches);
+}
+
+/** Numbered as the notes stand on the score now. */
 export function editsOf(uid: string): NotationSavedEntry {
-  const all = savedEdits._notationPositions ?? {};
-  return (Object.hasOwn(all, uid) && all[uid]) || {};
+  const edits = savedEdits._notationPositions?.[keyOf(uid)] ?? {};
+  return followPitches(edits, standing.get(uid) ?? []);
 }
 
 export function saveEdits(uid: string, edits: NotationSavedEntry): void {
-  savedEdits._notationPositions = { ...savedEdits._notationPositions, [uid]: edits };
+  dropEdits(keyOf(uid));
+  const stamped = edits.written ? edits : withPitches(edits, standing.get(uid));
+  savedEdits._notationPositions = { ...savedEdits._notationPositions, [uid]: stamped };
+}
+
+export function withPitches(edits: NotationSavedEntry, pitches: Pitches | undefined): NotationSavedEntry {
+  return pitches ? { ...edits, pitches: pitches.map((notes) => [...notes]) } : edits;
+}
+
+/** A notation without a name is called by its shape and the number of its notes, and has been called otherwise. */
+const COUNTED = /^((?:notation|system)_(?!anon_).+_)\d+$/;
+
+/** Under which its edits are kept. */
+export function keyOf(uid: string): string {
+  const all = savedEdits._notationPositions ?? {};
+  const stem = Object.hasOwn(all, uid) ? null : COUNTED.exec(uid)?.[1];
+  return (stem && Object.keys(all).findLast((key) => COUNTED.exec(key)?.[1] === stem)) || uid;
+}
+
+/** What has been said about each note of a stave, as they are numbered by now. */
+export function renumberNotes(edits: StaveEdits, from: Numbers): StaveEdits {
+  return {
+    noteOffsets: takeAlong(edits.noteOffsets, from),
+    noteheadStyles: takeAlong(edits.noteheadStyles, from),
+    articulations: takeAlong(edits.articulations, from),
+    dynamics: takeAlong(edits.dynamics, from),
+    oscClickOverrides: takeAlong(edits.oscClickOverrides, from),
+    oscPlayheadOverrides: takeAlong(edits.oscPlayheadOverrides, from),
+    samples: takeAlong(edits.samples, from),
+  };
+}
+
+/** The same edits for other notes, of which some are those from before. */
+export function followPitches(edits: NotationSavedEntry, now: Pitches): NotationSavedEntry {
+  const { pitches: before } = edits;
+  if (!before || now.length === 0 || JSON.stringify(before) === JSON.stringify(now)) return edits;
+  const isSystem = now.length > 1 || Object.hasOwn(edits, "stave_0");
+  return now.reduce(
+    (followed: NotationSavedEntry, notes, stave) => {
+      const from = pairNotes(before[stave] ?? [], notes);
+      const place = isSystem ? stave : undefined;
+      return {
+        ...withStaveEdits(followed, place, renumberNotes(staveEditsIn(followed, place), from)),
+        glisses: renumberGlisses(followed.glisses, stave, from),
+      };
+    },
+    withPitches(edits, now),
+  );
 }
 
 export function dropEdits(uid: string): void {

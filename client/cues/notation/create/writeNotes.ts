@@ -1,8 +1,10 @@
 import { formatPitchName, modulo, parsePitch } from "../../../parser/pitch.ts";
 import { chooseClef, positionOf } from "../engraving/clef.ts";
 import { keyAlter, readKey } from "../engraving/key.ts";
+import { renumberGlisses } from "../renumber.ts";
 import {
   type NotationSavedEntry,
+  renumberNotes,
   staveEditsIn,
   WRITTEN_SPACING,
   type WrittenNotation,
@@ -116,33 +118,13 @@ function withNotes(
   const { written } = edits;
   if (!written) return edits;
   const inOrder = notes.toSorted((one, other) => one.at - other.at);
-  const take = <T>(values: Readonly<Record<string, T>> | undefined): Record<string, T> | undefined => {
-    const taken = inOrder.flatMap(({ from }, index) =>
-      from !== null && values && from in values ? [[index, values[from]!] as const] : [],
-    );
-    return taken.length > 0 ? Object.fromEntries(taken) : undefined;
-  };
-  const known = staveEditsIn(edits, stave);
-  const numberOf = (end: { readonly stave?: number; readonly index: number }) =>
-    (end.stave ?? 0) === stave ? inOrder.findIndex(({ from }) => from === end.index) : end.index;
-  const glisses = edits.glisses
-    ?.map((gliss) => ({
-      ...gliss,
-      from: { ...gliss.from, index: numberOf(gliss.from) },
-      to: { ...gliss.to, index: numberOf(gliss.to) },
-    }))
-    .filter(({ from, to }) => from.index >= 0 && to.index >= 0);
+  const numbers = inOrder.map(({ from }) => from);
   return {
     ...withStaveEdits(edits, stave, {
+      ...renumberNotes(staveEditsIn(edits, stave), numbers),
       noteOffsets: Object.fromEntries(inOrder.map(({ at }, index) => [index, at - index * WRITTEN_SPACING])),
-      noteheadStyles: take(known.noteheadStyles),
-      articulations: take(known.articulations),
-      dynamics: take(known.dynamics),
-      oscClickOverrides: take(known.oscClickOverrides),
-      oscPlayheadOverrides: take(known.oscPlayheadOverrides),
-      samples: take(known.samples),
     }),
-    glisses,
+    glisses: renumberGlisses(edits.glisses, stave, numbers),
     written: {
       ...written,
       staves: written.staves.with(stave, {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage, send } from "../../../core/room.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
 import { project } from "../../../state/project.ts";
-import { savedEdits } from "../savedEdits.ts";
+import { editsOf, savedEdits } from "../savedEdits.ts";
 import "../notationCue.ts";
 import { isNotationEditModeOn } from "./editMode.ts";
 import { toggleNotationEditMode } from "./notationEdit.ts";
@@ -62,6 +62,23 @@ test("a finger sees that notes are edited, and ends it", () => {
   expect(done.isConnected).toBe(false);
 });
 
+test.each([
+  ["with a name", "uid:a, "],
+  ["called by its shape", ""],
+])("an edit stays with its note when the composer puts another before it: a staff %s", async (_, uid) => {
+  const score = (pitches: string) =>
+    openScore(`<rect id="staff" width="5" height="5" data-velmora="notation(${uid}pitches:'${pitches}')"/>`);
+  const edits = () =>
+    editsOf(document.querySelector("[data-notation-uid]")!.getAttribute("data-notation-uid")!);
+  await score("~C5 ~D5");
+  drag(1, 15);
+  await score("~B4 ~C5 ~D5");
+  expect(edits().noteOffsets).toEqual({ 2: expect.closeTo(30) });
+  drag(0, 5);
+  expect(edits().noteOffsets).toEqual({ 0: expect.closeTo(10), 2: expect.closeTo(30) });
+  expect(Object.keys(savedEdits._notationPositions!)).toHaveLength(1);
+});
+
 test("edits from the room are drawn, and what makes no sense is left out", () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   const [, second] = places();
@@ -91,7 +108,10 @@ test("whoever edited without the room keeps that, and everything that others hav
   const theirs = { noteOffsets: { 1: 20, 2: 6 }, dynamics: { 0: "p" } };
   tell({ uid: "a", edits: theirs }, { uid: "new", edits: { staffWidth: 90 } });
   const merged = [
-    { uid: "a", edits: { ...theirs, noteOffsets: { 0: own, 1: 20, 2: 6 } } },
+    {
+      uid: "a",
+      edits: { ...theirs, noteOffsets: { 0: own, 1: 20, 2: 6 }, pitches: [["~C5", "~D5", "~E5"]] },
+    },
     { uid: "new", edits: { staffWidth: 90 } },
   ];
   expect(store).toHaveBeenCalledWith("notation_cues_store", {

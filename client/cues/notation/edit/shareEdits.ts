@@ -4,7 +4,7 @@ import { onProject } from "../../../state/projectLife.ts";
 import { showWritten } from "../create/showWritten.ts";
 import { drawnNotations } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
-import { type NotationSavedEntry, readEdits, savedEdits } from "../savedEdits.ts";
+import { followPitches, type NotationSavedEntry, readEdits, savedEdits, withPitches } from "../savedEdits.ts";
 import { mergeEdits } from "./mergeEdits.ts";
 import { isSame } from "./ownChanges.ts";
 
@@ -58,7 +58,7 @@ onMessage("notation_cues_response", (told) => {
   if (told.project !== project.currentProject) return;
   const before = savedEdits._notationPositions ?? {};
   const room = readList(told.cues ?? []);
-  const now = withOwnChanges(before, room);
+  const now = withNotesNamed(withOwnChanges(before, room));
   heard = room;
   // The same list again is the answer of a server that does not keep this project, such as a folder of this machine.
   const isNews = revision !== told.revision;
@@ -77,11 +77,32 @@ onMessage("notation_cues_response", (told) => {
 function withOwnChanges(mine: Edits, room: Edits): Record<string, NotationSavedEntry> {
   const merged: Record<string, NotationSavedEntry> = {};
   for (const uid of Object.keys({ ...room, ...mine })) {
-    const edits = mergeEdits(heard[uid], mine[uid], room[uid]);
+    const [known, own, theirs] = [heard[uid], mine[uid], room[uid]];
+    const numbered = (edits?: NotationSavedEntry) => edits && followPitches(edits, own?.pitches ?? []);
+    const edits = isSame(known, own)
+      ? mergeEdits(known, own, theirs)
+      : mergeEdits(numbered(known), own, numbered(theirs));
     if (edits) merged[uid] = edits;
   }
   return merged;
 }
+
+/** Older files don't say which notes their numbers speak of. Those are on the score now. */
+function withNotesNamed(all: Edits): Record<string, NotationSavedEntry> {
+  const named = { ...all };
+  for (const { uid, pitches } of drawnNotations()) {
+    const edits = all[uid];
+    if (edits && !edits.pitches && !edits.written) named[uid] = withPitches(edits, pitches);
+  }
+  return named;
+}
+
+onProject("playable", () => {
+  const before = savedEdits._notationPositions;
+  if (!before) return;
+  savedEdits._notationPositions = withNotesNamed(before);
+  if (!isSame(before, savedEdits._notationPositions)) shareEdits();
+});
 
 function readList(cues: readonly unknown[]): Edits {
   const read = new Map<string, NotationSavedEntry>();
