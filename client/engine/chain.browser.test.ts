@@ -36,6 +36,14 @@ test("a finished cue runs what it names: a text, an element's cue, or nothing", 
   vi.restoreAllMocks();
 });
 
+test("of two elements with one name, a finished cue runs the one in its own drawing", () => {
+  const drawing = (word: string) =>
+    `<svg><g id="first"/><g id="second" data-velmora="text(pick:${word})"/></svg>`;
+  document.body.innerHTML = drawing("score") + drawing("page");
+  runNext("second", document.querySelectorAll("#first")[1]!);
+  expect(log).toEqual(["page on second"]);
+});
+
 test("whoever waits for a cue hears of its end, or goes on after a while", async () => {
   vi.useFakeTimers();
   const ends: string[] = [];

@@ -1,5 +1,6 @@
 import { ofItself } from "../core/ofItself.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
+import { elementNear } from "../score/elementNear.ts";
 import { cueTextOf } from "./cueText.ts";
 import { fireCue } from "./fireCue.ts";
 
@@ -14,7 +15,7 @@ export function runNext(next: unknown, element: Element | null): void {
     ofItself(() => fireCue(name, { element, force: true }));
     return;
   }
-  const follower = document.getElementById(name);
+  const follower = elementNear(element, name);
   const text = follower && cueTextOf(follower);
   if (text) ofItself(() => fireCue(text, { element: follower, force: true }));
   else console.warn(`[cue] next: "${name}" is neither a cue nor an element with one.`);

@@ -1,6 +1,7 @@
 import type { CuePin } from "../../parser/ast.ts";
 import { writtenUid, writtenUids } from "../../parser/cueId.ts";
 import { drawnAs } from "../../score/drawnName.ts";
+import { elementNear } from "../../score/elementNear.ts";
 import { drawingOf } from "../../score/worldCoords.ts";
 import type { PinRule } from "./pinRules.ts";
 
@@ -35,7 +36,7 @@ export function pinUidFor(element: Element, { uid, until }: PinOptions): string 
 export function findReleasePoint(pinned: Element, name: string): Element | null {
   const drawing = drawingOf(pinned);
   if (!drawing) return null;
-  const byId = document.getElementById(name);
+  const byId = elementNear(pinned, name);
   if (byId && drawing.contains(byId)) return byId;
   // Names are whatever a composer has typed, so they are compared and never put into a selector.
   const find = (attribute: string, namesIn: (value: string) => readonly string[]) =>
