@@ -3,8 +3,8 @@ import { audioObjects } from "../contributions/audioObjects/audioObjects.ts";
 import { areContributionsShown, setAnnotationsEnabled } from "../contributions/showContributions.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { tellMoved } from "../score/movedElements.ts";
+import { MARKS } from "../score/movesAll.ts";
 import { onProject } from "../state/projectLife.ts";
-import { MARKS } from "../transport/jumps/readRehearsalMarks.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { tellSwitched } from "../ui/switches.ts";
 

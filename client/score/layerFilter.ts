@@ -5,9 +5,11 @@ import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
+import { transport } from "../state/transport.ts";
 import { element } from "../ui/element.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { drawnNameOf } from "./drawnName.ts";
+import { movesAll } from "./movesAll.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
 import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
@@ -33,6 +35,8 @@ interface Layer {
   readonly group: SVGGElement;
   /** As the layer was drawn. */
   readonly opacity: string;
+  /** All players go by it, whatever their part. */
+  readonly isForAll: boolean;
 }
 
 let layers = new Map<string, Layer>();
@@ -53,7 +57,8 @@ export function scanLayers(svg: Element): void {
   for (const group of marked.length > 0 ? marked : groups) {
     const name = drawnNameOf(group);
     // A bracket is the sign of a cue.
-    if (name && !name.includes("(")) layers.set(name, { group, opacity: group.style.opacity });
+    if (name && !name.includes("("))
+      layers.set(name, { group, opacity: group.style.opacity, isForAll: movesAll(group) });
   }
   // A lone layer is the whole score.
   if (layers.size < 2) layers.clear();
@@ -82,13 +87,13 @@ export function applyIdentityPart(part?: string, { fit = false } = {}): void {
 
 export function applyLayerFilter(): void {
   const isFiltered = choice.part !== null && layers.has(choice.part);
-  for (const [name, { group, opacity }] of layers) {
-    const standsBack = isFiltered && name !== choice.part;
+  for (const [name, { group, opacity, isForAll }] of layers) {
+    const standsBack = isFiltered && name !== choice.part && !isForAll;
     group.style.opacity = standsBack ? String(Number(opacity || 1) * choice.others) : opacity;
   }
 }
 
-/** Zooms until this device's part fills the window across the scroll axis. */
+/** Zooms until this device's part fills the window across the scroll axis, or as far as one can play from it. */
 export function fitMyPart(): void {
   const layer = layers.get(choice.part ?? "")?.group;
   if (!layer) showNotice("This device shows all parts. Choose yours in the preferences first.");
@@ -101,8 +106,25 @@ export function fitMyPart(): void {
   const offCentre = vertical
     ? part.left + part.width / 2 - (drawing.left + drawing.width / 2)
     : part.top + part.height / 2 - (drawing.top + drawing.height / 2);
-  const zoom = clampZoom((getZoom() * window * FITTED) / size);
-  setZoom(zoom, { pan: (-offCentre * zoom) / getZoom() });
+  const zoom = clampZoom(Math.min((getZoom() * window * FITTED) / size, largestToPlayFrom(drawing)));
+  // The score does not leave a part of the window empty.
+  const across = ((vertical ? drawing.width : drawing.height) * zoom) / getZoom();
+  const most = across > window ? (across - window * FITTED) / 2 : 0;
+  const pan = (-offCentre * zoom) / getZoom();
+  setZoom(zoom, { pan: Math.min(most, Math.max(-most, pan)) });
+}
+
+/** Seconds of music that a player needs before them. */
+const AHEAD = 5;
+
+/** The zoom at which so much is in sight of what comes; a narrow window keeps what it shows. */
+function largestToPlayFrom(drawing: DOMRect): number {
+  const { scrollMode, scrollReversed, playheadOffsetRatio } = geometry;
+  const [length, window] =
+    scrollMode === "vertical" ? [drawing.height, innerHeight] : [drawing.width, innerWidth];
+  const share = scrollReversed ? playheadOffsetRatio : 1 - playheadOffsetRatio;
+  const pxPerSecond = length / getZoom() / (transport.duration / 1000 / transport.speedMultiplier);
+  return Math.max(1, (window * share) / pxPerSecond / AHEAD);
 }
 
 /** What a performer may choose among the preferences. */

@@ -3,9 +3,10 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { extractSpeedCues, SPEEDS } from "../../cues/speedCue.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { onMoved } from "../../score/movedElements.ts";
+import { MARKS } from "../../score/movesAll.ts";
 import { onRescaled, scoreDrawing } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { MARKS, readRehearsalMarks } from "../../transport/jumps/readRehearsalMarks.ts";
+import { readRehearsalMarks } from "../../transport/jumps/readRehearsalMarks.ts";
 import { resetSpeedWatcher, setSpeedCueMap } from "../../transport/speed/speedMarkers.ts";
 
 /** A hand that drags a mark has put it down for so long. */

@@ -1,6 +1,7 @@
 import { plainId } from "../../parser/speltNames.ts";
 import { drawnNameOf } from "../../score/drawnName.ts";
 import { isPlaceless } from "../../score/isRendered.ts";
+import { MARKS } from "../../score/movesAll.ts";
 import { notePlaceless } from "../../score/problems.ts";
 import { passageOf } from "../../score/worldCoords.ts";
 import { marks, type RehearsalMark } from "../../state/rehearsalMarks.ts";
@@ -9,9 +10,6 @@ import { showPopup } from "../../ui/popups.ts";
 import { jumpTo } from "../playback.ts";
 import { wayBetween } from "./transportNav.ts";
 
-/** The name may stand beside the id, as Inkscape keeps it. A layer that is called so there holds marks, and is none. */
-export const MARKS =
-  '[id^="rehearsal_"], [id^="rehearsal("], :is([*|label^="rehearsal_"], [*|label^="rehearsal("]):not([*|groupmode])';
 /** A mark is any drawn element called `rehearsal_B` or `rehearsal(B)`. */
 const MARK_NAME = /^rehearsal(?:_(.+)|\((.+?)\).*)$/;
 
