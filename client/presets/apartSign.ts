@@ -1,26 +1,42 @@
+import { onScanned } from "../engine/scanHooks.ts";
 import { presets, scopeChanged } from "../state/presetScope.ts";
+import { onProject } from "../state/projectLife.ts";
 import { viewOf } from "../state/view.ts";
 import { element } from "../ui/element.ts";
-import { endNotice, openNoticeBar, showNotice } from "../ui/noticeBar.ts";
+import { endNotice, showNotice } from "../ui/noticeBar.ts";
 import { setPresetScope } from "./controlShared.ts";
+import { faderGroups } from "./pathFaders.ts";
+import { xyPads } from "./xyPads.ts";
 
-const ID = "apart-sign";
 const MEANING =
   "Composition: the other screens don't follow the faders and fields that you move here. Outside software still hears them.";
 
-/** Says, as long as it is so, that the hands on this screen move nobody else's, and how they do again. */
+/**
+ * Says beside the music, as long as it is so and there is something to move, that the hands on this screen move nobody
+ * else's, and how they do again.
+ */
+const back = element("button", { type: "button", class: "button button--small" }, "Move for all");
+const sign = element(
+  "span",
+  { id: "apart-sign", title: MEANING },
+  element("span", {}, "This screen only"),
+  back,
+);
+
+const view = viewOf(location.search);
+const place = (view === "score" && document.querySelector("#top-bar .bar-group--page")) || document.body;
+
 function show(): void {
-  document.getElementById(ID)?.remove();
-  if (presets.presetScope !== "composition") return;
-  const back = element("button", { type: "button", class: "button" }, "Move for all");
-  back.addEventListener("click", () => setPresetScope("user"));
-  const sign = openNoticeBar(ID, [back]);
-  // It lies over the score for long.
-  if (sign) sign.message.textContent = "You move this screen only";
+  const hasHandles = view === "controlxy" || [xyPads, faderGroups].some((all) => Object.keys(all).length > 0);
+  if (presets.presetScope !== "composition" || !hasHandles) sign.remove();
+  else if (!sign.isConnected) place.prepend(sign);
 }
 
-if (["score", "controlxy"].includes(viewOf(location.search))) {
+if (["score", "controlxy"].includes(view)) {
+  back.addEventListener("click", () => setPresetScope("user"));
   show();
+  onScanned(show);
+  onProject("playable", show);
   scopeChanged.on(({ scope }) => {
     show();
     if (scope === "composition") showNotice(MEANING);

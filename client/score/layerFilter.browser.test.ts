@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { geometry } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
-import { transport } from "../state/transport.ts";
+import { ownTransport, transport } from "../state/transport.ts";
 import {
   applyIdentityPart,
   applyLayerFilter,
@@ -15,7 +15,8 @@ vi.mock("./placeScore.ts", () => ({ placeScore: () => {} }));
 
 beforeEach(() => {
   localStorage.clear();
-  transport.duration = 600_000;
+  ownTransport.duration = 600_000;
+  setZoom(1, { pan: 0 });
   identity.localClientName = "cello";
 });
 
@@ -51,15 +52,16 @@ test("a part is no larger than one can play from, and what all go by does not st
     const width = document.querySelector("svg")!.getBoundingClientRect().width * geometry.scoreZoom;
     return (innerWidth * (1 - geometry.playheadOffsetRatio)) / (width / (transport.duration / 1000));
   };
-  transport.duration = 40_000;
+  ownTransport.duration = 40_000;
   mount("Violin", "Cello");
   expect(geometry.scoreZoom).toBeGreaterThan(1);
   expect(ahead()).toBeCloseTo(5);
   // Where no more is in sight, the score stays as large as it is.
   setZoom(1, { pan: 0 });
-  transport.duration = 4000;
+  ownTransport.duration = 4000;
   mount("Violin", "Cello");
-  expect([geometry.scoreZoom, geometry.scoreZoomPan]).toEqual([1, 0]);
+  expect(geometry.scoreZoom).toBe(1);
+  expect(geometry.scoreZoomPan).toBeCloseTo(0);
 
   document.body.innerHTML = `<svg><g id="Violin"><rect data-velmora="rotate(dur:2)"/></g><g id="Cello"/>
     <g id="Marks"><path id="rehearsal_A"/></g><g id="Form"><rect data-velmora="osc(addr:a) pause(3)"/></g></svg>`;

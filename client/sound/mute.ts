@@ -1,7 +1,13 @@
+import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { onMessage } from "../core/room.ts";
 import { tellSwitched } from "../ui/switches.ts";
 import { sharedAudioCtx } from "./graph/audioContext.ts";
+
+const muting = makeListeners("[AUDIO] Something is not muted with the page:");
+
+/** Called when the page is muted, or heard again, by what sounds beside its audio graph. */
+export const onMute = muting.add;
 
 /**
  * A muted page's audio clock stands still: whatever sounds keeps its place, and goes on from there. Cues that fire
@@ -10,6 +16,7 @@ import { sharedAudioCtx } from "./graph/audioContext.ts";
 export function setVelmoraMute(isMuted: boolean, source: "local" | "remote" = "local"): void {
   sharedAudioCtx.isMuted = Boolean(isMuted);
   tellSwitched();
+  muting.tell();
   const change = sharedAudioCtx.isMuted ? sharedAudioCtx.suspend() : sharedAudioCtx.resume();
   change.catch((error) => console.warn("[AUDIO] setVelmoraMute failed:", error));
   console.log(`[AUDIO] mute=${sharedAudioCtx.isMuted} (${source}) ctx.state=${sharedAudioCtx.state}`);

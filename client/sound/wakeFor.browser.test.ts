@@ -29,19 +29,11 @@ test("a page that a call has silenced asks for a touch, or says who has its soun
   await vi.waitFor(() => expect([sharedAudioCtx.state, notices()]).toEqual(["running", []]));
 });
 
-test("a device that is known to have no loudspeaker says so, and asks for no touch", async () => {
-  await sharedAudioCtx.suspend();
-  vi.spyOn(sharedAudioCtx, "resume").mockReturnValue(new Promise(() => {}));
-  vi.spyOn(sharedAudioCtx.destination, "maxChannelCount", "get").mockReturnValue(0);
-  expect([await wakeFor("a bell"), notices()]).toEqual([false, [expect.stringContaining("no loudspeaker")]]);
-  vi.restoreAllMocks();
-  await sharedAudioCtx.resume();
-  document.querySelector(".notice-bar")?.remove();
-});
-
 test("a device with nothing to sound with asks for a touch once, and then says what is missing", async () => {
   await sharedAudioCtx.suspend();
   vi.spyOn(sharedAudioCtx, "resume").mockReturnValue(new Promise(() => {}));
+  // WebKit also names none where a touch would help.
+  vi.spyOn(sharedAudioCtx.destination, "maxChannelCount", "get").mockReturnValue(0);
   const notices = () => Array.from(document.querySelectorAll(".notice-bar"), ({ id }) => id);
   expect([await wakeFor("a bell"), notices()]).toEqual([false, ["touch-notice"]]);
   vi.useFakeTimers({ toFake: ["setTimeout"] });

@@ -26,9 +26,7 @@ let isSilenceTold = false;
 export async function wakeFor(sound: string): Promise<boolean> {
   if (isAudioAwake() || (await wakeAudio())) return true;
   console.warn(`[audio] ${sound} is not played: the browser waits for somebody to touch this page`);
-  // Firefox knows of no channel where it finds no loudspeaker.
-  if (sharedAudioCtx.destination.maxChannelCount === 0) tellSilence();
-  else if (!isTouchVain) askForTouch(sharedAudioCtx);
+  if (!isTouchVain) askForTouch(sharedAudioCtx);
   return false;
 }
 

@@ -2,6 +2,7 @@ import { callOff, runAfter, runWithin, type Timer } from "../../core/runAfter.ts
 import type { Scope } from "../../core/scope.ts";
 import { GESTURES } from "../../sound/graph/audioContext.ts";
 import { askForTouch, endAsking } from "../../sound/wakeFor.ts";
+import { letSound, showSound } from "./filmSound.ts";
 import { afterDevicePause } from "./pausedByDevice.ts";
 import { toRate } from "./steps.ts";
 import type { VideoParams } from "./videoParams.ts";
@@ -50,7 +51,7 @@ export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: S
   };
   const begin = () => {
     video.style.visibility = "";
-    video.muted = !params.hasSound;
+    letSound(video, params.hasSound);
     void startPlaying(video, signal);
     timeGrain();
     showSoftly(video, params);
@@ -98,7 +99,7 @@ export function playVideo(video: HTMLVideoElement, params: VideoParams, scope: S
 export function playAgain(video: HTMLVideoElement, params: VideoParams, signal: AbortSignal): void {
   endFades(video);
   video.currentTime = params.start.first;
-  video.muted = !params.hasSound;
+  letSound(video, params.hasSound);
   if (params.followed.speed === null) video.playbackRate = toRate(params.speed.first);
   if (params.followed.opacity === null) video.style.opacity = String(params.opacity);
   void startPlaying(video, signal);
@@ -112,20 +113,19 @@ const awaiting = new WeakSet<HTMLVideoElement>();
  * refuses the picture as well, which then misses what the others see.
  */
 async function startPlaying(video: HTMLVideoElement, signal: AbortSignal): Promise<void> {
-  const { muted } = video;
   try {
     await video.play();
   } catch (error) {
     const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
     if (!isRefused || signal.aborted) return;
-    if (!awaiting.has(video)) playByTouch(video, muted, signal);
+    if (!awaiting.has(video)) playByTouch(video, signal);
     video.muted = true;
     // Refused even so, it misses what the others see, as one that the device has paused.
     await video.play().catch(() => video.dispatchEvent(new Event("pause")));
   }
 }
 
-function playByTouch(video: HTMLVideoElement, muted: boolean, over: AbortSignal): void {
+function playByTouch(video: HTMLVideoElement, over: AbortSignal): void {
   const begun = new AbortController();
   const end = () => {
     begun.abort();
@@ -135,7 +135,7 @@ function playByTouch(video: HTMLVideoElement, muted: boolean, over: AbortSignal)
   let touches = 0;
   const tryAgain = async () => {
     const touch = ++touches;
-    video.muted = muted;
+    showSound(video);
     try {
       await video.play();
       end();

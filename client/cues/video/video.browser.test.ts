@@ -9,6 +9,8 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { localProjectFS } from "../../files/localProjectFS.ts";
 import { takeProblems } from "../../score/problems.ts";
+import { setVelmoraMute } from "../../sound/mute.ts";
+import { panic } from "../../sound/panic.ts";
 import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
@@ -149,6 +151,17 @@ test("a cue fired again starts its film anew, visible again after a fade, unless
   await vi.waitFor(() => expect(film.currentTime).toBeGreaterThanOrEqual(1.6));
   fire("video(file:a, new:1)");
   await vi.waitFor(() => expect(films().length).toBe(2));
+});
+
+test("a film falls silent with all else, and is heard again after a mute, but not after a panic", async () => {
+  const film = await begin("video(file:x, sound:1, hold:60)");
+  setVelmoraMute(true);
+  expect(film.muted).toBe(true);
+  setVelmoraMute(false);
+  expect([film.muted, film.paused]).toEqual([false, false]);
+  panic();
+  setVelmoraMute(false);
+  expect([film.muted, film.paused]).toEqual([true, false]);
 });
 
 test("where the browser refuses sound, the picture plays, and its sound comes with the first touch", async () => {

@@ -1,4 +1,5 @@
 import { GESTURES } from "../../sound/graph/audioContext.ts";
+import { letSound } from "./filmSound.ts";
 
 /**
  * On iPads, a film may sound that begins within a second of a touch, and later ones are refused. But an element that
@@ -20,6 +21,7 @@ export function takeVideo(): HTMLVideoElement {
 
 /** Frees its decoder, of which devices have few, and leaves nothing of its film. */
 export function returnVideo(video: HTMLVideoElement): void {
+  letSound(video, false);
   video.pause();
   video.remove();
   for (const animation of video.getAnimations()) animation.cancel();
