@@ -25,8 +25,15 @@ test.each<[string, Partial<Span>, number[], (string | undefined)[], object?]>([
     [no, "start", "fade", "stop"],
     { isReversed: true },
   ],
-  ["keeps quiet where the playhead is found in it", {}, [1200, 1300, 1500], [no, no, no]],
-  ["keeps quiet where nothing may start", {}, [900, 1200, 1300, 1500], [no, no, no, no], { mayStart: false }],
+  // What a hand has begun meanwhile ends with it.
+  ["keeps quiet where the playhead is found in it", {}, [1200, 1300, 1500], [no, no, "stop"]],
+  [
+    "keeps quiet where nothing may start",
+    {},
+    [900, 1200, 1300, 1500, 1600],
+    [no, no, no, "stop", no],
+    { mayStart: false },
+  ],
 ])("a note %s", (_, span, places, expected, look) => {
   expect(acts(span, places, look)).toEqual(expected);
 });

@@ -28,11 +28,8 @@ export function lookAtGate(
   { playhead, isReversed, mayStart }: GateLook,
 ): GateAnswer {
   const isInside = playhead >= start && playhead <= start + length;
-  if (!isInside) {
-    return known === "playing" || known === "fading"
-      ? { state: "outside", act: "stop" }
-      : { state: "outside" };
-  }
+  // A hand may have begun it while the playhead was inside.
+  if (!isInside) return { state: "outside", ...(known && known !== "outside" && { act: "stop" }) };
   if (known === undefined || (known === "outside" && !mayStart)) return { state: "inside" };
   if (known === "outside") return { state: "playing", act: "start" };
   const left = isReversed ? playhead - start : start + length - playhead;

@@ -84,7 +84,7 @@ async function play(
 function asPool(cue: CueAst): CueAst {
   if (cue.type !== "cueAudio" || clickKindOf(cue) !== "voices") return cue;
   const { type: _, src = "", uid = src, params, ...main } = cue;
-  const written = { ...main, ...params, uid, path: src, singleFile: true };
+  const written = { poly: 1, ...main, ...params, uid, path: src, singleFile: true };
   return { type: "cueAudioPool", uid, path: src, format: "wav", mode: "sequential", params: written };
 }
 
@@ -99,10 +99,9 @@ export function stopTrigger(item: TriggerItem, fade?: number): void {
 }
 
 /** The fade with which a second tap ends it; undefined for what a tap starts once more. */
-function endedByTap({ type, playback, impulse, synth }: TriggerConfig): CueValue | undefined {
+function endedByTap({ type, playback, synth }: TriggerConfig): CueValue | undefined {
   if (type === "synth") return synth?.env?.r ?? SYNTH_RELEASE;
-  const isStream = type === "audioImpulse" && impulse?.lifespanMode !== "gate";
-  return isStream ? (playback?.fadeOut ?? IMPULSE_FADE) : undefined;
+  return type === "audioImpulse" ? (playback?.fadeOut ?? IMPULSE_FADE) : undefined;
 }
 
 function uidOf(text: string): string {

@@ -49,7 +49,12 @@ test.each<[string, TriggerConfig, string, Partial<TriggerItem>?]>([
         pitchValues: [0.5, 1, 2],
       },
     },
-    'audioPool(path:"audio/rain", mode:sequential, amp:0.5, speed:Pxrand(-0.5, -1, -2, inf), reverse:true, reverb:{mix:0.3, time:2.5, damp:3000}, audioObjectType:"audioPool", uid:trigger-aud_1)',
+    'audioPool(path:"audio/rain", mode:sequential, amp:0.5, speed:Pxrand(-0.5, -1, -2, inf), reverse:true, poly:1, reverb:{mix:0.3, time:2.5, damp:3000}, audioObjectType:"audioPool", uid:trigger-aud_1)',
+  ],
+  [
+    "a pool of the files beside one at the top",
+    { type: "audioPool", source: { path: "drop1.wav" }, playback: { poly: 3 } },
+    'audioPool(path:".", mode:shuffle, poly:3, audioObjectType:"audioPool", uid:trigger-aud_1)',
   ],
   [
     "an impulse in its region",

@@ -1,5 +1,6 @@
 import { USUAL_LEVEL } from "../../cues/synth/ranges.ts";
 import { quoteCueValue } from "../../parser/quoteCueValue.ts";
+import { TOP } from "../../sound/pools/poolFolder.ts";
 import { UIDS } from "./ownCue.ts";
 import type { Effects, Impulse, PatternValue, Playback, Synth, TriggerConfig } from "./triggerConfig.ts";
 
@@ -82,7 +83,8 @@ function writePool({ playback = {} }: TriggerConfig, path: string): Written[] {
     `path:${quoted(folderOf(path))}`,
     `mode:${playback.order || "shuffle"}`,
     ...sounding(playback),
-    verbatimUnless(1, "poly", playback.poly),
+    // A pool that names no number has no limit.
+    `poly:${playback.poly ?? 1}`,
     ...effects(playback),
     bus(playback),
   ];
@@ -233,7 +235,7 @@ function quoted(text: string): string {
 
 /** Pools and impulses play a folder: that of the file, where a file was chosen. */
 function folderOf(path: string): string {
-  return AUDIO_FILE.test(path) ? path.split("/").slice(0, -1).join("/") : path;
+  return AUDIO_FILE.test(path) ? path.split("/").slice(0, -1).join("/") || TOP : path;
 }
 
 /** Editors and old files write null for what is not set. */

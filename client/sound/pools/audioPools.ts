@@ -3,6 +3,7 @@ import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onAudioFileForgotten } from "../buffers/audioFiles.ts";
 import { isInAudioFolder } from "../buffers/soundFiles.ts";
+import { TOP } from "./poolFolder.ts";
 import type { AudioPoolState } from "./selectFromPool.ts";
 
 /** The pools of the open project, each with its place in its folder. Cues of one uid share theirs. */
@@ -73,7 +74,7 @@ async function listFiles({ path, project: name = project.currentProject }: PoolR
 onProject("opening", forgetPools);
 // Written, deleted or new: its folder is listed again, and so is a folder that has come or gone as a whole.
 onAudioFileForgotten((path) => {
-  const isWithin = (inner: string, outer: string) => `${inner}/`.startsWith(`${outer}/`);
+  const isWithin = (inner: string, outer: string) => outer === TOP || `${inner}/`.startsWith(`${outer}/`);
   for (const [uid, pool] of audioPools) {
     if (isWithin(path, pool.path) || isWithin(pool.path, path)) audioPools.delete(uid);
   }

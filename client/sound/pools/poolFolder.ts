@@ -4,6 +4,9 @@ import { hasAudioExtension } from "../buffers/audioExtension.ts";
 /** A cue that plays the files of a folder. */
 export type FolderCue = CueAudioPool | CueAudioImpulse;
 
+/** The path of the folder of sounds itself. */
+export const TOP = ".";
+
 /** Folder of the pool, without a slash at its end. */
 export function poolPath({ params }: FolderCue): string {
   return String(params["path"] ?? "")
@@ -13,5 +16,6 @@ export function poolPath({ params }: FolderCue): string {
 
 /** Where a listed file lies in the project's folder of sounds. */
 export function poolFile(cue: FolderCue, file: string): string {
-  return `${poolPath(cue)}/${hasAudioExtension(file) ? file : `${file}.${cue.format}`}`;
+  const path = poolPath(cue);
+  return `${path === TOP ? "" : `${path}/`}${hasAudioExtension(file) ? file : `${file}.${cue.format}`}`;
 }
