@@ -10,6 +10,11 @@ const before = score(6000, 0, 6000, 800, [0, 20, 500, 900]);
 test.each([
   ["music was added at its end", score(9000, 0, 9000, 800), 600],
   ["music was added at its beginning", score(7000, -1000, 7000, 800), 1600],
+  [
+    "a page made larger at its beginning moved them",
+    score(7000, 0, 7000, 800, [1000, 1020, 1500, 1900]),
+    1600,
+  ],
   ["a staff was added below", score(6000, 0, 6000, 1000), 600],
   ["music and a staff were added", score(9000, 0, 9000, 1000), 600],
   ["its shapes have all become twice as large", score(12_000, 0, 12_000, 1600, [0, 40, 1000, 1800]), 1200],

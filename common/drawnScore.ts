@@ -3,7 +3,7 @@ interface DrawnSpan {
   readonly start: number;
   readonly length: number;
   readonly breadth: number;
-  /** Where its first shapes are: one number of each. */
+  /** Where its first shapes begin along the scroll axis. */
   readonly shapes?: number[] | undefined;
 }
 
@@ -24,7 +24,7 @@ const SAME = 0.001;
 export function sameShapes(x: number, before: DrawnScore, now: DrawnScore): number {
   const share = x / before.scoreWidth;
   if (!before.drawn || !now.drawn || isScaled(before.drawn, now.drawn)) return share * now.scoreWidth;
-  const place = before.drawn.start + share * before.drawn.length;
+  const place = before.drawn.start + share * before.drawn.length + wayOf(before.drawn, now.drawn);
   return ((place - now.drawn.start) / now.drawn.length) * now.scoreWidth;
 }
 
@@ -39,6 +39,14 @@ export function keepsUnits(before: DrawnScore, now: DrawnScore): boolean {
 function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {
   const [along, across] = [now.length / before.length, now.breadth / before.breadth];
   return !isAlike(along, 1) && isAlike(along, across) && !hasSameShapes(before, now);
+}
+
+/** How far all shapes have gone by their numbers, as in a page that was made larger at its beginning. */
+function wayOf({ length, shapes: before = [] }: DrawnSpan, { shapes: now = [] }: DrawnSpan): number {
+  const ways = before.slice(0, now.length).map((from, at) => now[at]! - from);
+  const way = ways.toSorted((one, other) => one - other)[ways.length >> 1] ?? 0;
+  const together = ways.filter((each) => Math.abs(each - way) < SAME * length);
+  return together.length > ways.length * MOST ? way : 0;
 }
 
 /** A page that has grown from A4 to A3 has kept its proportions, too. */

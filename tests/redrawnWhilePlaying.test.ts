@@ -77,6 +77,11 @@ test("a page that has grown in both directions leaves the playhead at its shapes
   await save(score(12_000).replace(' 800"', ' 1600"'));
   await comes(page, "0 0 12000 1600");
   await expect.poll(() => shapeAtPlayhead(page)).toBeCloseTo(1500, -1);
+  // At its beginning: drawing programs then move the layers.
+  const moved = score(13_000).replace(' 800"', ' 1600"');
+  await save(moved.replace(/(?<=viewBox="[^"]*">)(.*)(?=<.svg>)/, '<g transform="translate(1000)">$1</g>'));
+  await comes(page, "0 0 13000 1600");
+  await expect.poll(() => shapeAtPlayhead(page)).toBeCloseTo(1504.5, -1);
 });
 
 /** A cue every quarter of a second, with a number of its own; `word` changes them all. */

@@ -1,3 +1,5 @@
+import { beginningOf } from "../../common/drawing/movedAlike.ts";
+import { multiply, readTransform } from "../../common/drawing/transform.ts";
 import type { DrawnScore } from "../../common/drawnScore.ts";
 import { forgetScore, geometry, measureScore, scoreDrawing } from "../state/geometry.ts";
 import { projectPath } from "../state/project.ts";
@@ -70,18 +72,25 @@ export function lengthAsScore(drawing: SVGSVGElement): DrawnScore {
 function lengthOf(drawing: SVGSVGElement, { scrollMode, scoreWidth }: ScoreShape): DrawnScore {
   const { x = 0, y = 0, width = 0, height = 0 } = drawing.viewBox.baseVal ?? {};
   if (!width || !height) return { scoreWidth, drawn: null };
-  const [start, length, breadth] = scrollMode === "vertical" ? [y, height, width] : [x, width, height];
-  return { scoreWidth, drawn: { start, length, breadth, shapes: firstPlaces(drawing) } };
+  const isDown = scrollMode === "vertical";
+  const [start, length, breadth] = isDown ? [y, height, width] : [x, width, height];
+  return { scoreWidth, drawn: { start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
 }
 
 const MOST_PLACES = 50;
 
-/** As they are written, by which the same shapes are known again in a drawing of another size. */
-function firstPlaces(drawing: SVGSVGElement): number[] {
-  const shapes = [...drawing.querySelectorAll("[x], [cx], [x1], [d]")].slice(0, MOST_PLACES);
+/** By which the same shapes are known again in a drawing of another size. No browser has laid out a drawing that waits. */
+function firstPlaces(drawing: SVGSVGElement, isDown: boolean): number[] {
+  const shapes = [...drawing.querySelectorAll(":is([x], [cx], [x1], [d]):not(defs *)")].slice(0, MOST_PLACES);
   return shapes.flatMap((shape) => {
-    const written = ["x", "cx", "x1", "d"].map((name) => shape.getAttribute(name)).find(Boolean);
-    const place = Number.parseFloat(/-?[\d.]+/.exec(written ?? "")?.[0] ?? "");
+    const attributes = Object.fromEntries(Array.from(shape.attributes, ({ name, value }) => [name, value]));
+    const begins = beginningOf({ name: shape.localName, attributes });
+    if (!begins) return [];
+    let matrix = readTransform("");
+    for (let each: Element | null = shape; each && each !== drawing; each = each.parentElement)
+      matrix = multiply(readTransform(each.getAttribute("transform") ?? ""), matrix);
+    const [a, b, c, d, e, f] = matrix;
+    const place = isDown ? b * begins.x + d * begins.y + f : a * begins.x + c * begins.y + e;
     return Number.isFinite(place) ? place : [];
   });
 }

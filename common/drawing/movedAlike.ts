@@ -95,7 +95,7 @@ function placesIn({ elements }: Drawing): Map<string, Point> {
 const UNSEEN = /^(?:svg:)?(?:defs|clipPath|mask|marker|pattern|symbol|linearGradient|radialGradient)$/;
 
 /** The first point that a shape names in its own coordinates; null for what holds others or is none. */
-function beginningOf({ name, attributes }: DrawnElement): Point | null {
+export function beginningOf({ name, attributes }: Pick<DrawnElement, "name" | "attributes">): Point | null {
   if (/^(?:svg:)?(?:g|svg|a|tspan|title|desc|style|metadata)$/.test(name)) return null;
   const line = attributes["d"] ?? attributes["points"];
   if (line !== undefined) {

@@ -130,7 +130,7 @@ export function openScores(
 
   const tryToFollow = (project: string) =>
     followSaves(project).catch((error) =>
-      console.warn(`[versions] ${project} would not notice what another program saves:`, error),
+      console.warn(`[versions] What another program has saved in ${project} is not followed yet:`, error),
     );
 
   /** What comes next is compared with the score as it is now, like the save of a drawing program. */
