@@ -16,6 +16,9 @@ export function authoredParent(element: Element): Element | null {
   return parent;
 }
 
+/** A pin holds its element by a group of its own, too. */
+const isAround = (element: Element) => isMover(element) || element.classList.contains("pin-wrapper");
+
 /** What the element holds in the drawing. */
 export function authoredChildren(element: Element): Element[] {
   return [...element.children].flatMap(drawnIn);
@@ -23,12 +26,12 @@ export function authoredChildren(element: Element): Element[] {
 
 /** The element itself, or what it has been put around to move it. */
 export function drawnIn(element: Element): Element[] {
-  return isMover(element) ? authoredChildren(element) : [element];
+  return isAround(element) ? authoredChildren(element) : [element];
 }
 
 /** The element with all that has been put around it alone. */
 export function withMovers(element: Element): Element {
   const { parentElement } = element;
-  const isAlone = parentElement && isMover(parentElement) && parentElement.childElementCount === 1;
+  const isAlone = parentElement && isAround(parentElement) && parentElement.childElementCount === 1;
   return isAlone ? withMovers(parentElement) : element;
 }

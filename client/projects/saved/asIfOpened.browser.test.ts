@@ -6,6 +6,7 @@ import "../../cues/controlXY/controlXY.ts";
 import "../../cues/image.ts";
 import "../../cues/notation/notationCue.ts";
 import "../../cues/o2p/o2p.ts";
+import "../../cues/pinCues.ts";
 import "../../cues/rotate/rotate.ts";
 import "../../cues/trans/trans.ts";
 import { assignCues } from "../../engine/scanCues.ts";
@@ -93,6 +94,10 @@ test.each<[what: string, ...states: string[]]>([
       (x) =>
         `<g id="g" data-velmora="trans(to:[goal], dur:90000) rotate(dur:90000)">${box("a", 100, turning)}${box("b", 300)}</g>${box("goal", x)}`,
     ),
+  ],
+  [
+    "a new shape behind a pinned wheel",
+    ...["", box("new", 300)].map((more) => box("a", 100, `pin(viewport:topleft) ${turning}`) + more),
   ],
   [
     "a moved pad",

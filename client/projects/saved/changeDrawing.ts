@@ -64,7 +64,7 @@ export async function changeDrawing(
     const putBack = keepStanding();
     // A cue that is written otherwise concerns no other.
     const isDrawn = placed.length + removed.length > 0 || altered.some(isNamedOrRedrawn);
-    const shaken = isDrawn ? releaseReaders(drawing, touched) : () => [];
+    const shaken = isDrawn ? releaseReaders(drawing, touched, parents) : () => [];
     const elements = redraw(drawing, source, changes, parts);
     const saved = noteSavedText(drawing, source, changes.text, elements);
     nameElements(altered, shown);

@@ -28,8 +28,13 @@ type Footings = ReadonlyMap<Element, Footing>;
 /**
  * Ends the cues that go by shapes which are about to be drawn otherwise: what they have made of these must not be taken for
  * what was drawn. Asked after that, the answer tells whose cues begin anew: theirs, and those that would read something else.
+ * `parents` lose or get others.
  */
-export function releaseReaders(drawing: Element, changing: readonly Element[]): () => Element[] {
+export function releaseReaders(
+  drawing: Element,
+  changing: readonly Element[],
+  parents: readonly Element[],
+): () => Element[] {
   const before = readFootings(drawing);
   const isChanging = new Set(changing);
   const readers = [...before.keys()].filter((element) =>
@@ -37,10 +42,11 @@ export function releaseReaders(drawing: Element, changing: readonly Element[]): 
   );
   for (const element of readers) endCueScope(element);
   // From here on, these carry nothing along any more.
-  const lieBefore = measureLies(before);
+  const mayChange = nearTo(changing, parents);
+  const lieBefore = measureLies(before, mayChange);
   return () => {
     const now = readFootings(drawing);
-    const lieNow = measureLies(now);
+    const lieNow = measureLies(now, mayChange);
     const isUnsettled = (element: Element) => {
       const [one, other] = [before.get(element)!, now.get(element)];
       return (
@@ -77,8 +83,26 @@ function readFootings(drawing: Element): Footings {
   );
 }
 
-function measureLies(footings: Footings): ReadonlyMap<Element, string> {
-  const shapes = new Set([...footings.values()].flatMap((footing) => footing.shapes));
+/** Whether a shape may lie otherwise once these are changed. Measuring all of a large score would hold up whoever plays it. */
+function nearTo(changing: readonly Element[], parents: readonly Element[]): (shape: Element) => boolean {
+  // Rules of style may concern any.
+  if ([...changing, ...parents].some((each) => each.closest("style, defs"))) return () => true;
+  const within = new Set(changing);
+  const around = new Set<Element>();
+  for (const each of [...changing, ...parents])
+    for (let at: Element | null = each; at && !around.has(at); at = at.parentElement) around.add(at);
+  const isWithin = (shape: Element | null): boolean =>
+    shape !== null && (within.has(shape) || isWithin(shape.parentElement));
+  // A clone may stand anywhere.
+  const holdsClone = (shape: Element) => shape.localName === "use" || shape.querySelector("use") !== null;
+  return (shape) => around.has(shape) || isWithin(shape) || holdsClone(shape);
+}
+
+function measureLies(
+  footings: Footings,
+  mayChange: (shape: Element) => boolean,
+): ReadonlyMap<Element, string> {
+  const shapes = new Set([...footings.values()].flatMap((footing) => footing.shapes.filter(mayChange)));
   return new Map(Array.from(shapes, (shape) => [shape, measureLie(shape)]));
 }
 
