@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ensureAnimWrapper, ensureMover } from "./wrappers.ts";
+import { centreOf, ensureAnimWrapper, ensureMover } from "./wrappers.ts";
 
 /** Classes and ids from the outside in. */
 const nesting = (root: Element): string => {
@@ -37,4 +37,17 @@ test.each([
     expect(ensureAnimWrapper(element, "rotate")).toBe(turned);
     expect(nesting(document.querySelector("svg")!)).toBe(expected);
   }
+});
+
+test.each([
+  ["a shape", `<rect id="a" style="display: none" x="100" y="40" width="20" height="10"/>`, [110, 45]],
+  [
+    "a word",
+    `<text id="a" style="display: none" x="100" text-anchor="middle">o</text>`,
+    [100, expect.any(Number)],
+  ],
+])("%s that is drawn hidden has a middle about which it turns once it is shown", (_, drawn, middle) => {
+  document.body.innerHTML = `<svg>${drawn}</svg>`;
+  const { x, y } = centreOf(document.querySelector<SVGGraphicsElement>("#a")!)!;
+  expect([x, y]).toEqual(middle);
 });

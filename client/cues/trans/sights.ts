@@ -1,5 +1,5 @@
 import { onScanned } from "../../engine/scanHooks.ts";
-import { boxOf } from "../../score/boxes/boxOf.ts";
+import { drawnBoxOf } from "../../score/boxes/boxOf.ts";
 import { drawnMatrix } from "../../score/boxes/drawnMatrix.ts";
 
 /** How an element stands in the drawing. */
@@ -23,7 +23,7 @@ export function lookAhead(element: SVGGraphicsElement): void {
 }
 
 function look(element: SVGGraphicsElement): Sight | null {
-  const box = boxOf(element);
+  const box = drawnBoxOf(element);
   const toScreen = drawnMatrix(element);
   if (!toScreen || (box.width === 0 && box.height === 0)) return null;
   return { box, toScreen };

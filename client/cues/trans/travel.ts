@@ -8,7 +8,7 @@ import { onMeasuring, onScanned } from "../../engine/scanHooks.ts";
 import type { CueValue, ParamsOf } from "../../parser/ast.ts";
 import { lastOfEach } from "../../parser/cueParameter.ts";
 import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
-import { boxOf } from "../../score/boxes/boxOf.ts";
+import { drawnBoxOf } from "../../score/boxes/boxOf.ts";
 import { drawnMatrix } from "../../score/boxes/drawnMatrix.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { type JourneyMode, type Leg, legForT, nextLeg } from "./journey.ts";
@@ -110,7 +110,7 @@ function findHome(element: SVGGraphicsElement): Home | null {
   const middle = toScreen && middleOf(element, toScreen);
   if (!middle) return null;
   const { x, y } = offsets.get(element) ?? HOME;
-  const box = boxOf(element);
+  const box = drawnBoxOf(element);
   const own = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
   return { element, own, place: { x: middle.x - x, y: middle.y - y }, toScreen };
 }
