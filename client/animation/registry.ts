@@ -101,6 +101,7 @@ function remember(entry: AnimEntry): void {
     known.set(el, ofElement);
     scopeOf(el).add(() => {
       known.delete(el);
+      el.removeAttribute("data-anim-uid");
       for (const each of ofElement.values()) everyone.delete(each);
     });
   }

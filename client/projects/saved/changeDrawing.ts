@@ -16,8 +16,8 @@ import { followAltered } from "./alterElement.ts";
 import type { AlteredElement, DrawingChanges } from "./compareDrawings.ts";
 import { redraw } from "./redraw.ts";
 import { releaseReaders } from "./releaseReaders.ts";
-import { rewriteGroups } from "./rewriteCue.ts";
-import { nameElements, newCues, rewriteCues, shownFor } from "./rewriteElements.ts";
+import { rewriteCues } from "./rewriteCue.ts";
+import { followCues, nameElements, newCues, shownFor } from "./rewriteElements.ts";
 
 /** A block is shown wherever the drawing says so, and what stands in a pattern may have been copied into a shape. */
 const COPIED = '[id^="reuse("], [id^="use("], pattern';
@@ -71,9 +71,11 @@ export async function changeDrawing(
     followAltered(drawing, source, altered);
 
     // Nothing waits until all cues are read: what sounds goes on by that.
-    if (isRegrouped) for (const group of numberGroups(drawing)) groups.add(group);
-    const handedOut = [...groups].filter((group) => group.isConnected && !cues.has(group));
-    const reading = [rewriteGroups(new Map(handedOut.map((group) => [group, writtenCue(group)])))];
+    if (isRegrouped) for (const group of numberGroups(elements)) groups.add(group);
+    const handedOut = [...groups].filter((group) => group.isConnected);
+    const rewriting = rewriteCues(
+      new Map([...handedOut.map((group) => [group, writtenCue(group)] as const), ...cues]),
+    );
     if (EXPANDED.test(changes.added)) expandHere(drawing);
     const due = new Set([...added.flatMap(elementsOf), ...shaken()].filter(carriesCue));
     for (const element of cues.keys()) due.delete(element);
@@ -81,8 +83,8 @@ export async function changeDrawing(
     registerCues([...due]);
     putBack(due);
     for (const root of added) announceScan(root);
-    reading.push(rewriteCues(drawing, cues, altered));
-    await Promise.all(reading);
+    await rewriting;
+    await followCues(drawing, cues, altered);
 
     filterLayers();
     for (const element of [...touched, ...added]) tellMoved({ element, isRestored: true });

@@ -17,24 +17,31 @@ import { setupScore } from "../open/setupScore.ts";
  * counts once the drawing is opened anew.
  */
 export function rewriteCue(element: Element, text: string): Promise<void> {
-  endTrial(element);
-  return carryOn(patternGroupOf(element) ?? element, () => rewrite(element, withoutDragTokens(text)));
+  return carryOn(ownerOf(element), () => rewriteCues(new Map([[element, text]])));
 }
 
-async function rewrite(element: Element, text: string): Promise<void> {
-  const texts = `${writtenCue(element)} ${text}`;
-  if (/propagate\s*\(/.test(texts)) await rewriteGroups(new Map([[element, text]]));
-  else if (text) updateCueElement(element, text);
-  else {
-    unregisterSingleCue(element);
-    element.removeAttribute("data-velmora");
+/** The same for several at once, within `carryOn`. Nothing waits in between: what sounds goes on by that. */
+export async function rewriteCues(texts: ReadonlyMap<Element, string>): Promise<void> {
+  const templates = new Map<Element, string>();
+  let isSpeedTold = false;
+  for (const [element, written] of texts) {
+    endTrial(element);
+    const text = withoutDragTokens(written);
+    const both = `${writtenCue(element)} ${text}`;
+    isSpeedTold ||= both.includes("speed(") && scoreDrawing()?.contains(element) === true;
+    if (/propagate\s*\(/.test(both)) templates.set(element, text);
+    else if (text) updateCueElement(element, text);
+    else {
+      unregisterSingleCue(element);
+      element.removeAttribute("data-velmora");
+    }
   }
-  const drawing = scoreDrawing();
-  if (texts.includes("speed(") && drawing?.contains(element)) setupScore(drawing);
+  await rewriteTemplates(templates);
+  if (isSpeedTold) setupScore(scoreDrawing()!);
 }
 
-/** Templates go where their author wrote them, and from there to the members once more. */
-export async function rewriteGroups(texts: ReadonlyMap<Element, string>): Promise<void> {
+/** They go where their author wrote them, and from there to the members once more. */
+async function rewriteTemplates(texts: ReadonlyMap<Element, string>): Promise<void> {
   const bare = [...texts].filter(([element, text]) => !layTemplate(element, text));
   await reexpandPropagateGroups([...texts.keys()]);
   for (const [element] of bare)

@@ -60,14 +60,13 @@ export function newCues(
   );
 }
 
-/** Gives elements their new cue texts. Nothing waits in between: what sounds goes on by that. */
-export async function rewriteCues(
+/** Has later copies of blocks hold the new cue texts, too, and gives names back that others have borne. */
+export async function followCues(
   drawing: Element,
-  texts: ReadonlyMap<Element, string>,
+  cues: ReadonlyMap<Element, string>,
   altered: readonly AlteredElement[],
 ): Promise<void> {
-  await Promise.all(Array.from(texts, ([element, cue]) => rewriteCue(element, cue)));
-  for (const [element, cue] of texts) if (element.closest(BLOCK)) rewriteInBlocks(element, cue);
+  for (const [element, cue] of cues) if (element.closest(BLOCK)) rewriteInBlocks(element, cue);
   // Of two animations with one name the later runs. Once that has another, the first has its name back.
   const freed = new Set(altered.flatMap(({ formerCue }) => writtenUids(formerCue)));
   for (const { uid, el } of allAnimations())

@@ -49,17 +49,21 @@ export async function reexpandPropagateGroups(groups: readonly Element[]): Promi
 /** By these, their members are called. */
 const numbers = new WeakMap<Element, number>();
 
-/** Numbers the groups of a drawing as if it had just been opened. Answers those that had another number. */
-export function numberGroups(root: Element): Element[] {
-  const groups = [...root.querySelectorAll(`[${PARKED}], ${PROPAGATE_SELECTOR}`)].filter(isDrawnGroup);
+/**
+ * Numbers the groups of a drawing as if it had just been opened, from all its elements in the order of its file. Answers those
+ * that had another number.
+ */
+export function numberGroups(elements: readonly Element[]): Element[] {
+  const groups = elements.map((element) => patternGroupOf(element) ?? element).filter(isDrawnGroup);
   const renumbered = groups.filter((group, at) => numbers.has(group) && numbers.get(group) !== at);
   for (const [at, group] of groups.entries()) numbers.set(group, at);
   return renumbered;
 }
 
-/** Others have their template from the group around them. */
-function isDrawnGroup(group: Element): boolean {
-  return !group.hasAttribute(MEMBER) || /\bpropagate\(/.test(group.getAttribute(AUTHORED) ?? "");
+/** Some have their template from the group around them. */
+function isDrawnGroup(element: Element): boolean {
+  const isOwn = !element.hasAttribute(MEMBER) || /\bpropagate\(/.test(element.getAttribute(AUTHORED) ?? "");
+  return isOwn && element.matches(`[${PARKED}], ${PROPAGATE_SELECTOR}`);
 }
 
 /** One pass over the groups that carry a template now; answers whether it expanded any. */
