@@ -29,12 +29,13 @@ interface LooseFade {
 
 const loose = new Map<Drawn, LooseFade>();
 
-function makeFade(cue: FadeCue, target: Drawn, element: Element = target): Fade {
+/** `isOwn`: the element bears the cue, which nothing else has to fire. */
+function makeFade(cue: FadeCue, target: Drawn, element: Element, isOwn: boolean): Fade {
   const params = fadeParams(cue.args);
   const name = String(params["uid"] ?? target.id).replace(/[^\w-]/g, "") || "fade";
   const trig = readWord(cue, "trig") || "playhead";
   // The playhead never comes by on a page.
-  const startsWithScore = trig === "auto" || (trig === "playhead" && !isOnScore(element));
+  const startsWithScore = isOwn && (trig === "auto" || (trig === "playhead" && !isOnScore(element)));
   const cfg: AnimCfg = {
     ...readCommonArguments(element === target ? cue.args : [...cue.args, ...SEEN_ELSEWHERE]),
     ...readInit("show", trig),
@@ -94,7 +95,7 @@ function fireLoose(cue: FadeCue, element: Element | null, joinedAt?: number): vo
     }
     entry.scope.dispose();
   }
-  const fade = makeFade(cue, target, element ?? target);
+  const fade = makeFade(cue, target, element ?? target, false);
   const fired: LooseFade = { fade, since: joinedAt ?? performance.now() };
   loose.set(target, fired);
   register(fade).scope.add(() => {
@@ -110,7 +111,7 @@ defineCue("cueFade", {
   found({ cue, element }) {
     const target = findTarget(fadeParams(cue.args), element);
     if (!target) return undefined;
-    const fade = makeFade(cue, target, element);
+    const fade = makeFade(cue, target, element, true);
     read.set(element, [...(read.get(element) ?? []), fade]);
     scopeOf(element).add(() => {
       read.delete(element);

@@ -1,8 +1,9 @@
 import type { Message } from "../../../common/messages.ts";
 import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room.ts";
-import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
+import { callOff, runAfter, runWithin, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { isOnTrial } from "../../state/cueEditor.ts";
+import { pieceScope } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../jumps/relocate.ts";
@@ -35,6 +36,7 @@ const PATIENCE_MS = 4000;
 /** One who has just come itself leaves the answer to the others. */
 const NEWCOMERS_TURN_MS = 2000;
 const SPREAD_MS = 200;
+const LOOK_AGAIN_MS = 500;
 
 const kinds = new Map<string, Hands>();
 /** Until the room has answered. */
@@ -72,9 +74,14 @@ function tell(): void {
   send("standing_cues", { project: currentProject, cues });
 }
 
-function join({ kind, element: name, since, ...standing }: Told): void {
+function join(told: Told, until: number): void {
+  const { kind, element: name, since, ...standing } = told;
   const element = name ? elementOfName(name) : null;
-  if (name && !element) return;
+  if (name && !element) {
+    // It may stand on a page that the room shows, and that is here a moment later.
+    if (performance.now() < until) runWithin(pieceScope(), LOOK_AGAIN_MS, () => join(told, until));
+    return;
+  }
   try {
     kinds.get(kind)?.join({ ...standing, element, since: ownTimeOf(hereAt(since)) });
   } catch (error) {
@@ -137,5 +144,5 @@ onMessage("standing_cues", ({ cues }) => {
   if (!isWaiting()) return;
   endWhatIsGone(cues);
   askedAt = Number.NEGATIVE_INFINITY;
-  for (const standing of cues) join(standing);
+  for (const standing of cues) join(standing, performance.now() + PATIENCE_MS);
 });
