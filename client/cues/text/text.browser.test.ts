@@ -254,6 +254,22 @@ test("a toggle is switched off by the next press, also after quick ones", async 
   expect(after).toEqual(["a", "", "a", ""]);
 });
 
+test("a text that a touch elsewhere takes away goes here as well, unless it has begun since", async () => {
+  await draw("text(pick:'a', trig:toggle, dur:60)");
+  press(cueElement());
+  await pass(100);
+  const now = performance.now();
+  handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
+  const after = [now - 500, now].map((at) => {
+    relay({ isOver: true, at });
+    return seen().join();
+  });
+  expect(after).toEqual(["a", ""]);
+  press(cueElement());
+  await pass(100);
+  expect(seen()).toEqual(["a"]);
+});
+
 test("a text with an extent is there while the playhead is", async () => {
   await draw("text(pick:'a', trig:extent, dur:60)");
   document.body.insertAdjacentHTML("beforeend", '<i id="playhead" style="position: fixed; width: 2px"></i>');
