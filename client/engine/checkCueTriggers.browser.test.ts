@@ -82,7 +82,7 @@ test("what begins exactly where a jump lands is played from there, whatever the 
   const x = 123.4567;
   const svg = await openScore(
     cue("a", x, 50, "text(value:hi)") +
-      cue("b", x, 50, "synth(freq:440)") +
+      cue("b", x - 0.005, 50, "synth(freq:440)") +
       cue("around", x - 9, 50, "synth(freq:440)") +
       cue("back", x, 50, "nav(jump@A)") +
       cue("rest", x, 50, "pause(dur:3)"),
@@ -95,7 +95,7 @@ test("what begins exactly where a jump lands is played from there, whatever the 
     ] as const) {
       play(300);
       expect(heardSince(() => relocate({ x, cause }))).toEqual([]);
-      expect(heardSince(() => play(x, x, x + 1))).toEqual(["a", "b", ...rest]);
+      expect(heardSince(() => play(x, x, x + 1))).toEqual(["b", "a", ...rest]);
     }
   }
 });

@@ -85,7 +85,7 @@ export interface Meeting {
 }
 
 /** World units within which two edges count as one: drawing programs round. */
-const SAME_PLACE = 0.01;
+export const SAME_PLACE = 0.01;
 
 /**
  * In the order of the score, for `sort`. Of two regions that touch, the first ends before the second begins: both

@@ -7,7 +7,7 @@ import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { landedBy } from "../transport/jumps/landing.ts";
-import { type Edges, isInside } from "./crossing.ts";
+import { type Edges, isInside, SAME_PLACE } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
 
 /** Cues measured again in one frame: what a script has moved without a word is found at its new place soon after. */
@@ -79,7 +79,8 @@ export function edgesOf(entry: CueEntry, playheadX = transport.playheadX): Edges
   // at its last one over.
   const [atStart, atEnd] = [playheadX <= 0, playheadX >= referenceWidth()];
   const isFirst = geometry.scrollReversed ? atEnd : atStart;
-  if (isFirst || (leading === 0 && isPassageFrom(playheadX, entry.ast))) return { leading: NEXT, trailing };
+  if (isFirst || (leading > -SAME_PLACE && isPassageFrom(playheadX, entry.ast)))
+    return { leading: NEXT, trailing };
   return { leading, trailing: atStart || atEnd ? -NEXT : trailing };
 }
 /** World units. */
