@@ -124,3 +124,21 @@ test.each<[what: string, ...states: string[]]>([
   const lived = await look(svg);
   expect(lived).toEqual(await look(await open(saved.at(-1)!)));
 });
+
+test("a handle stays in the hand that holds it, and is where it was saved once that lets go", async () => {
+  const state = (x: number, y: number) =>
+    `${box("a", x, pad)}<circle id="kite" r="5"/><rect id="other" y="${y}"/>`;
+  const svg = await open(state(0, 0));
+  const seen = () =>
+    ["#a", "#other"].map((id) => svg.querySelector(id)!.getAttribute(id === "#a" ? "x" : "y"));
+  dispatchEvent(new PointerEvent("pointerdown", { buttons: 1 }));
+  await save(svg, state(0, 5));
+  expect(seen()).toEqual(["0", "5"]);
+  const saving = save(svg, state(7, 5));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(seen()).toEqual(["0", "5"]);
+  dispatchEvent(new PointerEvent("pointerup"));
+  await pass(1);
+  await saving;
+  expect(seen()).toEqual(["7", "5"]);
+});

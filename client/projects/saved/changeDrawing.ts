@@ -15,7 +15,7 @@ import { keepStanding } from "../../transport/room/standing.ts";
 import { followAltered } from "./alterElement.ts";
 import type { AlteredElement, DrawingChanges } from "./compareDrawings.ts";
 import { redraw } from "./redraw.ts";
-import { releaseReaders } from "./releaseReaders.ts";
+import { releaseReaders, untilLetGo } from "./releaseReaders.ts";
 import { rewriteCues } from "./rewriteCue.ts";
 import { followCues, nameElements, newCues, shownFor } from "./rewriteElements.ts";
 
@@ -55,6 +55,7 @@ export async function changeDrawing(
     parts?.querySelector(`${COPIED}, ${LINKED}`);
   if (isBeyond) return null;
 
+  await untilLetGo(drawing, touched);
   const added = parts ? [...parts.children] : [];
   const isRegrouped = [...touched, ...added].some((each) => each.matches(GROUP) || each.querySelector(GROUP));
   const groups = new Set(parents.flatMap((each) => each.closest(GROUP) ?? []));

@@ -11,6 +11,7 @@ import { shapeNamed } from "../../score/drawnName.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { shapeData } from "../../score/paths/shapeData.ts";
 import { endCueScope } from "../../state/cueScope.ts";
+import { areHandsAtWork } from "../../ui/pressedPointers.ts";
 
 /** What the cues of an element have read of their drawing, and go by since. */
 interface Footing {
@@ -59,6 +60,25 @@ export function releaseReaders(
     return [...readers, ...[...before.keys()].filter(isUnsettled)];
   };
 }
+
+/** Between two looks at whether a hand has let go. */
+const LOOK_MS = 100;
+/** Not every press is heard to end. */
+const LONGEST_HOLD_MS = 30_000;
+
+/** Waits for whoever may hold a pad or a fader that will begin anew once these are changed. */
+export async function untilLetGo(drawing: Element, changing: readonly Element[]): Promise<void> {
+  const mayChange = nearTo(changing, []);
+  const isConcerned = ([element, { shapes }]: readonly [Element, Footing]) =>
+    HANDLE.test(cueTextOf(element) ?? "") && shapes.some(mayChange);
+  const latest = performance.now() + LONGEST_HOLD_MS;
+  while (areHandsAtWork() && performance.now() < latest && [...readFootings(drawing)].some(isConcerned)) {
+    await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+    if (!drawing.isConnected) throw new Error("The drawing was closed before its save came to the screen.");
+  }
+}
+
+const HANDLE = /\bcontrolXY\s*\(|\btrig\s*:\s*["']?touch\b/;
 
 function readFootings(drawing: Element): Footings {
   const texts = new Map<Element, string>();
