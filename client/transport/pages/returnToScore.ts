@@ -9,7 +9,8 @@ import { registerEscapeLayer } from "../../ui/escape.ts";
 import { onRelocate, type RelocateCause } from "../jumps/relocate.ts";
 import { broadcastViewNav, noteViewNav } from "../jumps/viewNav.ts";
 import { pausePlayback, startPlayback, togglePlay } from "../playback.ts";
-import { atThisMoment } from "../room/tellRoom.ts";
+import { roomNow } from "../room/roomNow.ts";
+import { atThisMoment, dueAt } from "../room/tellRoom.ts";
 import { releasePageCues } from "./mountPage.ts";
 import { fadeOverlay, isPageTimed, keepOverlay, setPageInURL } from "./pageOverlay.ts";
 import {
@@ -104,7 +105,10 @@ onPageView(() => {
   wish = undefined;
 });
 onRelocate(({ cause }) => {
-  if (BY_HAND.has(cause)) leaveRoomPages();
+  // A jump of which this page hears late does not end what somebody has opened since.
+  const shownAt = pageTurner.lastShown()?.at ?? 0;
+  const isOlder = shownAt > dueAt() && shownAt <= roomNow();
+  if (BY_HAND.has(cause) && !isOlder) leaveRoomPages();
 });
 registerEscapeLayer({
   id: "page",

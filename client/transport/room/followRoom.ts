@@ -28,6 +28,7 @@ import { echoGuard } from "./echoGuard.ts";
 import { awaitsReminder } from "./remindRoom.ts";
 import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
+import { asOf } from "./tellRoom.ts";
 
 type RoomState = NonNullable<Message<"sync">["state"]>;
 
@@ -149,7 +150,7 @@ function followJump(jump: Message<"jump">): void {
   if (isShort && isSeen) {
     adoptRoomPosition(playheadX, cause);
     if (isChosen(cause)) leaveOwnWay();
-  } else relocate({ x: playheadX, cause });
+  } else asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor" || hasGivenWay) updateSpeedFromPosition();
   // The last words of the glide may have reached the room after that jump.

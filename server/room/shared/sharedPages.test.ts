@@ -48,3 +48,12 @@ test("the earliest schedule of the same pages counts, until they are over or the
   expect(ask()).toBe(null);
   expect(visitor.hears("view_nav")).toEqual([]);
 });
+
+test("pages that somebody has opened before another one went elsewhere in the score come too late", () => {
+  const [ada, ben] = [enter(), enter()];
+  vi.advanceTimersByTime(5000);
+  ben.say("jump", { playheadX: 500, elapsedTime: 5000 });
+  ada.say("view_nav", open(performance.now() - 5));
+  expect(ben.hears("view_nav")).toEqual([]);
+  expect(ada.hears("room_pages")).toMatchObject([{ page: null }]);
+});

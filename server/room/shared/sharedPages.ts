@@ -47,10 +47,11 @@ export function sharePages(company: Company, project: string | null) {
       pages = null;
     },
 
-    /** The room has gone back to the score, and every page does so by itself. */
-    leave(): void {
-      if (pages?.page) show(null);
-    },
+    /**
+     * The room has gone elsewhere in the score, and every page does so by itself. Pages that somebody has opened before
+     * that, and of which the room hears only now, come too late.
+     */
+    leave: () => show(null),
 
     /** Takes note of a change of view. Answers whether the others have to hear it. */
     hear({ message, from }: Arrival<"view_nav">): boolean {
