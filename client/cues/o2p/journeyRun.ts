@@ -8,7 +8,7 @@ import { makeListeners } from "../../core/listeners.ts";
 import type { Scope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import type { CueValue } from "../../parser/ast.ts";
-import { onThisWay } from "../../transport/jumps/ownWay.ts";
+import { onNoWay, onThisWay } from "../../transport/jumps/ownWay.ts";
 import { planPass } from "./passPlan.ts";
 import type { PathPlan, Turn } from "./pathPlan.ts";
 import { makePositionOutput } from "./positionOutput.ts";
@@ -40,7 +40,8 @@ export const onJourneyPaused = pauses.add;
 export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): JourneyRun {
   const { cfg, life, resumeAt, followSpeed } = stage;
   const { mode, end, eases, loop, seconds, next } = plan;
-  const goOn = onThisWay(() => next && fireCue(next.cue));
+  const follow = () => next && fireCue(next.cue);
+  const goOn = resumeAt ? onNoWay(() => onThisWay(follow)) : onThisWay(follow);
   const start = plan.start ?? traveller.drawnAt;
   const way = { mode, start, end, isClosed: traveller.table.isClosed };
   const output = makePositionOutput(stage, traveller);
