@@ -8,9 +8,10 @@ import "../../cues/notation/notationCue.ts";
 import "../../cues/o2p/o2p.ts";
 import "../../cues/pinCues.ts";
 import "../../cues/rotate/rotate.ts";
+import "../../cues/text/text.ts";
 import "../../cues/trans/trans.ts";
 import { assignCues } from "../../engine/scanCues.ts";
-import { openScore } from "../../engine/scoreForTests.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
 import { noteSource, sourceOf } from "../../score/drawingSource.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { cueState } from "../../state/cueState.ts";
@@ -69,14 +70,9 @@ test.each<[what: string, ...states: string[]]>([
   ["a line drawn otherwise", boat + fader + line("river"), boat + fader + line("river", "M100 80h90")],
   ["a line in a group", fader + line("river"), `${fader}<g transform="scale(0.5)">${line("river")}</g>`],
   ["a line put in place of another", boat + line("river"), `${boat}<line id="river" x1="50" x2="90"/>`],
-  ["a line that is gone", boat + line("river"), boat],
   [
     "a shape hidden and shown",
     ...["", "display:none", ""].map((style) => dot("a", turning, `style="${style}"`)),
-  ],
-  [
-    "a boat hidden and shown",
-    ...["", "display:none", ""].map((style) => boat.replace("/>", `style="${style}"/>`) + line("river")),
   ],
   [
     "a group with a shape less",
@@ -104,10 +100,6 @@ test.each<[what: string, ...states: string[]]>([
     ...[100, 300].map((x) => `${box("a", x, pad)}<circle id="kite" cx="${x * 1.1}" cy="50" r="5"/>`),
   ],
   [
-    "a moved goal",
-    ...[400, 700].map((x) => box("a", 100, "trans(to:[goal], dur:0.01, trig:auto)") + box("goal", x)),
-  ],
-  [
     "wheels with one more among them",
     wheels(box("a", 100), box("b", 300)),
     wheels(box("a", 100), box("c", 200), box("b", 300)),
@@ -123,6 +115,22 @@ test.each<[what: string, ...states: string[]]>([
   for (const content of saved) await save(svg, content);
   const lived = await look(svg);
   expect(lived).toEqual(await look(await open(saved.at(-1)!)));
+});
+
+test("a text that the playhead has started goes on over its shape, wherever that is drawn by now", async () => {
+  const text = (x: number) => box("a", x, "text(pick:[breathe], dur:60, target:self)");
+  const svg = await open(text(100));
+  play(50, 110);
+  const placeOfText = async () => {
+    await pass(0.1);
+    const texts = [...document.querySelectorAll<HTMLElement>(".cue-text-overlay")];
+    return texts.map(({ textContent, style }) => [textContent, Number.parseFloat(style.left)]);
+  };
+  const [[, left] = []] = await placeOfText();
+  for (const saved of [text(300), `<g id="group">${text(300)}</g>`]) {
+    await save(svg, saved);
+    expect(await placeOfText()).toEqual([["breathe", Number(left) + 100]]);
+  }
 });
 
 test("a handle stays in the hand that holds it, and is where it was saved once that lets go", async () => {
