@@ -3,14 +3,23 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { onNoWay } from "../../transport/jumps/ownWay.ts";
 import { roomTimeOf } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
-import { endText, followChoice, handleCueTextFromAST, isTextRunning, textRuns } from "./runText.ts";
+import {
+  endText,
+  followChoice,
+  handleCueTextFromAST,
+  isTextRunning,
+  takeAwayText,
+  takenTexts,
+  textRuns,
+} from "./runText.ts";
 
 const SAME_START_MS = 1000;
 
 /** Who comes late sees the texts that run on the others' screens, at the same word, and what earlier ones have left. */
 shareStanding("text", {
-  tell: () =>
-    [...textRuns].map(([uid, { cue, element, since, choice, isByHand }]) => ({
+  tell: () => [
+    ...Array.from(takenTexts, ([uid, { element, at: since }]) => ({ uid, element, since, isOver: true })),
+    ...Array.from(textRuns, ([uid, { cue, element, since, choice, isByHand }]) => ({
       uid,
       cue,
       element,
@@ -20,9 +29,14 @@ shareStanding("text", {
       isOver: !isTextRunning(uid),
       isByHand,
     })),
+  ],
   join({ uid, cue, element, since, selectedIndex = null, shuffledSequence = null, isOver, isByHand }) {
     const choice = { index: selectedIndex, sequence: shuffledSequence };
     const run = uid ? textRuns.get(uid) : undefined;
+    if (uid && cue === undefined) {
+      if (!run?.isByHand || run.since < since) takeAwayText(uid, element, since);
+      return;
+    }
     // One that starts with its score has done so here only now.
     const isBehind = run && element && isOnScore(element) && run.since - since > SAME_START_MS;
     if (run && !isBehind) followChoice(run, choice);

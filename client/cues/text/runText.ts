@@ -108,6 +108,7 @@ export async function handleCueTextFromAST(
     console.warn("[cueText] No mode or content specified");
     return;
   }
+  if (by === "its place" && element && taken.get(uid)?.element === element) return;
   const isOfRoom = typeof by === "object";
   const met = by === "this screen" ? element : null;
   const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(met);
@@ -120,6 +121,7 @@ export async function handleCueTextFromAST(
   }
   if (element) removePreview(element);
   endText(uid);
+  taken.get(uid)?.forget();
   const scope = ((element ? scopeOf(element) : drawingScope()) ?? makeScope()).child();
   const run: TextRun = {
     cue,
@@ -153,22 +155,46 @@ export function endText(uid: string): void {
   runs.get(uid)?.scope.dispose();
 }
 
-/** A hand has taken away what a hand had started, for all. */
+interface TakenText {
+  readonly element: Element;
+  /** Ms of the page's clock. */
+  readonly at: number;
+  forget(): void;
+}
+
+const taken = new Map<string, TakenText>();
+
+/** What a hand has taken away for all, until it begins anew: some texts begin by themselves with their page. */
+export const takenTexts: ReadonlyMap<string, TakenText> = taken;
+
+export function takeAwayText(uid: string, element: Element | null, at: number): void {
+  isNewStart.forget(uid);
+  endText(uid);
+  taken.get(uid)?.forget();
+  if (!element) return;
+  const leave = scopeOf(element).add(() => taken.delete(uid));
+  const forget = () => {
+    leave();
+    taken.delete(uid);
+  };
+  taken.set(uid, { element, at, forget });
+}
+
+/** A hand takes away what a hand had started, for all. */
 export function endTextByHand(uid: string): void {
   const run = runs.get(uid);
   if (!run) return;
   const { element } = run;
-  isNewStart.forget(uid);
-  run.scope.dispose();
+  takeAwayText(uid, element, performance.now());
   send("cueText", { uid, cueId: element?.id || uid, isOver: true, at: roomNow() });
 }
 
 /** Another screen has done so at that moment. What has begun since is another text. */
 export function hearTextEnd(uid: string, moment: number): boolean {
   const run = runs.get(uid);
-  if (!run || run.since > ownTimeOf(hereAt(moment))) return false;
-  isNewStart.forget(uid);
-  run.scope.dispose();
+  const at = ownTimeOf(hereAt(moment));
+  if (!run || run.since > at) return false;
+  takeAwayText(uid, run.element, at);
   return true;
 }
 

@@ -9,6 +9,7 @@ import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import "./text.ts";
 
 const told = openLineForTests();
@@ -265,6 +266,21 @@ test("a text that a touch elsewhere takes away goes here as well, unless it has 
     return seen().join();
   });
   expect(after).toEqual(["a", ""]);
+  press(cueElement());
+  await pass(100);
+  expect(seen()).toEqual(["a"]);
+});
+
+test("who comes late does not see a text of a page that a touch has taken away", async () => {
+  await draw("text(pick:'a', trig:toggle, autostart:1, dur:60)");
+  await pass(100);
+  expect(seen()).toEqual(["a"]);
+  await reachMoment("playable");
+  const cues = [
+    { kind: "text", uid: "cue0", element: "cue0", since: performance.now() - 9000, isOver: true },
+  ];
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+  expect(seen()).toEqual([]);
   press(cueElement());
   await pass(100);
   expect(seen()).toEqual(["a"]);
