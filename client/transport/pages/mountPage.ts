@@ -35,6 +35,15 @@ export async function wakePage(drawing: SVGSVGElement): Promise<void> {
   await nextFrames(1);
   if (drawing.isConnected) await expandDrawing(drawing);
   if (drawing.isConnected) await takeUpCues(drawing);
+  awake.add(drawing);
+}
+
+const awake = new WeakSet<Element>();
+
+/** False for what stands on a page whose cues have yet to be read: that begins anew with them. */
+export function isAwake(element: Element): boolean {
+  const page = element.closest("#pageSVG");
+  return page === null || awake.has(page);
 }
 
 /** Ends what the page on screen has begun and forgets its cues. Answers how many the playhead knew. */

@@ -7,6 +7,7 @@ import { pieceScope } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { onRelocate } from "../jumps/relocate.ts";
+import { isAwake } from "../pages/mountPage.ts";
 import { hereAt, ownTimeOf, roomTimeOf } from "./roomNow.ts";
 
 /**
@@ -77,7 +78,7 @@ function tell(): void {
 function join(told: Told, until: number): void {
   const { kind, element: name, since, ...standing } = told;
   const element = name ? elementOfName(name) : null;
-  if (name && !element) {
+  if (name && !(element && isAwake(element))) {
     // It may stand on a page that the room shows, and that is here a moment later.
     if (performance.now() < until) runWithin(pieceScope(), LOOK_AGAIN_MS, () => join(told, until));
     return;
