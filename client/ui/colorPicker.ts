@@ -1,4 +1,4 @@
-import { DEFAULT_MARKER_COLOR, getPresetColors, type PresetColor } from "./colors.ts";
+import { DEFAULT_MARKER_COLOR, getPresetColors, keepColorInDark, type PresetColor } from "./colors.ts";
 import { element } from "./element.ts";
 
 export interface ColorPickerOptions {
@@ -75,6 +75,7 @@ function swatchOf(hex: string, label: string): HTMLButtonElement {
     "aria-label": label,
     "data-color": hex,
   });
-  swatch.style.background = hex;
+  swatch.style.backgroundColor = hex;
+  keepColorInDark(swatch, hex);
   return swatch;
 }

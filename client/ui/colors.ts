@@ -65,6 +65,33 @@ export function getContrastTextColor(background: string): "#000000" | "#ffffff" 
   return isLightColor(background) ? "#000000" : "#ffffff";
 }
 
+/** Below this, a colour can hardly be seen on black. */
+const DARKEST = 0.35;
+
+/**
+ * What dark mode, which inverts the page, shows in this colour, or as near to it as an inverted page comes: its yellow
+ * is golden. A dark colour is left to become light, as the notes do.
+ */
+export function colorBeforeDarkMode(hex: string): string {
+  const rgb = hexToRgb(hex);
+  if (!rgb) return hex;
+  // As "hue-rotate" weighs them.
+  const light = (0.213 * rgb.r + 0.715 * rgb.g + 0.072 * rgb.b) / 255;
+  if (light < DARKEST) return hex;
+  const faintest = Math.min(rgb.r, rgb.g, rgb.b) / 255;
+  // What is bright and rich at once is out of reach. It gives up some of both.
+  const dim = Math.max(1, 2 * light - faintest) ** -0.4;
+  const rich = Math.min(1, (1 - light * dim) / ((light - faintest) * dim) || 1);
+  const invert = (channel: number) =>
+    Math.max(0, Math.min(255, 255 * (1 - light * dim) + rich * dim * (channel - 255 * light)));
+  return rgbToHex(invert(rgb.r), invert(rgb.g), invert(rgb.b));
+}
+
+/** For what people have chosen a colour for: the style sheet shows it by this in the dark. */
+export function keepColorInDark(element: HTMLElement | SVGElement, hex: string): void {
+  element.style.setProperty("--before-dark-mode", colorBeforeDarkMode(hex));
+}
+
 /** What the style sheet needs of a marker's colour. */
 function getMarkerColorStyles(hex: string): Readonly<Record<`--marker-${string}`, string>> {
   return {
@@ -79,4 +106,5 @@ function getMarkerColorStyles(hex: string): Readonly<Record<`--marker-${string}`
 export function applyMarkerColor(element: HTMLElement, hex: string): void {
   for (const [name, value] of Object.entries(getMarkerColorStyles(hex)))
     element.style.setProperty(name, value);
+  keepColorInDark(element, hex);
 }

@@ -1,3 +1,4 @@
+import { keepColorInDark } from "../../ui/colors.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { type Annotation, annotations, type Stroke } from "../annotations.ts";
 import { layScoreSheet } from "../scoreSheet.ts";
@@ -35,6 +36,7 @@ export function drawStroke(
     opacity: opacity ?? 1,
     "data-group-id": groupId ?? "",
   });
+  keepColorInDark(path, color || DEFAULT_STROKE_COLOR);
   // It stands where a hand has carried it.
   path.removeAttribute("transform");
   if (!paths.has(id)) inkOverlay.append(path);

@@ -306,7 +306,14 @@ test("answers the keys of the tool in the hand, and leaves the others to the pag
   expect([key("Escape"), inkTool(), key("e")]).toEqual([true, null, false]);
 });
 
-test("Escape puts the pen down, and leaves the edit mode at the next press", () => {
+test("Escape puts the pen down, and with it the edit mode, if that came with it", () => {
+  takeInkTool(null);
+  setEditMode(false);
+  buttons[2]!.click();
+  expect([inkTool(), isEditing()]).toEqual(["draw", true]);
+  key("Escape");
+  expect([inkTool(), isEditing()]).toEqual([null, false]);
+
   setEditMode(true);
   takeInkTool("draw");
   key("Escape");

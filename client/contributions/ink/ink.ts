@@ -2,7 +2,7 @@ import { publish } from "../../core/pageGlobals.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
 import { answerKey } from "../../ui/keyTable.ts";
 import { registerKeyContext } from "../../ui/pageKeys.ts";
-import { onEditMode, setEditMode } from "../editMode.ts";
+import { isEditing, onEditMode, setEditMode } from "../editMode.ts";
 import { chooseGroup, deleteSelectedGroup, toggleSelectedScope } from "./chosenGroups.ts";
 import { inkOverlay } from "./drawnStrokes.ts";
 import { watchInk } from "./inkHand.ts";
@@ -11,12 +11,18 @@ import { clearLocalStrokes, undoLastStroke } from "./ownStrokes.ts";
 import * as pen from "./pen.ts";
 import * as tools from "./tools.ts";
 
-// Before the edit mode, in which the pen may be in the hand: that one is left by the next press.
+/** The button takes up both: what came together also goes together. */
+let editModeCameWithPen = false;
+
+// Before the edit mode, in which the pen may be in the hand. Whoever was in that before is left there.
 registerEscapeLayer({
   id: "draw-mode",
   tier: "mode",
   isActive: () => tools.inkTool() !== null,
-  dismiss: () => tools.takeInkTool(null),
+  dismiss() {
+    if (editModeCameWithPen) setEditMode(false);
+    tools.takeInkTool(null);
+  },
 });
 
 /** Lets performers draw on the score; once, at the start of its page. */
@@ -29,6 +35,7 @@ export function initDrawing(): void {
   });
   tools.onInkTool((tool) => {
     inkOverlay.dataset.tool = tool ?? "";
+    if (!tool) editModeCameWithPen = false;
     if (tool !== "select") chooseGroup();
   });
   registerKeyContext({
@@ -43,9 +50,11 @@ export function initDrawing(): void {
 export function toggleDrawing(): void {
   const isOn = !tools.isDrawMode();
   if (isOn && !tools.isScoreInSight()) return;
+  const wasEditing = isEditing();
   // This puts down the pen, too.
   setEditMode(isOn);
   tools.setDrawMode(isOn);
+  editModeCameWithPen = isOn && !wasEditing;
 }
 
 const { setDrawMode, setEraserMode, setSelectMode, isDrawMode, isEraserMode, isSelectMode } = tools;

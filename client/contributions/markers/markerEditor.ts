@@ -1,6 +1,6 @@
 import { takeKeys } from "../../state/modes.ts";
 import { createColorPicker } from "../../ui/colorPicker.ts";
-import { DEFAULT_MARKER_COLOR, darkenColor } from "../../ui/colors.ts";
+import { DEFAULT_MARKER_COLOR, darkenColor, keepColorInDark } from "../../ui/colors.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { openPanel } from "../../ui/panel.ts";
@@ -76,6 +76,7 @@ export function openMarkerEditor(marker: Marker, { clientX, clientY }: PointerPl
   function tint(hex: string): void {
     editor.panel.style.setProperty("--marker-editor-color", hex);
     editor.panel.style.setProperty("--marker-editor-color-dark", darkenColor(hex, 0.15));
+    keepColorInDark(editor.panel, hex);
   }
 
   tint(color.getColor());

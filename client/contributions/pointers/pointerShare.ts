@@ -3,7 +3,7 @@ import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { identity, ownColor } from "../../state/identity.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { hexToRgb } from "../../ui/colors.ts";
+import { hexToRgb, keepColorInDark } from "../../ui/colors.ts";
 import type { PointerPlace } from "../../ui/drag.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import { tellSwitched } from "../../ui/switches.ts";
@@ -91,6 +91,7 @@ function moveDisk(disk: SVGCircleElement, { x, y }: Point, color: string): void 
     fill: color,
     "fill-opacity": POINTER_OPACITY,
   });
+  keepColorInDark(disk, color);
 }
 
 function forget(clientName: string): void {
