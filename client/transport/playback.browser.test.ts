@@ -1,6 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { openLineForTests } from "../core/openLineForTests.ts";
 import { jump, openScore } from "../engine/scoreForTests.ts";
-import { togglePlay } from "./playback.ts";
+import { rewind, rewindToStart, togglePlay } from "./playback.ts";
+
+const told = openLineForTests();
 
 test("whoever presses Play at the end of the score reads why nothing moves", async () => {
   vi.spyOn(console, "log").mockReturnValue();
@@ -14,4 +17,14 @@ test("whoever presses Play at the end of the score reads why nothing moves", asy
     expect(document.querySelector("#velmora-notice .notice-message")?.textContent).toEqual(says);
     togglePlay();
   }
+});
+
+test("only who goes back to the start on purpose has all screens take back what performers have begun", async () => {
+  await openScore("");
+  jump(0);
+  told.length = 0;
+  rewind();
+  rewindToStart();
+  const jumps = told.filter(({ type }) => type === "jump");
+  expect(jumps.map((message) => "elapsedTime" in message && message.elapsedTime)).toEqual([false, 0]);
 });

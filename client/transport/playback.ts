@@ -93,7 +93,8 @@ export function announceJump(
 ): boolean {
   const { playheadX, elapsedTime } = transport;
   const from = isScoreView() ? {} : { source: "conductor" };
-  const isOut = tellRoom("jump", { playheadX, elapsedTime, ...from, ...fields });
+  // A step or a drag that ends at the start takes back nothing, here or elsewhere.
+  const isOut = tellRoom("jump", { playheadX, elapsedTime: elapsedTime || undefined, ...from, ...fields });
   if (isOut) echoGuard.expectJump(playheadX);
   else hearRoom(null);
   return isOut;
