@@ -1,5 +1,6 @@
 import { NamedDraws } from "../../../common/seededRandom.ts";
 import { onResetAll } from "../../animation/resets.ts";
+import { onScanned } from "../../engine/scanHooks.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
 import { authoredParent } from "../../score/authoredParent.ts";
@@ -64,9 +65,11 @@ export function middleOf(element: SVGGraphicsElement, frame: DOMMatrix): Point |
 export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueValue[]): void {
   for (const waypoint of to) {
     if (Array.isArray(waypoint)) continue;
-    const group = scattered(waypoint) === null ? null : authoredParent(element);
-    const place = group ? null : shapeNamed(element, String(waypoint));
-    if (group instanceof SVGGraphicsElement) roomIn(group);
+    if (scattered(waypoint) !== null) {
+      surroundings.set(element, lookAround(element));
+      continue;
+    }
+    const place = shapeNamed(element, String(waypoint));
     if (place instanceof SVGGraphicsElement) lookAhead(place);
   }
 }
@@ -90,11 +93,25 @@ function roomIn(group: SVGGraphicsElement): DOMRectReadOnly {
   return room;
 }
 
+interface Surroundings {
+  readonly room: DOMRectReadOnly;
+  /** The element's own box there. */
+  readonly own: DOMRectReadOnly;
+}
+
+/** Until a scan is over, which lets things move. */
+const surroundings = new Map<Element, Surroundings | null>();
+
+/** What holds the element; null where that is no drawing. */
+function lookAround(element: SVGGraphicsElement): Surroundings | null {
+  const group = authoredParent(element);
+  if (!(group instanceof SVGGraphicsElement)) return null;
+  return { room: roomIn(group), own: boxWithin(element, group) };
+}
+
 /** Places anywhere inside the group that holds the element. */
 function scatter({ element, place }: Home, count: number, name: string): Point[] {
-  const group = authoredParent(element);
-  const isDrawn = group instanceof SVGGraphicsElement;
-  const [room, own] = isDrawn ? [roomIn(group), boxWithin(element, group)] : [];
+  const { room, own } = surroundings.get(element) ?? lookAround(element) ?? {};
   if (!own || !room?.width || !room.height) {
     console.warn("[trans]", "scatter: no parent box for", name);
     return [];
@@ -115,5 +132,6 @@ function anywhere(start: number, length: number, own: number, random: () => numb
   return start + (room > 0 ? own / 2 + random() * room : length / 2);
 }
 
+onScanned(() => surroundings.clear());
 onResetAll(() => draws.clear());
 onProject("opening", () => draws.clear());
