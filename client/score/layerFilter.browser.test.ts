@@ -37,7 +37,8 @@ test("a performer's own part stands out and fills the screen, until they choose 
   mount("Violin", "Cello");
   expect(opacities()).toEqual(["0.25", ""]);
   expect(geometry.scoreZoom).toBeCloseTo((innerHeight * 0.9) / 300, 2);
-  expect(geometry.scoreZoomPan).toBeCloseTo(-150 * geometry.scoreZoom, 2);
+  // The lower edge of the score lies on that of the window.
+  expect(geometry.scoreZoomPan).toBeCloseTo((innerHeight - 600 * geometry.scoreZoom) / 2, 2);
 
   const form = document.querySelector("form")!;
   form.append(buildLayerFilterSection());

@@ -6,13 +6,15 @@ import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
 import { onProject } from "../state/projectLife.ts";
 import { transport } from "../state/transport.ts";
+import { readBarInsets } from "../ui/barInsets.ts";
 import { element } from "../ui/element.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { drawnNameOf } from "./drawnName.ts";
+import { fitPart, type Stretch } from "./fitPart.ts";
 import { movesAll } from "./movesAll.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
-import { clampZoom, getPan, getZoom, setZoom } from "./scoreZoom.ts";
+import { getPan, getZoom, setZoom } from "./scoreZoom.ts";
 
 /**
  * The parts of a score are the top layers of its drawing. A performer may choose one on their device, and the
@@ -25,8 +27,6 @@ interface PartChoice {
 }
 
 const NO_CHOICE: PartChoice = { part: null, others: 0.25 };
-/** Share of the window that a fitted part fills across the scroll axis. */
-const FITTED = 0.9;
 
 /** A pinned layer stands in a group of its own, and some programs wrap all layers beside data for themselves. */
 const LAYERS = ":scope > g:not(.pin-wrapper), :scope > .pin-wrapper > g, :scope > switch > g > g";
@@ -93,38 +93,44 @@ export function applyLayerFilter(): void {
   }
 }
 
-/** Zooms until this device's part fills the window across the scroll axis, or as far as one can play from it. */
+/** Zooms to this device's part, and what all go by. */
 export function fitMyPart(): void {
   const layer = layers.get(choice.part ?? "")?.group;
   if (!layer) showNotice("This device shows all parts. Choose yours in the preferences first.");
   const drawing = layer?.ownerSVGElement?.getBoundingClientRect();
-  const part = layer?.getBoundingClientRect();
-  if (!drawing || !part) return;
+  if (!layer || !drawing) return;
   const vertical = geometry.scrollMode === "vertical";
-  const [size, window] = vertical ? [part.width, innerWidth] : [part.height, innerHeight];
-  if (!(size > 0)) return;
-  const offCentre = vertical
-    ? part.left + part.width / 2 - (drawing.left + drawing.width / 2)
-    : part.top + part.height / 2 - (drawing.top + drawing.height / 2);
-  const zoom = clampZoom(Math.min((getZoom() * window * FITTED) / size, largestToPlayFrom(drawing)));
-  // The score does not leave a part of the window empty.
-  const across = ((vertical ? drawing.width : drawing.height) * zoom) / getZoom();
-  const most = across > window ? (across - window * FITTED) / 2 : 0;
-  const pan = (-offCentre * zoom) / getZoom();
-  setZoom(zoom, { pan: Math.min(most, Math.max(-most, pan)) });
+  const window = vertical ? innerWidth : innerHeight;
+  const bars = vertical ? { top: 0, bottom: 0 } : readBarInsets();
+  const across = (box: DOMRect): Stretch => (vertical ? [box.left, box.right] : [box.top, box.bottom]);
+  const placeOf = (group: Element) => across(group.getBoundingClientRect());
+  const isDrawn = ([start, end]: Stretch) => end > start;
+  const part = placeOf(layer);
+  if (!isDrawn(part)) return;
+  const forAll = Array.from(layers.values(), ({ group, isForAll }) => (isForAll ? [placeOf(group)] : []));
+  const { zoom, pan } = fitPart({
+    part,
+    forAll: forAll.flat().filter(isDrawn),
+    drawing: across(drawing),
+    zoom: getZoom(),
+    largest: largestToPlayFrom(drawing),
+    window,
+    room: [bars.top, window - bars.bottom],
+  });
+  setZoom(zoom, { pan });
 }
 
 /** Seconds of music that a player needs before them. */
 const AHEAD = 5;
 
-/** The zoom at which so much is in sight of what comes; a narrow window keeps what it shows. */
+/** The zoom at which so much is in sight of what comes. */
 function largestToPlayFrom(drawing: DOMRect): number {
   const { scrollMode, scrollReversed, playheadOffsetRatio } = geometry;
   const [length, window] =
     scrollMode === "vertical" ? [drawing.height, innerHeight] : [drawing.width, innerWidth];
   const share = scrollReversed ? playheadOffsetRatio : 1 - playheadOffsetRatio;
   const pxPerSecond = length / getZoom() / (transport.duration / 1000 / transport.speedMultiplier);
-  return Math.max(1, (window * share) / pxPerSecond / AHEAD);
+  return (window * share) / pxPerSecond / AHEAD;
 }
 
 /** What a performer may choose among the preferences. */

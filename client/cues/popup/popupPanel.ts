@@ -9,7 +9,7 @@ import { DRAG_AREA } from "../../score/dragToken.ts";
 import { displacementOf, handleDragSync, tellDragged } from "../../score/preProcessDrag.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { readBarInsets } from "../../transport/bars/barInsets.ts";
+import { readBarInsets } from "../../ui/barInsets.ts";
 import { watchDrag } from "../../ui/drag.ts";
 import { element } from "../../ui/element.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";

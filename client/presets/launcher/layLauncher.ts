@@ -1,7 +1,7 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { layOver } from "../../score/overlays.ts";
-import { readBarInsets } from "../../transport/bars/barInsets.ts";
+import { readBarInsets } from "../../ui/barInsets.ts";
 import { element } from "../../ui/element.ts";
 import { STAYS_CLEAR } from "../../ui/liftNotices.ts";
 import { svgElement } from "../../ui/svgElement.ts";

@@ -5,7 +5,7 @@ import { boxOf } from "../../score/boxes/boxOf.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { drawingOf, isOnScore, svgLocalMatrix } from "../../score/worldCoords.ts";
 import { geometry } from "../../state/geometry.ts";
-import { type BarInsets, readBarInsets } from "../bars/barInsets.ts";
+import { type BarInsets, readBarInsets } from "../../ui/barInsets.ts";
 import { placedScore } from "../jumps/placement.ts";
 import { onSlide } from "../jumps/slide.ts";
 import type { PinOptions } from "./pinOptions.ts";
