@@ -108,6 +108,18 @@ test.each([
   expect(await page.text()).toMatch(title);
 });
 
+test("whoever mistypes an address gets a page that leads on, and a program its JSON", async () => {
+  const visit = { headers: { accept: "text/html,application/xhtml+xml,*/*;q=0.8" } };
+  const page = await fetch(`${address}/hosts`, visit);
+  expect([page.status, page.headers.get("content-type")]).toEqual([404, "text/html; charset=utf-8"]);
+  expect(await page.text()).toContain('<a href="/">');
+  const answer = await fetch(`${address}/hosts`);
+  expect([answer.status, await answer.json()]).toEqual([
+    404,
+    { ok: false, error: "There is nothing at this address." },
+  ]);
+});
+
 test("a packed drawing that says less of itself than it holds is not held for each who asks", async () => {
   const packed = gzipSync(randomBytes(33 * 2 ** 20), { level: 0 });
   packed.writeUInt32LE(100, packed.length - 4);

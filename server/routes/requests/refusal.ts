@@ -1,4 +1,6 @@
 import type { FastifyReply } from "fastify";
+import { htmlPage } from "../replies/contentTypes.ts";
+import { errorPage } from "../replies/errorPage.ts";
 
 export const TOO_LARGE = "That is too large for the server.";
 
@@ -23,8 +25,12 @@ export function answerError(error: Error & { statusCode?: number; code?: string 
     );
   // Who still sends must be let finish, or the connection breaks before the reason arrives.
   reply.request.raw.resume();
-  reply.removeHeader("connection").removeHeader("content-length").type("application/json; charset=utf-8");
-  return reply.code(status).send({ ok: false, error: explain(error) });
+  reply.removeHeader("connection").removeHeader("content-length").header("vary", "accept").code(status);
+  const reason = explain(error);
+  // Programs take whatever comes; somebody who opens an address asks for a page.
+  return reply.request.headers.accept?.includes("text/html")
+    ? reply.type(htmlPage.type).send(errorPage(reason))
+    : reply.type("application/json; charset=utf-8").send({ ok: false, error: reason });
 }
 
 /** What is being written has a hidden name until it is whole: then the folder says more. */
