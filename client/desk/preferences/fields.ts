@@ -72,12 +72,7 @@ function numberField(
 }
 
 const small = (label: string, control: HTMLElement) =>
-  element(
-    "label",
-    { class: label.length > 24 ? "pref-small is-long" : "pref-small" },
-    element("span", {}, label),
-    control,
-  );
+  element("label", { class: "pref-small" }, element("span", {}, label), control);
 
 const wide = (label: string, ...controls: HTMLElement[]) =>
   element("label", { class: "pref-wide" }, element("span", {}, label), ...controls);

@@ -62,9 +62,12 @@ const STYLE = `
   writing-mode: vertical-rl;
   rotate: 180deg;
 }
+/* Between the bars, also where these are as high as the zones. */
+[data-zone="top"] .gz-label { position: absolute; top: max(50%, var(--top-bar) + 4px); }
+[data-zone="bottom"] .gz-label { position: absolute; bottom: max(50%, var(--transport-bar) + 10px); }
 .gz-note {
   position: absolute;
-  bottom: calc(${EDGE} + 8px);
+  bottom: calc(max(${EDGE}, var(--transport-bar) + 40px) + 8px);
   left: 50%;
   color: var(--ink-soft);
   font-size: var(--text-s);
