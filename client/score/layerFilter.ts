@@ -35,8 +35,6 @@ interface Layer {
   readonly group: SVGGElement;
   /** As the layer was drawn. */
   readonly opacity: string;
-  /** All players go by it, whatever their part. */
-  readonly isForAll: boolean;
 }
 
 let layers = new Map<string, Layer>();
@@ -57,8 +55,7 @@ export function scanLayers(svg: Element): void {
   for (const group of marked.length > 0 ? marked : groups) {
     const name = drawnNameOf(group);
     // A bracket is the sign of a cue.
-    if (name && !name.includes("("))
-      layers.set(name, { group, opacity: group.style.opacity, isForAll: movesAll(group) });
+    if (name && !name.includes("(")) layers.set(name, { group, opacity: group.style.opacity });
   }
   // A lone layer is the whole score.
   if (layers.size < 2) layers.clear();
@@ -87,8 +84,8 @@ export function applyIdentityPart(part?: string, { fit = false } = {}): void {
 
 export function applyLayerFilter(): void {
   const isFiltered = choice.part !== null && layers.has(choice.part);
-  for (const [name, { group, opacity, isForAll }] of layers) {
-    const standsBack = isFiltered && name !== choice.part && !isForAll;
+  for (const [name, { group, opacity }] of layers) {
+    const standsBack = isFiltered && name !== choice.part && !movesAll(group);
     group.style.opacity = standsBack ? String(Number(opacity || 1) * choice.others) : opacity;
   }
 }

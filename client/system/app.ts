@@ -142,7 +142,8 @@ if (view === "score") {
   initLeadership();
   startContributions();
   startDesk();
-  void populateProjectMenu();
+  // Where a piece opens, that comes first.
+  if (!new URLSearchParams(location.search).get("project")) void populateProjectMenu();
   setTimeout(checkProjectMigration, MIGRATION_DELAY_MS);
   startFrames();
 } else console.log("[app] Dedicated view boot complete (no score pipeline)");

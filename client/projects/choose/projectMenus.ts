@@ -1,4 +1,6 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { projectLoaded } from "../../state/afterLoad.ts";
+import { project } from "../../state/project.ts";
 import { element } from "../../ui/element.ts";
 import { openProject, openProjectByName } from "../open/openProject.ts";
 import { wordsOf } from "./projectCard.ts";
@@ -18,7 +20,9 @@ export async function populateProjectMenu(): Promise<void> {
 }
 
 publish({ populateProjectMenu });
-onRecentProjectsChange(() => void populateProjectMenu());
+// A score that opens comes first.
+onRecentProjectsChange(() => project._projectLoaded && void populateProjectMenu());
+projectLoaded.on(() => void populateProjectMenu());
 
 function demoItems(listing: readonly ListedProject[]): HTMLElement[] {
   const groups = groupDemos(listing);
