@@ -104,7 +104,7 @@ export function fitMyPart(): void {
   const isDrawn = ([start, end]: Stretch) => end > start;
   const part = placeOf(layer);
   if (!isDrawn(part)) return;
-  const forAll = Array.from(layers.values(), ({ group, isForAll }) => (isForAll ? [placeOf(group)] : []));
+  const forAll = Array.from(layers.values(), ({ group }) => (movesAll(group) ? [placeOf(group)] : []));
   const { zoom, pan } = fitPart({
     part,
     forAll: forAll.flat().filter(isDrawn),
