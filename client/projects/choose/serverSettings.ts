@@ -10,6 +10,8 @@ const CLOSE_AFTER_SAVE_MS = 1400;
 
 interface ServerConfig {
   readonly projectsDir: string;
+  /** That folder is not there, as on an unplugged disk. */
+  readonly isAway?: boolean;
   /** The server's environment decides at its next start. */
   readonly envLocked: boolean;
   /** False on every machine but the server's own. */
@@ -18,7 +20,7 @@ interface ServerConfig {
 
 /** The folder from which the server reads everybody's projects. */
 export async function openServerSettingsDialog(): Promise<void> {
-  const { projectsDir, envLocked, canEdit } = await readConfig();
+  const { projectsDir, isAway, envLocked, canEdit } = await readConfig();
   const field = element("input", {
     id: "velmora-settings-dir",
     class: "field",
@@ -50,6 +52,7 @@ export async function openServerSettingsDialog(): Promise<void> {
           ),
         ]
       : []),
+    ...(isAway ? [notice("⚠ This folder is not there. Plug its disk in, or choose another one.")] : []),
     ...(canEdit ? [] : [notice("🔒 Settings can only be changed from the computer running the server.")]),
     element("label", { for: field.id }, "Projects folder (on the server machine)"),
     fieldRow({ id: "velmora-settings-form" }, field, ...(canEdit ? [browse] : [])),
