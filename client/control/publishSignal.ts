@@ -75,6 +75,11 @@ export function forgetSource(sourceType: string, uid: string): void {
   ofKind?.delete(uid);
 }
 
+/** The same for all that has borne a name. */
+export function forgetSources(uid: string): void {
+  for (const sourceType of publishers.keys()) forgetSource(sourceType, uid);
+}
+
 function write(
   publisher: Publisher,
   sourceType: string,

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { readDrawing } from "../../../common/drawing/drawing.ts";
 import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
+import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { makeScope } from "../../core/scope.ts";
 import "../../cues/controlXY/controlXY.ts";
 import "../../cues/image.ts";
@@ -8,6 +9,7 @@ import "../../cues/notation/notationCue.ts";
 import "../../cues/o2p/o2p.ts";
 import "../../cues/pinCues.ts";
 import "../../cues/rotate/rotate.ts";
+import "../../cues/scale/scale.ts";
 import "../../cues/text/text.ts";
 import "../../cues/trans/trans.ts";
 import { assignCues } from "../../engine/scanCues.ts";
@@ -15,6 +17,7 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { noteSource, sourceOf } from "../../score/drawingSource.ts";
 import { expandDrawing } from "../../score/macros/expandDrawing.ts";
 import { cueState } from "../../state/cueState.ts";
+import { turnToNextPiece } from "../../state/piece.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import { changeDrawing } from "./changeDrawing.ts";
 import { compareDrawings } from "./compareDrawings.ts";
@@ -24,6 +27,7 @@ testInOwnTime();
 const drawn = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
 
 async function open(content: string): Promise<SVGSVGElement> {
+  turnToNextPiece();
   replaceDrawingScope(makeScope());
   const svg = await openScore("");
   svg.innerHTML = content;
@@ -44,7 +48,9 @@ async function look(svg: SVGSVGElement) {
   await pass(0.1);
   return [...svg.querySelectorAll("rect, circle, path, line, image, text")].map((shape) => {
     const { x, y, width, height } = shape.getBoundingClientRect();
-    return `${shape.id || shape.localName} ${[x, y, width, height].map(Math.round)} ${shape.getAttribute("data-anim-uid")}`;
+    const uid = shape.getAttribute("data-anim-uid");
+    const isItsOwn = velmoraAnimRegistry[uid ?? ""]?.el === shape;
+    return `${shape.id || shape.localName} ${[x, y, width, height].map(Math.round)} ${uid} ${isItsOwn}`;
   });
 }
 
@@ -53,10 +59,11 @@ const dot = (id: string, cue: string, more = "") =>
 const line = (id: string, d = "M300 50h200") => `<path id="${id}" d="${d}"/>`;
 const box = (id: string, x: number, cue = "") =>
   `<rect id="${id}" x="${x}" y="30" width="60" height="40" ${cue && `data-velmora="${cue}"`}/>`;
+const follower = box("follower", 400, "scale(sx:follow(fader.t, 1, 3), sy:1)");
 const wheels = (...members: string[]) =>
   `<g id="wheels" data-velmora="propagate(rotate([\${1}]), irnd(10, 80))">${members.join("")}</g>`;
 const boat = dot("boat", "o2p(path:river, start:0.5, dur:9000)");
-const fader = dot("fader", "o2p(path:river, trig:touch, start:0.5)");
+const fader = dot("fader", "o2p(path:river, uid:fader, trig:touch, start:0.5)");
 const turning = "rotate([30])";
 const pad = "controlXY(uid:wind, touchpt:kite, launcher:false)";
 
@@ -70,6 +77,17 @@ test.each<[what: string, ...states: string[]]>([
   ["a line drawn otherwise", boat + fader + line("river"), boat + fader + line("river", "M100 80h90")],
   ["a line in a group", fader + line("river"), `${fader}<g transform="scale(0.5)">${line("river")}</g>`],
   ["a line put in place of another", boat + line("river"), `${boat}<line id="river" x1="50" x2="90"/>`],
+  ["a fader whose line is gone", fader + line("river") + follower, fader + follower],
+  ["a fader that is gone", fader + line("river") + follower, line("river") + follower],
+  [
+    "a group around the first of two faders with one name",
+    ...["", "<g>"].map((group) => {
+      const [one, copy] = ["one", "copy"].map((id) =>
+        dot(id, "o2p(path:river, trig:touch, uid:fader, start:0.5)"),
+      );
+      return group + one + group.replace("<", "</") + copy + line("river");
+    }),
+  ],
   [
     "a shape hidden and shown",
     ...["", "display:none", ""].map((style) => dot("a", turning, `style="${style}"`)),
@@ -103,6 +121,12 @@ test.each<[what: string, ...states: string[]]>([
     "wheels with one more among them",
     wheels(box("a", 100), box("b", 300)),
     wheels(box("a", 100), box("c", 200), box("b", 300)),
+  ],
+  [
+    "a group before another that hands out nothing any more",
+    ...["propagate(rotate([30]))", "rotate([30])"].map(
+      (cue) => `<g id="first" data-velmora="${cue}">${box("b", 300)}</g>${wheels(box("a", 100))}`,
+    ),
   ],
   [
     "a group before another",

@@ -18,6 +18,7 @@ import { redraw } from "./redraw.ts";
 import { releaseReaders, untilLetGo } from "./releaseReaders.ts";
 import { rewriteCues } from "./rewriteCue.ts";
 import { followCues, nameElements, newCues, shownFor } from "./rewriteElements.ts";
+import { namesOf, settleNames } from "./settleNames.ts";
 
 /** A block is shown wherever the drawing says so, and what stands in a pattern may have been copied into a shape. */
 const COPIED = '[id^="reuse("], [id^="use("], pattern';
@@ -57,11 +58,15 @@ export async function changeDrawing(
 
   await untilLetGo(drawing, touched);
   const added = parts ? [...parts.children] : [];
-  const isRegrouped = [...touched, ...added].some((each) => each.matches(GROUP) || each.querySelector(GROUP));
+  const isRegrouped =
+    [...touched, ...added].some((each) => each.matches(GROUP) || each.querySelector(GROUP)) ||
+    altered.some(({ cue, formerCue }) => isTemplate(cue) !== isTemplate(formerCue));
   const groups = new Set(parents.flatMap((each) => each.closest(GROUP) ?? []));
   const filterLayers = showAsDrawn(drawing);
   return carryOn(drawing, async () => {
     const cues = newCues(altered, shown);
+    const named = [...removed.flatMap(({ index }) => elementsOf(elementAt(index))), ...shown.flat()];
+    const names = new Set(named.flatMap(namesOf));
     const putBack = keepStanding();
     // A cue that is written otherwise concerns no other.
     const isDrawn = placed.length + removed.length > 0 || altered.some(isNamedOrRedrawn);
@@ -72,7 +77,7 @@ export async function changeDrawing(
     followAltered(drawing, source, altered);
 
     // Nothing waits until all cues are read: what sounds goes on by that.
-    if (isRegrouped) for (const group of numberGroups(elements)) groups.add(group);
+    if (isRegrouped) for (const group of numberGroups(elements, cues)) groups.add(group);
     const handedOut = [...groups].filter((group) => group.isConnected);
     const rewriting = rewriteCues(
       new Map([...handedOut.map((group) => [group, writtenCue(group)] as const), ...cues]),
@@ -85,13 +90,18 @@ export async function changeDrawing(
     putBack(due);
     for (const root of added) announceScan(root);
     await rewriting;
-    await followCues(drawing, cues, altered);
+    followCues(cues);
+    const read = new Set([...due, ...cues.keys()]);
+    for (const element of read) for (const name of namesOf(element)) names.add(name);
+    await settleNames(drawing, names, read);
 
     filterLayers();
     for (const element of [...touched, ...added]) tellMoved({ element, isRestored: true });
     return saved;
   });
 }
+
+const isTemplate = (cue: string) => cue.includes("propagate(");
 
 function carriesCue(element: Element): boolean {
   return element.isConnected && (cueTextOf(element) ?? misspeltCueOf(element)) !== null;

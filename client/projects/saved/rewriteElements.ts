@@ -1,12 +1,9 @@
-import { allAnimations, velmoraAnimRegistry } from "../../animation/registry.ts";
-import { writtenUids } from "../../parser/cueId.ts";
 import { originalOf } from "../../score/drawing/portablePart.ts";
 import type { DrawingSource } from "../../score/drawingSource.ts";
 import { rewriteInBlocks } from "../../score/macros/reuseBlocks.ts";
 import { isMember, writtenCue } from "../../score/macros/writtenCue.ts";
 import { followDraggedId } from "../../score/preProcessDrag.ts";
 import type { AlteredElement } from "./compareDrawings.ts";
-import { rewriteCue } from "./rewriteCue.ts";
 
 /**
  * What stands on the screen for an element of the file: several where it lies in a block. Nothing when its cue text cannot
@@ -60,16 +57,7 @@ export function newCues(
   );
 }
 
-/** Has later copies of blocks hold the new cue texts, too, and gives names back that others have borne. */
-export async function followCues(
-  drawing: Element,
-  cues: ReadonlyMap<Element, string>,
-  altered: readonly AlteredElement[],
-): Promise<void> {
+/** Has later copies of blocks hold the new cue texts, too. */
+export function followCues(cues: ReadonlyMap<Element, string>): void {
   for (const [element, cue] of cues) if (element.closest(BLOCK)) rewriteInBlocks(element, cue);
-  // Of two animations with one name the later runs. Once that has another, the first has its name back.
-  const freed = new Set(altered.flatMap(({ formerCue }) => writtenUids(formerCue)));
-  for (const { uid, el } of allAnimations())
-    if (freed.has(uid) && !velmoraAnimRegistry[uid] && drawing.contains(el))
-      await rewriteCue(el, writtenCue(el));
 }

@@ -50,11 +50,14 @@ export async function reexpandPropagateGroups(groups: readonly Element[]): Promi
 const numbers = new WeakMap<Element, number>();
 
 /**
- * Numbers the groups of a drawing as if it had just been opened, from all its elements in the order of its file. Answers those
- * that had another number.
+ * Numbers the groups of a drawing as if it had just been opened, from all its elements in the order of its file, and from the
+ * `cues` that some of them are about to get. Answers those that had another number.
  */
-export function numberGroups(elements: readonly Element[]): Element[] {
-  const groups = elements.map((element) => patternGroupOf(element) ?? element).filter(isDrawnGroup);
+export function numberGroups(elements: readonly Element[], cues: ReadonlyMap<Element, string>): Element[] {
+  const groups = elements.flatMap((element) => {
+    const group = patternGroupOf(element) ?? element;
+    return (cues.get(element)?.includes("propagate(") ?? isDrawnGroup(group)) ? group : [];
+  });
   const renumbered = groups.filter((group, at) => numbers.has(group) && numbers.get(group) !== at);
   for (const [at, group] of groups.entries()) numbers.set(group, at);
   return renumbered;

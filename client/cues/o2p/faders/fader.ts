@@ -8,6 +8,7 @@ import { registerAnimation } from "../../../animation/registry.ts";
 import { onResetAll } from "../../../animation/resets.ts";
 import { makeStage } from "../../../animation/stage.ts";
 import { registerFaderUpdateCallback } from "../../../control/faderDefaults.ts";
+import { forgetSource } from "../../../control/publishSignal.ts";
 import { normalizeHmodeValue } from "../../../control/rotationMath.ts";
 import { makeListeners } from "../../../core/listeners.ts";
 import { callOff, runAfter, type Timer } from "../../../core/runAfter.ts";
@@ -90,6 +91,7 @@ export function makeFader(element: SVGGraphicsElement, uid: string, astArgs: Arg
   const traveller = giveWay(element, { path: plan.path, turn: plan.turn, measure: handTable });
   if (!traveller) {
     console.warn("[o2pCue] Touch mode: path not found:", plan.path);
+    forgetSource(cfg.kind, uid);
     return;
   }
   const start = plan.start ?? traveller.drawnAt;
