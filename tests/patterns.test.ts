@@ -125,5 +125,5 @@ test("who has gone apart from the others reads so until they come back, and find
   await put(ben, 0.9);
   await ben.getByRole("button", { name: "Move for all" }).click();
   await expect.poll(() => placeOf(ben, "bird")).toEqual({ x, y });
-  expect(await ben.locator("#apart-sign").count()).toBe(0);
+  expect(await ben.locator("#apart-sign").isVisible()).toBe(false);
 });

@@ -18,7 +18,7 @@ const MEANING =
 const back = element("button", { type: "button", class: "button button--small" }, "Move for all");
 const sign = element(
   "span",
-  { id: "apart-sign", title: MEANING },
+  { id: "apart-sign", class: "hidden", title: MEANING },
   element("span", {}, "This screen only"),
   back,
 );
@@ -28,12 +28,13 @@ const place = (view === "score" && document.querySelector("#top-bar .bar-group--
 
 function show(): void {
   const hasHandles = view === "controlxy" || [xyPads, faderGroups].some((all) => Object.keys(all).length > 0);
-  if (presets.presetScope !== "composition" || !hasHandles) sign.remove();
-  else if (!sign.isConnected) place.prepend(sign);
+  sign.classList.toggle("hidden", presets.presetScope !== "composition" || !hasHandles);
 }
 
 if (["score", "controlxy"].includes(view)) {
   back.addEventListener("click", () => setPresetScope("user"));
+  // From the beginning: the bar makes room for what it has then.
+  place.prepend(sign);
   show();
   onScanned(show);
   onProject("playable", show);
