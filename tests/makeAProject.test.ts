@@ -124,3 +124,11 @@ test("a composer reads which picture is missing, puts it into its folder and see
   await page.evaluate(() => dispatchEvent(new Event("focus")));
   await picture.waitFor();
 });
+
+test("a folder with nothing but a page is a piece", async () => {
+  await writeProject(stage.projectsDir, "Quay", {
+    "pages/desk.svg": drawing(100, 100, `<circle id="lamp" r="9"/>`),
+  });
+  const page = await stage.enter("?project=Quay");
+  await page.waitForSelector("#lamp");
+});

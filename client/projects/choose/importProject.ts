@@ -1,4 +1,3 @@
-import type { Preferences } from "../../../common/preferences/preferences.ts";
 import { reasonOf } from "../../core/askServer.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { sendProjectFile } from "../../files/sendProjectFile.ts";
@@ -51,7 +50,7 @@ export function projectImport(): void {
     const plan = planImport(await chooseFiles(folder));
     ready.classList.toggle("hidden", plan.kind === "refused");
     if (plan.kind === "refused") return say(plan.reason, "bad");
-    uploads = plan.isPagesAlone ? [...plan.uploads, PAGES_ALONE] : plan.uploads;
+    uploads = plan.uploads;
     isLoneDrawing = !folder && uploads.length === 1;
     name.value = plan.name;
     say(uploads.length === 1 ? "1 file" : `${uploads.length} files`);
@@ -83,15 +82,6 @@ export function projectImport(): void {
 }
 
 publish({ projectImport });
-
-/** Without a word about it, a project is taken to have a scrolling score. */
-const PAGES_ALONE: ChosenFile<File> = {
-  path: "preferences.json",
-  file: new File(
-    [JSON.stringify({ defaultViewMode: "page" } satisfies Partial<Preferences>)],
-    "preferences.json",
-  ),
-};
 
 function chooseFiles(folder: boolean): Promise<ChosenFile<File>[]> {
   const input = element("input", { type: "file", multiple: true, webkitdirectory: folder });

@@ -4,7 +4,7 @@ import { planImport } from "./planImport.ts";
 const plan = (...paths: string[]) => {
   const made = planImport(paths.map((path) => ({ path, file: null })));
   if (made.kind === "refused") return "refused";
-  return [made.name, ...made.uploads.map(({ path }) => path), ...(made.isPagesAlone ? ["+ page view"] : [])];
+  return [made.name, ...made.uploads.map(({ path }) => path)];
 };
 
 test.each([
@@ -14,7 +14,7 @@ test.each([
   },
   { chosen: ["Night piece.svg"], becomes: ["Night piece", "score.svg"] },
   { chosen: ["Trio/trio.svg", "Trio/audio/a.wav"], becomes: ["Trio", "score.svg", "audio/a.wav"] },
-  { chosen: ["Book/pages/home.svg"], becomes: ["Book", "pages/home.svg", "+ page view"] },
+  { chosen: ["Book/pages/home.svg"], becomes: ["Book", "pages/home.svg"] },
   {
     chosen: ["Book/preferences.json", "Book/pages/home.svg"],
     becomes: ["Book", "preferences.json", "pages/home.svg"],

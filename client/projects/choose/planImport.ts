@@ -12,8 +12,6 @@ export type ImportPlan<F> =
       readonly kind: "ready";
       readonly name: string;
       readonly uploads: readonly ChosenFile<F>[];
-      /** There is no score, and nothing yet that says so. */
-      readonly isPagesAlone: boolean;
     }
   | { readonly kind: "refused"; readonly reason: string };
 
@@ -39,7 +37,7 @@ export function planImport<F>(chosen: readonly ChosenFile<F>[]): ImportPlan<F> {
   const only = drawings[0];
   const name = folder || (only?.path ?? uploads[0]!.path).replace(/\.[^.]*$/, "");
   const hasScore = drawings.some(({ path }) => /^score.*\.svg$/.test(path));
-  if (hasScore) return { kind: "ready", name, uploads, isPagesAlone: false };
+  if (hasScore) return { kind: "ready", name, uploads };
   if (drawings.length > 1)
     return refused(
       "There are several drawings here. Name the one that is the score “score.svg”, then import again.",
@@ -49,7 +47,6 @@ export function planImport<F>(chosen: readonly ChosenFile<F>[]): ImportPlan<F> {
   return {
     kind: "ready",
     name,
-    isPagesAlone: !only && !uploads.some(({ path }) => path === "preferences.json"),
     uploads: uploads.map((upload) => (upload === only ? { ...upload, path: "score.svg" } : upload)),
   };
 }

@@ -114,16 +114,19 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
 
   updateLoader("Loading score...", 30);
   const { defaultViewMode: viewMode, defaultPage, startPage } = readPreferences(stored);
-  const needsScore = viewMode === "scroll" || viewMode === "hybrid";
+  let isByPages = viewMode === "page";
   const file = chooseScoreFile(name, scoreFiles);
   project.scrollModeAvailable = false;
   try {
-    if (needsScore || mayHold(file)) {
+    if (!isByPages || mayHold(file)) {
       await openScore(file, takeScrollDirection(stored));
       project.scrollModeAvailable = true;
     }
   } catch (error) {
-    if (needsScore) throw error;
+    await pagesListed;
+    // A folder with pages alone needs no preferences that say so.
+    isByPages ||= !mayHold(file) && Object.keys(pageRegistry() ?? {}).length > 0;
+    if (!isByPages) throw error;
     console.warn("[loadProject] The score of this page project cannot be read:", error);
   }
   if (!project.scrollModeAvailable)
@@ -132,7 +135,7 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
   showProjectPages();
   updateLoader("Initializing playback...", 85);
   takePlace(name, isSwitch);
-  if (viewMode === "page") showOwnPage(startPageOf(defaultPage, startPage));
+  if (isByPages) showOwnPage(startPageOf(defaultPage, startPage));
   await reachMoment("playable");
 }
 
