@@ -9,6 +9,7 @@ import { boxOf } from "../boxes/boxOf.ts";
 import { copyFor, makePortable, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";
+import { noteProblem } from "../problems.ts";
 import { resetFragmentCursors, resolveFolderIndex } from "./fragmentIndex.ts";
 import { uniqueReuseId } from "./reuseBlocks.ts";
 
@@ -81,6 +82,8 @@ export function handleUseFolder(spec: UseFolderSpec, placeholder: SVGGraphicsEle
   const fragments = folders[spec.folder];
   if (!fragments?.length) {
     console.warn(`[use] folder "${spec.folder}" is empty or was not preloaded`);
+    const problem = `there is no drawing in the folder blocks/${spec.folder} of the project.`;
+    noteProblem(placeholder.id, problem, undefined, () => placeholder.isConnected);
     return null;
   }
   if (!placeholder.parentNode) return null;

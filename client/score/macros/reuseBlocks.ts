@@ -8,6 +8,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { copyFor, makePortable, originalOf, type PortablePart } from "../drawing/portablePart.ts";
 import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";
+import { noteProblem } from "../problems.ts";
 import { alignCloneAtPlaceholder_TopLeft } from "./blockPlacement.ts";
 
 /** A group drawn once, as "reuse(NAME)", and shown wherever a drawing says "use(NAME)". */
@@ -117,6 +118,8 @@ export function handleUse(
   const block = blocks[name.trim()];
   if (!block) {
     console.warn(`[reuse] missing block "${name.trim()}"`);
+    const problem = `use(${name.trim()}) shows nothing: no group is called “reuse(${name.trim()})”.`;
+    noteProblem(`use(${name.trim()})`, problem, undefined, () => drawing.isConnected);
     placeholder.remove();
     return null;
   }
