@@ -36,6 +36,8 @@ test.each([
   ["use_legend_", "use(legend)"],
   ["use_legend__self", "use(legend)@self"],
   ["use_path:waves__index:2_", "use(path:waves, index:2)"],
+  ["use_path:waves__index:rand_0__5__", "use(path:waves, index:rand(0, 5))"],
+  ["use_path:waves__index:Pseq_0_2__inf___self", "use(path:waves, index:Pseq(0, 2, inf))@self"],
   ["use_2_", ""],
   ["user_menu_", ""],
 ])("%s holds the block %s", (id, block) => {

@@ -30,7 +30,15 @@ const TYPED_BLOCK = /^(reuse|use)_(?!\d+_$)([a-z\d].*?)_(_self)?$/i;
 export function blockTypedAsId(id: string): string {
   const [, word, inside, self] = TYPED_BLOCK.exec(id) ?? [];
   if (!word || !inside) return "";
-  return `${word}(${inside.replace(/_+(?=index:)/, ", ")})${self ? "@self" : ""}`;
+  const [path = "", index] = inside.split(/_+index:/);
+  const written = index === undefined ? path : `${path}, index:${choiceTypedAsId(index)}`;
+  return `${word}(${written})${self ? "@self" : ""}`;
+}
+
+/** `rand(0, 5)` of `rand_0__5_`; a plain number stays. */
+function choiceTypedAsId(index: string): string {
+  const [, word, values = ""] = /^([a-z]+)_(.+)_$/i.exec(index) ?? [];
+  return word ? `${word}(${values.replaceAll(/_+/g, ", ")})` : index;
 }
 
 /** Somebody has typed a cue there, but which one? */
