@@ -239,6 +239,8 @@ export const standing = open({
   isOver: v.optional(flag),
   /** A touch has brought it, and not the playhead. */
   isByHand: v.optional(flag),
+  /** Where the playhead was as it came, in world units. */
+  x: v.optional(number),
   /** Where a pin has taken its element, in world units. */
   shift: v.optional(number),
   /** Where an animation is, and whether it runs. */

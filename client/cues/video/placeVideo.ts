@@ -1,17 +1,23 @@
 import { watchLayout } from "../../core/frame.ts";
 import type { Scope } from "../../core/scope.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
-import { scoreDrawing } from "../../state/geometry.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
+import { geometry, scoreDrawing } from "../../state/geometry.ts";
+import { transport } from "../../state/transport.ts";
 import type { VideoParams } from "./videoParams.ts";
 
 /** Where a video stands that has nothing to stand on: px from the corner of what holds it. */
 const NOWHERE = new DOMPoint(100, 100);
 
-/** Puts the video on the page, and keeps it where it belongs until the scope ends. */
+/**
+ * Puts the video on the page, and keeps it where it belongs until the scope ends. It came as the playhead was at `x`, in
+ * world units.
+ */
 export function placeVideo(
   video: HTMLVideoElement,
   params: VideoParams,
   base: Element | null,
+  x: number,
   scope: Scope,
 ): void {
   const { location, isFullscreen, isCentred, isBehind, width, height } = params;
@@ -32,7 +38,7 @@ export function placeVideo(
   setSize(video, width, height);
   if (isCentred || location === "fixed") video.classList.add("is-centred");
   else if (carrier) carryWithScore(video, params, base, carrier, scope);
-  else standOnScreen(video, params, base, scrolls ? container : null, scope);
+  else standOnScreen(video, params, base, { container: scrolls ? container : null, x, scope });
 }
 
 /** What lies over everything else goes here. */
@@ -91,11 +97,11 @@ function standOnScreen(
   video: HTMLVideoElement,
   { width, height, offsetX, offsetY, follows }: VideoParams,
   base: Element | null,
-  container: HTMLElement | null,
-  scope: Scope,
+  { container, x: playhead, scope }: { container: HTMLElement | null; x: number; scope: Scope },
 ): void {
+  const findCentre = container ? centreOf : (shape: Element) => centreThen(shape, playhead);
   const put = () => {
-    const { x, y } = base ? centreOf(base) : NOWHERE;
+    const { x, y } = base ? findCentre(base) : NOWHERE;
     const { left = 0, top = 0 } = (base && container?.getBoundingClientRect()) || {};
     const { scrollLeft = 0, scrollTop = 0 } = (base && container) || {};
     const place = new DOMPoint(x - left + scrollLeft + offsetX, y - top + scrollTop + offsetY);
@@ -122,6 +128,15 @@ function setCentre(video: HTMLVideoElement, { x, y }: DOMPoint, width: number, h
 function centreOf(element: Element): DOMPoint {
   const { left, top, width, height } = element.getBoundingClientRect();
   return new DOMPoint(left + width / 2, top + height / 2);
+}
+
+/** Where it stood on this screen as the playhead was at `x`: there the others have seen the film come. */
+function centreThen(element: Element, x: number): DOMPoint {
+  const centre = centreOf(element);
+  const gone = isOnScore(element) ? (transport.playheadX - x) * (geometry.localScale ?? 0) : 0;
+  if (geometry.scrollMode === "vertical") centre.y += gone;
+  else centre.x += gone;
+  return centre;
 }
 
 function isShown(element: Element): boolean {

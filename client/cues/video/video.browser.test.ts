@@ -11,8 +11,10 @@ import { localProjectFS } from "../../files/localProjectFS.ts";
 import { takeProblems } from "../../score/problems.ts";
 import { setVelmoraMute } from "../../sound/mute.ts";
 import { panic } from "../../sound/panic.ts";
+import { geometry } from "../../state/geometry.ts";
 import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
+import { transport } from "../../state/transport.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { checkFilm } from "./checkFilm.ts";
 import { findVideo } from "./findVideo.ts";
@@ -62,12 +64,16 @@ test("who comes late sees a film of the others go on from where it is", async ()
   handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
   const cue = { type: "cueVideo", params: { file: "a", loop: 0 } };
   const since = roomNow() - 20_000;
-  const film = { kind: "video", element: "screen", cue, since };
+  const { left } = document.querySelector("#screen")!.getBoundingClientRect();
+  const film = { kind: "video", element: "screen", cue, since, x: transport.playheadX - 60 };
   handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues: [film] }));
   await vi.waitFor(() => expect(films()[0]?.style.visibility).toBe(""));
   const { currentTime, duration } = films()[0]!;
   const rounds = ((roomNow() - since) / 1000 - currentTime) / duration;
   expect(Math.abs(rounds - Math.round(rounds)) * duration).toBeLessThan(0.4);
+  // It came where the shape was then: the score has gone on since.
+  const { x, width } = films()[0]!.getBoundingClientRect();
+  expect(x + width / 2 - left).toBeCloseTo(20 + 60 * geometry.localScale!);
 });
 
 test("a film that takes its time to load makes up for it", async () => {

@@ -8,6 +8,7 @@ import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
+import { transport } from "../../state/transport.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
@@ -32,6 +33,8 @@ interface ShownVideo {
   params: VideoParams;
   /** When it did, in ms of the page's clock. */
   since: number;
+  /** Where the playhead was as it came, in world units. */
+  readonly x: number;
   /** Ends with the film, however that ends: all that belongs to it goes, and its end is told. */
   readonly scope: Scope;
   /** Ends as well when the film begins once more: what was to come by then does not. */
@@ -44,15 +47,15 @@ let shown: readonly ShownVideo[] = [];
 /** Near the thumb of who holds a phone, and away from the bars. */
 const closeButtons = element("div", { class: "film-closers" });
 
-/** `joinedAt`: the others have been showing it since then. */
+/** `joined`: the others have been showing it since then. */
 async function handleVideoCueFromAST(
   cue: VideoCue,
   cueElement: Element | null = null,
-  joinedAt?: number,
+  joined?: { readonly since: number; readonly x?: number | undefined },
 ): Promise<void> {
   const params = readVideoParams(cue);
   if (!params) return;
-  const since = joinedAt ?? (cueElement && meetingTimeOf(cueElement)) ?? performance.now();
+  const since = joined?.since ?? (cueElement && meetingTimeOf(cueElement)) ?? performance.now();
   const owner = (cueElement ? scopeOf(cueElement) : drawingScope()) ?? makeScope();
   const address = await findVideo(params.file);
   if (owner.signal.aborted) return;
@@ -70,7 +73,8 @@ async function handleVideoCueFromAST(
   // First of all: a new file takes the speed back.
   video.src = address;
   const scope = owner.child();
-  const film: ShownVideo = { video, cue, element: cueElement, params, since, scope, turn: scope.child() };
+  const x = joined?.x ?? transport.playheadX;
+  const film: ShownVideo = { video, cue, element: cueElement, params, since, x, scope, turn: scope.child() };
   shown = [...shown, film];
   scope.add(() => {
     shown = shown.filter((other) => other !== film);
@@ -80,7 +84,7 @@ async function handleVideoCueFromAST(
 
   surround(video, params, scope);
   const target = params.target ? shapeNamed(cueElement, params.target) : null;
-  placeVideo(video, params, target ?? cueElement, scope);
+  placeVideo(video, params, target ?? cueElement, x, scope);
   playVideo(video, params, scope, since);
   keepInStep(video, film, scope.signal);
   joinSignals(video, uid, params, scope);
@@ -160,10 +164,10 @@ defineCue("cueVideo", {
 });
 /** Who comes late sees the films that play, where they are. */
 shareStanding("video", {
-  tell: () => shown.map(({ cue, element, since }) => ({ cue, element, since })),
-  join({ cue, element, since }) {
+  tell: () => shown.map(({ cue, element, since, x }) => ({ cue, element, since, x })),
+  join({ cue, element, since, x }) {
     if (isCueOf(cue, "cueVideo") && !shown.some((film) => film.element === element))
-      void handleVideoCueFromAST(cue, element, since);
+      void handleVideoCueFromAST(cue, element, { since, x });
   },
 });
 registerEscapeLayer({
