@@ -9,7 +9,7 @@ import {
   saveLayerFilterFromForm,
   scanLayers,
 } from "./layerFilter.ts";
-import { setZoom } from "./scoreZoom.ts";
+import { initScoreZoom, setZoom } from "./scoreZoom.ts";
 
 vi.mock("./placeScore.ts", () => ({ placeScore: () => {} }));
 
@@ -46,6 +46,18 @@ test("a performer's own part stands out and fills the screen, until they choose 
   saveLayerFilterFromForm(form, "");
   mount("Violin", "Cello");
   expect(opacities()).toEqual(["", ""]);
+});
+
+test("what the page has fitted by itself is fitted anew the next time, and a performer's own zoom stays", () => {
+  const zoomAfterReload = () => {
+    initScoreZoom();
+    return geometry.scoreZoom;
+  };
+  mount("Violin", "Cello");
+  expect(zoomAfterReload()).toBe(1);
+  setZoom(1.5);
+  mount("Violin", "Cello");
+  expect(zoomAfterReload()).toBe(1.5);
 });
 
 test("a part is no larger than one can play from, and what all go by does not stand back", () => {

@@ -1,5 +1,6 @@
 import { readPreference } from "../../common/preferences/preferences.ts";
 import { publish } from "../core/pageGlobals.ts";
+import { runAfter } from "../core/runAfter.ts";
 import { storage } from "../core/storage.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
 import { identity } from "../state/identity.ts";
@@ -11,10 +12,11 @@ import { element } from "../ui/element.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { drawnNameOf } from "./drawnName.ts";
 import { fitPart, type Stretch } from "./fitPart.ts";
+import { onTurned } from "./heldUpright.ts";
 import { movesAll } from "./movesAll.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
-import { getPan, getZoom, setZoom } from "./scoreZoom.ts";
+import { getZoom, isZoomChosen, setZoom } from "./scoreZoom.ts";
 
 /**
  * The parts of a score are the top layers of its drawing. A performer may choose one on their device, and the
@@ -25,6 +27,8 @@ interface PartChoice {
   /** How strongly the other parts show, from 0 to 1. */
   readonly others: number;
 }
+
+const TURNED_MS = 200;
 
 const NO_CHOICE: PartChoice = { part: null, others: 0.25 };
 
@@ -79,7 +83,7 @@ export function applyIdentityPart(part?: string, { fit = false } = {}): void {
   const found = findPart([...layers.keys()], part ? [part] : wishedParts());
   choice = { ...NO_CHOICE, part: found ?? null };
   // A performer who has zoomed the score before keeps that.
-  if (found !== undefined && fit && getZoom() === 1 && getPan() === 0) fitMyPart();
+  if (found !== undefined && fit && !isZoomChosen()) zoomToPart({ persist: false });
 }
 
 export function applyLayerFilter(): void {
@@ -90,8 +94,10 @@ export function applyLayerFilter(): void {
   }
 }
 
-/** Zooms to this device's part, and what all go by. */
-export function fitMyPart(): void {
+export const fitMyPart = (): void => zoomToPart({ persist: true });
+
+/** To this device's part, and what all go by. */
+function zoomToPart({ persist }: { persist: boolean }): void {
   const layer = layers.get(choice.part ?? "")?.group;
   if (!layer) showNotice("This device shows all parts. Choose yours in the preferences first.");
   const drawing = layer?.ownerSVGElement?.getBoundingClientRect();
@@ -114,7 +120,7 @@ export function fitMyPart(): void {
     window,
     room: [bars.top, window - bars.bottom],
   });
-  setZoom(zoom, { pan });
+  setZoom(zoom, { pan, persist, quiet: !persist });
 }
 
 /** Seconds of music that a player needs before them. */
@@ -206,6 +212,8 @@ function storedChoice(): PartChoice | null {
   return stored ? (JSON.parse(stored) as PartChoice) : null;
 }
 
+// By then, the score has found its place in the other window.
+onTurned(() => runAfter(TURNED_MS, () => applyIdentityPart(undefined, { fit: true })));
 onProject("drawn", () => {
   const drawing = scoreDrawing();
   if (!drawing) return;

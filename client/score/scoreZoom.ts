@@ -17,7 +17,7 @@ const READOUT_MS = 900;
 export interface ZoomOptions {
   /** Pixels across the scroll axis; 0 is centred. Left out, the pan stays. */
   readonly pan?: number;
-  /** False while a gesture is under way, which stores its result once. */
+  /** False while a gesture is under way, which stores its result once, and for what no performer has chosen. */
   readonly persist?: boolean;
   /** True shows no readout. */
   readonly quiet?: boolean;
@@ -25,6 +25,9 @@ export interface ZoomOptions {
 
 export const getZoom = (): number => geometry.scoreZoom;
 export const getPan = (): number => geometry.scoreZoomPan;
+
+/** Whether this performer has zoomed the open project, and not only the page for them. */
+export const isZoomChosen = (): boolean => storage.get(storageKey()) !== null;
 
 export function setZoom(
   factor: number,
