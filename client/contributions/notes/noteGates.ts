@@ -4,12 +4,14 @@ import { geometry, referenceWidth } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { landedBy } from "../../transport/jumps/landing.ts";
+import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { beginBefore } from "../../transport/jumps/scoreStart.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
 import { annotations } from "../annotations.ts";
 import { areContributionsShown } from "../showContributions.ts";
 import { type GateLook, type GateState, lookAtGate } from "../triggers/gateRules.ts";
-import { executeTrigger, stopTrigger } from "../triggers/playTrigger.ts";
+import { executeTrigger, isPlaying, joinTrigger, stopTrigger } from "../triggers/playTrigger.ts";
 import { isScoreNote, type ScoreNote } from "./notePin.ts";
 import { getPinById, lengthOf } from "./notes.ts";
 
@@ -20,12 +22,15 @@ const LATE_FADE = 0.08;
 /** Notes that the playhead plays. */
 let gated: readonly ScoreNote[] = [];
 const states = new Map<string, GateState>();
+/** When the playhead has begun them, in ms of this page's clock. */
+const begunAt = new Map<string, number>();
 
 function checkAnnotationPlayheadTriggers(): void {
-  const { suppressCueTriggers, _isTeleporting, speedMultiplier } = transport;
+  const { suppressCueTriggers, _isTeleporting, playheadX, speedMultiplier } = transport;
   const look = {
     playhead: placeOfPlayhead(),
     isReversed: geometry.scrollReversed,
+    hasLanded: landedBy(playheadX) !== null,
     mayStart: !suppressCueTriggers && !_isTeleporting,
   };
   const unitsPerSecond = (referenceWidth() / transport.duration) * 1000 * Math.abs(speedMultiplier);
@@ -47,14 +52,14 @@ function checkNote(note: ScoreNote, look: GateLook, unitsPerSecond: number): voi
   const known = states.get(id);
   const { state, act } = lookAtGate(known, span, look);
   states.set(id, state);
-  if (act === "start")
-    executeTrigger(note, {
-      light: getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined,
-      isEverybodys: note.scope === "shared",
-    });
-  else if (act === "fade") stopTrigger(note);
+  if (act === "start") {
+    begunAt.set(id, performance.now());
+    executeTrigger(note, { light: labelOf(note), isEverybodys: note.scope === "shared" });
+  } else if (act === "fade") stopTrigger(note);
   else if (act === "stop") stopTrigger(note, known === "fading" ? LATE_FADE : fadeOut || USUAL_FADE);
 }
+
+const labelOf = ({ id }: ScoreNote) => getPinById(id)?.querySelector("[data-annotation-id]") ?? undefined;
 
 function startOf({ placement }: ScoreNote): number {
   return geometry.scrollMode === "vertical" ? placement.y : placement.x;
@@ -78,6 +83,20 @@ function resetAnnotationPlayheadTriggers(): void {
   states.clear();
 }
 
+/** Where a playhead lands in a note, nothing begins. But who comes late hears what the others hear. */
+shareStanding("note", {
+  tell: () =>
+    gated
+      .filter((note) => states.get(note.id) === "playing" && isPlaying(note))
+      .map(({ id }) => ({ uid: id, element: null, since: begunAt.get(id) ?? performance.now() })),
+  join({ uid, since }) {
+    const note = gated.find(({ id }) => id === uid);
+    if (!note || states.get(note.id) !== "inside") return;
+    states.set(note.id, "playing");
+    begunAt.set(note.id, since);
+    joinTrigger(note, (performance.now() - since) / 1000, labelOf(note));
+  },
+});
 annotations.onChange((ids) => {
   const now = annotations
     .items()
@@ -95,6 +114,10 @@ watchFrame("annotationTriggers", () => {
   if (isScoreView() && areContributionsShown()) checkAnnotationPlayheadTriggers();
 });
 beginBefore(() => (areContributionsShown() ? gated.map(startOf) : []));
-onRelocate(resetAnnotationPlayheadTriggers);
+onRelocate(({ cause }) => {
+  if (!isCorrection(cause)) resetAnnotationPlayheadTriggers();
+  // A page that had only fallen out of step goes on with what it plays, and joins what the others do.
+  else for (const [id, state] of states) if (state === "inside" || state === "outside") states.delete(id);
+});
 onProject("opening", resetAnnotationPlayheadTriggers);
 publish({ checkAnnotationPlayheadTriggers, resetAnnotationPlayheadTriggers });

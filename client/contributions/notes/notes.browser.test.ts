@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { writeMessage } from "../../../common/messages.ts";
 import { runFrame } from "../../core/frame.ts";
 import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
@@ -105,6 +106,25 @@ test("the playhead plays a note that shows, whatever is wrong with the one befor
   setAnnotationsEnabled(true);
   await runFrame(0);
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
+});
+
+test("who comes late hears a note that sounds from where the others are", async () => {
+  const played = vi.fn();
+  defineCue("cueAudio", { fire: (cue, { missed }) => played(cueParameter(cue, "uid"), Math.round(missed!)) });
+  for (const id of ["bell", "mute"])
+    annotations.put({
+      ...note(id, 400),
+      kind: "trigger",
+      trigger: { type: "audio", source: { path: "bell.wav" }, playheadTrigger: true },
+    });
+  transport.playheadX = 401;
+  for (const _ of ["drawn", "looked at"]) await runFrame(0);
+  await reachMoment("playable");
+  const now = performance.now();
+  handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
+  const cues = [{ kind: "note", uid: "bell", since: now - 20_000 }];
+  handleSocketMessage(writeMessage("standing_cues", { project: project.currentProject!, cues }));
+  expect(played.mock.calls).toEqual([["trigger-bell", 20]]);
 });
 
 test("a note of an old file that lacks its place keeps no other from its own", async () => {

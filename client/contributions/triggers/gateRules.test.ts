@@ -7,7 +7,7 @@ const acts = (span: Partial<Span>, places: readonly number[], look = {}) => {
     const { state, act } = lookAtGate(
       known,
       { start: 1000, length: 400, fade: 0, ...span },
-      { playhead, isReversed: false, mayStart: true, ...look },
+      { playhead, isReversed: false, hasLanded: false, mayStart: true, ...look },
     );
     known = state;
     return act;
@@ -27,6 +27,13 @@ test.each<[string, Partial<Span>, number[], (string | undefined)[], object?]>([
   ],
   // What a hand has begun meanwhile ends with it.
   ["keeps quiet where the playhead is found in it", {}, [1200, 1300, 1500], [no, no, "stop"]],
+  [
+    "plays from its first edge, where the playhead has landed",
+    {},
+    [1000, 1000, 1001],
+    [no, no, "start"],
+    { hasLanded: true },
+  ],
   [
     "keeps quiet where nothing may start",
     {},

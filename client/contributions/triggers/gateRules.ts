@@ -1,3 +1,5 @@
+import { SAME_PLACE } from "../../engine/crossing.ts";
+
 /** Where the playhead was when it last looked at a note, and what sounds of it. */
 export type GateState = "outside" | "inside" | "playing" | "fading";
 
@@ -12,6 +14,8 @@ export interface Span {
 export interface GateLook {
   readonly playhead: number;
   readonly isReversed: boolean;
+  /** The playhead has been put where it stands: a note that begins there is still to come. */
+  readonly hasLanded: boolean;
   /** False where the playhead was put there, or nothing may sound: being in a note is then no entry. */
   readonly mayStart: boolean;
 }
@@ -25,9 +29,11 @@ export interface GateAnswer {
 export function lookAtGate(
   known: GateState | undefined,
   { start, length, fade }: Span,
-  { playhead, isReversed, mayStart }: GateLook,
+  { playhead, isReversed, hasLanded, mayStart }: GateLook,
 ): GateAnswer {
-  const isInside = playhead >= start && playhead <= start + length;
+  const first = isReversed ? start + length : start;
+  const isToCome = hasLanded && Math.abs(playhead - first) < SAME_PLACE;
+  const isInside = !isToCome && playhead >= start && playhead <= start + length;
   // A hand may have begun it while the playhead was inside.
   if (!isInside) return { state: "outside", ...(known && known !== "outside" && { act: "stop" }) };
   if (known === undefined || (known === "outside" && !mayStart)) return { state: "inside" };

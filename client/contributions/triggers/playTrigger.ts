@@ -92,6 +92,19 @@ function isHit(answer: unknown): answer is PoolHit {
   return typeof answer === "object" && answer !== null && "selectedFile" in answer;
 }
 
+/** Others have played it for so many seconds. What they have drawn from a folder, only they know. */
+export function joinTrigger(item: TriggerItem, missed: number, light?: Element): void {
+  const [text = ""] = cuesIn(triggerCueText(item));
+  const cue = read(text);
+  if (!cue || !CUE_KINDS[cue.type].sounds || asPool(cue).type === "cueAudioPool") return;
+  fireCue(cue, { missed });
+  if (light) showRunning(light, cueUid(cue, null));
+}
+
+export function isPlaying(item: TriggerItem): boolean {
+  return isSounding(uidOf(triggerCueText(item)));
+}
+
 /** Ends all that sounds for a contribution. */
 export function stopTrigger(item: TriggerItem, fade?: number): void {
   const text = triggerCueText(item);
