@@ -224,7 +224,7 @@ function isRepeatingNavigation({ ast }: CueEntry): boolean {
 
 function unwind(entry: CueEntry): void {
   cueState.triggeredCues.delete(entry.key);
-  callOffCue(entry.ast);
+  callOffCue(entry.ast, entry.element);
   try {
     const done = behaviourOf(entry.ast.type)?.unwind?.(entry);
     if (done) console.log(`[cueTrigger] ◀ scrubbed back behind ${entry.id} — ${done}`);

@@ -101,13 +101,14 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   }
   // What moves its element is armed at once, and waits by itself.
   const wait = hasWaited || movesElement(cue) ? 0 : readTdelay(cue);
-  const firing =
-    missed === undefined ? attempt.firing : { ...attempt.firing, missed: Math.max(0, missed - wait) };
   const delay = wait - (missed ?? 0);
+  // Who joins while it waits has missed nothing of it.
+  const firing =
+    missed === undefined ? attempt.firing : { ...attempt.firing, missed: delay > 0 ? undefined : -delay };
   if (delay > 0) {
     const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
-    const turn = awaitCue(cue, firing.element);
+    const turn = awaitCue(cue, attempt.firing);
     const fireLate = laterThanPlace(delay, () => {
       const isOff = turn.signal.aborted;
       turn.dispose();

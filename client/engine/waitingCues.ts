@@ -1,44 +1,81 @@
 import type { Scope } from "../core/scope.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
+import { onOtherProject } from "../state/followedProject.ts";
 import { ownWay } from "../transport/jumps/ownWay.ts";
+import { onRelocate } from "../transport/jumps/relocate.ts";
 import { cueUid } from "./cueUid.ts";
-import { behaviourOf } from "./defineCue.ts";
+import { behaviourOf, type Firing } from "./defineCue.ts";
 import { onSoundsStopped } from "./sounds.ts";
 import { onStopped } from "./stopCue.ts";
 
-/** Cues whose `tdelay:` is not over. Whatever would have ended one that had begun calls it off. */
-interface Waiting {
+/** A cue behind the playhead whose `tdelay:` is not over. Whatever would have ended one that had begun calls it off. */
+interface Delayed {
   readonly cue: CueAst;
   readonly element: Element | null;
+  /** When it was fired, in ms of this page's clock. */
+  readonly since: number;
+  /** The others hear of it only once it begins. */
+  readonly isByHand: boolean;
   readonly scope: Scope;
+  /** It was called off, and does not begin. */
+  isOver: boolean;
 }
 
-const waiting = new Set<Waiting>();
+const delayed = new Set<Delayed>();
+
+export const delayedCues = (): readonly Readonly<Delayed>[] => [...delayed];
+
+/** Whether a cue has had no effect although the playhead has passed it. */
+export function hasNotBegun(cue: CueAst, element: Element | null): boolean {
+  return delayedCues().some((known) => isOf(known, cue, element));
+}
+
+/** It was so on the others' screens, before this page came. */
+export function noteCalledOff(cue: CueAst, element: Element | null): void {
+  awaitCue(cue, { element, isRemote: true });
+  callOffCue(cue, element);
+}
 
 /** Lasts for as long as the cue is still to come. */
-export function awaitCue(cue: CueAst, element: Element | null): Scope {
+export function awaitCue(cue: CueAst, { element, byClick: isByHand = false, missed = 0 }: Firing): Scope {
   const scope = ownWay().child();
-  const known = { cue, element, scope };
-  waiting.add(known);
-  scope.add(() => waiting.delete(known));
+  const since = performance.now() - missed * 1000;
+  const now: Delayed = { cue, element, since, isByHand, scope, isOver: false };
+  forgetCalledOff((known) => isOf(known, cue, element));
+  delayed.add(now);
+  scope.add(() => now.isOver || delayed.delete(now));
   return scope;
 }
 
-export function callOffCue(cue: CueAst): void {
-  callOff((known) => known.cue === cue);
+export function callOffCue(cue: CueAst, element: Element | null): void {
+  callOff((known) => isOf(known, cue, element));
 }
 
-function callOff(isMeant: (known: Waiting) => boolean): void {
-  for (const known of [...waiting]) if (isMeant(known)) known.scope.dispose();
+/** Cues with the same text may share one tree. */
+const isOf = (known: Delayed, cue: CueAst, element: Element | null) =>
+  known.cue === cue && known.element === element;
+
+function callOff(isMeant: (known: Delayed) => boolean): void {
+  for (const known of [...delayed]) {
+    if (!isMeant(known)) continue;
+    known.isOver = true;
+    known.scope.dispose();
+  }
 }
 
-const isCalledSo = ({ cue, element }: Waiting, uid: string | null) =>
+function forgetCalledOff(isMeant: (known: Delayed) => boolean = () => true): void {
+  for (const known of delayed) if (known.isOver && isMeant(known)) delayed.delete(known);
+}
+
+const isCalledSo = ({ cue, element }: Delayed, uid: string | null) =>
   uid === null || cueUid(cue, element) === uid;
 
-onSoundsStopped((uid) =>
-  callOff((known) => CUE_KINDS[known.cue.type]?.sounds === true && isCalledSo(known, uid)),
-);
+const isHeard = ({ type }: CueAst) => type === "cueMetronome" || CUE_KINDS[type]?.sounds === true;
+
+onSoundsStopped((uid) => callOff((known) => isHeard(known.cue) && isCalledSo(known, uid)));
 onStopped((uid) =>
   callOff((known) => behaviourOf(known.cue.type)?.stop !== undefined && isCalledSo(known, uid)),
 );
+onRelocate(() => forgetCalledOff());
+onOtherProject(() => forgetCalledOff());

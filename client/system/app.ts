@@ -29,6 +29,7 @@ import "../cues/fade/fade.ts";
 import "../cues/image.ts";
 import "../engine/cuesOffPage.ts";
 import "../engine/filesAhead.ts";
+import "../engine/joinWaiting.ts";
 import "../engine/legacyCueText.ts";
 import "../cues/o2p/o2p.ts";
 import "../cues/notation/create/notationCreate.ts";

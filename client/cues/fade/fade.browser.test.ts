@@ -1,17 +1,25 @@
 import { expect, test, vi } from "vitest";
+import { writeMessage } from "../../../common/messages.ts";
 import { pass, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { resetAllAnimations } from "../../animation/resets.ts";
 import { set } from "../../control/paramBus.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
+import { handleSocketMessage } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
+import { project } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { movePlayhead, relocate } from "../../transport/jumps/relocate.ts";
+import "../../engine/joinWaiting.ts";
 import "../../engine/stopCue.ts";
 import "./fade.ts";
 
+openLineForTests();
 testInOwnTime();
 
 const at = (x: number, id: string, cue = "", more = "") =>
@@ -127,6 +135,28 @@ test("a page that comes late joins a fade where the room has it", async () => {
   expect(opacity("a")).toBe(0.5);
   await pass(1);
   expect(opacity("a")).toBe(0);
+});
+
+test("who comes late waits with the others for a fade, and sees nothing of one that was called off", async () => {
+  const text = "fade(dur:0.1, tdelay:2)";
+  await openScore(at(100, "late", text) + at(100, "never", text));
+  project.currentProject = "piece";
+  jump(900);
+  await reachMoment("playable");
+  const now = performance.now();
+  handleSocketMessage(writeMessage("time_pong", { t0: now, serverNow: now }));
+  const told = { kind: "waiting", cue: parseCueToAST(text), since: now - 1950 };
+  const cues = [
+    { ...told, element: "late" },
+    { ...told, element: "never", isOver: true },
+  ];
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+  expect([opacity("late"), opacity("never")]).toEqual([0, 0]);
+  await vi.waitFor(async () => {
+    await pass(0.1);
+    expect(opacity("late")).toBe(1);
+  });
+  expect(opacity("never")).toBe(0);
 });
 
 test("an element whose fade is taken away stands as it was drawn", async () => {

@@ -10,7 +10,15 @@ import { isCueOf } from "../../parser/nodes.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
-import { arrangeFades, forgetFade, noteFade, noteFired, resetFade, secondsSince } from "./fadesInOrder.ts";
+import {
+  arrangeFades,
+  conditionalLooks,
+  forgetFade,
+  noteFade,
+  noteFired,
+  resetFade,
+  secondsSince,
+} from "./fadesInOrder.ts";
 import type { Drawn } from "./opacity.ts";
 import { beginFade, endFade, type Fade, fadeOn, holdFades, showSince } from "./playFade.ts";
 import { fadeParams, findTarget } from "./readFade.ts";
@@ -143,14 +151,25 @@ defineCue("cueFade", {
   overtake() {},
   stop: holdFades,
 });
-/** What the score itself says of its fades, each page works out alone. */
+/** What the score itself says of its fades, each page works out alone, but for conditions. */
 shareStanding("fade", {
-  tell: () =>
-    [...loose.values()].flatMap(({ fade: { cue, el: element, target }, since }) => {
+  tell: () => [
+    ...[...loose.values()].flatMap(({ fade: { cue, el: element, target }, since }) => {
       const last = fadeOn(target);
       return since === null || (last && last.cue !== cue) ? [] : { cue, element, since };
     }),
+    ...conditionalLooks().map(({ cue, el: element, cfg }) => ({ cue, element, since: cfg._begunAt })),
+  ],
   join({ cue, element, since }) {
+    const text = JSON.stringify(cue);
+    const own = element && read.get(element)?.find((fade) => JSON.stringify(fade.cue) === text);
+    if (own?.cfg._isMet) return;
+    if (own) {
+      showSince(own, (performance.now() - since) / 1000);
+      meetCue(own);
+      noteFired(own);
+      return;
+    }
     const isKnown = [...loose.values()].some(({ fade }) => fade.el === element);
     if (isCueOf(cue, "cueFade") && !isKnown) fireLoose(cue, element, since);
   },

@@ -2,6 +2,7 @@ import { meetCue } from "../../animation/course.ts";
 import { onCueCheck } from "../../engine/checkCueTriggers.ts";
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
+import { hasNotBegun } from "../../engine/waitingCues.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { isOnScore, passageOf } from "../../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
@@ -68,7 +69,7 @@ export function arrangeFades({ all = false, onlyNew = false }: Occasion = {}): v
   let left = 0;
   for (const [target, ordered] of byTarget()) {
     if (onlyNew && lookOf.has(target)) continue;
-    const passed = ordered.filter(({ ahead }) => ahead <= 0);
+    const passed = ordered.filter(({ fade, ahead }) => ahead <= 0 && !isWithoutEffect(fade));
     const last = passed.at(-1);
     const first = all ? ordered[0] : ordered[passed.length];
     const before = lookOf.get(target);
@@ -85,6 +86,18 @@ export function arrangeFades({ all = false, onlyNew = false }: Occasion = {}): v
   const others = left > 0 ? `, left ${left} already past the playhead alone` : "";
   console.log(`[fade] re-primed ${waiting} fade(s)${others}`);
 }
+
+/** Also behind the playhead, where its condition was not met, or its delay is not over. */
+function isWithoutEffect(fade: Fade): boolean {
+  return (isConditional(fade) && !fade.cfg._isMet) || hasNotBegun(fade.cue, fade.el);
+}
+
+/** Only who has played it knows whether its condition was met. */
+const isConditional = ({ cue }: Fade) => unwindsWithPlayhead(cue) && cueParameter(cue, "if") !== undefined;
+
+/** Those by which elements look as they do, because a condition was met. */
+export const conditionalLooks = (): readonly Fade[] =>
+  [...fades].filter((fade) => isConditional(fade) && fade.cfg._isMet && lookOf.get(fade.target) === fade);
 
 interface OrderedFade {
   readonly fade: Fade;

@@ -1,5 +1,6 @@
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
+import { hasNotBegun } from "../../engine/waitingCues.ts";
 import { cueParameter } from "../../parser/cueParameter.ts";
 import { isRendered } from "../../score/isRendered.ts";
 import { type CueEntry, cueState, type EntryOf } from "../../state/cueState.ts";
@@ -33,6 +34,7 @@ function isOnTheWay({ ast, element }: UiEntry): boolean {
     unwindsWithPlayhead(ast) &&
     changesLook(ast) &&
     cueParameter(ast, "if") === undefined &&
+    !hasNotBegun(ast, element) &&
     !isClosedPanel(ast, element)
   );
 }
