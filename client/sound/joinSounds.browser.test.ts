@@ -1,9 +1,15 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { writeMessage } from "../../common/messages.ts";
+import { openLineForTests } from "../core/openLineForTests.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { joinOpenRegions } from "../engine/checkCueTriggers.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { stopAllSounds, stopSounds } from "../engine/sounds.ts";
+import { delayedCues } from "../engine/waitingCues.ts";
+import { project } from "../state/project.ts";
 import { ownTransport as transport } from "../state/transport.ts";
+import { relocate } from "../transport/jumps/relocate.ts";
 import "../cues/audio/audio.ts";
 import "../cues/synth/synth.ts";
 import { encodeWAV } from "../library/recorder/encodeWAV.ts";
@@ -16,6 +22,8 @@ import "./wakeFor.ts";
 import { activeSynthVoices } from "../cues/synth/synthVoices.ts";
 import type { AudioVoice } from "./voices/audioVoice.ts";
 import { activeAudioCues } from "./voices/voices.ts";
+
+const told = openLineForTests();
 
 for (const [name, seconds] of [
   ["long.wav", 10],
@@ -80,6 +88,31 @@ test("a sound is joined once the score plays on, and what a hand has ended stays
   joinOpenRegions();
   play(350);
   expect(places()).toMatchObject({ long: 2 });
+});
+
+test("who comes after the host has silenced everybody does not sound alone", async () => {
+  Object.assign(project, { currentProject: "piece", _projectLoaded: true });
+  jump(250);
+  handleSocketMessage(writeMessage("kill_audio", {}));
+  handleSocketMessage(writeMessage("standing_request", { project: "piece" }));
+  const drone = { kind: "sound", uid: "drone", isOver: true };
+  await vi.waitFor(() =>
+    expect(told).toContainEqual(
+      expect.objectContaining({ cues: expect.arrayContaining([expect.objectContaining(drone)]) }),
+    ),
+  );
+});
+
+test("who comes late does not wait for a sound that was called off", () => {
+  project.currentProject = "piece";
+  relocate({ x: 150, cause: "room clock" });
+  play(151);
+  expect(delayedCues()).toMatchObject([{ isOver: false }]);
+  const cues = [
+    { kind: "sound", element: "audio(src:long, uid:waits, tdelay:2)", uid: "waits", since: 0, isOver: true },
+  ];
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+  expect(delayedCues()).toMatchObject([{ isOver: true }]);
 });
 
 test("after a call, sounds go on by themselves where the others are, but none that a hand has ended", async () => {

@@ -1,3 +1,4 @@
+import { onMessage } from "../core/room.ts";
 import { joinOpenRegions, onRegionBegin, onRegionEnd, onRegionJoined } from "../engine/checkCueTriggers.ts";
 import { isPlayheadAt } from "../engine/cuePlaces.ts";
 import { cueUid } from "../engine/cueUid.ts";
@@ -81,11 +82,14 @@ onRegionBegin((entry) => {
 onRegionJoined((entry) => {
   if (isJoined(entry.ast)) join(entry);
 });
-onStopped((uid) => {
+function endVisits(uid: string | null): void {
   for (const [entry, visit] of visits)
     if (uid === null || uid === cueUid(entry.ast, entry.element))
       visits.set(entry, { ...visit, isOver: true });
-});
+}
+
+onStopped(endVisits);
+onMessage("kill_audio", () => endVisits(null));
 onRegionEnd((entry) => {
   if (!outlastsShape(entry.ast)) visits.delete(entry);
 });
@@ -153,7 +157,8 @@ shareStanding("sound", {
     const isHere = known?.isOver === isOver && Math.abs(known.since - since) < UNHEARD * 1000;
     if (isHere && isSounding(uid) !== isOver) return;
     visits.set(entry, { since, isOver });
-    if (isSounding(uid)) endSound(entry.ast, entry.element, GIVING_WAY);
+    // It may wait here to begin.
+    if (isOver || isSounding(uid)) endSound(entry.ast, entry.element, GIVING_WAY);
     if (isAudioAwake() && (isInside(entry) || outlastsShape(entry.ast))) join(entry);
   },
 });
