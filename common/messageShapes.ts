@@ -246,6 +246,8 @@ export const standing = open({
   /** Where an animation is, and whether it runs. */
   place: v.optional(animationPosition),
   state: v.optional(label),
+  /** Of a state that performers have switched to. */
+  color: v.nullish(text),
 });
 
 function toFiniteNumber(value: unknown): number | undefined {

@@ -6,6 +6,7 @@ import { announce } from "../../core/windowEvents.ts";
 import { identity } from "../../state/identity.ts";
 import { turnToNextPiece } from "../../state/piece.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
+import { reachMoment } from "../../state/projectLife.ts";
 import { registerForTests } from "../animationForTests.ts";
 import { isOscEnabled } from "../animCfg.ts";
 import "../arming/resetRoom.ts";
@@ -58,6 +59,24 @@ test("what this browser remembers is in place from the start, and nobody is told
   localStorage.setItem("velmora.oscToggleState", `{"far": {"oscMode": true, "oscColor": "#aa0000"}}`);
   const { cfg } = registerForTests(find("far"), "rotate", { oscToggle: true });
   expect([isOscEnabled(cfg), toggleOf("far").oscColor, told]).toEqual([true, "#aa0000", []]);
+});
+
+test("who comes late sees the states of the others, whatever its browser remembers", async () => {
+  project.currentProject = "tide";
+  const remembered = { wheel: { stateIndex: 0 }, far: { stateIndex: 1, color: "#aa0000" } };
+  localStorage.setItem("velmora.toggleStates", JSON.stringify(remembered));
+  for (const id of ["wheel", "far"])
+    registerForTests(find(id), "rotate", { toggleStates: ["free", "taken"] });
+  await reachMoment("playable");
+  const cues = [
+    { kind: "toggle", uid: "wheel", since: 0, selectedIndex: 1, color: "#00bb00" },
+    { kind: "toggle", uid: "far", since: 0, selectedIndex: 0, color: null },
+  ];
+  hear({ type: "standing_cues", project: "tide", cues });
+  expect(["wheel", "far"].map(toggleOf)).toMatchObject([
+    { stateIndex: 1, color: "#00bb00" },
+    { stateIndex: 0, color: null },
+  ]);
 });
 
 test("what is switched in one piece is not in the next, which has the same names", () => {

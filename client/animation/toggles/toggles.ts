@@ -6,6 +6,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { colorChanged, identity, ownColor } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
+import { shareStanding } from "../../transport/room/standing.ts";
 import { type AnimEntry, onRegistered, velmoraAnimRegistry } from "../registry.ts";
 import { forgetSavedToggles, readToggle, saveToggle } from "./savedToggles.ts";
 import { afterDoubleClick, readOnToggle, type Toggle, UNTOUCHED } from "./toggleRules.ts";
@@ -64,11 +65,27 @@ export function takeOsc(uid: string, oscMode: boolean, color?: string | null, is
   else show(uid, next);
 }
 
-function takeState({ uid, stateIndex, stateName, color = null }: Message<"toggle_state_sync">): void {
-  if (!velmoraAnimRegistry[uid]?.cfg.toggleStates) return;
+type SwitchedState = Pick<Message<"toggle_state_sync">, "uid" | "stateIndex" | "color">;
+
+function takeState({ uid, stateIndex, color = null }: SwitchedState): void {
+  const states = velmoraAnimRegistry[uid]?.cfg.toggleStates;
+  if (!states) return;
   keep(uid, { ...toggleOf(uid), stateIndex, color, isOwn: false });
-  console.log(`[hitLabel] Toggle state synced from remote: ${uid} ${stateName} ${stateIndex}`);
+  console.log(`[hitLabel] Toggle state synced from remote: ${uid} ${states[stateIndex]} ${stateIndex}`);
 }
+
+/** What the room shows counts more than what the browser of a latecomer remembers. */
+shareStanding("toggle", {
+  tell: () =>
+    Object.values(velmoraAnimRegistry).flatMap(({ uid, cfg }) => {
+      const { stateIndex, color } = toggleOf(uid);
+      return cfg.toggleStates ? { uid, element: null, since: 0, selectedIndex: stateIndex, color } : [];
+    }),
+  join({ uid = "", selectedIndex, color }) {
+    const stateIndex = selectedIndex ?? 0;
+    if (toggleOf(uid).stateIndex !== stateIndex) takeState({ uid, stateIndex, color });
+  },
+});
 
 /** As if nobody had ever switched anything. */
 export function forgetToggles(): void {
