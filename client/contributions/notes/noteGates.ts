@@ -110,14 +110,18 @@ annotations.onChange((ids) => {
   }
   gated = now;
 });
-watchFrame("annotationTriggers", () => {
+function look(): void {
   if (isScoreView() && areContributionsShown()) checkAnnotationPlayheadTriggers();
-});
+}
+
+watchFrame("annotationTriggers", look);
 beginBefore(() => (areContributionsShown() ? gated.map(startOf) : []));
 onRelocate(({ cause }) => {
   if (!isCorrection(cause)) resetAnnotationPlayheadTriggers();
   // A page that had only fallen out of step goes on with what it plays, and joins what the others do.
   else for (const [id, state] of states) if (state === "inside" || state === "outside") states.delete(id);
+  // By the next frame, the playhead may have passed the beginning of a note right here.
+  look();
 });
 onProject("opening", resetAnnotationPlayheadTriggers);
 publish({ checkAnnotationPlayheadTriggers, resetAnnotationPlayheadTriggers });

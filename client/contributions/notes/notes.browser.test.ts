@@ -9,6 +9,7 @@ import { cueParameter } from "../../parser/cueParameter.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import { annotations, type TextNote, type TriggerNote } from "../annotations.ts";
 import { setEditMode } from "../editMode.ts";
 import { openNoteEditor } from "../editors/noteEditor.ts";
@@ -104,6 +105,25 @@ test("the playhead plays a note that shows, whatever is wrong with the one befor
   }
   expect(played).not.toHaveBeenCalled();
   setAnnotationsEnabled(true);
+  await runFrame(0);
+  expect(played.mock.calls).toEqual([["trigger-bell"]]);
+});
+
+test("a note that begins where somebody jumps to is played from there", async () => {
+  const played = vi.fn();
+  defineCue("cueAudio", { fire: (cue) => played(cueParameter(cue, "uid")) });
+  for (const [id, x] of [
+    ["before", 395],
+    ["bell", 400],
+  ] as const)
+    annotations.put({
+      ...note(id, x),
+      kind: "trigger",
+      trigger: { type: "audio", source: { path: "bell.wav" }, playheadTrigger: true },
+    });
+  await runFrame(0);
+  relocate({ x: 400, cause: "mark" });
+  transport.playheadX = 401;
   await runFrame(0);
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
