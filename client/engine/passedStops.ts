@@ -1,6 +1,7 @@
+import { readTdelay } from "../parser/cueParameter.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
-import { geometry } from "../state/geometry.ts";
+import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { onRelocate } from "../transport/jumps/relocate.ts";
 import { crossingRuleOf } from "./crossing.ts";
@@ -16,10 +17,14 @@ function stoppedBetween(from: number, to: number): string[] {
     const { ast, element } = entry;
     if (ast.type !== "cueStop" || crossingRuleOf(ast) !== "edge" || !isRendered(element)) return [];
     const place = meetingPlaceOf(entry);
-    if (place === null || way(place) <= 0 || way(place) >= way(to)) return [];
+    if (place === null || way(place) <= 0 || way(place) + wayIn(readTdelay(ast)) >= way(to)) return [];
     return isAllowed(ast) ? cueUid(ast, null) : [];
   });
 }
+
+/** World units that the playhead goes on in so many seconds. */
+const wayIn = (seconds: number) =>
+  (seconds * 1000 * Math.abs(transport.speedMultiplier) * referenceWidth()) / (transport.duration || 1);
 
 /** Whoever has played from where a sound begins to here has met its end. */
 export function isStoppedOnTheWay(entry: CueEntry): boolean {

@@ -15,7 +15,8 @@ export type UiEntry = EntryOf<"cueUi">;
 export function passedUi(met: readonly UiEntry[]): readonly UiEntry[] {
   const passed: { entry: UiEntry; ahead: number }[] = [];
   for (const entry of cueState.cues) {
-    if (!isUi(entry) || !(isOnTheWay(entry) || met.some((other) => isSameCue(entry, other)))) continue;
+    if (!isUi(entry) || hasNotBegun(entry.ast, entry.element)) continue;
+    if (!(isOnTheWay(entry) || met.some((other) => isSameCue(entry, other)))) continue;
     const ahead = edgesOf(entry)?.leading ?? Number.POSITIVE_INFINITY;
     if (ahead <= 0 && isRendered(entry.element)) passed.push({ entry, ahead });
   }
@@ -34,7 +35,6 @@ function isOnTheWay({ ast, element }: UiEntry): boolean {
     unwindsWithPlayhead(ast) &&
     changesLook(ast) &&
     cueParameter(ast, "if") === undefined &&
-    !hasNotBegun(ast, element) &&
     !isClosedPanel(ast, element)
   );
 }
