@@ -5,7 +5,7 @@ import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { landedBy } from "../../transport/jumps/landing.ts";
-import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
+import { hasPlayedHere, isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { beginBefore } from "../../transport/jumps/scoreStart.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { annotations } from "../annotations.ts";
@@ -111,7 +111,8 @@ annotations.onChange((ids) => {
   gated = now;
 });
 function look(): void {
-  if (isScoreView() && areContributionsShown()) checkAnnotationPlayheadTriggers();
+  // A page that was a moment ahead of the room begins nothing twice.
+  if (isScoreView() && areContributionsShown() && !hasPlayedHere()) checkAnnotationPlayheadTriggers();
 }
 
 watchFrame("annotationTriggers", look);

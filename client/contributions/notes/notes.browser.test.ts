@@ -9,7 +9,7 @@ import { cueParameter } from "../../parser/cueParameter.ts";
 import { project } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
-import { relocate } from "../../transport/jumps/relocate.ts";
+import { movePlayhead, relocate } from "../../transport/jumps/relocate.ts";
 import { annotations, type TextNote, type TriggerNote } from "../annotations.ts";
 import { setEditMode } from "../editMode.ts";
 import { openNoteEditor } from "../editors/noteEditor.ts";
@@ -109,7 +109,7 @@ test("the playhead plays a note that shows, whatever is wrong with the one befor
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
 
-test("a note that begins where somebody jumps to is played from there", async () => {
+test("a note that begins where somebody jumps to is played from there, once", async () => {
   const played = vi.fn();
   defineCue("cueAudio", { fire: (cue) => played(cueParameter(cue, "uid")) });
   for (const [id, x] of [
@@ -123,8 +123,11 @@ test("a note that begins where somebody jumps to is played from there", async ()
     });
   await runFrame(0);
   relocate({ x: 400, cause: "mark" });
-  transport.playheadX = 401;
-  await runFrame(0);
+  // The room sets this page back a little.
+  for (const x of [405, 399, 402]) {
+    movePlayhead(x);
+    await runFrame(0);
+  }
   expect(played.mock.calls).toEqual([["trigger-bell"]]);
 });
 
