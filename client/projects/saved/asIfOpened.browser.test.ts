@@ -12,6 +12,8 @@ import "../../cues/rotate/rotate.ts";
 import "../../cues/scale/scale.ts";
 import "../../cues/text/text.ts";
 import "../../cues/trans/trans.ts";
+import { onRegionEnd } from "../../engine/checkCueTriggers.ts";
+import { defineCue } from "../../engine/defineCue.ts";
 import { assignCues } from "../../engine/scanCues.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { noteSource, sourceOf } from "../../score/drawingSource.ts";
@@ -23,6 +25,7 @@ import { changeDrawing } from "./changeDrawing.ts";
 import { compareDrawings } from "./compareDrawings.ts";
 
 testInOwnTime();
+defineCue("cueSynth", { fire: () => {} });
 
 const drawn = (content: string) => `<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`;
 
@@ -155,6 +158,18 @@ test("a text that the playhead has started goes on over its shape, wherever that
     await save(svg, saved);
     expect(await placeOfText()).toEqual([["breathe", Number(left) + 100]]);
   }
+});
+
+test("a sound that is moved ahead of the playhead falls silent, and one that stays under it goes on", async () => {
+  const ended: string[] = [];
+  const stopListening = onRegionEnd(({ element }) => void ended.push(element.id));
+  const tones = (x: number) => box("a", x, "synth(uid:a)") + box("b", x / 10 + 90, "synth(uid:b)");
+  const svg = await open(tones(100));
+  play(50, 110);
+  await save(svg, tones(300));
+  play(125);
+  expect(ended).toEqual(["a"]);
+  stopListening();
 });
 
 test("a handle stays in the hand that holds it, and is where it was saved once that lets go", async () => {

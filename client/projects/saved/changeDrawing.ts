@@ -65,8 +65,9 @@ export async function changeDrawing(
   const filterLayers = showAsDrawn(drawing);
   return carryOn(drawing, async () => {
     const cues = newCues(altered, shown);
-    const named = [...removed.flatMap(({ index }) => elementsOf(elementAt(index))), ...shown.flat()];
-    const names = new Set(named.flatMap(namesOf));
+    const renamed = shown.filter((_, at) => isCalledOtherwise(altered[at]!)).flat();
+    const gone = removed.flatMap(({ index }) => elementsOf(elementAt(index)));
+    const names = new Set([...renamed, ...gone].flatMap(namesOf));
     const putBack = keepStanding();
     // A cue that is written otherwise concerns no other.
     const isDrawn = placed.length + removed.length > 0 || altered.some(isNamedOrRedrawn);
@@ -105,6 +106,10 @@ const isTemplate = (cue: string) => cue.includes("propagate(");
 
 function carriesCue(element: Element): boolean {
   return element.isConnected && (cueTextOf(element) ?? misspeltCueOf(element)) !== null;
+}
+
+function isCalledOtherwise({ id, formerId, cue, formerCue }: AlteredElement): boolean {
+  return id !== formerId || cue !== formerCue;
 }
 
 function isNamedOrRedrawn(element: AlteredElement): boolean {
