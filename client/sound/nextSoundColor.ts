@@ -25,3 +25,14 @@ onProject("opening", () => {
 export function nextSoundColor(): string {
   return COLORS[given++ % COLORS.length]!;
 }
+
+const taken = new WeakMap<Element, Map<string, string>>();
+
+/** The same for a contour over a shape, which keeps its colour as its cues are read anew. */
+export function soundColorOf(target: Element, contour = ""): string {
+  const colors = taken.get(target) ?? new Map<string, string>();
+  taken.set(target, colors);
+  const color = colors.get(contour) ?? nextSoundColor();
+  colors.set(contour, color);
+  return color;
+}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { runFrame } from "../../core/frame.ts";
-import { unregisterSingleCue } from "../../engine/registerCue.ts";
+import { registerSingleCue, unregisterSingleCue } from "../../engine/registerCue.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { isSounding } from "../../engine/sounds.ts";
 import "../../cues/audio/audio.ts";
@@ -50,6 +50,15 @@ test("a picture goes with its own cue alone", async () => {
   unregisterSingleCue(svg.querySelector("#one"));
   await runFrame(performance.now());
   expect(shownOn(svg)).toEqual(["ten"]);
+});
+
+test("a sound keeps its colour when its cue is read anew", async () => {
+  const svg = await open('<rect id="a" width="50" height="20" data-velmora="audio(src:tone)"/>');
+  const color = () => svg.querySelector<SVGElement>(".velmora-waveform polyline")!.style.stroke;
+  const before = color();
+  registerSingleCue(svg.querySelector("#a"));
+  await runFrame(performance.now());
+  expect(color()).toBe(before);
 });
 
 test("a click on the picture plays the cue, also where its element is not painted", async () => {

@@ -5,7 +5,7 @@ import { findElementByUid } from "../../score/findElementByUid.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import type { Outline } from "../buffers/outline.ts";
-import { nextSoundColor } from "../nextSoundColor.ts";
+import { soundColorOf } from "../nextSoundColor.ts";
 import { soundStateOf } from "../soundState.ts";
 import { pointsOf } from "./contour.ts";
 import { drawLabel, type Label } from "./label.ts";
@@ -109,7 +109,7 @@ export class Waveform {
     this.element = element;
     this.target = target;
     this.scope = scope;
-    this.color = soundStateOf(target).color ?? nextSoundColor();
+    this.color = soundStateOf(target).color ?? soundColorOf(target);
     this.label = label ?? { header: "", details: "" };
     const audioObject = target.getAttribute("data-audio-object-id");
     const marks: Record<string, string> = audioObject === null ? {} : { "data-audio-object-id": audioObject };
@@ -137,7 +137,10 @@ export class Waveform {
   }
 
   /** Adds the contour of a sound, or shows another sound in its place. */
-  addPeakLayer(id: string, { outline, color = nextSoundColor(), isPreview = false }: PeakLayer): void {
+  addPeakLayer(
+    id: string,
+    { outline, color = soundColorOf(this.target, id), isPreview = false }: PeakLayer,
+  ): void {
     this.removePeakLayer(id);
     const style = `--color: ${color}; fill: none; stroke: ${color}; stroke-width: 0.8; stroke-linejoin: round`;
     const [upper, lower] = [svgElement("polyline", { style }), svgElement("polyline", { style })];
