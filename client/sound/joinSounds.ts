@@ -94,7 +94,11 @@ onRegionEnd((entry) => {
   if (!outlastsShape(entry.ast)) visits.delete(entry);
 });
 onRelocate(() => visits.clear());
+/** Else the page has not sounded before, and what it plays begins just now. */
+let wasTaken = false;
+
 onSoundTaken(() => {
+  wasTaken = true;
   for (const [entry, visit] of visits)
     visits.set(entry, { ...visit, wasHeard: isSounding(cueUid(entry.ast, entry.element)) });
 });
@@ -102,7 +106,8 @@ onSoundBack((seconds) => {
   // What has stood still goes on where the others are, and so does what has begun on a muted page.
   if (seconds > UNHEARD)
     for (const [{ ast, element }, { wasHeard }] of visits)
-      if (wasHeard !== false) endSound(ast, element, GIVING_WAY);
+      if (wasHeard ?? wasTaken) endSound(ast, element, GIVING_WAY);
+  wasTaken = false;
   joinOpenRegions();
   joinUnmetSounds();
 });
