@@ -21,6 +21,7 @@ test.each<[string, string, string, LiveValues?]>([
     "#33aa66",
     "sine | lp F:800 Q:.7 | env A:.01 R:1.5",
   ],
+  ["freq:follow(fader1.p, 90, 300)", "#33aa66", "sine | fader1.p"],
   ["filter:{freq:Prand(100, 200, 3)}, amp:follow(fader1.t)", "#33aa66", "sine | lp Prand | amp fader1.t"],
   [
     "freq:~A4",

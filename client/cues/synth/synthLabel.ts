@@ -56,6 +56,7 @@ function pitchText(written: CueValue | undefined, { pitch, pitchIndex }: LiveVal
   if (Array.isArray(pitch)) return [`chord[${pitch.map(Math.round).join(",")}]`];
   if (typeof pitch === "number") return [`${Math.round(pitch)}Hz`];
   if (Array.isArray(written)) return [`chord[${written.map(entryText).join(",")}]`];
+  if (isSignalRef(written) || isOscRef(written)) return [entryText(written)];
   return [written === undefined ? "" : `${Math.round(hertzIn(written))}Hz`];
 }
 
