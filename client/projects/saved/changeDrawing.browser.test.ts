@@ -87,3 +87,15 @@ test("a new shape stands among its neighbours, also right after one that its cue
   await save(svg, "", drawn(`${grows}<rect id="new"/>${front}`));
   expect(Array.from(svg.querySelectorAll("rect"), ({ id }) => id)).toEqual(["new", "front", "grows"]);
 });
+
+test("a raised shape whose cue was saved otherwise stays below those drawn after it, also where performers have added theirs", async () => {
+  replaceDrawingScope(makeScope());
+  const [low, high] = ["low", "high"].map(
+    (id) => `<rect id="${id}" width="9" height="9" data-velmora="scale(uid:${id})"/>`,
+  );
+  const svg = await openScore("");
+  await save(svg, drawn(""), drawn(`${low}${high}`));
+  svg.append(document.createElementNS(svg.namespaceURI, "g"));
+  await save(svg, "", drawn(`${low?.replace("scale(", "scale(2, ")}${high}`));
+  expect(Array.from(svg.querySelectorAll("rect, g:empty"), ({ id }) => id)).toEqual(["low", "high", ""]);
+});
