@@ -6,7 +6,7 @@ import type { Walk } from "./walk.ts";
 export function alongWalk<Value>(
   walk: Walk<Value>,
   durations: StepDurations,
-  { standAt, stepTo }: { standAt(value: Value): void; stepTo(value: Value): Step },
+  { start, standAt, stepTo }: { start: Value; standAt(value: Value): void; stepTo(value: Value): Step },
 ): Pick<ListRunOptions, "phase" | "direction" | "counts" | "seek"> {
   return {
     phase: walk.phase,
@@ -16,7 +16,7 @@ export function alongWalk<Value>(
       const found = walk.seek(phase, direction, round);
       if (!found) return null;
       durations.goTo(step);
-      if (found.before !== null) standAt(found.before);
+      if (found.before !== null) standAt(found.before === "start" ? start : found.before);
       return { step: stepTo(found.value), progress: found.progress };
     },
   };

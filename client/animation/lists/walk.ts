@@ -22,12 +22,15 @@ export interface Walk<Value> {
   direction(): number | undefined;
   /** Ways that are over. */
   round(): number;
-  /** The value on the way to which the run is at a phase, with the one before it. */
+  /**
+   * The value on the way to which the run is at a phase, with the one before it: "start" for where the run began, null
+   * for wherever it is.
+   */
   seek(
     phase: number,
     direction: number,
     round?: number,
-  ): { value: Value; before: Value | null; progress: number } | null;
+  ): { value: Value; before: Value | "start" | null; progress: number } | null;
 }
 
 interface WalkOptions {
@@ -70,10 +73,12 @@ export function walkThrough<Value>(
       const found = placeAt(phase, turns ? direction : 1, length);
       place = { ...found.place, passes: round };
       current = draw(place.index);
+      if (current === null) return null;
       const before = place.index - place.direction;
       const isEnd = before < 0 || before >= length;
-      const from = draw(isEnd && turns ? place.index : (before + length) % length);
-      return current === null ? null : { value: current, before: from, progress: found.progress };
+      const isFirst = before < 0 && round === 0;
+      const from = isFirst ? "start" : draw(isEnd && turns ? place.index : (before + length) % length);
+      return { value: current, before: from, progress: found.progress };
     },
   };
 }

@@ -15,7 +15,7 @@ import { pass, testInOwnTime } from "../animationForTests.ts";
 import { applyRemoteArmSync } from "../arming/arming.ts";
 import { velmoraAnimRegistry } from "../registry.ts";
 import { resetAllAnimations } from "../resets.ts";
-import { placeOf } from "../run.ts";
+import { placeOf, takeTo } from "../run.ts";
 import "./followPlaces.ts";
 import "./joinRoom.ts";
 
@@ -54,6 +54,26 @@ test.each([
     await pass(seconds);
     expect(look()).toBe(end);
   }
+});
+
+test.each([
+  "rotate(90, dur:8, mode:once)",
+  "scale(2, dur:8, uid:a)",
+  "color(lime, dur:8)",
+  "scale([2, 3], dur:8, uid:a)",
+])("%s is on its first way also for who comes late", async (cue) => {
+  await openScore(`<rect id="a" data-velmora="${cue}" x="100" y="20" width="40" height="20" fill="black"/>`);
+  const { cfg } = velmoraAnimRegistry["a"]!;
+  const look = () => document.getElementById("score")!.innerHTML;
+  await pass(3);
+  const [seen, place] = [look(), placeOf(cfg._anim)!];
+  cfg._reset();
+
+  cfg._start(place);
+  expect(look()).toBe(seen);
+  await pass(1);
+  takeTo(cfg._anim, place);
+  expect(look()).toBe(seen);
 });
 
 test("what a performer has paused stands where it was paused, however long this page takes to load", async () => {

@@ -58,6 +58,7 @@ export function passColours(
       return next === "wait" ? { seconds: 0, hold: durations.next(), move() {} } : next && passTo(next);
     },
     ...alongWalk(walk, durations, {
+      start: colour,
       standAt(value) {
         colour = value;
       },

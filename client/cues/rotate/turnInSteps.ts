@@ -74,6 +74,7 @@ export function turnInSteps(stage: Stage, args: ParamsOf<"cueRotate">): Run | nu
       return null;
     },
     ...alongWalk(walk, durations, {
+      start: resumeAt ? (waitingAngle(values) ?? 0) : angle,
       standAt(value) {
         angle = value;
       },

@@ -54,6 +54,7 @@ export function growInSteps(stage: Stage, args: ParamsOf<"cueScale">): Run | nul
       return target && stepTo(target);
     },
     ...alongWalk(walk, durations, {
+      start: AS_DRAWN,
       standAt(value) {
         size = value;
       },
