@@ -99,6 +99,14 @@ test("`hold` ends its own start, and no later one", async () => {
   expect(performance.now() - begin).toBeGreaterThan(500);
 });
 
+test("nothing is seen of one whose time is over as a busy page hears of it", async () => {
+  const svg = await openScore(sign("metro(hold:5)"));
+  const { ast, element } = cueState.cues[0]!;
+  handleMetronomeCue(ast as CueOf<"cueMetronome">, element, { origin: 0, endsAt: 0 });
+  expect(svg.querySelector("#sign")!.classList).toHaveLength(0);
+  expect(stopMetro("default")).toBe(false);
+});
+
 test("an element flashes, and keeps the colour that it is given meanwhile", async () => {
   const svg = await openScore(sign("metro()").replace("/>", ` fill="#102030"/>`));
   const element = svg.querySelector("#sign")!;

@@ -78,6 +78,7 @@ export function handleMetronomeCue(
       ? `[cue:metro] visual:self flashing element "${anchor.id}" uid=${uid} bpm=${bpm}`
       : `[cue:metro] Started metronome uid=${uid} bpm=${bpm} beats=${perBar} visual=${visual}`,
   );
+  metronome.begin();
 }
 
 /** Answers whether one was running. */

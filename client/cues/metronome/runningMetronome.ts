@@ -81,6 +81,10 @@ export class RunningMetronome {
     });
     const pulse = start.isJoining ? pulseAt(this.beats, now) : null;
     if (pulse) restoreSignal("metro", uid, pulse);
+  }
+
+  /** Where a busy page hears of it late, its time may be over by now. */
+  begin(): void {
     this.tick();
   }
 
