@@ -8,6 +8,7 @@ import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
+import { marks } from "../state/rehearsalMarks.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { teleportPlayhead } from "../transport/jumps/teleportPlayhead.ts";
@@ -85,19 +86,43 @@ test("what begins exactly where a jump lands is played from there, whatever the 
       cue("b", x - 0.005, 50, "synth(freq:440)") +
       cue("around", x - 9, 50, "synth(freq:440)") +
       cue("back", x, 50, "nav(jump@A)") +
+      cue("page", x, 50, "nav(intro)") +
       cue("rest", x, 50, "pause(dur:3)"),
   );
   for (const width of [313, 500, 777.7, 1001]) {
     Object.assign(svg.style, { width: `${width}px`, height: `${width / 10}px` });
     for (const [cause, rest] of [
       ["mark", []],
-      ["cue", ["rest"]],
+      ["cue", ["page", "rest"]],
     ] as const) {
       play(300);
       expect(heardSince(() => relocate({ x, cause }))).toEqual([]);
       expect(heardSince(() => play(x, x, x + 1))).toEqual(["b", "a", ...rest]);
     }
   }
+});
+
+test("what has led the score back to where it begins does not go round for ever", async () => {
+  const x = 300;
+  await openScore(
+    cue("text", x, 50, "text(value:hi, next:'nav(scroll@B)')") +
+      cue("rest", x, 50, "pause(dur:3)") +
+      cue("note", x, 50, "synth(freq:440)"),
+  );
+  marks.rehearsalMarks = { B: { x } };
+  const landFrom = (from: number) => {
+    play(from);
+    return heardSince(() => {
+      relocate({ x, cause: "cue" });
+      play(x, x, x + 1);
+    });
+  };
+  play(x - 1);
+  expect(heardSince(() => play(x + 0.1))).toEqual(["text", "rest", "note"]);
+  expect(landFrom(x + 0.2)).toEqual(["note"]);
+  // By another cue, at the end of the passage.
+  expect(landFrom(900)).toEqual(["text", "rest", "note"]);
+  expect(landFrom(400)).toEqual(["rest", "note"]);
 });
 
 test("the end of the score ends what is drawn up to its last edge", async () => {

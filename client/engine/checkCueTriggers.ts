@@ -11,7 +11,7 @@ import { onRescaled } from "../state/geometry.ts";
 import { onProject } from "../state/projectLife.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
+import { hasPlayedHere, isCorrection, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
 import { beginBefore } from "../transport/jumps/scoreStart.ts";
 import { isFrameSkipped } from "../transport/silentFrames.ts";
 import {
@@ -23,11 +23,13 @@ import {
   type MeetingRule,
   meetingOf,
   reverseEdgeOf,
+  SAME_PLACE,
   unwindsWithPlayhead,
 } from "./crossing.ts";
 import { edgesOf, meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cuePlaces.ts";
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
+import { hasLedBack } from "./ledBack.ts";
 import { callOffCue } from "./waitingCues.ts";
 
 /** An OSC or MIDI cue does not fire again within this time, however the playhead trembles at its edge. */
@@ -63,6 +65,10 @@ const landedIn = new Set<CueEntry>();
 let isLanding = true;
 /** Where the playhead stood at the last look at all cues; null since it has gone elsewhere. */
 let lookedFrom: number | null = null;
+/** This page has been put where the others play, and has not seen what has begun there. */
+let hasComeLate = false;
+/** What begins where the playhead has landed, and has had its turn there. */
+let ledBack: ReadonlySet<CueEntry> = new Set();
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
 export const onCueCheck = checks.add;
@@ -191,6 +197,7 @@ function answer({ kind, entry, known, isShown }: MetCue): void {
       known.isOpen = false;
       break;
     case "reach":
+      if (ledBack.has(entry)) break;
       if (isRepeatingNavigation(entry)) fire(entry);
       else if (!triggeredCues.has(entry.key)) {
         triggeredCues.add(entry.key);
@@ -262,7 +269,14 @@ watchFrame("cueCrossing", () => {
   if (!isFrameSkipped()) checkCueTriggers();
 });
 onProject("opening", resetCueEdgeTracking);
-onRelocate(() => {
+onRelocate((relocation) => {
+  const { x, cause } = relocation;
+  const hasBegun = ({ key }: CueEntry) => hasComeLate || cueState.triggeredCues.has(key);
+  const isHere = (entry: CueEntry) => Math.abs((meetingPlaceOf(entry) ?? Number.NaN) - x) <= SAME_PLACE;
+  ledBack = new Set(
+    cueState.cues.filter((entry) => isHere(entry) && hasLedBack(entry, hasBegun(entry), relocation)),
+  );
+  hasComeLate = cause === "restore" || isCorrection(cause);
   resetCueEdgeTracking();
   if (isAsleep()) return;
   // Seen from the place of landing: by the next frame the playhead may have met a cue that lies right behind it.

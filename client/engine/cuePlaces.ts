@@ -88,12 +88,15 @@ const NEXT = 1e-6;
 
 /**
  * Whether a cue that begins exactly at this place belongs to what is played from there: the playhead has landed on it.
- * What would lead elsewhere at once does not, where a performer wanted to go; and no jump lands on the next one.
+ * Where a performer wanted to go, nothing leads elsewhere at once.
  */
-function isPassageFrom(x: number, { type }: CueAst): boolean {
+function isPassageFrom(x: number, cue: CueAst): boolean {
   const cause = landedBy(x);
-  return cause !== null && (!CUE_KINDS[type].leads || (cause === "cue" && type !== "cueNav"));
+  return cause !== null && (!CUE_KINDS[cue.type].leads || (cause === "cue" && !isJump(cue)));
 }
+
+/** A jump that is drawn where a passage begins ends the one before it: whoever lands there would never play a note. */
+const isJump = (cue: CueAst): boolean => cue.type === "cueNav" && cue.target !== null;
 
 /** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
 export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {

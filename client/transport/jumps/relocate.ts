@@ -75,10 +75,13 @@ export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Rel
 
 /** Puts the playhead where the room says it is. A page that was a moment ahead fires nothing twice. */
 export function adoptRoomPosition(x: number, cause: RelocateCause): void {
-  const from = transport.playheadX;
-  const distanceMs = (Math.abs(x - from) / (referenceWidth() || 1)) * transport.duration;
-  if (distanceMs > CORRECTION_MS) relocate({ x, cause });
-  else movePlayhead(x);
+  if (isNear(transport.playheadX, x)) movePlayhead(x);
+  else relocate({ x, cause });
+}
+
+/** Whether two places lie so close together that nobody would call it a jump from one to the other. */
+export function isNear(x: number, other: number): boolean {
+  return (Math.abs(x - other) / (referenceWidth() || 1)) * transport.duration <= CORRECTION_MS;
 }
 
 /** Moves the playhead without a jump: as playing does, or a little forwards or back to follow the room's clock. */
