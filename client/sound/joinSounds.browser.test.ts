@@ -49,6 +49,7 @@ beforeEach(async () => {
       "audio(src:short, uid:again, loop:0)",
       "synth(freq:440, uid:drone)",
       "synth(freq:440, uid:note, dur:2)",
+      "synth(freq:440, uid:process, lifetime:process)",
     ]
       .map((cue) => `<rect x="100" width="500" height="20" data-velmora='${cue}'/>`)
       .join(""),
@@ -64,7 +65,7 @@ test("whoever lands in the middle of a long sound hears it from there", () => {
   expect(places()).toEqual({});
   jump(450);
   expect(places()).toEqual({ long: 3, fast: 8, waits: 1, again: 0 });
-  expect([...activeSynthVoices.keys()]).toEqual(["drone"]);
+  expect([...activeSynthVoices.keys()]).toEqual(["drone", "process"]);
   jump(250);
   expect(places()).toMatchObject({ long: 1, fast: 4 });
   jump(700);
@@ -90,12 +91,18 @@ test("a sound is joined once the score plays on, and what a hand has ended stays
   expect(places()).toMatchObject({ long: 2 });
 });
 
-test("who comes after the host has silenced everybody does not sound alone", async () => {
+test.each([
+  ["drone", 300],
+  ["process", 700],
+])("who comes after the host has silenced everybody does not sound alone: %s", async (uid, x) => {
   Object.assign(project, { currentProject: "piece", _projectLoaded: true });
   jump(250);
+  play(251);
   handleSocketMessage(writeMessage("kill_audio", {}));
+  // Others may still have been inside as they came.
+  play(x);
   handleSocketMessage(writeMessage("standing_request", { project: "piece" }));
-  const drone = { kind: "sound", uid: "drone", isOver: true };
+  const drone = { kind: "sound", uid, isOver: true };
   await vi.waitFor(() =>
     expect(told).toContainEqual(
       expect.objectContaining({ cues: expect.arrayContaining([expect.objectContaining(drone)]) }),

@@ -148,7 +148,8 @@ shareStanding("sound", {
       const { ast, element } = entry;
       const { since, isOver } = visit;
       const uid = cueUid(ast, element);
-      if (!isInside(entry) && isAudioAwake() && !isSounding(uid)) return [];
+      // A page that was still inside as it came may hear what a stop has ended here.
+      if (!isInside(entry) && isAudioAwake() && !isSounding(uid) && !isOver) return [];
       const isAsExpected = isInside(entry) && Math.abs(secondsSince(visit) - secondsInside(entry)) < UNHEARD;
       const isCertain = isAsExpected && !isOver && cueParameter(ast, "if") === undefined;
       return isCertain ? [] : { element, uid, since, isOver };
