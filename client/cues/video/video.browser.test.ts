@@ -15,6 +15,7 @@ import { geometry } from "../../state/geometry.ts";
 import { drawingScope, project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { checkFilm } from "./checkFilm.ts";
 import { findVideo } from "./findVideo.ts";
@@ -125,6 +126,7 @@ test("its end is told once, and nothing is left, however it ends", async () => {
     "loop:0, size:fs": () => document.querySelector<HTMLElement>(".cue-video-close")!.click(),
     "loop:0, layer:back": () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })),
     "loop:0, controls:1": () => drawingScope()!.dispose(),
+    "loop:0, closeBtn:0": () => relocate({ x: 0, cause: "rewind" }),
   };
   for (const [parameters, end] of Object.entries(ways)) {
     replaceDrawingScope(makeScope());

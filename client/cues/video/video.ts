@@ -6,9 +6,11 @@ import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
+import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
@@ -27,9 +29,9 @@ type VideoCue = CueOf<"cueVideo">;
 
 interface ShownVideo {
   readonly video: HTMLVideoElement;
-  readonly cue: VideoCue;
-  readonly element: Element | null;
-  /** Where it began last. */
+  /** What has begun it last: who comes late goes by that. */
+  cue: VideoCue;
+  element: Element | null;
   params: VideoParams;
   /** When it did, in ms of the page's clock. */
   since: number;
@@ -61,7 +63,7 @@ async function handleVideoCueFromAST(
   if (owner.signal.aborted) return;
   const playing = findPlaying(params);
   if (playing) {
-    Object.assign(playing, { params, since });
+    Object.assign(playing, { cue, element: cueElement, params, since });
     playing.turn.dispose();
     playing.turn = playing.scope.child();
     playAgain(playing.video, params, playing.scope.signal);
@@ -169,6 +171,10 @@ shareStanding("video", {
     if (isCueOf(cue, "cueVideo") && !shown.some((film) => film.element === element))
       void handleVideoCueFromAST(cue, element, { since, x });
   },
+});
+onRelocate(({ cause }) => {
+  if (cause !== "rewind") return;
+  for (const { element, scope } of shown) if (!element || isOnScore(element)) scope.dispose();
 });
 registerEscapeLayer({
   id: "cue-video-fullscreen",
