@@ -5,6 +5,8 @@ import { onStopped } from "./stopCue.ts";
 
 /** What ends the notes that outside instruments hold for this page. */
 const ends = new Set<() => void>();
+/** What ends those that last until another cue does, by the name that both cues give the note. */
+const lasting = new Map<string, () => void>();
 
 /** Ends a note after its seconds, or earlier: nobody plays on where it began, or everything is stopped. */
 export function holdNote(seconds: number, end: () => void): void {
@@ -17,8 +19,19 @@ export function holdNote(seconds: number, end: () => void): void {
   ends.add(finish);
 }
 
+/** Holds a note until `noteEnded`, which another cue says, or until nobody plays on where it began. */
+export function keepNote(name: string, end: () => void): void {
+  lasting.set(name, laterThanPlace(0, end));
+}
+
+export function noteEnded(name: string): void {
+  lasting.delete(name);
+}
+
 function endAll(): void {
-  for (const end of [...ends]) end();
+  const held = [...ends, ...lasting.values()];
+  lasting.clear();
+  for (const end of held) end();
 }
 
 onRelocate(({ cause }) => {

@@ -3,6 +3,7 @@ import { openLineForTests } from "../../core/openLineForTests.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
+import "../osc/oscCue.ts";
 import "./midiCue.ts";
 
 const told = openLineForTests();
@@ -27,4 +28,18 @@ test("the playhead plays a note for everybody, a hand one of this page alone, an
   expect(notes()).toMatchObject([{ gate: 1 }]);
   relocate({ x: 0, cause: "rewind" });
   expect(notes()).toMatchObject([{ gate: 1 }, { note: 62, gate: 0 }]);
+});
+
+test("a note that lasts ends with its own cue, or as nobody plays on there", async () => {
+  const svg = await openScore(`<rect x="100" width="50" height="20" data-velmora="midi()"/>`);
+  const fire = (cue: string) => fireCue(cue, { element: svg.querySelector("rect"), force: true });
+  for (const cue of ["midi(note:60)", "midi(note:62)", "midi(note:60, gate:0)", "osc(addr:a, gate:1)"])
+    fire(cue);
+  told.length = 0;
+  relocate({ x: 0, cause: "mark" });
+  relocate({ x: 50, cause: "mark" });
+  expect(told).toMatchObject([
+    { type: "midi_note", note: 62, gate: 0 },
+    { type: "osc_value", addr: "a", args: expect.toSatisfy((args: number[]) => args.at(-1) === 0) },
+  ]);
 });

@@ -3,7 +3,7 @@ import { send } from "../../core/room.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { fireCue } from "../../engine/fireCue.ts";
-import { holdNote } from "../../engine/heldNotes.ts";
+import { holdNote, keepNote, noteEnded } from "../../engine/heldNotes.ts";
 import type { CueOf } from "../../parser/ast.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { scoreWindowFor } from "../../score/scoreWindow.ts";
@@ -31,7 +31,11 @@ function playNote(cue: CueOf<"cueMidi">, element: Element | null, byClick = fals
   say(note);
   emitCueComplete("midi", "midi");
   const seconds = Number(cueParameter(cue, "dur"));
-  if (seconds > 0) holdNote(seconds, () => say({ ...note, vel: 0, gate: 0 }));
+  const end = () => say({ ...note, vel: 0, gate: 0 });
+  const name = `midi ${note.ch} ${note.note}`;
+  if (seconds > 0) holdNote(seconds, end);
+  else if (note.gate) keepNote(name, end);
+  else noteEnded(name);
 }
 
 defineCue("cueMidi", {

@@ -1,7 +1,7 @@
 import { sendOSC } from "../../control/oscOutput.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import { holdNote } from "../../engine/heldNotes.ts";
+import { holdNote, keepNote, noteEnded } from "../../engine/heldNotes.ts";
 import type { CueOf, OscValue } from "../../parser/ast.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { inWords } from "../../score/drawnName.ts";
@@ -42,6 +42,10 @@ function handleOscCue(cue: CueOf<"cueOsc"> | null, element: Element | null, byCl
 
   if (gate !== undefined) {
     sendNote([gate === 0 ? 0 : 1]);
+    // The first three say its pitch.
+    const name = [addr, ...base.slice(0, 3)].join(" ");
+    if (gate === 0) noteEnded(name);
+    else keepNote(name, () => sendNote([0]));
   } else if (seconds > 0) {
     sendNote([1]);
     holdNote(seconds, () => sendNote([0]));
