@@ -1,10 +1,12 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as pass } from "node:timers/promises";
 import { type Browser, chromium } from "playwright-core";
 import { startServer } from "../server/startServer.ts";
 import { findChromium } from "../tools/chromium.mjs";
 import type { Measures } from "./measure.ts";
+import { openPlainWindow } from "./opening.window.ts";
 
 const CUES = 1300;
 const ELEMENTS = 5000;
@@ -52,20 +54,24 @@ export const measures: Measures = async () => {
 type Stages = (readonly [stage: string, ms: number])[];
 
 async function timeOpening(browser: Browser, address: string): Promise<{ total: number; stages: Stages }> {
-  const page = await browser.newPage();
-  await page.addInitScript(() => {
+  const window = await openPlainWindow(browser);
+  await window.prepare(() => {
     const seen: [string, number][] = [];
-    Reflect.set(globalThis, "seenStages", seen);
     new MutationObserver(() => {
       const stage = document.querySelector(".velmora-loader-messages .active")?.textContent ?? "";
       if (stage && seen.at(-1)?.[0] !== stage) seen.push([stage, performance.now()]);
     }).observe(document, { subtree: true, childList: true, characterData: true });
-    addEventListener("velmora:project-loaded", () => seen.push(["", performance.now()]));
+    addEventListener("velmora:project-loaded", () => {
+      Reflect.set(globalThis, "seenStages", [...seen, ["", performance.now()]]);
+    });
   });
-  await page.goto(address);
-  await page.waitForFunction(() => Reflect.get(globalThis, "_projectLoaded") === true);
-  const seen = await page.evaluate(() => Reflect.get(globalThis, "seenStages") as [string, number][]);
-  await page.close();
+  await window.goTo(address);
+  let seen: [string, number][] | null = null;
+  while (!seen) {
+    await pass(100);
+    seen = await window.read("globalThis.seenStages");
+  }
+  await window.close();
   const total = seen.at(-1)![1];
   const stages = [["page", 0] as const, ...seen].slice(0, -1).map(([stage, at], index) => {
     const name = stage.replace(/^[^a-z]+/i, "").replace(/[…. ]+$/, "");
