@@ -23,13 +23,12 @@ import {
   type MeetingRule,
   meetingOf,
   reverseEdgeOf,
-  SAME_PLACE,
   unwindsWithPlayhead,
 } from "./crossing.ts";
 import { edgesOf, meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cuePlaces.ts";
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
-import { hasLedBack } from "./ledBack.ts";
+import { cuesThatLedBack } from "./ledBack.ts";
 import { callOffCue } from "./waitingCues.ts";
 
 /** An OSC or MIDI cue does not fire again within this time, however the playhead trembles at its edge. */
@@ -67,7 +66,7 @@ let isLanding = true;
 let lookedFrom: number | null = null;
 /** This page has been put where the others play, and has not seen what has begun there. */
 let hasComeLate = false;
-/** What begins where the playhead has landed, and has had its turn there. */
+/** They have had their turn where the playhead has landed. */
 let ledBack: ReadonlySet<CueEntry> = new Set();
 
 /** Joins each look at the score, for what has its own way to meet the playhead. */
@@ -270,12 +269,8 @@ watchFrame("cueCrossing", () => {
 });
 onProject("opening", resetCueEdgeTracking);
 onRelocate((relocation) => {
-  const { x, cause } = relocation;
-  const hasBegun = ({ key }: CueEntry) => hasComeLate || cueState.triggeredCues.has(key);
-  const isHere = (entry: CueEntry) => Math.abs((meetingPlaceOf(entry) ?? Number.NaN) - x) <= SAME_PLACE;
-  ledBack = new Set(
-    cueState.cues.filter((entry) => isHere(entry) && hasLedBack(entry, hasBegun(entry), relocation)),
-  );
+  const { cause } = relocation;
+  ledBack = cuesThatLedBack(relocation, ({ key }) => hasComeLate || cueState.triggeredCues.has(key));
   hasComeLate = cause === "restore" || isCorrection(cause);
   resetCueEdgeTracking();
   if (isAsleep()) return;

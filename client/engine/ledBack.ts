@@ -1,20 +1,30 @@
 import { cueParameter } from "../parser/cueParameter.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
-import type { CueEntry } from "../state/cueState.ts";
+import { type CueEntry, cueState } from "../state/cueState.ts";
 import { marks } from "../state/rehearsalMarks.ts";
 import { isNear, type Relocation } from "../transport/jumps/relocate.ts";
+import { SAME_PLACE } from "./crossing.ts";
+import { meetingPlaceOf, refreshPlaces } from "./cuePlaces.ts";
 
 /**
- * Whether a cue that begins where the playhead has landed is what has led it there, and would do so for ever: a countdown
- * at whose end its own passage starts, or the pause and the pages for which the score has just stood there.
+ * The cues that begin where the playhead has landed, and have led it there themselves. They would do so for ever: a
+ * countdown at whose end its own passage starts, or the pause and the pages for which the score has just stood there.
  */
-export function hasLedBack(
-  { ast }: Pick<CueEntry, "ast">,
-  hasBegun: boolean,
+export function cuesThatLedBack(
   { from, x, cause }: Relocation,
-): boolean {
-  if (cause !== "cue") return false;
-  if (CUE_KINDS[ast.type].leads) return isNear(from, x);
-  const [, mark = ""] = /^\s*nav\(\s*\w+@([^\s,)]+)/.exec(String(cueParameter(ast, "next"))) ?? [];
-  return hasBegun && marks.rehearsalMarks[mark]?.x === x;
+  hasBegun: (entry: CueEntry) => boolean,
+): ReadonlySet<CueEntry> {
+  if (cause !== "cue") return new Set();
+  refreshPlaces(cueState.cues);
+  const hasLed = (entry: CueEntry) =>
+    CUE_KINDS[entry.ast.type].leads
+      ? isNear(from, x)
+      : hasBegun(entry) && marks.rehearsalMarks[goalOf(entry)]?.x === x;
+  const isHere = (entry: CueEntry) => Math.abs((meetingPlaceOf(entry) ?? Number.NaN) - x) <= SAME_PLACE;
+  return new Set(cueState.cues.filter((entry) => isHere(entry) && hasLed(entry)));
+}
+
+/** The mark to which the score goes once the cue is over. */
+function goalOf({ ast }: CueEntry): string {
+  return /^\s*nav\(\s*\w+@([^,)]+)/.exec(String(cueParameter(ast, "next")))?.[1]?.trim() ?? "";
 }
