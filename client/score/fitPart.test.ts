@@ -2,7 +2,10 @@ import { expect, test } from "vitest";
 import { fitPart, type Stretch } from "./fitPart.ts";
 
 /** Five staves below each other in a drawing of 1,000 units, with marks above them. */
-const shownOn = (window: number, { staff, marks = [90, 130] }: { staff: number; marks?: Stretch | [] }) => {
+const shownOn = (
+  window: number,
+  { staff, marks = [90, 130], largest = 2 }: { staff: number; marks?: Stretch | []; largest?: number },
+) => {
   const bars = [40, 64] as const;
   const px = (units: number) => (units * window) / 1000;
   const place = ([start, end]: Stretch): Stretch => [px(start), px(end)];
@@ -14,7 +17,7 @@ const shownOn = (window: number, { staff, marks = [90, 130] }: { staff: number; 
     forAll,
     drawing: [0, window],
     zoom: 1,
-    largest: 2,
+    largest,
     window,
     room,
   });
@@ -41,6 +44,18 @@ test.each([
     800,
     { staff: 2, marks: [0, 1000] as const },
     { zoom: 1, part: true, marks: false },
+  ],
+  [
+    "above the lower bar, where marks are all over the score",
+    800,
+    { staff: 6.6, marks: [0, 1000] as const },
+    { zoom: 1, part: true, marks: false },
+  ],
+  [
+    "beside the marks in a low window, where it would be no larger alone",
+    390,
+    { staff: 3, largest: 0.8 },
+    { zoom: 1, part: true, marks: true },
   ],
 ])("a part is shown %s", (_, window, score, expected) => {
   const seen = shownOn(window, score);

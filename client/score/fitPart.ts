@@ -24,7 +24,7 @@ const middleOf = ([start, end]: Stretch) => (start + end) / 2;
 
 /**
  * How a performer's part is shown as large as they can play from: together with what all go by, or alone where it
- * would be too small beside that.
+ * would be too small beside that and larger without.
  */
 export function fitPart(screen: PartOnScreen): { zoom: number; pan: number } {
   const { part, drawing, room } = screen;
@@ -34,11 +34,14 @@ export function fitPart(screen: PartOnScreen): { zoom: number; pan: number } {
   const both = [part, ...screen.forAll].flat();
   const together: Stretch = [Math.min(...both), Math.max(...both)];
   const isLegible = (sizeOf(part) * zoomFor(together)) / screen.zoom >= LEGIBLE;
-  const shown = isLegible ? together : part;
+  const shown = isLegible || zoomFor(together) === zoomFor(part) ? together : part;
   const zoom = zoomFor(shown);
   const growth = zoom / screen.zoom;
   // The score leaves no part of the room empty.
   const most = Math.max(0, (sizeOf(drawing) * growth - sizeOf(room)) / 2);
-  const offCentre = (middleOf(drawing) - middleOf(shown)) * growth;
+  // Where not all of that is in sight, the part is.
+  const half = Math.max(sizeOf(room) / growth, sizeOf(part)) / 2;
+  const middle = Math.max(part[1] - half, Math.min(part[0] + half, middleOf(shown)));
+  const offCentre = (middleOf(drawing) - middle) * growth;
   return { zoom, pan: middleOf(room) - screen.window / 2 + Math.min(most, Math.max(-most, offCentre)) };
 }
