@@ -4,6 +4,7 @@ import { screenMatrix } from "../../score/svgCoords.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { geometry, scoreDrawing } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
+import { readBarInsets } from "../../ui/barInsets.ts";
 import type { VideoParams } from "./videoParams.ts";
 
 /** Where a video stands that has nothing to stand on: px from the corner of what holds it. */
@@ -105,12 +106,20 @@ function standOnScreen(
     const { left = 0, top = 0 } = (base && container?.getBoundingClientRect()) || {};
     const { scrollLeft = 0, scrollTop = 0 } = (base && container) || {};
     const place = new DOMPoint(x - left + scrollLeft + offsetX, y - top + scrollTop + offsetY);
+    if (!container) place.y = aboveControls(place.y, height);
     return () => setCentre(video, place, width, height);
   };
   put()();
   if (!container || !base) return;
   container.addEventListener("scroll", () => put()(), { signal: scope.signal });
   if (follows) scope.add(watchLayout(() => (isShown(base) ? put() : undefined)));
+}
+
+/** Whoever wants to stop the score finds the buttons for that, also on a low phone: a film has room above them. */
+function aboveControls(y: number, height: number): number {
+  const { top, bottom } = readBarInsets();
+  const lowest = innerHeight - bottom - height / 2;
+  return bottom > 0 && lowest - height / 2 >= top ? Math.min(y, lowest) : y;
 }
 
 function setSize(video: HTMLVideoElement, width: number, height: number): void {

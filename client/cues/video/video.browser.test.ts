@@ -109,6 +109,16 @@ test("a film carried by the score keeps its place and size in the drawing at any
   expect(film.parentElement!.id).toBe("scrollStage");
 });
 
+test("a film at the foot of the window leaves the buttons there in reach", async () => {
+  const controls = document.createElement("div");
+  controls.id = "controls";
+  controls.style.cssText = "position: fixed; inset: 160px 0 0";
+  document.documentElement.append(controls);
+  onTestFinished(() => controls.remove());
+  const film = await begin("video(file:a, w:40, h:50, loop:0)");
+  expect(film.getBoundingClientRect().bottom).toBe(160);
+});
+
 test("with follow it stays on an element that moves", async () => {
   const film = await begin("video(file:a, location:scroll, w:40, h:20, loop:0, follow:1)");
   const before = film.getBoundingClientRect().x;
