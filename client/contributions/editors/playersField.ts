@@ -61,7 +61,7 @@ export function playersField(label: string, initial: readonly string[]): Field<r
 
 function shown(names: readonly string[]): (Node | string)[] {
   if (names.includes(NOBODY)) return [chip("MUTE", UNKNOWN_COLOR)];
-  if (names.length === 0) return [element("span", { class: "vlm-dialog-hint" }, "All clients")];
+  if (names.length === 0) return ["All clients"];
   return names.map((name) => chip(name || "unnamed", colorOf(name)));
 }
 
