@@ -34,6 +34,23 @@ test.each([
   expect(await buttonsOutOfReach(page)).toEqual([]);
 });
 
+test("a window of the transport is dark on a device that shows its scores in the dark", async () => {
+  const page = await stage.enter("?view=transport");
+  await page.evaluate(() => localStorage.setItem("velmora-dark-mode", "true"));
+  await page.reload();
+  await page.waitForSelector("#toggle-button");
+  const corner = await page.screenshot({ clip: { x: 0, y: 0, width: 1, height: 1 } });
+  const color = await page.evaluate(async (png) => {
+    const picture = new Image();
+    picture.src = `data:image/png;base64,${png}`;
+    await picture.decode();
+    const pen = new OffscreenCanvas(1, 1).getContext("2d")!;
+    pen.drawImage(picture, 0, 0);
+    return [...pen.getImageData(0, 0, 1, 1).data];
+  }, corner.toString("base64"));
+  expect(color).toEqual([0, 0, 0, 255]);
+});
+
 const buttonsOutOfReach = (page: Page) =>
   page.evaluate(() =>
     [...document.querySelectorAll<HTMLElement>(":is(#top-bar, #controls) :is(button, select)")]

@@ -21,7 +21,6 @@ export function initView(): View {
     // The panels are light; the inversion makes them dark.
     document.documentElement.style.filter = "invert(1) hue-rotate(180deg)";
     document.documentElement.classList.add("inverted");
-    document.body.style.background = "#fff";
     console.log(`[velmoraView] Active view: ${view}`);
   }
   return view;
