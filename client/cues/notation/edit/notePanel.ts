@@ -21,11 +21,11 @@ export function buildNotePanel(
       ${signChoice("Notehead", "radio", "notehead", [...NOTEHEADS])}
       ${signChoice("Articulation", "checkbox", "articulations", articulations)}
       <label class="vlm-dialog-row">Dynamic
-        <input name="dynamic" list="notation-dynamics" size="8" autocomplete="off" /></label>
+        <input name="dynamic" list="notation-dynamics" autocomplete="off" /></label>
       <datalist id="notation-dynamics">${[...DYNAMICS.keys()].map((name) => `<option>${name}</option>`).join("")}</datalist>
       <label class="vlm-dialog-row">Gliss to the next note
         ${choice("gliss", { "": "None", straight: "Straight", dashed: "Dashed", wavy: "Wavy" })}</label>
-      <label class="vlm-dialog-row">Sound file <input name="sample" size="14" autocomplete="off" /></label>
+      <label class="vlm-dialog-row">Sound file <input name="sample" autocomplete="off" /></label>
       <label class="vlm-dialog-row">Plays when touched <input name="click" type="checkbox" /></label>
       <label class="vlm-dialog-row">Plays at the playhead <input name="playhead" type="checkbox" /></label>
       <fieldset><legend>Line after the last note</legend>
