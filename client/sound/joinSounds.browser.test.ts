@@ -122,6 +122,28 @@ test("who comes late does not wait for a sound that was called off", () => {
   expect(delayedCues()).toMatchObject([{ isOver: true }]);
 });
 
+test("who comes late waits with the others for what begins behind its shape", async () => {
+  Object.assign(project, { currentProject: "piece", _projectLoaded: true });
+  const later = "synth(freq:440, uid:later, lifetime:process, tdelay:60)";
+  await openScore(`<rect id="later" x="100" width="50" height="20" data-velmora='${later}'/>`);
+  play(90, 110, 200);
+  handleSocketMessage(writeMessage("standing_request", { project: "piece" }));
+  const sounds = () =>
+    told.flatMap((message) =>
+      message.type === "standing_cues" ? message.cues.filter(({ kind }) => kind === "sound") : [],
+    );
+  await vi.waitFor(() => expect(sounds()).toMatchObject([{ uid: "later", isOver: false }]));
+  const cues = sounds();
+  const awaited = () => delayedCues().filter(({ isOver }) => !isOver);
+  jump(200);
+  expect(awaited()).toEqual([]);
+  for (const _ of [1, 2]) {
+    relocate({ x: 200, cause: "room clock" });
+    handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+    expect(awaited()).toHaveLength(1);
+  }
+});
+
 test("after a call, sounds go on by themselves where the others are, but none that a hand has ended", async () => {
   await sharedAudioCtx.resume();
   let now = performance.now();

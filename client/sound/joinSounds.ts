@@ -7,6 +7,7 @@ import { secondsInside, sharedMomentOf } from "../engine/meetingTime.ts";
 import { isStoppedOnTheWay } from "../engine/passedStops.ts";
 import { isSounding } from "../engine/sounds.ts";
 import { onStopped } from "../engine/stopCue.ts";
+import { hasNotBegun } from "../engine/waitingCues.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
@@ -61,6 +62,10 @@ function join(entry: CueEntry): void {
   if (!visit.isOver && visit.wasHeard !== false && !isSounding(cueUid(ast, element)))
     void fireCue(ast, { element, missed: secondsSince(visit) });
 }
+
+/** Its delay may be over only once the playhead has left its shape. */
+const isHeardOrAwaited = ({ ast, element }: CueEntry) =>
+  isSounding(cueUid(ast, element)) || hasNotBegun(ast, element);
 
 const isInside = ({ ast, element }: CueEntry) => isPlayheadAt(element, ast.type) === true;
 
@@ -149,7 +154,7 @@ shareStanding("sound", {
       const { since, isOver } = visit;
       const uid = cueUid(ast, element);
       // A page that was still inside as it came may hear what a stop has ended here.
-      if (!isInside(entry) && isAudioAwake() && !isSounding(uid) && !isOver) return [];
+      if (!isInside(entry) && isAudioAwake() && !isHeardOrAwaited(entry) && !isOver) return [];
       const isAsExpected = isInside(entry) && Math.abs(secondsSince(visit) - secondsInside(entry)) < UNHEARD;
       const isCertain = isAsExpected && !isOver && cueParameter(ast, "if") === undefined;
       return isCertain ? [] : { element, uid, since, isOver };
@@ -161,10 +166,10 @@ shareStanding("sound", {
     if (!entry) return;
     const known = visits.get(entry);
     const isHere = known?.isOver === isOver && Math.abs(known.since - since) < UNHEARD * 1000;
-    if (isHere && isSounding(uid) !== isOver) return;
+    if (isHere && isHeardOrAwaited(entry) !== isOver) return;
     visits.set(entry, { since, isOver });
-    // It may wait here to begin.
-    if (isOver || isSounding(uid)) endSound(entry.ast, entry.element, GIVING_WAY);
+    // Its file may be on its way.
+    if (isOver || isHeardOrAwaited(entry)) endSound(entry.ast, entry.element, GIVING_WAY);
     if (isAudioAwake() && (isInside(entry) || outlastsShape(entry.ast))) join(entry);
   },
 });
