@@ -3,6 +3,7 @@ import { onMessage } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
+import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
 import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/jumps/viewNav.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
@@ -48,6 +49,8 @@ function followPages(message: ViewNavMessage): void {
 }
 
 function followNav(message: ViewNavMessage): void {
+  // A score that still opens has no marks yet, and would take the room along to where it stands.
+  if (transport.suppressCueTriggers) return;
   const cue = readNav(message);
   if (!cue || !isNews(message)) return;
   const element = elementOf(message.elementId);

@@ -12,6 +12,8 @@ import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";
+import { suppressCues } from "../../transport/silentFrames.ts";
+import "../timers/countdown.ts";
 import "./followViewNav.ts";
 import "./navCue.ts";
 import { initPagePicker, updatePagePickerUI } from "./pagePicker.ts";
@@ -109,6 +111,18 @@ test("the room's pages open here, and the playhead does not open them again", as
   await shows(null);
   tell(10);
   expect(pageView.pageState.mode).toBe("scroll");
+});
+
+test.each<[string, object]>([
+  ["somebody's way", { type: "view_nav", kind: "nav", action: "scroll", target: "F" }],
+  ["the end of a countdown", { type: "countdown_cue_complete", cueName: "a", onComplete: "nav(scroll@F)" }],
+])("a score that still opens takes nobody along by %s", (_, message) => {
+  setPlaying(false, "room");
+  for (const isOpening of [true, false]) {
+    suppressCues(isOpening);
+    handleSocketMessage(JSON.stringify(message));
+    expect(transport.isPlaying).toBe(!isOpening);
+  }
 });
 
 test("the picker gives the keys back: a pedal turns the page, and never goes through its list", async () => {

@@ -4,6 +4,7 @@ import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
+import { transport } from "../../state/transport.ts";
 import { isChosen, onRelocate } from "../../transport/jumps/relocate.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
@@ -101,7 +102,8 @@ function remindOfCountdown(): void {
 }
 
 function complete({ cueName, onComplete }: Message<"countdown_cue_complete">): void {
-  if (!onComplete) return;
+  // Where a score still opens, the others go on, and it joins them.
+  if (!onComplete || transport.suppressCueTriggers) return;
   console.log(`[Countdown] Cue "${cueName}" completed -> dispatching: ${onComplete}`);
   fireCue(onComplete, { force: true });
 }
