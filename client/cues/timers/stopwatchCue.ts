@@ -12,6 +12,8 @@ import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { pageTurner } from "../../transport/pages/pages.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { writeTime } from "../../transport/runningTime.ts";
 import { startCountdown } from "./countdown.ts";
@@ -29,23 +31,28 @@ const triggers = new Map<string, () => void>();
 export interface StopwatchOptions {
   /** The other devices start it as well. */
   readonly fromRemote?: boolean;
+  /** Ms since the others have done so. */
+  readonly missed?: number;
 }
+
+/** All screens turn the room's pages within this time; the countdown of who comes later runs already, or is over. */
+const TURN_MS = 2000;
 
 function handleStopwatchCue(
   cue: CueAst,
   element: Element | null,
-  { fromRemote = false }: StopwatchOptions = {},
+  { fromRemote = false, missed = 0 }: StopwatchOptions = {},
 ): void {
   const uid = nameOf(cue, element);
   const seconds = Number(cueParameter(cue, "dur"));
   const next = cueParameter(cue, "next");
   if (seconds > 0) {
-    startCountdown(uid, seconds * 1000, typeof next === "string" ? next : null);
+    if (missed < TURN_MS) startCountdown(uid, seconds * 1000, typeof next === "string" ? next : null);
     return;
   }
   timerBox(uid);
   // The seconds change at the same moment on all screens.
-  running.set(uid, (element && meetingTimeOf(element)) ?? performance.now());
+  running.set(uid, (element && meetingTimeOf(element)) ?? performance.now() - missed);
   if (!fromRemote && element?.id) send("stopwatch_start", { elementId: element.id });
 }
 
@@ -72,15 +79,16 @@ defineCue("cueStopwatch", {
   found(found) {
     const { element, cue } = found;
     whileItStands(found, (scope) => scope.add(() => end(nameOf(cue, element))));
-    const start = () => handleStopwatchCue(cue, element, { fromRemote: true });
+    const start = (missed = 0) => handleStopwatchCue(cue, element, { fromRemote: true, missed });
     const { id } = element;
     if (id) {
-      triggers.set(id, start);
+      triggers.set(id, () => start());
       scopeOf(element).add(() => triggers.delete(id));
     }
     // No playhead passes over a page.
     if (readWord(cue, "trig") !== "auto" || !element.closest("#singlePage-content")) return undefined;
-    start();
+    const pages = pageTurner.current();
+    start(pages ? Math.max(0, roomNow() - pages.timeline.beginOf(pages.turned)) : 0);
     return "taken";
   },
   fire(cue, firing) {

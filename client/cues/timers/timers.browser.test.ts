@@ -1,16 +1,22 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { runFrame } from "../../core/frame.ts";
+import { openLineForTests } from "../../core/openLineForTests.ts";
 import { handleSocketMessage } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
+import { assignCues } from "../../engine/scanCues.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
+import { pageTurner } from "../../transport/pages/pages.ts";
+import { makeTimeline } from "../../transport/pages/timeline.ts";
 import { setPlaying } from "../../transport/playState.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import "./countdown.ts";
 import "./stopwatchCue.ts";
 import { setupStopwatchFullscreenToggle } from "./stopwatchPanel.ts";
 
+const told = openLineForTests();
 const receive = (type: string, fields: object) => handleSocketMessage(JSON.stringify({ type, ...fields }));
 
 /** What the displays say, `later` ms from now. */
@@ -60,6 +66,22 @@ test("a stopwatch of the score counts up until the music goes elsewhere", async 
   expect((await texts(2500)).solo).toBe("0:02");
   relocate({ x: 500, cause: "mark" });
   expect((await texts()).solo).toBeUndefined();
+});
+
+test.each([
+  [500, "0:00", 1],
+  [14_500, "0:14", 0],
+])("who comes to a page after %i ms sees its times as the others do", async (ago, solo, countdowns) => {
+  const page = document.createElement("div");
+  page.id = "singlePage-content";
+  page.innerHTML = `<svg><rect data-velmora="stopwatch(uid:solo, trig:auto) stopwatch(dur:9, trig:auto)"/></svg>`;
+  document.body.append(page);
+  const run = { turned: 0, timeline: makeTimeline(roomNow() - ago) };
+  vi.spyOn(pageTurner, "current").mockReturnValue(run as ReturnType<typeof pageTurner.current>);
+  await assignCues(page);
+  expect((await texts()).solo).toBe(solo);
+  expect(told.filter(({ type }) => type === "countdown_control")).toHaveLength(countdowns);
+  relocate({ x: 500, cause: "mark" });
 });
 
 test("a stopwatch of the score goes with its cue", async () => {
