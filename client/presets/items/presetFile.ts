@@ -23,20 +23,27 @@ export async function readPresetFile(project: string): Promise<ServerRecord | nu
   }
 }
 
-/** Answers whether the changes have been taken. */
-export async function changePresetFile(project: string, changes: ServerChanges): Promise<boolean> {
+/** Whether the changes are in the file. They "wait" where a later try can help, as once a full disk has room again. */
+export type Taken = "yes" | "no" | "waits";
+
+let lastFault = "";
+
+export async function changePresetFile(project: string, changes: ServerChanges): Promise<Taken> {
   try {
     if (localProjectFS.isActiveForProject(project)) {
       const presets = { ...changePresets(await readFromFolder(), changes), updatedAt: Date.now() };
       await localProjectFS.writeText(FILE, JSON.stringify(presets, null, 2));
     } else await askServer(`${PATH}/changes`, { projectId: project, ...changes });
-    return true;
+    lastFault = "";
+    return "yes";
   } catch (error) {
     console.warn("[controlShared] saveToServer failed:", reasonOf(error));
-    // Trying again does not help: somebody has to see to it.
-    const isTooLarge = error instanceof Refusal && error.status === 413;
-    if (isTooLarge) showNotice(`New presets stay on this device: ${reasonOf(error)}`);
-    return false;
+    const { status = 0 } = error instanceof Refusal ? error : {};
+    // Somebody has to see to it.
+    const fault = status === 413 || status >= 500 ? reasonOf(error) : "";
+    if (fault && fault !== lastFault) showNotice(`New presets stay on this device: ${fault}`);
+    lastFault = fault;
+    return status >= 400 && status < 500 ? "no" : "waits";
   }
 }
 

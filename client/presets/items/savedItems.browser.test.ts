@@ -73,6 +73,17 @@ test("the composition's presets reach the server, the last one that is deleted a
   expect(told).toEqual([change(1), change(null)]);
 });
 
+test("a preset that a full disk has not taken reaches the server once there is room", async () => {
+  const answers = [() => Response.json({ ok: false, error: "Full." }, { status: 500 })];
+  const server = fetch;
+  vi.stubGlobal("fetch", async (...asked: Parameters<typeof fetch>) => answers.pop()?.() ?? server(...asked));
+  saveByKind("preset", "calm", 1);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(told).toMatchObject([{ body: { padPresets: { calm: 1 } } }]);
+});
+
 test("what is kept of pads is everybody's, also what an older version has kept for one of them", async () => {
   const item = (name: string, data: number) => ({ id: name, kind: "preset", name, data });
   saveByKind("launcher", "pad", { currentBank: 3, banks: [] });

@@ -5,20 +5,22 @@ import { project } from "../../state/project.ts";
 import { type ControlItem, sameThing } from "./controlItem.ts";
 import { compositionKey, keep, performerKey, readKept } from "./keptItems.ts";
 import { changeOpenItems, itemIndex, openItems } from "./openItems.ts";
-import { changePresetFile, readPresetFile } from "./presetFile.ts";
+import { changePresetFile, readPresetFile, type Taken } from "./presetFile.ts";
 import { changesOf, isEverybodys, itemsOfRecord, mergeItems, type Unsent } from "./serverItems.ts";
 import { uniqueId } from "./uniqueId.ts";
 
 /** A burst of changes is one write into the browser's storage, and one word to the server. */
 const SAVE_DEBOUNCE_MS = 500;
 const SERVER_SAVE_DEBOUNCE_MS = 2000;
+/** Until the server is asked again to take what it could not. */
+const RETRY_MS = 5000;
 /** A score does not wait any longer for a server that has its hands full. */
 const ANSWER_MS = 3000;
 
 let deviceTimer: ReturnType<typeof setTimeout> | undefined;
 let serverTimer: ReturnType<typeof setTimeout> | undefined;
 /** The last word to the server. Whoever reads waits for it. */
-let telling: Promise<boolean> = Promise.resolve(true);
+let telling: Promise<Taken> = Promise.resolve("yes");
 let loads = 0;
 
 export const projectName = () => project.currentProject || "unknown_project";
@@ -84,11 +86,15 @@ export function save(): void {
     if (!keepOnDevice()) return;
     itemsSaved.tell({ project, itemCount: items.length, userItemCount: userItems.length });
   }, SAVE_DEBOUNCE_MS);
+  tellServerIn(SERVER_SAVE_DEBOUNCE_MS);
+}
+
+function tellServerIn(ms: number): void {
   serverTimer = setTimeout(async () => {
     serverTimer = undefined;
     const { project } = openItems();
     if (await tellServer()) announce("controlxy:serverSaved", { project });
-  }, SERVER_SAVE_DEBOUNCE_MS);
+  }, ms);
 }
 
 /** Answers whether the browser has kept the composition's items. */
@@ -114,14 +120,15 @@ function keepOnDevice(): boolean {
 }
 
 /** Tells what has changed here since it was last told. What it does not take waits for the next time. */
-function tellServer(): Promise<boolean> {
+async function tellServer(): Promise<boolean> {
   const { project, items, unsent } = openItems();
-  if (unsent.size === 0) return Promise.resolve(true);
+  if (unsent.size === 0) return true;
   telling = telling.then(() => changePresetFile(project, changesOf(unsent.keys(), items)));
-  return telling.then((isTold) => {
-    if (isTold) markTold(project, unsent);
-    return isTold;
-  });
+  const taken = await telling;
+  if (taken === "yes") markTold(project, unsent);
+  else if (taken === "waits" && project === openItems().project && serverTimer === undefined)
+    tellServerIn(RETRY_MS);
+  return taken === "yes";
 }
 
 /** What has changed again meanwhile has yet to be told. */
