@@ -4,7 +4,7 @@ import { hideCueElement } from "./hideElement.ts";
 import { keepReading, type ScrollShape, scrollWay } from "./placement.ts";
 import { showConfirmDialog } from "./showConfirmDialog.ts";
 import type { ShowText } from "./showing.ts";
-import { createScrollContainer, placeOverSelf, type TextBox } from "./textBoxes.ts";
+import { createScrollContainer, placeToRead, type TextBox } from "./textBoxes.ts";
 import { layOverAll, positionOverlay } from "./textOverlay.ts";
 import { rafWait, waitFor } from "./waits.ts";
 
@@ -14,7 +14,7 @@ const DOUBLE_CLICK_MS = 300;
 
 /** All items in one column that moves up at the pace of a speaker, who can hold it. */
 export const runScrollMode: ShowText = async ({ params, items, token, element, scope, dismiss, from }) => {
-  const place = placeOverSelf(params, element);
+  const place = placeToRead(params, element);
   if (params.target === "self" && !place) console.warn("[scroll] target:self but no cueElement provided!");
   const box = createScrollContainer(items, params, place);
   const { container } = box;

@@ -1,4 +1,5 @@
 import { element } from "../../ui/element.ts";
+import { nudge } from "./placement.ts";
 import type { TextItem } from "./splitContent.ts";
 import { dressText } from "./textOverlay.ts";
 import type { TextCueParams } from "./textParams.ts";
@@ -77,4 +78,13 @@ export function placeOverSelf(
   if (target !== "self" || !cueElement) return null;
   const { x, y, width, height } = cueElement.getBoundingClientRect();
   return new DOMRect(x + offsetX, y + offsetY, width, height);
+}
+
+/** The same for a text that begins: whoever comes late reads it in the window, wherever its element has gone. */
+export function placeToRead(params: TextCueParams, cueElement: Element | null): DOMRect | null {
+  const place = placeOverSelf(params, cueElement);
+  if (!place) return null;
+  const { x, y, right, bottom, width, height } = place;
+  if (right > 0 && bottom > 0 && x < innerWidth && y < innerHeight) return place;
+  return new DOMRect(x + nudge(x, right, innerWidth), y + nudge(y, bottom, innerHeight), width, height);
 }

@@ -1,7 +1,7 @@
 import { fadeIn, fadeOut } from "./fades.ts";
 import { hideCueElement } from "./hideElement.ts";
 import type { ShowText } from "./showing.ts";
-import { createTickerContainer, placeOverSelf } from "./textBoxes.ts";
+import { createTickerContainer, placeToRead } from "./textBoxes.ts";
 import { layOverAll } from "./textOverlay.ts";
 import { rafWait, waitUntil } from "./waits.ts";
 
@@ -11,7 +11,7 @@ const SETTLE_MS = 100;
 
 /** A news crawl: all items on one strip, which passes through its box from edge to edge. */
 export const runTickerMode: ShowText = async ({ params, items, token, element, scope, dismiss, from }) => {
-  const place = placeOverSelf(params, element);
+  const place = placeToRead(params, element);
   const { container, inner } = createTickerContainer(items, params, place);
   if (place && params.hide) hideCueElement(element!, scope);
   container.addEventListener("click", (event) => {
