@@ -31,6 +31,8 @@ export interface AnimCfg extends WrittenCfg, InitialLook, Course {
 
   /** Of a move: its waypoints. */
   readonly to?: CueValue;
+  /** Of a move: some of them lie anywhere in its group. */
+  readonly isScattered?: boolean;
   /** Of a path motion: the id of its path. */
   readonly path?: string;
 

@@ -28,7 +28,7 @@ export interface AnyPlan {
   /** How the registry calls it; left out, as its kind. */
   readonly listedAs?: string;
   /** What others read of the plan. */
-  readonly shared?: Pick<AnimCfg, "to" | "path">;
+  readonly shared?: Pick<AnimCfg, "to" | "path" | "isScattered">;
   /** It follows signals from the first moment, whatever fires its cue. */
   readonly isBound?: boolean;
 }

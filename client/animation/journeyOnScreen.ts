@@ -1,3 +1,4 @@
+import { authoredParent } from "../score/authoredParent.ts";
 import { boxUnder } from "../score/boxes/boxAround.ts";
 import { boxOf } from "../score/boxes/boxOf.ts";
 import { shapeNamed } from "../score/drawnName.ts";
@@ -19,6 +20,7 @@ export function isJourneyOnScreen(animation: ObservedAnimation): boolean {
   if (path) return isPathOnScreen(path);
   if (kind !== "trans" || !(el instanceof SVGGraphicsElement) || !Array.isArray(cfg.to)) return false;
   if (cfg.to.length === 0) return false;
+  if (cfg.isScattered && isOnScreen(authoredParent(el) ?? el)) return true;
   return isHomeOnScreen(el) || cfg.to.some((waypoint: unknown) => isWaypointOnScreen(el, waypoint));
 }
 

@@ -31,6 +31,8 @@ export interface ObservedConfiguration {
   readonly path?: unknown;
   /** Of a move: its waypoints, each an element's id or a point in the coordinates of the element's parent. */
   readonly to?: unknown;
+  /** Of a move: some of them lie anywhere in its group. */
+  readonly isScattered?: boolean;
 }
 
 /** What others in the page and in the room want of an animation. */

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { pass, seeAt, testInOwnTime } from "../../animation/animationForTests.ts";
 import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { resetAllAnimations } from "../../animation/resets.ts";
+import { takeTo } from "../../animation/run.ts";
 import { subscribe } from "../../control/paramBus.ts";
 import { jump, openScore, play } from "../../engine/scoreForTests.ts";
 import "./trans.ts";
@@ -62,6 +63,11 @@ test("it scatters within its group, anew at each start, and after a reset as on 
   resetAllAnimations();
   expect(place()).toBe("20 20");
   expect(await scatterThrice()).toEqual(places);
+  // Whoever comes late hears which time it is.
+  resetAllAnimations();
+  velmoraAnimRegistry["a"]!.cfg._start();
+  takeTo(velmoraAnimRegistry["a"]!.cfg._anim, { phase: 1, direction: 1, round: 3 });
+  expect(place()).toBe(places[2]);
 });
 
 test("each firing starts it after its delay, but none once the playhead has gone back", async () => {

@@ -3,7 +3,7 @@ import { ensureMover } from "../../animation/wrappers.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import type { JourneyMode } from "./journey.ts";
 import { moveTo, travel } from "./travel.ts";
-import { waypointsIn } from "./waypoints.ts";
+import { isScattered, waypointsIn } from "./waypoints.ts";
 
 /** `trans(to:[dot1, dot2], dur:3)` carries its element from where it was drawn to other elements, places or anywhere. */
 defineElementCue("cueTrans", {
@@ -14,7 +14,8 @@ defineElementCue("cueTrans", {
   },
   plan(args, uid) {
     const to = waypointsIn(args["to"]);
-    if (to.length > 0) return { mode: modeOf(args["mode"]), to, args, shared: { to } };
+    if (to.length > 0)
+      return { mode: modeOf(args["mode"]), to, args, shared: { to, isScattered: isScattered(to) } };
     console.warn("[trans]", "no to:[…] waypoints for", uid);
     return null;
   },

@@ -1,4 +1,6 @@
+import { seededRandom, seedOf } from "../../../common/seededRandom.ts";
 import { startListRun } from "../../animation/lists/listRun.ts";
+import { onResetAll } from "../../animation/resets.ts";
 import { type Run, takeTo } from "../../animation/run.ts";
 import type { Stage } from "../../animation/stage.ts";
 import { ensureMover, moverHolderOf } from "../../animation/wrappers.ts";
@@ -11,10 +13,19 @@ import { evalMaybeRandom, isRandomised } from "../../parser/randomValues.ts";
 import { drawnBoxOf } from "../../score/boxes/boxOf.ts";
 import { drawnMatrix } from "../../score/boxes/drawnMatrix.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
+import { onProject } from "../../state/projectLife.ts";
 import { type JourneyMode, type Leg, legForT, nextLeg } from "./journey.ts";
 import { chooseByLeg } from "./legChoices.ts";
 import { lookAhead } from "./sights.ts";
-import { type Home, lookAtWaypoints, middleOf, type Point, waypointsIn, waysFrom } from "./waypoints.ts";
+import {
+  type Home,
+  isScattered,
+  lookAtWaypoints,
+  middleOf,
+  type Point,
+  waypointsIn,
+  waysFrom,
+} from "./waypoints.ts";
 
 const HOME: Point = { x: 0, y: 0 };
 /** The least time between two messages of the stream, where `osc:` names none, in ms. */
@@ -22,6 +33,12 @@ const USUAL_STREAM_MS = 30;
 
 /** How far each element is from home, in the units of what holds its mover. */
 const offsets = new WeakMap<Element, Point>();
+
+/**
+ * By uid, how often it has been scattered. Each time leads it to other places, which are the same on all screens: one that
+ * has not been there from the beginning hears which time it is.
+ */
+const scatterings = new Map<string, number>();
 
 /** Found before a scan lets anything move. */
 const homes = new Map<Element, Home | null>();
@@ -40,7 +57,12 @@ export function travel(
 ): Run | null {
   const { element, cfg, resumeAt } = stage;
   const home = homes.get(element) ?? findHome(element);
-  const ways = home ? waysFrom(home, to, cfg.uid) : [];
+  let round = isScattered(to) ? (scatterings.get(cfg.uid) ?? 0) + 1 : undefined;
+  const lookForWays = () => {
+    if (round !== undefined) scatterings.set(cfg.uid, round);
+    return home ? waysFrom(home, to, seededRandom(seedOf(`${cfg.uid} ${round}`))) : [];
+  };
+  let ways = lookForWays();
   if (!home || ways.length === 0) {
     moveTo(element, HOME);
     return null;
@@ -50,7 +72,7 @@ export function travel(
   const easeTo = chooseByLeg(args["ease"], { read: readEase, usual: "easeInOutQuad", keepsLast: true });
   const restAt = chooseByLeg(args["hold"], { read: readRest, usual: 0, keepsLast: true });
   const placeOf = (index: number) => ways[index] ?? HOME;
-  const tell = makeReports(stage, home, ways);
+  let tell = makeReports(stage, home, ways);
 
   let leg: Leg | null = null;
   let at = HOME;
@@ -79,7 +101,13 @@ export function travel(
     },
     phase: (progress) => (leg ? leg.from + (leg.to - leg.from) * progress : 0),
     direction: () => leg?.direction ?? 1,
-    seek(phase, direction) {
+    counts: () => ({ round }),
+    seek(phase, direction, counts) {
+      if (round !== undefined && counts.round !== undefined && counts.round !== round) {
+        round = counts.round;
+        ways = lookForWays();
+        tell = makeReports(stage, home, ways);
+      }
       const found = legForT(phase, direction, mode, count);
       const start = Math.round(found.leg.from * count) - 1;
       return { step: stepOn(found.leg, placeOf(start)), progress: found.progress };
@@ -173,3 +201,5 @@ onMeasuring((found) => {
   }
 });
 onScanned(() => homes.clear());
+onResetAll(() => scatterings.clear());
+onProject("opening", () => scatterings.clear());

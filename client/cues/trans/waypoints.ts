@@ -1,5 +1,3 @@
-import { NamedDraws } from "../../../common/seededRandom.ts";
-import { onResetAll } from "../../animation/resets.ts";
 import { onScanned } from "../../engine/scanHooks.ts";
 import type { CueValue } from "../../parser/ast.ts";
 import { isNode } from "../../parser/nodes.ts";
@@ -8,7 +6,6 @@ import { boxOf } from "../../score/boxes/boxOf.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { holdsMotion, measureAtRest } from "../../score/motion.ts";
 import { boxWithin } from "../../score/svgCoords.ts";
-import { onProject } from "../../state/projectLife.ts";
 import { lookAhead, sightOf } from "./sights.ts";
 
 export interface Point {
@@ -35,15 +32,18 @@ export function waypointsIn(to: CueValue | undefined): readonly CueValue[] {
   return to === undefined || to === null || to === "" ? [] : [to];
 }
 
-/** The ways from home to each waypoint, as the drawing stands now; what cannot be found is left out. */
-export function waysFrom(home: Home, to: readonly CueValue[], name: string): Point[] {
+/**
+ * The ways from home to each waypoint, as the drawing stands now; what cannot be found is left out. `random` chooses the
+ * scattered ones.
+ */
+export function waysFrom(home: Home, to: readonly CueValue[], random: () => number): Point[] {
   return to.flatMap((waypoint) => {
     if (Array.isArray(waypoint) && waypoint.length >= 2) {
       const [x, y] = waypoint.map(Number);
       return [{ x: x! - home.own.x, y: y! - home.own.y }];
     }
     const count = scattered(waypoint);
-    if (count !== null) return scatter(home, count, name);
+    if (count !== null) return scatter(home, count, random);
     const id = String(waypoint);
     const target = shapeNamed(home.element, id);
     if (!target) console.warn("[trans]", `waypoint "${id}" not found`);
@@ -73,6 +73,8 @@ export function lookAtWaypoints(element: SVGGraphicsElement, to: readonly CueVal
     if (place instanceof SVGGraphicsElement) lookAhead(place);
   }
 }
+
+export const isScattered = (to: readonly CueValue[]) => to.some((waypoint) => scattered(waypoint) !== null);
 
 /** How many places `scatter` or `scatter(3)` asks for; null for any other waypoint. */
 function scattered(waypoint: CueValue): number | null {
@@ -110,21 +112,17 @@ function lookAround(element: SVGGraphicsElement): Surroundings | null {
 }
 
 /** Places anywhere inside the group that holds the element. */
-function scatter({ element, place }: Home, count: number, name: string): Point[] {
+function scatter({ element, place }: Home, count: number, random: () => number): Point[] {
   const { room, own } = surroundings.get(element) ?? lookAround(element) ?? {};
   if (!own || !room?.width || !room.height) {
-    console.warn("[trans]", "scatter: no parent box for", name);
+    console.warn("[trans]", "scatter: no parent box for", element.id);
     return [];
   }
-  const random = draws.of(name);
   return Array.from({ length: count }, () => ({
     x: anywhere(room.x, room.width, own.width, random) - place.x,
     y: anywhere(room.y, room.height, own.height, random) - place.y,
   }));
 }
-
-/** By uid: all screens scatter alike, also one that has been there only since the last way back to the start. */
-const draws = new NamedDraws();
 
 /** A middle for something so long that it lies within the bounds, or in their middle when it is too long. */
 function anywhere(start: number, length: number, own: number, random: () => number): number {
@@ -133,5 +131,3 @@ function anywhere(start: number, length: number, own: number, random: () => numb
 }
 
 onScanned(() => surroundings.clear());
-onResetAll(() => draws.clear());
-onProject("opening", () => draws.clear());
