@@ -38,12 +38,11 @@ export async function changePresetFile(project: string, changes: ServerChanges):
     return "yes";
   } catch (error) {
     console.warn("[controlShared] saveToServer failed:", reasonOf(error));
-    const { status = 0 } = error instanceof Refusal ? error : {};
     // Somebody has to see to it.
-    const fault = status === 413 || status >= 500 ? reasonOf(error) : "";
+    const fault = error instanceof Refusal ? reasonOf(error) : "";
     if (fault && fault !== lastFault) showNotice(`New presets stay on this device: ${fault}`);
     lastFault = fault;
-    return status >= 400 && status < 500 ? "no" : "waits";
+    return error instanceof Refusal && error.status === 413 ? "no" : "waits";
   }
 }
 

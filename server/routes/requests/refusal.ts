@@ -21,7 +21,7 @@ export function answerError(error: Error & { statusCode?: number; code?: string 
   if (status >= 500 && !reply.raw.destroyed)
     console.error(
       `[http] ${reply.request.method} ${reply.request.url} failed:`,
-      error instanceof Refusal ? error.message : error,
+      error instanceof Refusal || explanations.has(error.code) ? error.message : error,
     );
   // Who still sends must be let finish, or the connection breaks before the reason arrives.
   reply.request.raw.resume();
