@@ -1,4 +1,4 @@
-import { readFile, writeFile } from "node:fs/promises";
+import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -85,6 +85,21 @@ test("nothing is lost with the cable, the server or a switch to another project"
   await opened;
   await shows(ana);
   await shows(ben, "just after", "just before", "on the way out", "written alone", "written meanwhile");
+});
+
+test("pages keep their notes while a server that was started anew has yet to find the disk", async () => {
+  const [ana, ben] = [await enter(), await enter()];
+  await write(ana, "before", 200);
+  await vi.waitFor(async () => expect(await kept()).toEqual(["before"]), 5000);
+  const folder = join(stage.projectsDir, "hall");
+  await rename(folder, `${stage.projectsDir}.unplugged`);
+  await stage.restartServer();
+  await write(ana, "without it", 300);
+  await ana.waitForEvent("console", (line) => line.text().includes("Failed to load from server"));
+  await shows(ben, "before");
+  await rename(`${stage.projectsDir}.unplugged`, folder);
+  for (const page of [ana, ben]) await shows(page, "before", "without it");
+  expect(await kept()).toEqual(["before", "without it"]);
 });
 
 test("the playhead plays notes that were there before the pages, and each goes out once", async () => {

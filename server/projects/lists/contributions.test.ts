@@ -88,12 +88,12 @@ test("what performers add is on the disk for the next start, in the order of its
   expect(JSON.stringify(await contributions.dragPositions.positions("Tide"))).toBe(
     '{"__proto__":{"x":1.5,"y":2}}',
   );
-  expect((await contributions.notationCues.list("Tide")).cues).toEqual(["note(c4)", { uid: "n" }]);
+  expect((await contributions.notationCues.list("Tide"))?.cues).toEqual(["note(c4)", { uid: "n" }]);
 });
 
 test("of two who change one list of notation cues, the second hears what the first has made of it", async () => {
   const { notationCues } = contributions;
-  const { revision } = await notationCues.list("Tide");
+  const { revision } = (await notationCues.list("Tide"))!;
   const [first, second] = await Promise.all(
     ["a", "b"].map((cue) => notationCues.replace("Tide", [cue], revision)),
   );
@@ -122,7 +122,7 @@ test("a delete spares a copy that was made local, and a new copy leaves the bin"
 
 test("a project that is not here gets no folder, and a refused name leads nowhere", async () => {
   contributions.annotations.put("unknown_project", shared("a"));
-  expect(await held(contributions.annotations, "unknown_project")).toEqual([]);
+  expect(await contributions.annotations.itemsText("unknown_project")).toBeUndefined();
   contributions.dragPositions.put("demos/../Tide", "a", { x: 0, y: 0 });
   await contributions.close();
   expect(readdirSync(root)).toEqual(["Tide"]);

@@ -41,14 +41,15 @@ export interface DragPositions {
   /** False when the project keeps too many already. */
   put(project: string, elementId: string, position: DragPosition): boolean;
   reset(project: string): void;
-  /** Element id → position. */
-  positions(project: string): Promise<Readonly<Record<string, DragPosition>>>;
+  /** Element id → position; undefined for a project that is not there. */
+  positions(project: string): Promise<Readonly<Record<string, DragPosition>> | undefined>;
 }
 
 export interface NotationCues {
   /** Leaves the list as it is where that is no more the one that was changed. */
   replace(project: string, cues: unknown[], revision?: number): Promise<NotationList & { isTaken: boolean }>;
-  list(project: string): Promise<NotationList>;
+  /** Undefined for a project that is not there. */
+  list(project: string): Promise<NotationList | undefined>;
 }
 
 export interface NotationList {
@@ -121,7 +122,7 @@ export function openContributions(options: ContributionsOptions): Contributions 
     async followMusic(project, move, isDown) {
       for (const list of Object.values(lists))
         await list.changeAll(project, (item) => moveItem(item, move, isDown));
-      const { cues, revision } = await notations.list(project);
+      const { cues, revision } = (await notations.list(project)) ?? NO_CUES;
       if (cues.length === 0) return;
       const { isTaken, ...list } = await notations.replace(
         project,
@@ -156,8 +157,7 @@ function openDragPositions(store: ProjectStore<DragPosition>, projects: Projects
       return hasRoom();
     },
     reset: (project) => change(project, () => store.replace(project, new Map())),
-    positions: async (project) =>
-      (await projects.use(project, [store], () => Object.fromEntries(store.entries(project)))) ?? {},
+    positions: (project) => projects.use(project, [store], () => Object.fromEntries(store.entries(project))),
   };
 }
 
@@ -181,7 +181,7 @@ function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUs
       });
       return answer ?? { ...NO_CUES, isTaken: false };
     },
-    list: async (project) => (await projects.use(project, [store], () => read(project))) ?? NO_CUES,
+    list: (project) => projects.use(project, [store], () => read(project)),
   };
 }
 

@@ -60,9 +60,12 @@ export class SharedList {
     });
   }
 
-  /** Everything held, whatever its scope, as the text of a JSON array: the same one until something changes. */
-  async itemsText(project: string): Promise<Buffer> {
-    const text = await this.use(project, async () => {
+  /**
+   * Everything held, whatever its scope, as the text of a JSON array: the same one until something changes. Undefined for
+   * a project that is not there.
+   */
+  itemsText(project: string): Promise<Buffer | undefined> {
+    return this.use(project, async () => {
       const items = [...this.parts.items.entries(project).values()];
       const last = this.answers.get(project);
       const isSame =
@@ -72,7 +75,6 @@ export class SharedList {
       this.answers.set(project, { items, text });
       return text;
     });
-    return text ?? Buffer.from("[]");
   }
 
   /**

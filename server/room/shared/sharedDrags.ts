@@ -14,10 +14,9 @@ export function shareDrags(company: Company, positions: DragPositions) {
     },
 
     async answer({ message: { project }, from }: Arrival<"drag_positions_request">): Promise<void> {
-      company.tell(from, "drag_positions_response", {
-        project,
-        positions: await positions.positions(project),
-      });
+      const placed = await positions.positions(project);
+      // While the disk of a project is unplugged, its pages keep what they have.
+      if (placed) company.tell(from, "drag_positions_response", { project, positions: placed });
     },
 
     reset({ message, frame }: Arrival<"drag_positions_reset">): void {

@@ -55,7 +55,8 @@ export function shareItems(company: Company, kind: Kind, list: ItemList) {
       waiting.add(page);
       try {
         const items = await list.itemsText(project);
-        if (items.length > (canFetch ? ADDED.onLine : WAITING))
+        // A project that is not there may be back with its disk: its pages keep what they have, and fetch until it is.
+        if (!items || items.length > (canFetch ? ADDED.onLine : WAITING))
           company.tell(from, `${kind}_list_response`, { project, items: [], isLong: true });
         else from.line.send(responseOf(project, items));
         for (const change of page.changes) from.line.send(change);

@@ -7,7 +7,9 @@ export type SharedNotationCues = ReturnType<typeof shareNotationCues>;
 export function shareNotationCues(company: Company, stored: NotationCues) {
   return {
     async answer({ message: { project }, from }: Arrival<"notation_cues_request">): Promise<void> {
-      company.tell(from, "notation_cues_response", { project, ...(await stored.list(project)) });
+      const list = await stored.list(project);
+      // While the disk of a project is unplugged, its pages keep what they have.
+      if (list) company.tell(from, "notation_cues_response", { project, ...list });
     },
 
     /** Whoever was overtaken hears what the others have written, and does its own change to that. */

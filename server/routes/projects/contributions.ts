@@ -27,7 +27,8 @@ export function serveContributions(http: FastifyInstance, paths: ProjectPaths, l
       ["audio-objects", lists.audioObjects],
     ] as const) {
       scope.get<OfProject>(`/api/${path}/:project`, async (request, reply) => {
-        const items = await list.itemsText(await existingProject(paths, request.params.project));
+        const project = await existingProject(paths, request.params.project);
+        const items = (await list.itemsText(project)) ?? Buffer.from("[]");
         const answer = answers.get(items) ?? answerOf(items);
         answers.set(items, answer);
         return answer.send(request, reply);
