@@ -5,7 +5,7 @@ import {
   readPreference,
   type StoredPreferences,
 } from "../../common/preferences/preferences.ts";
-import { askServer, Refusal } from "../core/askServer.ts";
+import { askServer, Refusal, reasonOf } from "../core/askServer.ts";
 import { onConnect, onMessage } from "../core/room.ts";
 import { identity } from "../state/identity.ts";
 import { renewPreferences } from "../state/preferences.ts";
@@ -34,9 +34,13 @@ const WITHOUT_FILE: StoredPreferences = Object.fromEntries(
   KEYS_WITHOUT_FILE.map((key) => [key, DEFAULT_PREFERENCES[key]]),
 );
 
-/** Reads the open project's preferences; never fails. */
-export async function loadPreferences(): Promise<StoredPreferences> {
-  const preferences = (mayHold(FILE) ? await readPreferencesFile().catch(warn) : null) ?? WITHOUT_FILE;
+/** Reads the open project's preferences; never fails. `tellFault` hears why it has to do without them. */
+export async function loadPreferences(tellFault: (fault: string) => void): Promise<StoredPreferences> {
+  const goWithout = (error: unknown) => {
+    tellFault(reasonOf(error));
+    return warn(error);
+  };
+  const preferences = (mayHold(FILE) ? await readPreferencesFile().catch(goWithout) : null) ?? WITHOUT_FILE;
   adopt(preferences);
   return preferences;
 }
@@ -103,7 +107,7 @@ async function readText(): Promise<{ text: string; version: string | null }> {
     throw new Error("The server does not answer.");
   });
   if (answer.status === 404) return { text: "", version: "" };
-  if (!answer.ok) throw new Error(`${FILE} could not be read.`);
+  if (!answer.ok) throw new Error(`The settings in ${FILE} could not be read.`);
   return { text: await textOf(answer), version: answer.headers.get("etag") };
 }
 

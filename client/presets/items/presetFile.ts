@@ -19,6 +19,7 @@ export async function readPresetFile(project: string): Promise<ServerRecord | nu
     return await answer.json();
   } catch (error) {
     console.warn("[controlShared] loadFromServer failed:", reasonOf(error));
+    if (error instanceof SyntaxError) showNotice(`${FILE} is damaged: the presets in it cannot be recalled.`);
     return null;
   }
 }

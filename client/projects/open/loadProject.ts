@@ -25,6 +25,7 @@ import { setPlaying } from "../../transport/playState.ts";
 import { settleServerClock } from "../../transport/room/serverClock.ts";
 import { suppressCues } from "../../transport/silentFrames.ts";
 import { hideLoader, showLoader, updateLoader } from "../../ui/loadOverlay.ts";
+import { showNotice } from "../../ui/noticeBar.ts";
 import { recordRecentProject } from "../choose/recentProjects.ts";
 import { hideSplashScreen, showLoadFailure } from "../choose/startScreen.ts";
 import { watchForSaves } from "../saved/scoreWatcher.ts";
@@ -96,7 +97,7 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
   announce("velmora-project-loaded", { project: name });
   updateLoader("Cleaning up previous project...", 5);
   const opening = reachMoment("opening");
-  const reading = loadPreferences();
+  const reading = loadPreferences((fault) => showNotice(`This score opens without its settings. ${fault}`));
   await opening;
   if (isSwitch) storage.set(`velmora_lastPos_${name}`, null);
   tellOpening(name, before, isSwitch);
