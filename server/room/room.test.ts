@@ -542,6 +542,9 @@ describe("who is here", () => {
     expect(room.enter().hearsTypes()).toEqual(["welcome", "has_leader"]);
     ada.leave();
     expect(eva.hearsTypes()).toEqual(["leader_step_down"]);
+    // Whoever has played before is to lead, and not somebody who has just come.
+    expect(room.enter({}, { opens: "Tide" }).hears("leader_step_down")).toEqual([]);
+    expect(room.enter({}, { plays: "Tide" }).hears("leader_step_down")).toHaveLength(1);
   });
 
   test("no note hangs when the only page that could end it has gone", () => {

@@ -111,8 +111,12 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
 
     arrive(member: Member, arriving: Arriving | null): void {
       if (arriving && "opens" in arriving) open(member, arriving.opens);
-      else if (arriving && "plays" in arriving) rejoin(member, arriving.plays, arriving.lastHeard);
-      else {
+      else if (arriving && "plays" in arriving) {
+        rejoin(member, arriving.plays, arriving.lastHeard);
+        // Else one would lead that has just come, and on whose screen nothing has begun yet.
+        const ensemble = places.get(member);
+        if (!ensemble?.leadership.leader()) ensemble?.company.tell(member, "leader_step_down", {});
+      } else {
         member.beside = arriving?.beside ?? null;
         gather();
       }
