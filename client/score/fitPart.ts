@@ -34,14 +34,18 @@ export function fitPart(screen: PartOnScreen): { zoom: number; pan: number } {
   const both = [part, ...screen.forAll].flat();
   const together: Stretch = [Math.min(...both), Math.max(...both)];
   const isLegible = (sizeOf(part) * zoomFor(together)) / screen.zoom >= LEGIBLE;
-  const shown = isLegible || zoomFor(together) === zoomFor(part) ? together : part;
+  const fits = (shown: Stretch) => (sizeOf(shown) * zoomFor(shown)) / screen.zoom <= sizeOf(room);
+  const isNoSmaller = zoomFor(together) === zoomFor(part) && fits(together);
+  const shown = isLegible || isNoSmaller ? together : part;
   const zoom = zoomFor(shown);
   const growth = zoom / screen.zoom;
   // The score leaves no part of the room empty.
   const most = Math.max(0, (sizeOf(drawing) * growth - sizeOf(room)) / 2);
   // Where not all of that is in sight, the part is.
-  const half = Math.max(sizeOf(room) / growth, sizeOf(part)) / 2;
-  const middle = Math.max(part[1] - half, Math.min(part[0] + half, middleOf(shown)));
+  const half = Math.max((sizeOf(room) * FITTED) / growth, sizeOf(part)) / 2;
+  const middle = fits(shown)
+    ? middleOf(shown)
+    : Math.max(part[1] - half, Math.min(part[0] + half, middleOf(shown)));
   const offCentre = (middleOf(drawing) - middle) * growth;
   return { zoom, pan: middleOf(room) - screen.window / 2 + Math.min(most, Math.max(-most, offCentre)) };
 }
