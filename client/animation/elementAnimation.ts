@@ -1,3 +1,4 @@
+import { makeListeners } from "../core/listeners.ts";
 import type { ArgsOf } from "../parser/ast.ts";
 import type { MovingType } from "../parser/kinds/cueKinds.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
@@ -33,6 +34,11 @@ export interface ElementAnimation {
   readonly start: () => void;
 }
 
+const takenBack = makeListeners<[moved: Element]>("[velmoraAnim] Something outlasts the way back:");
+
+/** Called when what moves an element is back at its start. */
+export const onTakenBack = takenBack.add;
+
 /** Puts the element into the look in which it waits, and knows how to start it and how to take it back. */
 export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
   behaviour: ElementBehaviour<Type, Plan>,
@@ -61,6 +67,7 @@ export function prepareAnimation<Type extends MovingType, Plan extends AnyPlan>(
     _reset() {
       takeBack(cfg);
       putBack();
+      takenBack.tell(element);
       wait();
       if (plan.isBound) start();
     },

@@ -55,6 +55,16 @@ test("ink that the playhead has begun goes when it is back before the pen", asyn
   expect(inked()).toBeNull();
 });
 
+test("ink goes with the way that it shows, once the playhead is back before that", async () => {
+  await openScore(`<path id="way" d="M100 20 H300"/>
+    <circle data-velmora="draw() o2p(path:way, dur:4, trig:playhead)" cx="100" cy="20" r="4"/>`);
+  play(90, 110);
+  await pass(2);
+  expect(inked()![0]).toBeGreaterThan(80);
+  jump(20);
+  expect(inked()).toEqual([0, 0]);
+});
+
 test("who joins behind the place of a pen sees its ink from then on", async () => {
   await openScore(ARM("draw(trig:playhead)"));
   jump(300);

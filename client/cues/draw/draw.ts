@@ -1,3 +1,4 @@
+import { onTakenBack } from "../../animation/elementAnimation.ts";
 import { animationsOn, velmoraAnimRegistry } from "../../animation/registry.ts";
 import { onResetAll } from "../../animation/resets.ts";
 import { goOnUnseenIf } from "../../animation/velmoraObserver.ts";
@@ -165,6 +166,10 @@ goOnUnseenIf((uid) => {
   return moved !== undefined && [...pens.keys()].some((element) => moved.contains(element));
 });
 onResetAll(resetAllDrawings);
+// Its ink says where it has been.
+onTakenBack((moved) => {
+  for (const [element, { trail }] of pens) if (moved.contains(element)) trail?.wipe();
+});
 onRelocate(() => {
   for (const { trail } of pens.values()) trail?.lift();
 });
