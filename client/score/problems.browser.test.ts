@@ -42,21 +42,19 @@ test("all mistakes can be read, and after a save those that are left", async () 
   );
   await reachMoment("playable");
   const notice = () => document.getElementById("velmora-notice");
-  const all = () => {
-    notice()!.querySelector<HTMLElement>(".button")!.click();
-    const items = document.querySelectorAll("#score-problems li");
-    const texts = Array.from(items, ({ textContent }) => textContent);
-    document.querySelector<HTMLElement>("#score-problems .dialog-footer button")!.click();
-    return texts;
-  };
+  const listed = () =>
+    Array.from(document.querySelectorAll("#score-problems li"), ({ textContent }) => textContent);
   await vi.waitFor(() => expect(notice()?.textContent).toContain("5 things"));
-  expect(all()).toHaveLength(5);
+  notice()!.querySelector<HTMLElement>(".button")!.click();
+  expect(listed()).toHaveLength(5);
   notice()!.remove();
   updateCueElement(svg.querySelector("#r0"), "fade(mode:in)");
   svg.querySelector("#r1")!.remove();
   tellWhatIsLeft();
   expect(notice()?.textContent).toContain("3 things");
-  expect(all()).toEqual(expect.arrayContaining([expect.stringContaining("“rver”")]));
+  expect(listed()).toHaveLength(3);
+  expect(listed()).toContainEqual(expect.stringContaining("“rver”"));
+  document.querySelector<HTMLElement>("#score-problems .dialog-footer button")!.click();
   vi.restoreAllMocks();
 });
 

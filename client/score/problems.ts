@@ -11,6 +11,7 @@ const GATHERING_MS = 300;
 const UNREAD_MS = 4000;
 const MOST_LISTED = 3;
 const WIDE_PX = 900;
+const LIST = "score-problems";
 
 interface Notice {
   readonly text: string;
@@ -73,6 +74,7 @@ export function tellWhatIsLeft(): void {
   const before = known.size;
   const left = standing();
   if (left.length > 0 && left.length < before) show(left, []);
+  renewList();
 }
 
 /** All that is wrong as the score stands now. */
@@ -118,6 +120,7 @@ function tellProblems(): void {
   foreign.clear();
   if (news.problems.length + news.files.length === 0) return;
   for (const known of [...news.problems, ...news.files]) told.add(known);
+  renewList();
   const isUnread = isNoticeShown(last.text) && performance.now() - last.at < UNREAD_MS;
   const isAboutScore = isUnread || news.problems.length > 0;
   show(
@@ -133,17 +136,26 @@ function show(problems: readonly string[], files: readonly string[]): void {
 }
 
 function showAll(): void {
-  const items = standing().map((problem) => element("li", {}, problem));
   const dialog = openDialogCard(
-    "score-problems",
+    LIST,
     "What needs a look",
-    element("ul", {}, ...items),
+    element("ul", {}, ...listItems()),
     element(
       "div",
       { class: "dialog-footer" },
       button("Close", () => dialog.close()),
     ),
   );
+}
+
+function listItems(): HTMLElement[] {
+  const left = standing();
+  return (left.length > 0 ? left : ["Nothing any more."]).map((problem) => element("li", {}, problem));
+}
+
+/** Whoever has it open while the score is saved sees what that has mended. */
+function renewList(): void {
+  document.querySelector(`#${LIST} ul`)?.replaceChildren(...listItems());
 }
 
 function tellForeign([first, ...others]: readonly string[]): string {
