@@ -1,6 +1,7 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
+import { elementOfName } from "../../score/sharedElement.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { transport } from "../../state/transport.ts";
@@ -74,8 +75,8 @@ function seal(elementId: string | null | undefined): boolean {
   return true;
 }
 
-function elementOf(id: string | null | undefined): Element | null {
-  return id ? document.getElementById(id) : null;
+function elementOf(name: string | null | undefined): Element | null {
+  return name ? elementOfName(name) : null;
 }
 
 if (isScoreView()) onMessage("view_nav", handleViewNav);

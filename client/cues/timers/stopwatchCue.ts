@@ -11,6 +11,7 @@ import type { CueAst } from "../../parser/ast.ts";
 import { cuesIn } from "../../parser/cueId.ts";
 import { cueParameter, readWord } from "../../parser/cueParameter.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
+import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
@@ -53,13 +54,14 @@ function handleStopwatchCue(
   timerBox(uid);
   // The seconds change at the same moment on all screens.
   running.set(uid, (element && meetingTimeOf(element)) ?? performance.now() - missed);
-  if (!fromRemote && element?.id) send("stopwatch_start", { elementId: element.id });
+  const elementId = !fromRemote && element && nameForAll(element);
+  if (elementId) send("stopwatch_start", { elementId });
 }
 
 const nameOf = (cue: CueAst, element: Element | null) => cueUid(cue, element) || element?.id || "stopwatch";
 
-function startFrom(elementId: string): void {
-  const element = document.getElementById(elementId);
+function startFrom(name: string): void {
+  const element = elementOfName(name);
   for (const expression of cuesIn(element && cueTextOf(element))) {
     try {
       const cue = parseCueToAST(expression);

@@ -1,4 +1,5 @@
 import { publish } from "../../core/pageGlobals.ts";
+import { nameForAll } from "../../score/sharedElement.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
@@ -20,7 +21,7 @@ const recent = new Map<string, number>();
 export function broadcastViewNav(nav: ViewNav, element: Element | null = null): void {
   if (quiet > 0) return;
   const { playheadX } = transport;
-  const isSent = tellRoom("view_nav", { ...nav, elementId: element?.id || null, playheadX });
+  const isSent = tellRoom("view_nav", { ...nav, elementId: element && nameForAll(element), playheadX });
   if (isSent) noteViewNav(nav);
 }
 
