@@ -547,6 +547,18 @@ describe("who is here", () => {
     expect(room.enter({}, { plays: "Tide" }).hears("leader_step_down")).toHaveLength(1);
   });
 
+  test("who leads goes on leading with a new drawing", () => {
+    const [ada, ben] = [room.enter({}, { opens: "Tide" }), room.enter({}, { opens: "Tide" })];
+    for (const page of [ada, ben]) page.say("score_meta", tide);
+    ada.say("anim_pos_sync", { positions: {} });
+    for (const page of [ada, ben]) {
+      page.hearsTypes();
+      page.say("reset_project_state", { project: "Tide", after: "Tide", goesOn: true });
+    }
+    expect(ada.hearsTypes()).not.toContain("has_leader");
+    expect(ben.hearsTypes()).toContain("has_leader");
+  });
+
   test("no note hangs when the only page that could end it has gone", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     const begin = (page: Page, note: number, own: boolean) =>

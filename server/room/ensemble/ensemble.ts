@@ -125,7 +125,8 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     if (multiplier !== 1) company.tell(member, "set_speed_multiplier", { multiplier });
     latecomers.greet(member);
     timers.greet(member);
-    if (leadership.leader()) company.tell(member, "has_leader", {});
+    const leader = leadership.leader();
+    if (leader && leader !== member) company.tell(member, "has_leader", {});
   }
 
   return {
