@@ -126,6 +126,10 @@ test.each<[what: string, ...states: string[]]>([
     wheels(box("a", 100), box("c", 200), box("b", 300)),
   ],
   [
+    "wheels in a group with another name",
+    ...["wheels", "carts"].map((id) => wheels(box("a", 100)).replace("wheels", id)),
+  ],
+  [
     "a group before another that hands out nothing any more",
     ...["propagate(rotate([30]))", "rotate([30])"].map(
       (cue) => `<g id="first" data-velmora="${cue}">${box("b", 300)}</g>${wheels(box("a", 100))}`,

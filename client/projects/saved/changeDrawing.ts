@@ -62,6 +62,9 @@ export async function changeDrawing(
     [...touched, ...added].some((each) => each.matches(GROUP) || each.querySelector(GROUP)) ||
     altered.some(({ cue, formerCue }) => isTemplate(cue) !== isTemplate(formerCue));
   const groups = new Set(parents.flatMap((each) => each.closest(GROUP) ?? []));
+  // What its members have by chance is drawn from its name.
+  for (const [at, { id, formerId }] of altered.entries())
+    if (id !== formerId) for (const each of shown[at]!) if (each.matches(GROUP)) groups.add(each);
   const filterLayers = showAsDrawn(drawing);
   return carryOn(drawing, async () => {
     const cues = newCues(altered, shown);
