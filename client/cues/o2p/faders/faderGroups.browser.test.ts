@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { testInOwnTime } from "../../../animation/animationForTests.ts";
 import { openLineForTests } from "../../../core/openLineForTests.ts";
-import { updateCueElement } from "../../../engine/registerCue.ts";
+import { unregisterSingleCue, updateCueElement } from "../../../engine/registerCue.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
 import { faderGroups } from "../../../presets/pathFaders.ts";
 import "../o2p.ts";
@@ -51,8 +51,13 @@ test("buttons send a fader to one place and the other", async () => {
   expect(said()).toBeGreaterThan(0);
 });
 
-test("a group goes with its last fader", async () => {
+test("a group keeps its presets when its first line goes, and goes with its last fader", async () => {
   await open();
+  const launchers = () => document.querySelectorAll(".o2p-control-bar").length;
+  await vi.waitFor(() => expect(launchers()).toBe(1));
+  unregisterSingleCue(document.getElementById("line")!);
+  expect(launchers()).toBe(0);
+  await vi.waitFor(() => expect(launchers()).toBe(1));
   for (const id of ["low", "back", "turns"]) updateCueElement(document.getElementById(id), "osc(addr:x)");
   expect(faderGroups).toEqual({});
 });

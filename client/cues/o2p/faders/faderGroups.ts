@@ -1,3 +1,4 @@
+import { runWithin } from "../../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../../core/scope.ts";
 import { lastInHand } from "../../../presets/hands.ts";
 import { createO2PLauncher } from "../../../presets/launcher/o2pLauncher.ts";
@@ -7,6 +8,7 @@ import {
   faderGroups,
   type PathFaderEntry,
 } from "../../../presets/pathFaders.ts";
+import { scopeOf } from "../../../state/cueScope.ts";
 import { type Fader, type Mover, nearestOwn, onFader } from "./fader.ts";
 
 /** Faders that `group:` puts together: presets keep and recall them as one. */
@@ -58,6 +60,23 @@ function placeOf({ traveller, turned }: Fader): FaderPlace {
   return turned === undefined ? { t: traveller.t } : { t: traveller.t, p: turned };
 }
 
+/** Over the line of its first fader. When that line goes, others may be left. */
+function giveLauncher(group: OpenGroup): void {
+  const { groupId, scope, faders } = group;
+  // The others join meanwhile.
+  runWithin(scope, JOINING_MS, () => {
+    const [first] = Object.values(faders);
+    if (!first) return;
+    const launcher = scope.child();
+    createO2PLauncher(groupId, launcher);
+    const leave = scopeOf(first.pathEl).add(() => {
+      launcher.dispose();
+      giveLauncher(group);
+    });
+    launcher.add(leave);
+  });
+}
+
 /** It keeps to its own part of the path. */
 function move(fader: Fader, { t, p }: FaderPlace, by: Mover): void {
   fader.moveTo(nearestOwn(fader, t), { by });
@@ -86,9 +105,7 @@ onFader((fader) => {
   };
   if (!["false", "0"].includes(String(args["launcher"])) && !withLauncher.has(group)) {
     withLauncher.add(group);
-    // The others join meanwhile.
-    const timer = setTimeout(() => createO2PLauncher(groupId, group.scope), JOINING_MS);
-    group.scope.add(() => clearTimeout(timer));
+    giveLauncher(group);
   }
   scope.add(() => {
     if (group.faders[id]?.fader !== fader) return;
