@@ -3,6 +3,7 @@ import { hideElement, showElement } from "../../animation/visibility/visibility.
 import { runFrame } from "../../core/frame.ts";
 import { makeScope } from "../../core/scope.ts";
 import { jump, openScore } from "../../engine/scoreForTests.ts";
+import { tellMoved } from "../../score/movedElements.ts";
 import { preProcessDrag } from "../../score/preProcessDrag.ts";
 import { drawingScope, replaceDrawingScope } from "../../state/project.ts";
 import "./popupPanel.ts";
@@ -74,6 +75,19 @@ test("a copy stands still while the score moves, and is back on its panel in ano
   // Far behind the playhead, the panel is out of sight, and its copy is not.
   dispatchEvent(new Event("resize"));
   expect(await moveOn(900)).toBe(-20);
+});
+
+test("an open panel shows what is drawn otherwise in it, and stays where it is", async () => {
+  const panel = await drawPanel();
+  showElement("panel");
+  const [left, top] = boxOf(copy()!);
+  jump(40);
+  const face = panel.querySelector("#face")!;
+  face.setAttribute("width", "80");
+  tellMoved({ element: face });
+  await runFrame(0);
+  expect(boxOf(copy()!)).toEqual([left, top, ...boxOf(panel).slice(2)]);
+  expect(boxOf(copy()!.querySelector(".face")!)).toEqual(boxOf(copy()!));
 });
 
 test("a panel that is drawn far from its button opens in the window", async () => {

@@ -6,6 +6,7 @@ import { announce } from "../../core/windowEvents.ts";
 import { writtenUid } from "../../parser/cueId.ts";
 import { boxOf } from "../../score/boxes/boxOf.ts";
 import { DRAG_AREA } from "../../score/dragToken.ts";
+import { onMoved } from "../../score/movedElements.ts";
 import { displacementOf, handleDragSync, tellDragged } from "../../score/preProcessDrag.ts";
 import { screenMatrix } from "../../score/svgCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
@@ -69,8 +70,7 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
   const overlay = { uid, panel, container, copy, scope };
   putAt(overlay, place);
   document.body.append(container);
-  const closers = copyPanel(panel, copy);
-  panel.setAttribute(LIFTED, "");
+  drawCopy(overlay);
   overlays.set(uid, overlay);
   scope.add(() => {
     container.remove();
@@ -79,14 +79,6 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
   });
 
   const { signal } = scope;
-  for (const closer of closers) {
-    const close = (event: Event) => {
-      event.preventDefault();
-      event.stopPropagation();
-      hideElement(uid);
-    };
-    closer.addEventListener("click", close, { signal });
-  }
   watchDrag(container, scope, (press) => {
     const { left, top } = container.getBoundingClientRect();
     return {
@@ -99,9 +91,15 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
     };
   });
   let isMoved = false;
+  let isRedrawn = false;
   const look = () => {
     isMoved = true;
   };
+  // A composer saves it while it is read.
+  const leave = onMoved(({ element: part }) => {
+    isRedrawn ||= part !== panel && (panel.contains(part) || !part.isConnected);
+  });
+  scope.add(leave);
   addEventListener("resize", look, { signal });
   document.addEventListener("scroll", look, { capture: true, passive: true, signal });
   scope.add(
@@ -109,11 +107,31 @@ function createOverlay(panel: SVGGraphicsElement, uid: string): void {
       // It may have stood on a page that was turned.
       if (!panel.isConnected) return scope.dispose;
       // By now the score has found its place in the new window.
-      const place = isMoved ? placeAnew(overlay) : null;
+      const place = isMoved ? placeAnew(overlay) : isRedrawn ? placeHere(overlay) : null;
+      const draw = isRedrawn ? drawCopy : () => {};
       isMoved = false;
-      return place ? () => putAt(overlay, place) : undefined;
+      isRedrawn = false;
+      if (!place) return undefined;
+      return () => {
+        draw(overlay);
+        putAt(overlay, place);
+      };
     }),
   );
+}
+
+function drawCopy({ uid, panel, copy, scope: { signal } }: PopupOverlay): void {
+  panel.removeAttribute(LIFTED);
+  copy.replaceChildren();
+  for (const closer of copyPanel(panel, copy)) {
+    const close = (event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+      hideElement(uid);
+    };
+    closer.addEventListener("click", close, { signal });
+  }
+  panel.setAttribute(LIFTED, "");
 }
 
 function inTheMiddle(panel: SVGGraphicsElement): DOMRect {
@@ -142,13 +160,18 @@ function putAt({ panel, container, copy }: PopupOverlay, place: DOMRect): void {
 }
 
 /** In another window, it is on its panel again. Where the score has carried that out of sight, it stays where it is. */
-function placeAnew({ panel, container }: PopupOverlay): DOMRect | null {
-  const drawn = panel.getBoundingClientRect();
-  const { left, top, right, bottom, width, height } = drawn;
-  if (!width && !height) return null;
-  if (right > 0 && bottom > 0 && left < innerWidth && top < innerHeight) return drawn;
+function placeAnew(overlay: PopupOverlay): DOMRect | null {
+  const drawn = overlay.panel.getBoundingClientRect();
+  const { left, top, right, bottom } = drawn;
+  const isInSight = right > 0 && bottom > 0 && left < innerWidth && top < innerHeight;
+  return isInSight && (drawn.width || drawn.height) ? drawn : placeHere(overlay);
+}
+
+/** As large as its panel by now, and where it is. */
+function placeHere({ panel, container }: PopupOverlay): DOMRect | null {
+  const { width, height } = panel.getBoundingClientRect();
   const { x, y } = container.getBoundingClientRect();
-  return new DOMRect(x, y, width, height);
+  return width || height ? new DOMRect(x, y, width, height) : null;
 }
 
 /** Its button may be far from where it is drawn, and a device may be turned: all of it is in the window, between the bars. */
