@@ -50,8 +50,26 @@ test("a score grows no further than to where the window still shows what it is a
   expect(getZoom()).toBeCloseTo((0.8 * 150) / 110);
 });
 
-test("beyond a zoom that a hand has not touched, the score is as large as before", async () => {
-  await openScore('<rect data-velmora="zoom(factor:2, click:1)" x="300" width="9" height="9"/>');
+test("who lands beyond a zoom sees the score as large as who has played through it", async () => {
+  await openScore(`<rect id="low" x="340" y="40" width="20" height="10"/>
+    <rect data-velmora="zoom(target:low)" x="300" width="9" height="9"/>`);
+  play(299, 301);
+  const played = getZoom();
+  expect(played).toBeGreaterThan(1);
+  for (const x of [0, 330]) {
+    jump(x);
+    play(x + 1);
+  }
+  expect(getZoom()).toBeCloseTo(played, 1);
+});
+
+test.each([
+  ["a hand has not touched", "click:1", ""],
+  ["is hidden", "trig:playhead", 'style="display:none"'],
+])("beyond a zoom that %s, the score is as large as before", async (_, trigger, more) => {
+  await openScore(
+    `<g ${more}><rect data-velmora="zoom(factor:2, ${trigger})" x="300" width="9" height="9"/></g>`,
+  );
   jump(600);
   play(601);
   expect(getZoom()).toBe(1);
