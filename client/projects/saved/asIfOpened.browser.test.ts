@@ -83,6 +83,11 @@ test.each<[what: string, ...states: string[]]>([
   ["a fader whose line is gone", fader + line("river") + follower, fader + follower],
   ["a fader that is gone", fader + line("river") + follower, line("river") + follower],
   [
+    "a fader that is gone and has turned a handle",
+    fader.replace("trig:touch", "trig:touch, hmode:limited, handle:knob") + line("river") + box("knob", 100),
+    line("river") + box("knob", 100),
+  ],
+  [
     "a group around the first of two faders with one name",
     ...["", "<g>"].map((group) => {
       const [one, copy] = ["one", "copy"].map((id) =>

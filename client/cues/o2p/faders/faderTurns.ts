@@ -53,6 +53,8 @@ onFader((fader) => {
 
   const drawn = findHandle(fader);
   if (drawn) {
+    const before = drawn.getAttribute("transform") ?? "";
+    scope.add(() => drawn.setAttribute("transform", before));
     follow(drawn, (angle) => showDrawn(drawn, fader, angle));
     return;
   }
