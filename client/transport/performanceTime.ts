@@ -1,6 +1,7 @@
 import { watchFrame } from "../core/frame.ts";
 import { onMessage } from "../core/room.ts";
 import { onOtherProject } from "../state/followedProject.ts";
+import { project } from "../state/project.ts";
 import { onRelocate } from "./jumps/relocate.ts";
 import { onPlayState } from "./playState.ts";
 import { NO_TIME, type RunningTime, readTime, runFrom, writeTime } from "./runningTime.ts";
@@ -32,8 +33,8 @@ export function writeClock(id: string, ms: number): void {
 watchFrame("styles", ({ now }) => writeClock("transport-time", performanceTime(now)));
 onOtherProject(() => set(0, false));
 onMessage("sync", ({ state }) => {
-  // A server that has just been started will be told how long it has been.
-  if (!state?.perfClock || state.isNew) return;
+  // A server that has just been started will be told how long it has been, but not by who is about to open the piece anew.
+  if (!state?.perfClock || (state.isNew && project._projectLoaded)) return;
   const { elapsed, running } = state.perfClock;
   const isNews = running !== (time.since !== null) || Math.abs(elapsed - performanceTime()) > UNSEEN_MS;
   if (isNews) set(elapsed, running);

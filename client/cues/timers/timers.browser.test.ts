@@ -7,6 +7,7 @@ import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
 import { assignCues } from "../../engine/scanCues.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
+import { project } from "../../state/project.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { makeTimeline } from "../../transport/pages/timeline.ts";
@@ -45,6 +46,10 @@ test("the time of the performance goes on through a rest of the score, and stand
   setPlaying(true, "room");
   setPlaying(false, "performer");
   expect((await texts(3000)).played).toBe("1:01");
+  // Until then, the room speaks of how the piece was left.
+  project._projectLoaded = false;
+  receive("sync", { state: { isNew: true, perfClock: { elapsed: 0, running: false } } });
+  expect((await texts()).played).toBe("0:00");
 });
 
 test("the stopwatch that somebody has taken in hand is in the bar, and on the whole screen at a press", async () => {
