@@ -6,6 +6,7 @@ import { velmoraAnimRegistry } from "../../animation/registry.ts";
 import { makeScope } from "../../core/scope.ts";
 import { openScore } from "../../engine/scoreForTests.ts";
 import { noteSource, sourceOf } from "../../score/drawingSource.ts";
+import { onMoved } from "../../score/movedElements.ts";
 import { replaceDrawingScope } from "../../state/project.ts";
 import { changeDrawing } from "./changeDrawing.ts";
 import { compareDrawings } from "./compareDrawings.ts";
@@ -57,6 +58,24 @@ test.each([
     [opened, ...opened.querySelectorAll("*")].map(({ nodeName }) => nodeName),
   );
   expect(svg.contains(untouched)).toBe(true);
+});
+
+test("what is drawn over a group hears that a shape in it was saved elsewhere, or is gone", async () => {
+  const group = (content: string) => `<g id="choir" data-velmora="osc(addr:x)"><g>${content}</g></g>`;
+  const states = [
+    `<rect id="a" x="1"/><rect id="b"/>`,
+    `<rect id="a" x="50"/><rect id="b"/>`,
+    `<rect id="b"/>`,
+  ];
+  const svg = await openScore(group(states[0]!));
+  const told = new Set<string>();
+  const leave = onMoved(({ element }) => void told.add(element.id));
+  for (const content of states.slice(1)) {
+    told.clear();
+    await save(svg, drawn(group(states[0]!)), drawn(group(content)));
+    expect(told).toContain("choir");
+  }
+  leave();
 });
 
 test("an animation moves again once another has given up its name", async () => {

@@ -100,9 +100,17 @@ export async function changeDrawing(
     await settleNames(drawing, names, read);
 
     filterLayers();
-    for (const element of [...touched, ...added]) tellMoved({ element, isRestored: true });
+    const around = [...parents, ...touched.flatMap(({ parentElement }) => parentElement ?? [])];
+    for (const element of new Set([...touched, ...added, ...around.flatMap(carriersAround)]))
+      tellMoved({ element, isRestored: true });
     return saved;
   });
+}
+
+/** A group with a cue lies otherwise once something in it does. */
+function carriersAround(element: Element): Element[] {
+  const carrier = element.closest("[data-velmora]");
+  return carrier ? [carrier, ...(carrier.parentElement ? carriersAround(carrier.parentElement) : [])] : [];
 }
 
 const isTemplate = (cue: string) => cue.includes("propagate(");
