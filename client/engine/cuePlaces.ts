@@ -7,6 +7,7 @@ import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { landedBy } from "../transport/jumps/landing.ts";
+import type { Relocation } from "../transport/jumps/relocate.ts";
 import { type Edges, isInside, SAME_PLACE } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
 
@@ -97,6 +98,12 @@ function isPassageFrom(x: number, cue: CueAst): boolean {
 
 /** A jump that is drawn where a passage begins ends the one before it: whoever lands there would never play a note. */
 const isJump = (cue: CueAst): boolean => cue.type === "cueNav" && cue.target !== null;
+
+/** Whether a jump has led from behind the cue to before it: what that has begun is over. */
+export function isTakenBack(entry: CueEntry | undefined, { from, x }: Relocation): boolean {
+  const isToCome = (place: number) => ((entry && edgesOf(entry, place)?.leading) ?? 0) > 0;
+  return isToCome(x) && !isToCome(from);
+}
 
 /** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
 export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {

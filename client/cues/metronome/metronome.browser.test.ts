@@ -99,6 +99,18 @@ test("`hold` ends its own start, and no later one", async () => {
   expect(performance.now() - begin).toBeGreaterThan(500);
 });
 
+test("a jump ends it only where its cue is still to come", async () => {
+  await openScore(sign("metro(uid:a)"));
+  for (const [x, goesOn] of [
+    [500, true],
+    [50, false],
+  ] as const) {
+    play(90, 110);
+    relocate({ x, cause: "mark" });
+    expect(stopMetro("a")).toBe(goesOn);
+  }
+});
+
 test("nothing is seen of one whose time is over as a busy page hears of it", async () => {
   const svg = await openScore(sign("metro(hold:5)"));
   const { ast, element } = cueState.cues[0]!;

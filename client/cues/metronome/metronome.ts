@@ -1,6 +1,7 @@
 import { watchFrame } from "../../core/frame.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
+import { isTakenBack } from "../../engine/cuePlaces.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { registerSounds } from "../../engine/sounds.ts";
@@ -15,7 +16,7 @@ import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
 import { drawingScope } from "../../state/project.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { ownTimeOf, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { type Standing, shareStanding } from "../../transport/room/standing.ts";
@@ -163,7 +164,10 @@ shareStanding("metro", {
   },
 });
 watchFrame("signals", () => foreseeDownbeats(metronomes));
-onRelocate(({ cause }) => {
-  if (cause === "rewind") stopAllMetros();
+onRelocate((jump) => {
+  for (const [uid, { cue }] of [...metronomes]) {
+    const entry = cueState.cues.find(({ key }) => key === cue);
+    if (jump.cause === "rewind" || (!isCorrection(jump.cause) && isTakenBack(entry, jump))) stopMetro(uid);
+  }
 });
 publish({ stopMetro, stopAllMetros });

@@ -10,6 +10,7 @@ import { openScore, play } from "../../engine/scoreForTests.ts";
 import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import "./text.ts";
 
 const told = openLineForTests();
@@ -61,6 +62,20 @@ function press(area: Element): void {
   for (const type of ["pointerdown", "pointerup"])
     area.dispatchEvent(new PointerEvent(type, { bubbles: true, button: 0 }));
 }
+
+test("a text goes as somebody goes back to before its cue, and no jump within the music takes it away", async () => {
+  await draw("text(pick:'a', dur:60, next:cue1)", "text(pick:'b', dur:60)");
+  for (const [x, left] of [
+    [300, ["a"]],
+    [110, ["a"]],
+    [50, []],
+  ] as const) {
+    play(90, 120);
+    await pass(500);
+    relocate({ x, cause: "mark" });
+    expect(seen()).toEqual(left);
+  }
+});
 
 test("items follow each other for their times and passes, then comes what is next", async () => {
   await draw("text(cycle:['a', '2:b'], dur:1, loop:2, fade:100, next:cue1)", "text(pick:'over', dur:9)");

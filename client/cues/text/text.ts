@@ -1,11 +1,13 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
+import { isTakenBack } from "../../engine/cuePlaces.ts";
 import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { cueState } from "../../state/cueState.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
@@ -143,11 +145,14 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
 }
 
 onMessage("cueText", handleCueTextFromNetwork);
-onRelocate(({ cause }) => {
-  if (cause !== "rewind") return;
-  for (const [uid, { params, element }] of [...textRuns])
+onRelocate((jump) => {
+  if (isCorrection(jump.cause)) return;
+  for (const [uid, { params, element, cue }] of [...textRuns]) {
+    const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
+    if (jump.cause !== "rewind" && !isTakenBack(entry, jump)) continue;
     if (!element) endText(uid);
     else if (isOnScore(element) && !params.autostart && params.trig !== "extent") takeBack(params, element);
+  }
 });
 onProject("playable", () => {
   for (const start of waiting.splice(0)) start();

@@ -137,6 +137,7 @@ test("its end is told once, and nothing is left, however it ends", async () => {
     "loop:0, layer:back": () => dispatchEvent(new KeyboardEvent("keydown", { key: "Escape" })),
     "loop:0, controls:1": () => drawingScope()!.dispose(),
     "loop:0, closeBtn:0": () => relocate({ x: 0, cause: "rewind" }),
+    "loop:0, center:1": () => relocate({ x: 50, cause: "mark" }),
   };
   for (const [parameters, end] of Object.entries(ways)) {
     replaceDrawingScope(makeScope());

@@ -1,6 +1,7 @@
 import { runWithin } from "../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
+import { isTakenBack } from "../../engine/cuePlaces.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import type { CueOf } from "../../parser/ast.ts";
@@ -8,9 +9,10 @@ import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
+import { cueState } from "../../state/cueState.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
@@ -172,9 +174,13 @@ shareStanding("video", {
       void handleVideoCueFromAST(cue, element, { since, x });
   },
 });
-onRelocate(({ cause }) => {
-  if (cause !== "rewind") return;
-  for (const { element, scope } of shown) if (!element || isOnScore(element)) scope.dispose();
+onRelocate((jump) => {
+  if (isCorrection(jump.cause)) return;
+  for (const { element, cue, scope } of shown) {
+    const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
+    const isOver = jump.cause === "rewind" || isTakenBack(entry, jump);
+    if (isOver && (!element || isOnScore(element))) scope.dispose();
+  }
 });
 registerEscapeLayer({
   id: "cue-video-fullscreen",
