@@ -56,7 +56,8 @@ export function openVersions({ resolveProjectFile }: ProjectPaths): Versions {
     const versions = await list(project);
     let ts = Date.now();
     while (versions.some((version) => version.ts === ts)) ts++;
-    await mkdir(await resolveProjectFile(project, "versions"), { recursive: true });
+    // Not "recursive": that calls a read-only disk a missing folder.
+    await mkdir(await resolveProjectFile(project, "versions")).catch(unlessThere);
     const path = await resolveProjectFile(project, "versions", nameVersion(ts, label));
     await createFile(path, score);
     written.set(path, performance.now());
@@ -112,6 +113,10 @@ export function openVersions({ resolveProjectFile }: ProjectPaths): Versions {
       for (const version of thinVersions(aging)) await remove(version);
     },
   };
+}
+
+function unlessThere(error: NodeJS.ErrnoException): void {
+  if (error.code !== "EEXIST") throw error;
 }
 
 async function describe(folder: string, name: string): Promise<StoredVersion> {
