@@ -1,3 +1,4 @@
+import { asNow } from "../../core/ofItself.ts";
 import type { PagePattern } from "../../parser/ast.ts";
 import { buildPageRegistryFromDirIndex, mayPageBeThere } from "../../score/pageRegistry.ts";
 import { noteProblem } from "../../score/problems.ts";
@@ -15,15 +16,25 @@ export function notePagesNamed(pattern: PagePattern): void {
   }
 }
 
+/**
+ * The room would keep pages that nobody can open, and lead everybody there who comes later. Where all are missing, looks for
+ * them once more before it goes there; null where it can go at once.
+ */
+export function lookForMissing(pattern: PagePattern, go: () => unknown): Promise<unknown> | null {
+  if (!areAllMissing(pattern)) return null;
+  const goAsOfNow = asNow(go);
+  return findPages(pattern).then((isAny) => isAny && goAsOfNow());
+}
+
 /** Whether any of the pages can be shown. One may have been drawn since they were listed. */
-export async function findPages(pattern: PagePattern): Promise<boolean> {
+async function findPages(pattern: PagePattern): Promise<boolean> {
   await buildPageRegistryFromDirIndex();
   if (!areAllMissing(pattern)) return true;
   for (const page of pagesNamedIn(pattern)) tellMissing(page);
   return false;
 }
 
-export function areAllMissing(pattern: PagePattern): boolean {
+function areAllMissing(pattern: PagePattern): boolean {
   const named = pagesNamedIn(pattern);
   return named.length > 0 && !named.some(mayPageBeThere);
 }

@@ -1,6 +1,7 @@
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
-import type { CueNav } from "../../parser/ast.ts";
+import { dispatchCue } from "../../engine/dispatchCue.ts";
+import type { CueNav, PagePattern } from "../../parser/ast.ts";
 import { pageView } from "../../state/pageView.ts";
 import { jumpToRehearsalMark } from "../../transport/jumps/transportNav.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
@@ -9,6 +10,7 @@ import { leaveRoomPages, returnToScrollingScore } from "../../transport/pages/re
 import { type CountedJump, pausePlayback, startPlayback } from "../../transport/playback.ts";
 import { onPlayState } from "../../transport/playState.ts";
 import { endNotice, showNotice } from "../../ui/noticeBar.ts";
+import { lookForMissing, notePagesNamed } from "./missingPages.ts";
 import { countPass } from "./navPasses.ts";
 import { handlePageCue } from "./pageCue.ts";
 
@@ -37,6 +39,11 @@ function handleNavCue(cue: CueNav, { isOwnView = false, stood = false, isMet = f
   }
 }
 
+/** Null for what leads to another place of the score. */
+function pageOf({ action }: CueNav): PagePattern | null {
+  return ["scroll", "scrollPaused", "jump"].includes(action) ? null : { type: "Literal", value: action };
+}
+
 function goTo(target: string | null, counted: CountedJump): void {
   if (target !== null) jumpToRehearsalMark(target, { fromCue: true, ...counted });
 }
@@ -56,13 +63,22 @@ onPlayState((playing) => {
 });
 
 defineCue("cueNav", {
+  found({ cue }) {
+    const page = pageOf(cue);
+    if (page) notePagesNamed(page);
+    return undefined;
+  },
   fire(cue, firing) {
     const { isRemote, isOwnView } = firing;
+    const page = pageOf(cue);
+    const looking = !isRemote && !isOwnView && page && lookForMissing(page, () => dispatchCue(cue, firing));
+    if (looking) return looking;
     const stood = !isFiredByAll(firing) && isStandingStill();
     if (!isRemote && !isOwnView && !isFiredByAll(firing)) {
       const { action, target, uid, params } = cue;
       broadcastViewNav({ kind: "nav", action, target, uid, params, stood }, firing.element);
     }
     runViewNav(() => handleNavCue(cue, { isOwnView, stood, isMet: !isRemote && isFiredByAll(firing) }));
+    return undefined;
   },
 });

@@ -1,4 +1,4 @@
-import { asNow, ofItself } from "../../core/ofItself.ts";
+import { ofItself } from "../../core/ofItself.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
@@ -17,7 +17,7 @@ import {
 } from "../../transport/pages/pages.ts";
 import type { PagePlan, PageSchedule } from "../../transport/pages/pageTurner.ts";
 import { asOf } from "../../transport/room/tellRoom.ts";
-import { areAllMissing, findPages, notePagesNamed } from "./missingPages.ts";
+import { lookForMissing, notePagesNamed } from "./missingPages.ts";
 
 type Pages = Pick<CuePage, "pattern" | "onCompletion"> & Pick<PagePlan, "began" | "stood">;
 
@@ -57,11 +57,9 @@ defineCue("cuePage", {
   fire(cue, firing) {
     const { pattern, onCompletion } = cue;
     const { element, isRemote, isOwnView } = firing;
-    // The room would keep pages that nobody can open, and lead everybody there who comes later.
-    if (!isRemote && !isOwnView && pattern && areAllMissing(pattern)) {
-      const open = asNow(() => dispatchCue(cue, firing));
-      return findPages(pattern).then((isAny) => isAny && open());
-    }
+    const looking =
+      !isRemote && !isOwnView && pattern && lookForMissing(pattern, () => dispatchCue(cue, firing));
+    if (looking) return looking;
     // Never kept with the cue: when it is met again, its pages count from then.
     const sched = newPageSchedule();
     // The room is in the middle of these pages. It keeps its own count, so this page does too.

@@ -161,7 +161,7 @@ test("pages that are missing are told of as the score opens, and lead nobody in 
   await vi.waitFor(() =>
     expect(document.getElementById("notices")!.textContent).toContain("the page “gone” is missing"),
   );
-  expect(await fireCue("page(gone)", { force: true })).toBe(false);
+  for (const cue of ["page(gone)", "nav(gone)"]) expect(await fireCue(cue, { force: true })).toBe(false);
   expect(pageView.pageState.mode).toBe("scroll");
   fireCue("page(a)", { force: true });
   await shows("a");
