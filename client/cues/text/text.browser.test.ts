@@ -7,6 +7,7 @@ import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { openScore, play } from "../../engine/scoreForTests.ts";
+import { parseCueToAST } from "../../parser/parseCue.ts";
 import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
@@ -75,6 +76,19 @@ test("a text goes as somebody goes back to before its cue, and no jump within th
     relocate({ x, cause: "mark" });
     expect(seen()).toEqual(left);
   }
+});
+
+test("a text of the others goes as well where the score goes back to before its cue", async () => {
+  await draw("text(pick:'a', dur:60)");
+  relocate({ x: 300, cause: "restore" });
+  await reachMoment("playable");
+  const cue = parseCueToAST("text(pick:'a', dur:60)");
+  const text = { kind: "text", uid: "cue0", element: "cue0", cue, since: performance.now(), isOver: false };
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues: [text] }));
+  await pass(500);
+  expect(seen()).toEqual(["a"]);
+  relocate({ x: 50, cause: "room jump" });
+  expect(seen()).toEqual([]);
 });
 
 test("items follow each other for their times and passes, then comes what is next", async () => {

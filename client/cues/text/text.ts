@@ -147,8 +147,9 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
 onMessage("cueText", handleCueTextFromNetwork);
 onRelocate((jump) => {
   if (isCorrection(jump.cause)) return;
-  for (const [uid, { params, element, cue }] of [...textRuns]) {
-    const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
+  for (const [uid, { params, element }] of [...textRuns]) {
+    // What others have told of it is another tree.
+    const entry = cueState.cues.find(({ element: own, ast }) => own === element && ast.type === "cueText");
     if (jump.cause !== "rewind" && !isTakenBack(entry, jump)) continue;
     if (!element) endText(uid);
     else if (isOnScore(element) && !params.autostart && params.trig !== "extent") takeBack(params, element);

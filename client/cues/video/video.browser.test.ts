@@ -77,6 +77,22 @@ test("who comes late sees a film of the others go on from where it is", async ()
   expect(x + width / 2 - left).toBeCloseTo(20 + 60 * geometry.localScale!);
 });
 
+test("a film of the others goes as well where the score goes back to before its cue", async () => {
+  await openScore('<rect id="screen" data-velmora="video(file:a, loop:0)" x="100" width="80" height="50"/>');
+  relocate({ x: 300, cause: "restore" });
+  await reachMoment("playable");
+  const film = {
+    kind: "video",
+    element: "screen",
+    cue: { type: "cueVideo", params: { file: "a", loop: 0 } },
+  };
+  const cues = [{ ...film, since: roomNow(), x: 300 }];
+  handleSocketMessage(writeMessage("standing_cues", { project: "piece", cues }));
+  await vi.waitFor(() => expect(films()).toHaveLength(1));
+  relocate({ x: 50, cause: "room jump" });
+  expect(films()).toEqual([]);
+});
+
 test("a film that takes its time to load makes up for it", async () => {
   const address = new Promise<string>((resolve) => setTimeout(resolve, 400, FILM));
   vi.spyOn(localProjectFS, "addressOf").mockReturnValue(address);

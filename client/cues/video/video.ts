@@ -176,8 +176,9 @@ shareStanding("video", {
 });
 onRelocate((jump) => {
   if (isCorrection(jump.cause)) return;
-  for (const { element, cue, scope } of shown) {
-    const entry = cueState.cues.find((other) => other.element === element && other.ast === cue);
+  for (const { element, scope } of shown) {
+    // What others have told of it is another tree.
+    const entry = cueState.cues.find(({ element: own, ast }) => own === element && ast.type === "cueVideo");
     const isOver = jump.cause === "rewind" || isTakenBack(entry, jump);
     if (isOver && (!element || isOnScore(element))) scope.dispose();
   }
