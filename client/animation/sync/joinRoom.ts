@@ -48,6 +48,8 @@ onConnect(askLeader);
 const JOINING_MS = 3000;
 /** The leader's word has to be younger than the beginning of a run. */
 const BEGINNING_MS = 200;
+/** By then, it also ends what a stop had ended elsewhere before this page came. */
+const ENDING_MS = 600;
 
 let joinedAt = Number.NEGATIVE_INFINITY;
 let isAsking = false;
@@ -59,6 +61,7 @@ function askOnceBegun(): void {
     isAsking = false;
     askLeader();
   });
+  runAfter(ENDING_MS, askLeader);
 }
 
 onProject("playable", () => {
