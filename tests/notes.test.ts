@@ -99,7 +99,7 @@ test("pages keep their notes while a server that was started anew has yet to fin
   await shows(ben, "before");
   await rename(`${stage.projectsDir}.unplugged`, folder);
   for (const page of [ana, ben]) await shows(page, "before", "without it");
-  expect(await kept()).toEqual(["before", "without it"]);
+  await vi.waitFor(async () => expect(await kept()).toEqual(["before", "without it"]), 5000);
 });
 
 test("the playhead plays notes that were there before the pages, and each goes out once", async () => {
