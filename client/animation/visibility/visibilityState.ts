@@ -25,6 +25,8 @@ interface Kept {
   own: VisibilityState;
   /** What was saved before has been read. */
   isWhole: boolean;
+  /** What was saved before, asked for as the project began to open. */
+  saved?: Promise<unknown> | undefined;
   timer?: Timer | undefined;
 }
 
@@ -79,7 +81,8 @@ export function saveVisibilityState(): void {
 export function beginVisibilityState(): void {
   saveAtOnce();
   const of = project.currentProject ?? "";
-  kept = { of, state: {}, own: JSON.parse(tabStorage.get(ownKey(of)) ?? "{}"), isWhole: false };
+  const own = JSON.parse(tabStorage.get(ownKey(of)) ?? "{}");
+  kept = { of, state: {}, own, isWhole: false, saved: of ? read(of).catch(() => null) : undefined };
 }
 
 function saveAtOnce(): void {
@@ -97,7 +100,8 @@ export async function loadVisibilityState(): Promise<boolean> {
 async function complete(asked: Kept): Promise<boolean> {
   if (!asked.of) return false;
   try {
-    const saved = await read(asked.of);
+    const saved = await (asked.saved ?? read(asked.of));
+    asked.saved = undefined;
     if (typeof saved !== "object" || saved === null) return false;
     asked.state = { ...saved, ...asked.state };
     asked.isWhole = true;
