@@ -1,6 +1,5 @@
-import { onScanned } from "../engine/scanHooks.ts";
+import { watchLayout } from "../core/frame.ts";
 import { presets, scopeChanged } from "../state/presetScope.ts";
-import { onProject } from "../state/projectLife.ts";
 import { viewOf } from "../state/view.ts";
 import { element } from "../ui/element.ts";
 import { endNotice, showNotice } from "../ui/noticeBar.ts";
@@ -26,20 +25,21 @@ const sign = element(
 const view = viewOf(location.search);
 const place = (view === "score" && document.querySelector("#top-bar .bar-group--page")) || document.body;
 
-function show(): void {
-  const hasHandles = view === "controlxy" || [xyPads, faderGroups].some((all) => Object.keys(all).length > 0);
-  sign.classList.toggle("hidden", presets.presetScope !== "composition" || !hasHandles);
+function isNeeded(): boolean {
+  if (presets.presetScope !== "composition") return false;
+  return view === "controlxy" || [xyPads, faderGroups].some((all) => Object.keys(all).length > 0);
 }
 
 if (["score", "controlxy"].includes(view)) {
   back.addEventListener("click", () => setPresetScope("user"));
   // From the beginning: the bar makes room for what it has then.
   place.prepend(sign);
-  show();
-  onScanned(show);
-  onProject("playable", show);
+  // A pad enters itself once it can be seen, which may be long after the score has opened.
+  watchLayout(() => {
+    const isShown = !sign.classList.contains("hidden");
+    return isNeeded() === isShown ? undefined : () => void sign.classList.toggle("hidden", isShown);
+  });
   scopeChanged.on(({ scope }) => {
-    show();
     if (scope === "composition") showNotice(MEANING);
     else endNotice(MEANING);
   });

@@ -7,11 +7,15 @@ import { cueState } from "../../state/cueState.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { updateLoader } from "../../ui/loadOverlay.ts";
 
+/** Milliseconds after which a page without a new frame seems to stand still. */
+const STANDS_STILL_MS = 150;
+
 /** Turns a mounted drawing into a playable score. */
 export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
+  const showStage = makeStages();
   const groups = svg.querySelectorAll(PROPAGATE_SELECTOR).length;
   updateLoader(`Expanding propagate groups (${groups})…`, 35);
-  await settleDomForPropagate();
+  if (groups > 0) await settleDomForPropagate();
   await expandDrawing(svg);
   await showStage("Registering cues…", 50);
   await assignCues(svg, cueState.cues);
@@ -19,10 +23,18 @@ export async function initializeSVG(svg: SVGSVGElement): Promise<void> {
   await reachMoment("drawn");
 }
 
-/** Without a frame between them, a long load would show one frozen message. */
-async function showStage(message: string, progress: number): Promise<void> {
-  updateLoader(message, progress);
-  await nextFrames(1);
+/**
+ * Without a frame now and then, a long load would show one frozen message. Each takes a picture of the whole score, so a
+ * short load does without.
+ */
+function makeStages(): (message: string, progress: number) => Promise<void> {
+  let seen = performance.now();
+  return async (message, progress) => {
+    updateLoader(message, progress);
+    if (performance.now() - seen < STANDS_STILL_MS) return;
+    await nextFrames(1);
+    seen = performance.now();
+  };
 }
 
 publish({ initializeSVG });
