@@ -133,7 +133,7 @@ async function bundlePage() {
         { name: "shared", minShareCount: 2 },
       ],
     },
-    minify: { compress: true, mangle: false, codegen: true },
+    minify: true,
     sourcemap: true,
   });
   await bundle.close();

@@ -49,5 +49,8 @@ export function sourceOf(drawing: Element | null): DrawingSource | null {
 
 /** In the order in which `DrawingSource` holds them. */
 export function elementsOf(drawing: Element): Element[] {
-  return [drawing, ...drawing.querySelectorAll(":not([data-extent-for], [data-extent-for] *)")];
+  const all = [drawing, ...drawing.querySelectorAll("*")];
+  // Most drawings have no such line, and to look around every element of a large one takes long.
+  const hasLines = drawing.querySelector("[data-extent-for]") !== null;
+  return hasLines ? all.filter((element) => !element.closest("[data-extent-for]")) : all;
 }
