@@ -128,6 +128,18 @@ test("a playing score stands still under another performer's hand, and plays on 
   expect(await frames()).toBeGreaterThan(300);
 });
 
+test("where another performer goes, the passage begins anew, however near that is; the score's own jump is made once", () => {
+  const jumps: string[] = [];
+  const stopListening = onRelocate(({ cause, x }) => void jumps.push(`${cause} to ${x}`));
+  for (const source of ["cue", undefined]) {
+    transport.playheadX = 407;
+    hear({ type: "jump", playheadX: 400, elapsedTime: 40_000, source });
+    expect(transport.playheadX).toBe(400);
+  }
+  expect(jumps).toEqual(["room jump to 400"]);
+  stopListening();
+});
+
 test("what the room has played until a hand was given up is played here, too", async () => {
   const state = { isPlaying: true, playheadX: 700, elapsedTime: 70_000, project: "tide" };
   hear({ type: "sync", state: { ...state, scoreWidth: 1000, duration: 100_000 } });

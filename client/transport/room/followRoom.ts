@@ -9,7 +9,6 @@ import { pageView } from "../../state/pageView.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
-import { leaveOwnWay } from "../jumps/ownWay.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
 import {
   adoptRoomPosition,
@@ -34,7 +33,7 @@ type RoomState = NonNullable<Message<"sync">["state"]>;
 
 /** Further from the score's start than this, in world units, the room has begun. */
 const BEGUN = 10;
-/** Jumps of the room that are shorter move the playhead without any reset. */
+/** The score's own jumps that are shorter move the playhead without any reset. */
 const SHORT_JUMP = 10;
 /**
  * A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. What it
@@ -143,14 +142,11 @@ function followJump(jump: Message<"jump">): void {
     return;
   }
   const distance = Math.abs(playheadX - transport.playheadX);
-  const isShort = distance <= SHORT_JUMP && source !== "touch-drag-end" && !isQuick;
-  // A rewind takes back what performers have begun, also where the score stands at its start. Under a page, every jump
-  // brings the score back.
-  const isSeen = cause !== "rewind" && pageView.pageState.mode === "scroll";
-  if (isShort && isSeen) {
-    adoptRoomPosition(playheadX, cause);
-    if (isChosen(cause)) leaveOwnWay();
-  } else asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
+  // The score's own jump this page may have made a moment earlier. Where a performer goes, all begins anew, however near
+  // that is. Under a page, every jump brings the score back.
+  const isKnown = distance <= SHORT_JUMP && !isChosen(cause);
+  if (isKnown && pageView.pageState.mode === "scroll") adoptRoomPosition(playheadX, cause);
+  else asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor" || hasGivenWay) updateSpeedFromPosition();
   // The last words of the glide may have reached the room after that jump.
