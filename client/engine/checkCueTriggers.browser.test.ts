@@ -109,7 +109,8 @@ test("what has led the score back to where it begins does not go round for ever"
       cue("rest", x, 50, "pause(dur:3)") +
       cue("note", x, 50, "synth(freq:440)"),
   );
-  marks.rehearsalMarks = { B: { x } };
+  // As this window measures it: another one, which may have led here, does so a little differently.
+  marks.rehearsalMarks = { B: { x: x + 1e-9 } };
   const landFrom = (from: number) => {
     play(from);
     return heardSince(() => {
@@ -123,6 +124,22 @@ test("what has led the score back to where it begins does not go round for ever"
   // By another cue, at the end of the passage.
   expect(landFrom(900)).toEqual(["text", "rest", "note"]);
   expect(landFrom(400)).toEqual(["rest", "note"]);
+});
+
+test("a first mark that is drawn over the score's edge leads back to its beginning once", async () => {
+  await openScore(cue("text", -5, 50, "text(value:hi, next:'nav(scroll@A)')"));
+  marks.rehearsalMarks = { A: { x: -5 } };
+  expect(heardSince(() => play(0, 3))).toEqual(["text"]);
+  relocate({ x: -5, cause: "cue" });
+  expect(heardSince(() => play(0, 3))).toEqual([]);
+});
+
+test("what begins where the score stands waits for it to play on, though another window measures that place otherwise", async () => {
+  const x = 400.1;
+  await openScore(cue("note", x, 50, "synth(freq:440)"));
+  relocate({ x, cause: "mark" });
+  expect(heardSince(() => play(x, x + 1e-9, x - 1e-9))).toEqual([]);
+  expect(heardSince(() => play(x + 1))).toEqual(["note"]);
 });
 
 test("the end of the score ends what is drawn up to its last edge", async () => {

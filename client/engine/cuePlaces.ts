@@ -6,7 +6,7 @@ import { isOnScore, readScoreRuler, type ScoreRuler, type WorldSpan } from "../s
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { landedBy } from "../transport/jumps/landing.ts";
+import { isOnePlace, landedBy } from "../transport/jumps/landing.ts";
 import type { Relocation } from "../transport/jumps/relocate.ts";
 import { type Edges, isInside, SAME_PLACE } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
@@ -112,14 +112,7 @@ export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boo
   return edges ? isInside(edges) : null;
 }
 
-/** Browsers keep the coordinates of a drawing to seven digits. */
-const PRECISION = 2e-7;
-
-/** A playhead that was sent to an edge stands on it, on every screen alike. */
-function distance(x: number, playheadX: number): number {
-  const exact = x - playheadX;
-  return Math.abs(exact) < referenceWidth() * PRECISION ? 0 : exact;
-}
+const distance = (x: number, playheadX: number) => (isOnePlace(x, playheadX) ? 0 : x - playheadX);
 
 /** Its box tells where it is just now, not where it lives. */
 function isCarried(element: Element): boolean {

@@ -2,9 +2,9 @@ import { cueParameter } from "../parser/cueParameter.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { marks } from "../state/rehearsalMarks.ts";
-import { isNear, type Relocation } from "../transport/jumps/relocate.ts";
+import { isNear, type Relocation, withinScore } from "../transport/jumps/relocate.ts";
 import { SAME_PLACE } from "./crossing.ts";
-import { meetingPlaceOf, refreshPlaces } from "./cuePlaces.ts";
+import { edgesOf, refreshPlaces } from "./cuePlaces.ts";
 
 /**
  * The cues that begin where the playhead has landed, and have led it there themselves. They would do so for ever: a
@@ -19,10 +19,13 @@ export function cuesThatLedBack(
   const hasLed = (entry: CueEntry) =>
     CUE_KINDS[entry.ast.type].leads
       ? isNear(from, x)
-      : hasBegun(entry) && marks.rehearsalMarks[goalOf(entry)]?.x === x;
-  const isHere = (entry: CueEntry) => Math.abs((meetingPlaceOf(entry) ?? Number.NaN) - x) <= SAME_PLACE;
+      : hasBegun(entry) && isNext(withinScore(marks.rehearsalMarks[goalOf(entry)]?.x ?? Number.NaN) - x);
+  const isHere = (entry: CueEntry) => isNext(edgesOf(entry, x)?.leading ?? Number.NaN);
   return new Set(cueState.cues.filter((entry) => isHere(entry) && hasLed(entry)));
 }
+
+/** Each window measures a mark a little differently, and another page may have led here. */
+const isNext = (distance: number) => Math.abs(distance) <= SAME_PLACE;
 
 /** The mark to which the score goes once the cue is over. */
 function goalOf({ ast }: CueEntry): string {

@@ -1,4 +1,4 @@
-import { onRescaled } from "../../state/geometry.ts";
+import { onRescaled, referenceWidth } from "../../state/geometry.ts";
 import { onRelocate, type Relocation } from "./relocate.ts";
 
 /**
@@ -9,7 +9,15 @@ let landing: Pick<Relocation, "x" | "cause"> | null = null;
 
 /** What has brought the playhead to this place; null where it has come by playing. */
 export function landedBy(x: number): Relocation["cause"] | null {
-  return landing?.x === x ? landing.cause : null;
+  return landing && isOnePlace(landing.x, x) ? landing.cause : null;
+}
+
+/** Browsers keep the coordinates of a drawing to seven digits. */
+const PRECISION = 2e-7;
+
+/** A playhead that was sent to an edge stands on it, on every screen alike. */
+export function isOnePlace(x: number, other: number): boolean {
+  return Math.abs(x - other) <= referenceWidth() * PRECISION;
 }
 
 onRelocate((relocation) => {

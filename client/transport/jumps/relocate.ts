@@ -104,7 +104,8 @@ function isPast(x: number, other: number): boolean {
   return backwards ? x <= other : x >= other;
 }
 
-function withinScore(x: number): number {
+/** Where a playhead stands that is sent to `x`. */
+export function withinScore(x: number): number {
   const width = referenceWidth();
   return Math.max(0, width ? Math.min(x, width) : x);
 }
