@@ -48,6 +48,20 @@ describe("the shared transport", () => {
     expect(state(ben)).toMatchObject({ isPlaying: false, playheadX: 120, startTimestamp: null });
   });
 
+  test("who jumps and pauses at once holds the room there, and no later than that", () => {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    for (const [wait, held] of [
+      [5, 300],
+      [1000, 310],
+    ] as const) {
+      ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+      ada.say("jump", { playheadX: 300, elapsedTime: 30_000, source: "cue" });
+      vi.advanceTimersByTime(wait);
+      ada.say("pause", { playheadX: 300, elapsedTime: 30_000 });
+      expect(ben.hears("pause")).toMatchObject([{ playheadX: held, elapsedTime: held * 100 }]);
+    }
+  });
+
   test("a reversed score pauses where it stands on the drawing", () => {
     const ada = enterWith({ ...tide, reversed: true });
     ada.say("play", { playheadX: 900, elapsedTime: 0 });

@@ -23,6 +23,8 @@ import {
 
 /** A pause this soon after a countdown began was pressed before its sender saw the countdown. */
 const STRAGGLER_MS = 1000;
+/** What a page says in one breath arrives within this time. */
+const AT_ONCE_MS = 250;
 
 export type SharedTransport = ReturnType<typeof shareTransport>;
 
@@ -115,6 +117,14 @@ export function shareTransport(
     return { playheadX, elapsedTime: elapsedTime ?? scoreTimeAt(playheadX, transport) ?? 0 };
   }
 
+  /**
+   * Whether a page that pauses still stands where the room has gone last, as one does that jumps and pauses at once. What
+   * begins there is to come, and must not sound for the few ms that its messages take.
+   */
+  function hasJustMoved(x: number | undefined, { elapsedTime }: Position): boolean {
+    return x === transport.playheadX && Math.abs(elapsedTime - transport.elapsedTime) < AT_ONCE_MS;
+  }
+
   /** The position that a pause holds: what the page says, and where the room stood for what it leaves out. */
   function held({ message }: Arrival<"cue_pause"> | Arrival<"resume_after_pause">): Position {
     const stood = whereItStands(transport, performance.now());
@@ -185,7 +195,9 @@ export function shareTransport(
       if (isNoNews || !isNewMove(arrival)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
       let position = resolvePausedPosition(transport, message, now);
-      if (transport.isPlaying) {
+      if (hasJustMoved(message.playheadX, position)) {
+        position = { playheadX: transport.playheadX, elapsedTime: transport.elapsedTime };
+      } else if (transport.isPlaying) {
         // The rule above reads every score forward.
         position = {
           ...position,
