@@ -7,7 +7,7 @@ import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, onRescaled, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
 import { isOnePlace, landedBy } from "../transport/jumps/landing.ts";
-import type { Relocation } from "../transport/jumps/relocate.ts";
+import { isCorrection, type Relocation } from "../transport/jumps/relocate.ts";
 import { type Edges, isInside, SAME_PLACE } from "./crossing.ts";
 import { measureRegion } from "./cueRegion.ts";
 
@@ -99,15 +99,23 @@ function isPassageFrom(x: number, cue: CueAst): boolean {
 /** A jump that is drawn where a passage begins ends the one before it: whoever lands there would never play a note. */
 const isJump = (cue: CueAst): boolean => cue.type === "cueNav" && cue.target !== null;
 
-/** Whether a jump has led from behind the cue to before it: what that has begun is over. */
-export function isTakenBack(entry: CueEntry | undefined, { from, x }: Relocation): boolean {
+/**
+ * Whether a jump has led from behind the cue to before it, or all the way back to the start: what the cue has begun is over
+ * then, and comes anew.
+ */
+export function isTakenBack(entry: CueEntry | undefined, { from, x, cause }: Relocation): boolean {
   const isToCome = (place: number) => ((entry && edgesOf(entry, place)?.leading) ?? 0) > 0;
-  return isToCome(x) && !isToCome(from);
+  return cause === "rewind" || (!isCorrection(cause) && isToCome(x) && !isToCome(from));
+}
+
+/** The cue of this kind on an element. What others have told of it is another tree. */
+export function cueOn(element: Element | null, type: CueAst["type"]): CueEntry | undefined {
+  return cueState.cues.find((cue) => cue.element === element && cue.ast.type === type);
 }
 
 /** Whether the playhead is in the region of an element's cue; null for one that it never meets. */
 export function isPlayheadAt(element: Element | null, type: CueAst["type"]): boolean | null {
-  const entry = element && cueState.cues.find((cue) => cue.element === element && cue.ast.type === type);
+  const entry = cueOn(element, type);
   const edges = entry && edgesOf(entry);
   return edges ? isInside(edges) : null;
 }

@@ -100,8 +100,9 @@ export async function loadVisibilityState(): Promise<boolean> {
 async function complete(asked: Kept): Promise<boolean> {
   if (!asked.of) return false;
   try {
-    const saved = await (asked.saved ?? read(asked.of));
+    const early = asked.saved;
     asked.saved = undefined;
+    const saved = (await early) ?? (await read(asked.of));
     if (typeof saved !== "object" || saved === null) return false;
     asked.state = { ...saved, ...asked.state };
     asked.isWhole = true;

@@ -16,7 +16,7 @@ import { afterLoad } from "../../state/afterLoad.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { cueState } from "../../state/cueState.ts";
 import { drawingScope } from "../../state/project.ts";
-import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { ownTimeOf, roomTimeOf } from "../../transport/room/roomNow.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { type Standing, shareStanding } from "../../transport/room/standing.ts";
@@ -167,7 +167,7 @@ watchFrame("signals", () => foreseeDownbeats(metronomes));
 onRelocate((jump) => {
   for (const [uid, { cue }] of [...metronomes]) {
     const entry = cueState.cues.find(({ key }) => key === cue);
-    if (jump.cause === "rewind" || (!isCorrection(jump.cause) && isTakenBack(entry, jump))) stopMetro(uid);
+    if (isTakenBack(entry, jump)) stopMetro(uid);
   }
 });
 publish({ stopMetro, stopAllMetros });

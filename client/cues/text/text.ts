@@ -1,13 +1,12 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
-import { isTakenBack } from "../../engine/cuePlaces.ts";
+import { cueOn, isTakenBack } from "../../engine/cuePlaces.ts";
 import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { cueState } from "../../state/cueState.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
@@ -146,11 +145,8 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
 
 onMessage("cueText", handleCueTextFromNetwork);
 onRelocate((jump) => {
-  if (isCorrection(jump.cause)) return;
   for (const [uid, { params, element }] of [...textRuns]) {
-    // What others have told of it is another tree.
-    const entry = cueState.cues.find(({ element: own, ast }) => own === element && ast.type === "cueText");
-    if (jump.cause !== "rewind" && !isTakenBack(entry, jump)) continue;
+    if (!isTakenBack(cueOn(element, "cueText"), jump)) continue;
     if (!element) endText(uid);
     else if (isOnScore(element) && !params.autostart && params.trig !== "extent") takeBack(params, element);
   }

@@ -1,7 +1,7 @@
 import { runWithin } from "../../core/runAfter.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
 import { emitCueComplete } from "../../engine/cueCompletion.ts";
-import { isTakenBack } from "../../engine/cuePlaces.ts";
+import { cueOn, isTakenBack } from "../../engine/cuePlaces.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { meetingTimeOf } from "../../engine/meetingTime.ts";
 import type { CueOf } from "../../parser/ast.ts";
@@ -9,10 +9,9 @@ import { isCueOf } from "../../parser/nodes.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { cueState } from "../../state/cueState.ts";
 import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
+import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import { element } from "../../ui/element.ts";
 import { registerEscapeLayer } from "../../ui/escape.ts";
@@ -175,13 +174,8 @@ shareStanding("video", {
   },
 });
 onRelocate((jump) => {
-  if (isCorrection(jump.cause)) return;
-  for (const { element, scope } of shown) {
-    // What others have told of it is another tree.
-    const entry = cueState.cues.find(({ element: own, ast }) => own === element && ast.type === "cueVideo");
-    const isOver = jump.cause === "rewind" || isTakenBack(entry, jump);
-    if (isOver && (!element || isOnScore(element))) scope.dispose();
-  }
+  for (const { element, scope } of shown)
+    if (isTakenBack(cueOn(element, "cueVideo"), jump) && (!element || isOnScore(element))) scope.dispose();
 });
 registerEscapeLayer({
   id: "cue-video-fullscreen",
