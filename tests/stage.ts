@@ -193,7 +193,7 @@ async function openCable(serverPort: number): Promise<Cable & { close(): void }>
   };
 }
 
-async function findFreePort(): Promise<number> {
+export async function findFreePort(): Promise<number> {
   const socket = createSocket("udp4");
   await new Promise<void>((resolve) => socket.bind(0, resolve));
   const { port } = socket.address();

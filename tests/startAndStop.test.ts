@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 
 const root = join(import.meta.dirname, "..");
-/** Beside a server that is there already: building one takes the pages away from the other tests. */
+/** Beside the built server, which the other tests use. */
 const place = join(root, ".cache/started-server");
 const program = join(place, "start.mjs");
 const folder = mkdtempSync(join(tmpdir(), "velmora-start-"));

@@ -6,17 +6,23 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { buildDocs } from "./buildDocs.mjs";
 import { refuseTooNew } from "./refuseTooNew.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
-const publicDir = join(root, "dist/public");
+const dist = join(root, "dist");
+/** Where a build grows, on the same disk. It takes the place of the last one when it is whole. */
+const NEXT = "dist-next";
+const next = join(root, NEXT);
+const publicDir = join(next, "public");
 
 /** Project scripts import these at run time from "/client/NAME.js", each a door to the page's own instance. */
 const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.json"), "utf8"));
@@ -24,10 +30,12 @@ const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.
 const BROWSERS = ["chrome109", "firefox115", "safari16.4"];
 
 const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json"];
-const stamp = join(root, "dist/built-from");
+/** Names the sources of the build beside it. */
+const STAMP = "built-from";
 
 /** Builds unless it stands already: a server that runs from the same folder keeps its files. */
 export async function ensureBuilt() {
+  const stamp = join(dist, STAMP);
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources()) return;
   console.log("Building Velmora …");
   await build();
@@ -49,17 +57,56 @@ function nameSources() {
   return hash.digest("hex");
 }
 
+/** A build that fails leaves the last one as it was. */
 export async function build() {
-  const { build: bundle } = await import("esbuild");
   const sources = nameSources();
-  rmSync(join(root, "dist"), { recursive: true, force: true });
+  remove(next);
+  try {
+    await buildNext();
+    writeFileSync(join(next, STAMP), sources);
+    await putInPlace();
+  } finally {
+    remove(next);
+  }
+}
+
+async function putInPlace() {
+  const last = join(root, "dist-last");
+  remove(last);
+  if (existsSync(dist)) await rename(dist, last);
+  try {
+    await rename(next, dist);
+  } catch (error) {
+    if (existsSync(last)) await rename(last, dist);
+    throw error;
+  }
+  remove(last);
+}
+
+/** Windows refuses while a virus scanner looks into the folder. */
+async function rename(from, to, tries = 40) {
+  try {
+    renameSync(from, to);
+  } catch (error) {
+    if (process.platform !== "win32" || tries === 0) throw error;
+    await wait(50);
+    await rename(from, to, tries - 1);
+  }
+}
+
+function remove(folder) {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+}
+
+async function buildNext() {
+  const { build: bundle } = await import("esbuild");
   mkdirSync(publicDir, { recursive: true });
   const docs = join(root, "public/docs");
   cpSync(join(root, "public"), publicDir, { recursive: true, filter: (source) => source !== docs });
   for (const page of readdirSync(join(root, "client/pages"))) copyPage(page);
   drawSigns();
 
-  await Promise.all([
+  const parts = await Promise.allSettled([
     bundlePage(),
     bundle({
       absWorkingDir: root,
@@ -68,7 +115,7 @@ export async function build() {
         savedDrawingThread: "client/projects/saved/savedDrawingThread.ts",
         versionsThread: "client/projects/upkeep/versionsThread.ts",
       },
-      outdir: "dist/public/client",
+      outdir: `${NEXT}/public/client`,
       bundle: true,
       format: "esm",
       target: BROWSERS,
@@ -79,7 +126,7 @@ export async function build() {
     bundle({
       absWorkingDir: root,
       entryPoints: ["client/pages/score/styles/page.css"],
-      outdir: "dist/public/styles",
+      outdir: `${NEXT}/public/styles`,
       bundle: true,
       minify: true,
       logLevel: "warning",
@@ -93,7 +140,7 @@ export async function build() {
         "server/audioLookProcess": "server/routes/sounds/audioLookProcess.ts",
         "shell/main": "shell/main.ts",
       },
-      outdir: "dist",
+      outdir: NEXT,
       bundle: true,
       splitting: true,
       format: "esm",
@@ -103,12 +150,12 @@ export async function build() {
       sourcemap: true,
       logLevel: "warning",
     }),
-    buildDocs("eleventy.config.js", "../../dist/public/docs/site"),
+    buildDocs("eleventy.config.js", `../../${NEXT}/public/docs/site`),
   ]);
+  for (const { reason } of parts) if (reason) throw reason;
   const programs = join(publicDir, "client");
   for (const file of readdirSync(programs, { recursive: true, encoding: "utf8" }))
     if (file.endsWith(".js")) refuseTooNew(join(programs, file));
-  writeFileSync(stamp, sources);
 }
 
 /**
@@ -124,7 +171,7 @@ async function bundlePage() {
     transform: { target: BROWSERS },
   });
   const { output } = await bundle.write({
-    dir: "dist/public/client",
+    dir: `${NEXT}/public/client`,
     entryFileNames: "[name].js",
     chunkFileNames: "chunks/[name]-[hash].js",
     codeSplitting: {

@@ -5,5 +5,6 @@ import { prepare } from "./prepare.mjs";
 
 ensureNode();
 ensureChromium();
-await prepare();
+const problem = await prepare();
 await import("../dist/shell/main.js");
+if (problem) console.warn(problem);

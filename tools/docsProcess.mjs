@@ -3,8 +3,9 @@ import { mkdtempSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-// Nobody would wait for the pages any more.
+// Nobody would wait for the pages any more. The generator would complain without end that nobody hears it.
 process.on("disconnect", () => process.exit(1));
+process.stderr.on("error", () => process.exit(1));
 process.channel?.unref();
 
 // The generator takes paths for addresses, where these signs mean something else.

@@ -8,23 +8,28 @@ const built = fileURLToPath(new URL("../dist/built-from", import.meta.url));
 const NO_NETWORK = /\b(EAI_AGAIN|ECONN\w+|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|ERR_SOCKET_TIMEOUT|ETIMEDOUT)\b/;
 
 /**
- * Installs what is missing, and builds what has changed. Where that can't be, a sentence says why. An update that can't
- * be installed leaves the former version to run; else the process ends.
+ * Installs what is missing, and builds what has changed. An update where that can't be leaves the former version to run,
+ * and the answer says why. Where there is none, the process ends.
  */
 export async function prepare() {
   try {
     await ensureInstalled();
     const { ensureBuilt } = await import("./build.mjs");
     await ensureBuilt();
+    return "";
   } catch (error) {
     if (!(error instanceof Error)) throw error;
-    console.error(explain(error));
-    if (!(error instanceof NotInstalled) || !wasInstalled() || !existsSync(built)) process.exit(1);
-    console.error("Velmora starts as it was before its update.");
+    const reason = explain(error);
+    if (wasInstalled() && existsSync(built))
+      return `${reason}\nSo this is Velmora as it was before its update.`;
+    console.error(reason);
+    process.exit(1);
   }
 }
 
 function explain(error) {
+  if (/\bENOSPC\b|no space left/i.test(error.message))
+    return "The disk is full, and Velmora could not be built.";
   if (["EACCES", "EPERM", "EROFS"].includes(error.code))
     return `Velmora may not write into its own folder, where it builds itself: ${error.path ?? process.cwd()}\nCopy it to a folder of yours, and start it there.`;
   if (error instanceof NotInstalled) {
@@ -33,5 +38,5 @@ function explain(error) {
       : error.message;
     return `What Velmora needs could not be installed. ${reason}`;
   }
-  return error.stack ?? String(error);
+  return `Velmora could not be built. ${error.message}`;
 }

@@ -5,7 +5,9 @@ import { prepare } from "./prepare.mjs";
 const ends = ["SIGINT", "SIGTERM", "SIGHUP", "disconnect"];
 const end = () => process.exit(1);
 for (const event of ends) process.on(event, end);
-await prepare();
+const problem = await prepare();
 for (const event of ends) process.off(event, end);
 
 await import("../dist/server/main.js");
+// By now the host reads it at "/host", too.
+if (problem) console.warn(problem);
