@@ -94,8 +94,11 @@ async function rename(from, to, tries = 40) {
   }
 }
 
+/** On Windows, what a server still sends from there stays until the next build. */
 function remove(folder) {
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  } catch {}
 }
 
 async function buildNext() {
