@@ -1,7 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { hostSign } from "./routes/requests/hostSign.ts";
 import { type ServerOptions, startServer } from "./startServer.ts";
 
 /** A server of its own on a folder of its own, with the answers read as a person's browser would. */
@@ -21,6 +20,21 @@ export async function serverForTests(files: Record<string, string>, options: Par
   });
   const address = `http://127.0.0.1:${server.port}`;
 
+  return {
+    root,
+    address,
+    ...asking(address),
+    /** What only the host may do. */
+    host: asking(new URL(server.consoleAddress).origin),
+    close: server.close,
+    async end() {
+      await server.close();
+      rmSync(root, { recursive: true });
+    },
+  };
+}
+
+function asking(address: string) {
   async function ask(method: string, path: string, body?: unknown, headers: Record<string, string> = {}) {
     const isForm = body instanceof FormData;
     const answer = await fetch(address + path, {
@@ -29,7 +43,6 @@ export async function serverForTests(files: Record<string, string>, options: Par
         ? {}
         : { body: isForm || typeof body === "string" ? body : JSON.stringify(body) }),
       headers: {
-        cookie: hostSign(server.port),
         ...(isForm || body === undefined ? {} : { "content-type": "application/json" }),
         ...headers,
       },
@@ -40,17 +53,10 @@ export async function serverForTests(files: Record<string, string>, options: Par
   }
 
   return {
-    root,
-    address,
+    ask,
     get: (path: string, headers?: Record<string, string>) => ask("GET", path, undefined, headers),
     post: (path: string, body?: unknown, headers?: Record<string, string>) =>
       ask("POST", path, body, headers),
-    ask,
-    close: server.close,
-    async end() {
-      await server.close();
-      rmSync(root, { recursive: true });
-    },
   };
 }
 

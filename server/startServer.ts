@@ -26,14 +26,13 @@ import { serveProjectPictures } from "./routes/projects/projectPicture.ts";
 import { serveProjects } from "./routes/projects/projects.ts";
 import { registerSvgEditRoutes } from "./routes/projects/svgEdit.ts";
 import { serveVersions } from "./routes/projects/versions.ts";
-import { serveClient, serveProjectFiles } from "./routes/replies/staticFiles.ts";
-import { isFromThisMachine } from "./routes/requests/callers.ts";
-import { openHostDoor } from "./routes/requests/hostSign.ts";
+import { serveClient, serveConsole, serveProjectFiles } from "./routes/replies/staticFiles.ts";
+import { makeHostDoor, openHostDoor } from "./routes/requests/hostDoor.ts";
 import { makeHttp } from "./routes/requests/makeHttp.ts";
 import { readObjectFile } from "./routes/requests/objectFile.ts";
 import { serveAudioLibrary } from "./routes/sounds/audioLibrary.ts";
 import { serveAudioLooks } from "./routes/sounds/audioLook.ts";
-import { serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
+import { serveAudioFolder, serveSharedMedia } from "./routes/sounds/sharedMedia.ts";
 import { followSoundsOnDisk } from "./routes/sounds/soundsOnDisk.ts";
 import { sayNowAndThen } from "./sayNowAndThen.ts";
 import type { ServerLog } from "./serverLog.ts";
@@ -61,6 +60,8 @@ export interface ServerOptions extends Partial<Settings> {
 
 export interface RunningServer {
   readonly port: number;
+  /** Where the host changes its settings. */
+  readonly consoleAddress: string;
   /** Writes what waits, and lets go of everything. */
   close(): Promise<void>;
 }
@@ -101,7 +102,6 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   keepDemos(http, paths);
   http.get("/config", (request) => ({
     websocketPort: addressedPort(request, options.address),
-    ...(isFromThisMachine(request.raw) && { hostPort: hostDoor.port }),
   }));
   serveClient(http, publicDir);
   serveProjectFiles(http, paths, () => listProjects(folders));
@@ -131,25 +131,34 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     otherFolders: media.audioFolders,
   });
   serveAudioLooks(http, { paths, otherFolders: media.audioFolders });
-  serveMigration(http, folders, () => contributions.changeFolder(() => {}));
-  serveSettings(http, {
-    settings,
-    isProjectsDirAway: () => isAway(folders),
-    useProjectsDir: (folder) =>
-      contributions.changeFolder(() => {
-        folders.userDir = folder;
-      }),
-    oscPort: () => room.osc.listeningPort(),
-    listenForOsc: (port) => room.osc.listen(port),
-    sendOscTo: (destinations) => room.osc.sendTo(destinations),
-  });
-  serveHost(http, {
-    appDir,
-    address: options.address,
-    log: options.log ?? { read: () => ({ entries: [], seq: 0 }) },
-    restart: options.restart,
-    keepDemo: paths.makeOwn,
-  });
+
+  const hostDoor = makeHostDoor();
+  serveConsole(hostDoor, publicDir);
+  // Everybody reads what the host changes.
+  for (const door of [http, hostDoor]) {
+    serveAudioFolder(door, media);
+    serveMigration(door, folders, () => contributions.changeFolder(() => {}));
+    serveSettings(door, {
+      settings,
+      isProjectsDirAway: () => isAway(folders),
+      useProjectsDir: (folder) =>
+        contributions.changeFolder(() => {
+          folders.userDir = folder;
+        }),
+      oscPort: () => room.osc.listeningPort(),
+      listenForOsc: (port) => room.osc.listen(port),
+      sendOscTo: (destinations) => room.osc.sendTo(destinations),
+    });
+    serveHost(door, {
+      appDir,
+      address: options.address,
+      port: () => port,
+      consoleAddress: () => consoleAddress,
+      log: options.log ?? { read: () => ({ entries: [], seq: 0 }) },
+      restart: options.restart,
+      keepDemo: paths.makeOwn,
+    });
+  }
 
   // A port in use must end the start before the room takes ports of its own; until it has them, pages wait.
   let letIn = () => {};
@@ -165,8 +174,8 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   });
   await http.listen({ port: options.port, host: allInterfaces() });
   const { port } = http.server.address() as AddressInfo;
-  const hostDoor = await openHostDoor(port, allInterfaces());
   const room = await attachRoom(http.server, { ...options, contributions });
+  const consoleAddress = await openHostDoor(hostDoor, port);
   letIn();
   if (await isAway(folders)) console.warn(`\n${new AwayFolder(folders.userDir).message}`);
   sweepProjects(folders).catch((error) =>
@@ -174,11 +183,11 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   );
   return {
     port,
+    consoleAddress,
     async close() {
-      hostDoor.close();
       soundsOnDisk.close();
       room.close();
-      await http.close();
+      await Promise.all([http.close(), hostDoor.close()]);
       await contributions.close();
       await scores.ended();
     },

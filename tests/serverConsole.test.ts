@@ -117,7 +117,7 @@ test.each(["/api/server-config", "/api/migratable-projects"])(
     await answered;
     await soon(() => text("#osc-msg")).toMatch("Ports can only be changed on the computer");
     expect(await text("#settings-msg")).toMatch("Settings can only be changed on the computer");
-    const fields = page.locator("input, #osc-dests button, #osc-add");
+    const fields = page.locator("input:visible, #osc-dests button, #osc-add");
     for (const field of await fields.all()) expect(await field.isDisabled()).toBe(true);
     const changing = [
       "#restart-btn",
@@ -192,6 +192,21 @@ test("a restart reloads the page once the server is back, and a lost server is t
   await vi.waitFor(async () => expect(await text("#running-text")).toBe("Server running"), 10_000);
 });
 
+test("the settings of a score page lead the host to the console, however busy the computer is", async () => {
+  await page.context().route("**/api/server-info", async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await page.goto(new URL("/", address()).href);
+  await page.evaluate("openServerSettingsDialog()");
+  const opening = page.waitForEvent("popup");
+  await page.click("#velmora-settings-change");
+  const console = await opening;
+  await console.locator("#log-section").waitFor();
+  expect(console.url()).toMatch(server.consoleAddress);
+  expect(await console.isVisible("#restart-btn")).toBe(true);
+});
+
 test("a route that the running server lacks asks for a restart", async () => {
   await page.route("**/api/restart", (route) => route.fulfill({ status: 404, body: "not found" }));
   await page.goto(address());
@@ -199,15 +214,4 @@ test("a route that the running server lacks asks for a restart", async () => {
   await soon(() => text("#restart-msg")).toBe(
     "✗ the running server is an older version — restart it once manually",
   );
-});
-
-test("the host's page shows a server that has been started anew that it is the host's", async () => {
-  await page.goto(address());
-  await page.locator("#restart-btn").waitFor();
-  await page.waitForLoadState("networkidle");
-  // What the last server gave it says nothing to this one.
-  await page.context().clearCookies();
-  const answer = page.waitForResponse((response) => response.url().endsWith("/api/restart") && response.ok());
-  await page.click("#restart-btn");
-  await answer;
 });

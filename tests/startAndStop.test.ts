@@ -71,13 +71,8 @@ test("says where to open it, restarts on request, and Ctrl-C writes what waits",
   expect(second.said).toMatch(`Port ${port} is already in use`);
   expect(second.said).not.toMatch(/^ +at /m);
 
-  const { hostPort } = await (await answers()).json();
-  const headers = { origin: `http://127.0.0.1:${port}` };
-  const signed = await fetch(`http://127.0.0.1:${hostPort}/`, { headers });
-  const restarted = await fetch(`http://127.0.0.1:${port}/api/restart`, {
-    method: "POST",
-    headers: { cookie: signed.headers.getSetCookie()[0]?.replace(/;.*/, "") ?? "" },
-  });
+  const { console: address } = await (await fetch(`http://127.0.0.1:${port}/api/server-info`)).json();
+  const restarted = await fetch(new URL("/api/restart", address), { method: "POST" });
   expect(await restarted.json()).toEqual({ ok: true });
   await vi.waitFor(() => expect(first.said.match(/Velmora is running/g)).toHaveLength(2), 20_000);
   await answers();

@@ -1,13 +1,5 @@
 import { randomSuffix } from "../../common/randomSuffix.ts";
-import { takeHostSign } from "./hostSign.ts";
 import { makeListeners } from "./listeners.ts";
-
-/** What "/config" answers. */
-interface ServerPorts {
-  readonly websocketPort: number;
-  /** Where the host's own browser gets its sign. */
-  readonly hostPort?: number;
-}
 
 const RETRY_MS = 2000;
 /** A browser goes on for half a minute with an attempt whose first packet was lost. */
@@ -69,8 +61,7 @@ export function keepConnection(hear: (frame: string) => void, introduce: () => R
     const scheme = location.protocol === "https:" ? "wss" : "ws";
     try {
       const response = await fetch("/config", { signal: AbortSignal.timeout(RETRY_MS) });
-      const { websocketPort, hostPort } = (await response.json()) as ServerPorts;
-      await takeHostSign(hostPort);
+      const { websocketPort } = (await response.json()) as { readonly websocketPort: number };
       return `${scheme}://${location.hostname}:${websocketPort}`;
     } catch {
       patience = OPENING_MS;

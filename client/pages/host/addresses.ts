@@ -8,11 +8,14 @@ interface ServerInfo {
   readonly urls: readonly string[];
   /** What the system calls the network of each. */
   readonly networks?: readonly string[];
+  /** Where scores and help are, told to the host's console, which has an address of its own. */
+  readonly scores?: string;
 }
 
 /** The addresses of the server, each with a code that a tablet's camera reads. */
 export function showAddresses(): Promise<void> {
-  return lookUp<ServerInfo>("/api/server-info", ({ version, urls = [], networks = [] }) => {
+  return lookUp<ServerInfo>("/api/server-info", ({ version, urls = [], networks = [], scores }) => {
+    if (scores) leadTo(scores);
     if (version) document.getElementById("version")!.textContent = `Version ${version}`;
     const none = element(
       "p",
@@ -23,6 +26,11 @@ export function showAddresses(): Promise<void> {
       .getElementById("urls")!
       .replaceChildren(...(urls.length ? urls.map((url, at) => addressRow(url, networks[at])) : [none]));
   });
+}
+
+function leadTo(scores: string): void {
+  for (const link of document.querySelectorAll<HTMLAnchorElement>('a[href^="/"]'))
+    link.href = new URL(link.pathname, scores).href;
 }
 
 function addressRow(url: string, network = ""): HTMLElement {

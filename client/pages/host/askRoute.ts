@@ -1,10 +1,9 @@
 import { reasonOf } from "../../core/askServer.ts";
-import { takeHostSign } from "../../core/hostSign.ts";
 import type { Say } from "./message.ts";
 
 /** Asks a JSON route, with a body by POST, and gives its answer whatever its status. */
 export async function askRoute<T>(path: string, request?: RequestInit): Promise<Partial<T>> {
-  const answer = await fetchAsHost(path, request).catch(() => {
+  const answer = await fetch(path, request).catch(() => {
     throw new Error("The server does not answer.");
   });
   if (!answer.headers.get("content-type")?.includes("application/json")) {
@@ -17,24 +16,10 @@ export async function askRoute<T>(path: string, request?: RequestInit): Promise<
   return answer.json();
 }
 
-/** A server that has been started anew knows nobody yet. */
-async function fetchAsHost(path: string, request?: RequestInit): Promise<Response> {
-  const answer = await fetch(path, request);
-  if (answer.status !== 403) return answer;
-  await showSign();
-  return fetch(path, request);
-}
-
-/** Has the server know this browser, if it is on the same machine. */
-export async function showSign(): Promise<void> {
-  const answer = await fetch("/config");
-  await takeHostSign((await answer.json()).hostPort);
-}
-
 /** Asks the server to do something, and throws its reason when it did not. */
-export async function order<T>(path: string, body?: unknown): Promise<Partial<T>> {
+export async function order<T>(path: string, body?: unknown, method = "POST"): Promise<Partial<T>> {
   const answer = await askRoute<T & { ok: boolean; error: string }>(path, {
-    method: "POST",
+    method,
     ...(body === undefined
       ? {}
       : { headers: { "Content-Type": "application/json" }, body: JSON.stringify(body) }),

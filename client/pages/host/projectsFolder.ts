@@ -1,5 +1,5 @@
-import { makeFolderBrowser } from "../../ui/folderBrowser.ts";
 import { attempt, lookUp, order } from "./askRoute.ts";
+import { makeFolderBrowser } from "./folderBrowser.ts";
 import { messageLine } from "./message.ts";
 import { checkMigration } from "./migration.ts";
 import type { ServerConfig } from "./serverConfig.ts";
@@ -49,6 +49,7 @@ export function showProjectsFolder({
     field.disabled = true;
     buttons.browse.classList.add("hidden");
     buttons.save.classList.add("hidden");
+    document.getElementById("dir-hint")!.classList.add("hidden");
     saySettings("🔒 Settings can only be changed on the computer running the server.", "warning");
     return;
   }

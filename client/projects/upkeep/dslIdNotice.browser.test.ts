@@ -44,14 +44,14 @@ test("counts the cues that the file keeps in ids, tidies them and reloads the pr
 });
 
 test("is offered on the server's machine alone, and gives way to the music", async () => {
-  let canEdit = false;
+  const place = { port: Number(location.port), console: undefined as string | undefined };
   vi.spyOn(window, "fetch").mockImplementation(async (path) =>
-    path === "/api/server-config" ? Response.json({ ok: true, canEdit }) : new Response(SCORE),
+    path === "/api/server-info" ? Response.json(place) : new Response(SCORE),
   );
   replaceDrawingScope(makeScope());
   await checkDslIdNormalization("Trio");
   expect(bar()).toBeNull();
-  canEdit = true;
+  place.console = "http://127.0.0.1:28001/host";
   await checkDslIdNormalization("Trio");
   const seen = [true, false].map((isPlaying) => {
     setPlaying(isPlaying, "room");

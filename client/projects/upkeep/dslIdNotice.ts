@@ -1,4 +1,5 @@
 import { askServer, reasonOf } from "../../core/askServer.ts";
+import { isOnServerMachine } from "../../core/hostConsole.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
@@ -14,7 +15,6 @@ import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
 import { isDemo } from "../choose/projectListing.ts";
 import { openProject } from "../open/openProject.ts";
-import { isOnServerMachine } from "./isOnServerMachine.ts";
 
 const RELOAD_DELAY_MS = 1400;
 /** The offer comes when the page has settled. */

@@ -1,23 +1,17 @@
 import { askServer } from "../../core/askServer.ts";
+import { isOnServerMachine } from "../../core/hostConsole.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openNoticeBar } from "../../ui/noticeBar.ts";
-import { populateProjectMenu } from "../choose/projectMenus.ts";
+import { openHostConsole } from "../choose/openHostConsole.ts";
 import { projectsFolder } from "../choose/projectsFolder.ts";
-import { isOnServerMachine } from "./isOnServerMachine.ts";
 
 const DISMISSED_KEY = "velmoraMigrationDismissed";
 
 interface Migratable {
   readonly userProjectsDir: string;
   readonly projects: readonly { readonly name: string; readonly collides?: boolean }[];
-}
-
-interface MigrateAnswer {
-  readonly userProjectsDir: string;
-  readonly moved?: readonly string[];
-  readonly skipped?: readonly { readonly name: string; readonly reason: string }[];
 }
 
 /** Offers to move projects out of the installation folder, which the next upgrade replaces. */
@@ -35,7 +29,11 @@ export async function checkProjectMigration(): Promise<void> {
     },
     { id: "velmora-migrate-later" },
   );
-  const now = button("Move now", () => void move(), {
+  const move = () => {
+    notice?.bar.remove();
+    openHostConsole();
+  };
+  const now = button("Move in the server's console", move, {
     id: "velmora-migrate-now",
     class: "button button--primary",
   });
@@ -51,31 +49,6 @@ export async function checkProjectMigration(): Promise<void> {
     element("code", {}, folder),
     " keeps your work safe from upgrades.",
   );
-
-  async function move(): Promise<void> {
-    now.disabled = true;
-    now.textContent = "Moving…";
-    try {
-      const {
-        moved = [],
-        skipped = [],
-        userProjectsDir,
-      } = await askServer<MigrateAnswer>("/api/migrate-projects", {});
-      const reasons = skipped.map(({ name, reason }) => `${name}: ${reason}`).join("; ");
-      notice?.message.replaceChildren(
-        `✓ Moved ${projects(moved.length)} to `,
-        element("code", {}, userProjectsDir),
-        skipped.length ? ` — ${skipped.length} skipped (${reasons}).` : ".",
-      );
-      later.textContent = "Close";
-      now.remove();
-      void populateProjectMenu();
-    } catch (error) {
-      console.error("[Migrate] failed:", error);
-      now.disabled = false;
-      now.textContent = "Move now";
-    }
-  }
 }
 
 async function findMigratable(): Promise<{ names: string[]; folder: string } | null> {

@@ -3,8 +3,7 @@ import type { Socket } from "node:net";
 import { type WebSocket, WebSocketServer } from "ws";
 import { isProjectName } from "../../../common/projectName.ts";
 import { PAGES, WAITING } from "../../limits.ts";
-import { isForeignPage, isSentHere } from "../../routes/requests/callers.ts";
-import { isHostMachine } from "../../routes/requests/hostSign.ts";
+import { isForeignPage, isFromThisMachine, isSentHere } from "../../routes/requests/callers.ts";
 import { messageBegins } from "../../routes/requests/longMessages.ts";
 import type { Arriving } from "../ensemble/ensembles.ts";
 import type { Line } from "../people/company.ts";
@@ -49,7 +48,7 @@ export function openRoomDoor(server: Server, room: Pick<Room, "join">, proxy?: U
     devices.set(device, here);
     here.pages++;
     const line: Line = {
-      isHost: isHostMachine(request),
+      isHost: isFromThisMachine(request),
       device,
       send(frame) {
         if (socket.readyState !== socket.OPEN) return;

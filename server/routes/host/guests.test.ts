@@ -4,7 +4,6 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { form, serverForTests } from "../../serverForTests.ts";
 import { isForeignPage, isFromThisMachine, isSentHere } from "../requests/callers.ts";
-import { openHostDoor } from "../requests/hostSign.ts";
 
 let server: Awaited<ReturnType<typeof serverForTests>>;
 beforeAll(async () => {
@@ -75,41 +74,41 @@ test.each([
   ["GET", "/api/server-log?since=0"],
   ["POST", "/api/audio-search-path"],
   ["DELETE", "/api/audio-search-path"],
-])("a guest may not %s %s", async (method, path) => {
-  const answer = await server.ask(method, path, undefined, { "x-forwarded-for": "203.0.113.9" });
-  expect(answer).toEqual({
-    status: 403,
-    body: { ok: false, error: "Only the computer running the server can do this." },
-  });
+])("nobody may %s %s but the host's console, not even from the host's computer", async (method, path) => {
+  const { status, body } = await server.ask(method, path);
+  expect([status, body.error]).toEqual([403, expect.stringContaining("It opens at /host")]);
 });
 
-test("whoever a proxy on the host's machine asks for is a guest; a page on the machine itself gets the host's sign", async () => {
-  const byProxy = { cookie: "" };
-  expect((await server.post("/api/restart", undefined, byProxy)).status).toBe(403);
-  expect((await server.get("/api/server-config", byProxy)).body.canEdit).toBe(false);
-
-  const { hostPort } = (await server.get("/config")).body;
-  const knock = (origin: string) => fetch(`http://127.0.0.1:${hostPort}/`, { headers: { origin } });
-  expect((await knock("http://evil.example")).status).toBe(403);
-  const [cookie = ""] = (await knock(server.address)).headers.getSetCookie();
-  const config = await server.get("/api/server-config", { cookie: cookie.replace(/;.*/, "") });
-  expect(config.body.canEdit).toBe(true);
+test.each([
+  ["its own pages", {}, true],
+  ["scores on the same computer", { origin: "http://localhost:8001", "sec-fetch-site": "same-site" }, false],
+  // Pictures and scripts are asked for without an origin.
+  ["what a score shows", { "sec-fetch-site": "same-site" }, false],
+  ["a site elsewhere", { origin: "http://evil.example", "sec-fetch-site": "cross-site" }, false],
+])("the host's console takes its orders from %s: %j, %s", async (_who, headers, may) => {
+  expect((await server.host.get("/api/server-config", headers)).body.canEdit).toBe(may);
+  expect((await server.host.get("/api/browse-dirs?path=/", headers)).status).toBe(may ? 200 : 403);
 });
 
-test("the host is known on port 80 too, which browsers leave out of an address", async () => {
-  const door = await openHostDoor(80, "127.0.0.1");
-  const knock = (origin: string) => fetch(`http://127.0.0.1:${door.port}/`, { headers: { origin } });
-  expect((await knock("http://127.0.0.1")).headers.getSetCookie()).toHaveLength(1);
-  expect((await knock("http://127.0.0.1:8080")).status).toBe(403);
-  door.close();
+test("where the host's console is, nothing of a score is served, and no page holds it in a frame", async () => {
+  for (const path of ["/scores/Tide/score.svg", "/index.html", "/api/annotations/Tide", "/config"])
+    expect((await server.host.get(path)).status, path).toBe(404);
+  const page = await fetch(
+    `${new URL((await server.get("/api/server-info")).body.console).origin}/early/darkMode.js`,
+  );
+  expect(page.headers.get("content-security-policy")).toBe("frame-ancestors 'none'");
+});
+
+test("only the host's computer is told where the host's console is", async () => {
+  const guest = { "x-forwarded-for": "203.0.113.9" };
+  expect((await server.get("/api/server-info", guest)).body.console).toBeUndefined();
+  expect((await server.get("/api/server-info")).body.console).toMatch(/^http:\/\/127\.0\.0\.1:\d+\/host$/);
 });
 
 test("a guest sees no way to change the host", async () => {
-  const guest = { "x-forwarded-for": "203.0.113.9" };
-  expect((await server.get("/api/server-config", guest)).body.canEdit).toBe(false);
-  expect((await server.get("/api/launcher-status", guest)).body.supported).toBe(false);
-  expect((await server.get("/api/update-check", guest)).body.git).toBe(false);
-  expect((await server.get("/api/server-config")).body.canEdit).toBe(true);
+  expect((await server.get("/api/server-config")).body.canEdit).toBe(false);
+  expect((await server.get("/api/launcher-status")).body.supported).toBe(false);
+  expect((await server.get("/api/update-check")).body.git).toBe(false);
 });
 
 test("requests that no page of this server sends change nothing, and each is told why", async () => {
@@ -146,8 +145,8 @@ test("a folder that is no project is nobody's business, and no guest makes one o
     mkdirSync(dirname(join(place, file)), { recursive: true });
     writeFileSync(join(place, file), text);
   }
-  const before = (await server.get("/api/server-config")).body.projectsDir;
-  expect((await server.post("/api/server-config", { projectsDir: place })).status).toBe(200);
+  const before = (await server.host.get("/api/server-config")).body.projectsDir;
+  expect((await server.host.post("/api/server-config", { projectsDir: place })).status).toBe(200);
   expect((await server.get("/api/projects")).body.map(({ name }: { name: string }) => name)).toEqual([]);
   for (const file of ["Documents/", "Documents/diary.txt", "Other%20program/preferences.json"])
     expect((await server.get(`/scores/${file}`)).status, file).toBe(404);
@@ -158,12 +157,12 @@ test("a folder that is no project is nobody's business, and no guest makes one o
   expect((await server.post("/api/project/Other%20program/new-page", {})).status).toBe(404);
 
   // Nor later, by what was made while that folder held the projects itself.
-  await server.post("/api/server-config", { projectsDir: join(place, "Letters") });
+  await server.host.post("/api/server-config", { projectsDir: join(place, "Letters") });
   for (const name of ["pages", "Pages.", "score.svg", "preferences.json"])
     await server.post("/api/project/new", { name });
-  await server.post("/api/server-config", { projectsDir: place });
+  await server.host.post("/api/server-config", { projectsDir: place });
   expect((await server.get("/api/projects")).body).toEqual([]);
-  await server.post("/api/server-config", { projectsDir: before });
+  await server.host.post("/api/server-config", { projectsDir: before });
 });
 
 test("names such as __proto__ are kept like any other", async () => {

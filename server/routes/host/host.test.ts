@@ -41,20 +41,24 @@ afterAll(async () => {
 
 test("an update pulls what is new, and never over changes made here", async () => {
   const before = git(installed, "rev-parse", "--short", "HEAD");
-  expect((await server.get("/api/update-check")).body).toEqual({ git: true, branch: "main", commit: before });
-  expect((await server.post("/api/update")).body).toEqual({
+  expect((await server.host.get("/api/update-check")).body).toEqual({
+    git: true,
+    branch: "main",
+    commit: before,
+  });
+  expect((await server.host.post("/api/update")).body).toEqual({
     ok: true,
     changed: false,
     before,
     after: before,
   });
   release("1.1.0");
-  expect((await server.post("/api/update")).body).toMatchObject({ ok: true, changed: true, before });
+  expect((await server.host.post("/api/update")).body).toMatchObject({ ok: true, changed: true, before });
   expect((await server.get("/api/server-info")).body.version).toBe("1.1.0");
 
   release("1.2.0");
   writeFileSync(join(installed, "VERSION"), "mine");
-  const refused = await server.post("/api/update");
+  const refused = await server.host.post("/api/update");
   expect(refused.status).toBe(500);
   expect(refused.body.error).toMatch(/^git pull failed: .*(overwritten|commit)/);
   expect(readFileSync(join(installed, "VERSION"), "utf8")).toBe("mine");
@@ -67,7 +71,7 @@ test("an update passes what an installation and older versions have changed, and
   writeFileSync(join(installed, "scores/demo-tide/annotations.json"), "[]");
   for (const version of ["1.3.0", "1.4.0"]) {
     release(version);
-    expect((await server.post("/api/update")).body).toMatchObject({ ok: true, changed: true });
+    expect((await server.host.post("/api/update")).body).toMatchObject({ ok: true, changed: true });
     expect(readFileSync(join(installed, TIDE), "utf8")).toBe(`<svg id="tide-${version}"/>`);
     expect(readdirSync(join(installed, "scores/demo-tide"))).toEqual(["score.svg"]);
     expect((await server.get(`/${TIDE}`)).body).toBe("<svg id='mine'/>");
@@ -76,9 +80,9 @@ test("an update passes what an installation and older versions have changed, and
 }, 30_000);
 
 test.runIf(process.platform === "linux")("the menu entry starts this very installation", async () => {
-  expect((await server.get("/api/launcher-status")).body).toEqual({ supported: true, installed: false });
-  expect((await server.post("/api/install-launcher")).body).toEqual({ ok: true });
-  expect((await server.get("/api/launcher-status")).body).toEqual({ supported: true, installed: true });
+  expect((await server.host.get("/api/launcher-status")).body).toEqual({ supported: true, installed: false });
+  expect((await server.host.post("/api/install-launcher")).body).toEqual({ ok: true });
+  expect((await server.host.get("/api/launcher-status")).body).toEqual({ supported: true, installed: true });
   const entry = readFileSync(join(root, "home/applications/velmora.desktop"), "utf8");
   expect(entry).toMatch(`\nPath=${installed}\n`);
   expect(entry).toMatch(`\nExec=env "PATH=${dirname(process.execPath)}:`);

@@ -1,11 +1,10 @@
 /** What the console page does with the machine itself: restart, updates, the menu entry, the log. */
-import type { AddressInfo } from "node:net";
 import type { FastifyInstance } from "fastify";
 import { appVersion } from "../../appFolder.ts";
 import { performerAddresses } from "../../performerAddresses.ts";
 import type { ServerLog } from "../../serverLog.ts";
-import { isHostMachine } from "../requests/hostSign.ts";
-import { hostOnly } from "../requests/makeHttp.ts";
+import { isFromThisMachine } from "../requests/callers.ts";
+import { hostOnly, isHost } from "../requests/hostDoor.ts";
 import { Refusal } from "../requests/refusal.ts";
 import { installLauncher, launcherStatus } from "./launcher.ts";
 import { checkout, pullUpdate } from "./updates.ts";
@@ -15,6 +14,10 @@ export interface HostRoutes {
   readonly appDir: string;
   /** At which a proxy serves it. */
   readonly address?: URL | undefined;
+  /** The port of pages and the room. */
+  port(): number;
+  /** The address of the host's console. */
+  consoleAddress(): string;
   readonly log: ServerLog;
   /** Copies a demo to the user's own projects. */
   keepDemo(name: string): Promise<void>;
@@ -24,17 +27,19 @@ export interface HostRoutes {
 
 export function serveHost(
   http: FastifyInstance,
-  { appDir, address, log, restart, keepDemo }: HostRoutes,
+  { appDir, address, port, consoleAddress, log, restart, keepDemo }: HostRoutes,
 ): void {
   const onRequest = hostOnly;
 
-  http.get("/api/server-info", async () => {
-    const { port } = http.server.address() as AddressInfo;
-    const addresses = performerAddresses(port, address);
+  http.get("/api/server-info", async (request) => {
+    const addresses = performerAddresses(port(), address);
     return {
       version: appVersion(appDir),
       urls: addresses.map(({ url }) => url),
       networks: addresses.map(({ network }) => network ?? ""),
+      port: port(),
+      console: isFromThisMachine(request.raw) ? consoleAddress() : undefined,
+      scores: isHost(request) ? `http://localhost:${port()}/` : undefined,
     };
   });
 
@@ -49,16 +54,16 @@ export function serveHost(
     ...log.read(Math.max(0, Math.trunc(Number(query.since)) || 0)),
   }));
 
-  http.get("/api/launcher-status", async ({ raw }) =>
-    isHostMachine(raw) ? launcherStatus(appDir) : { supported: false, installed: false },
+  http.get("/api/launcher-status", async (request) =>
+    isHost(request) ? launcherStatus(appDir) : { supported: false, installed: false },
   );
   http.post("/api/install-launcher", { onRequest }, async () => {
     await installLauncher(appDir);
     return { ok: true };
   });
 
-  http.get("/api/update-check", async ({ raw }) => {
-    const found = isHostMachine(raw) ? await checkout(appDir) : null;
+  http.get("/api/update-check", async (request) => {
+    const found = isHost(request) ? await checkout(appDir) : null;
     return found ? { git: true, ...found } : { git: false };
   });
   http.post("/api/update", { onRequest }, async () => ({

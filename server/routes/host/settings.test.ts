@@ -19,17 +19,20 @@ afterAll(() => server.end());
 
 test("another projects folder holds at once and at the next start", async () => {
   const other = join(server.root, "other");
-  const chosen = await server.post("/api/server-config", { projectsDir: ` ${other}/ ` });
+  const chosen = await server.host.post("/api/server-config", { projectsDir: ` ${other}/ ` });
   expect(chosen).toEqual({ status: 200, body: { ok: true, projectsDir: other } });
   expect((await server.get("/api/projects")).body).toEqual([{ name: "Dunes" }]);
-  expect((await server.get("/api/server-config")).body).toMatchObject({ projectsDir: other, chosen: true });
+  expect((await server.host.get("/api/server-config")).body).toMatchObject({
+    projectsDir: other,
+    chosen: true,
+  });
   expect(readSettingsFile(join(server.root, "settings.json"))).toMatchObject({ projectsDir: other });
   // The file that was there could not be read; whoever wrote it by hand still has it.
   expect(readFileSync(join(server.root, "settings.json.damaged"), "utf8")).toMatch("7001");
 
   writeFileSync(join(server.root, "file"), "");
   for (const refused of ["scores", "", join(server.root, "file"), 7]) {
-    const answer = await server.post("/api/server-config", { projectsDir: refused });
+    const answer = await server.host.post("/api/server-config", { projectsDir: refused });
     expect(answer.body.ok, String(refused)).toBe(false);
   }
   expect((await server.get("/api/projects")).body).toEqual([{ name: "Dunes" }]);
@@ -42,7 +45,7 @@ test("OSC ports change at once; one that is taken leaves the old one open", asyn
   const port = free.address().port;
   await new Promise<void>((resolve) => free.close(resolve));
   const apply = (input: string, ...out: { host: string; port: string }[]) =>
-    server.post("/api/osc-config", { in: input, out });
+    server.host.post("/api/osc-config", { in: input, out });
   const software = { host: " ", port: "57120" };
 
   const applied = await apply(String(port), software, { host: "10.0.0.2", port: " 9000 " });
@@ -72,7 +75,7 @@ test("OSC ports change at once; one that is taken leaves the old one open", asyn
   ]) {
     expect((await form).status).toBe(400);
   }
-  const { osc } = (await server.get("/api/server-config")).body;
+  const { osc } = (await server.host.get("/api/server-config")).body;
   expect([osc.in, osc.out.length]).toEqual([port, 2]);
   taken.close();
 });
@@ -81,7 +84,7 @@ test("a choice that cannot be kept for the next start says so", async () => {
   const errors = vi.spyOn(console, "error").mockImplementation(() => {});
   const settingsFile = join(server.root, "settings.json/below a file");
   const forgetful = await serverForTests({}, { settingsFile });
-  const answer = await forgetful.post("/api/server-config", { projectsDir: forgetful.root });
+  const answer = await forgetful.host.post("/api/server-config", { projectsDir: forgetful.root });
   expect(answer.body).toEqual({ ok: false, error: expect.stringMatching("holds now, but not at the next") });
   expect((await forgetful.get("/api/server-config")).body.projectsDir).toBe(forgetful.root);
   await forgetful.end();
@@ -91,7 +94,7 @@ test("a choice that cannot be kept for the next start says so", async () => {
 test("a port fixed on the command line stays", async () => {
   const source = { projectsDir: "default", osc: { in: "flag", out: "default" } } as const;
   const fixed = await serverForTests({}, { source });
-  const answer = await fixed.post("/api/osc-config", {
+  const answer = await fixed.host.post("/api/osc-config", {
     in: "9999",
     out: [{ host: "127.0.0.1", port: 57999 }],
   });
@@ -104,11 +107,11 @@ test("the host's folders can be looked through and added to", async () => {
   mkdirSync(join(server.root, "place/.hidden"));
   const path = join(server.root, "place");
   const browse = async (text: string) =>
-    (await server.get(`/api/browse-dirs?path=${encodeURIComponent(text)}`)).body;
+    (await server.host.get(`/api/browse-dirs?path=${encodeURIComponent(text)}`)).body;
   expect(await browse(path)).toEqual({ ok: true, path, parent: server.root, dirs: ["b"] });
   expect(await browse("/")).not.toHaveProperty("parent");
   expect(await browse(`${path}/none`)).toEqual({ ok: false, error: `There is no folder "${path}/none".` });
-  const make = (name: string) => server.post("/api/browse-mkdir", { path, name });
+  const make = (name: string) => server.host.post("/api/browse-mkdir", { path, name });
   expect((await make("new one")).body).toEqual({ ok: true, path: join(path, "new one") });
   expect((await make("new one")).status).toBe(409);
   for (const name of ["..", "a/b", ""]) expect((await make(name)).status, name).toBe(400);

@@ -11,8 +11,7 @@ import { AwayFolder } from "../../projects/projectsFolder.ts";
 import { absoluteFolder, BadSetting, defaultProjectsDir, readPort } from "../../settings/readSettings.ts";
 import type { RunningSettings } from "../../settings/runningSettings.ts";
 import type { OscDestination, OscPorts } from "../../settings/settings.ts";
-import { isHostMachine } from "../requests/hostSign.ts";
-import { hostOnly } from "../requests/makeHttp.ts";
+import { hostOnly, isHost } from "../requests/hostDoor.ts";
 import { Refusal } from "../requests/refusal.ts";
 
 export interface SettingsRoutes {
@@ -38,13 +37,13 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
   const { settings } = server;
   const onRequest = hostOnly;
 
-  http.get("/api/server-config", async ({ raw }) => {
+  http.get("/api/server-config", async (request) => {
     const { projectsDir, source } = settings.current;
     return {
       projectsDir,
       isAway: await server.isProjectsDirAway(),
       defaultDir: defaultProjectsDir(),
-      canEdit: isHostMachine(raw),
+      canEdit: isHost(request),
       envLocked: Boolean(process.env.VELMORA_PROJECTS_DIR),
       chosen: source.projectsDir !== "default",
       osc: { ...oscAnswer(settings), isHeard: server.oscPort() !== null },

@@ -42,8 +42,8 @@ test("while the disk of the projects is unplugged, nothing is made in its place"
   const stick = { "stick/Tide/score.svg": DRAWING, "demos/demo-sea/score.svg": DRAWING };
   server = await serverForTests(stick);
   const [folder, out] = [join(server.root, "stick"), join(server.root, "out")];
-  await server.post("/api/server-config", { projectsDir: folder });
-  const isAway = async () => (await server.get("/api/server-config")).body.isAway;
+  await server.host.post("/api/server-config", { projectsDir: folder });
+  const isAway = async () => (await server.host.get("/api/server-config")).body.isAway;
   expect(await isAway()).toBe(false);
 
   renameSync(folder, out);

@@ -3,7 +3,7 @@ import type { FastifyInstance } from "fastify";
 import { isThere } from "../../projects/isThere.ts";
 import { moveEntry } from "../../projects/moveEntry.ts";
 import { makeUserDir, type ProjectFolders } from "../../projects/projectsFolder.ts";
-import { hostOnly } from "../requests/makeHttp.ts";
+import { hostOnly } from "../requests/hostDoor.ts";
 import { listProjectsIn } from "./listProjects.ts";
 
 /**

@@ -279,7 +279,7 @@ test("projects made inside the program's folder move out, but never over another
       { name: "Tide", collides: true },
     ],
   });
-  expect((await server.post("/api/migrate-projects", {})).body).toMatchObject({
+  expect((await server.host.post("/api/migrate-projects", {})).body).toMatchObject({
     moved: ["Old piece"],
     skipped: [{ name: "Tide", reason: expect.stringMatching("already") }],
   });

@@ -74,6 +74,17 @@ export function serveClient(http: FastifyInstance, publicDir: string): void {
   });
 }
 
+/** The host's console, and what it is made of. The start page is not there: in it, scores run their scripts. */
+export function serveConsole(http: FastifyInstance, publicDir: string): void {
+  http.get("/", (_request, reply) => reply.redirect("/host"));
+  for (const url of ["/host", "/host/*", "/client/*", "/early/*", "/styles/*", "/favicon.svg"])
+    http.route({
+      method,
+      url,
+      handler: (request, reply) => sendPage(request, reply, join(publicDir, ...pathNames(request.url))),
+    });
+}
+
 /** A folder's address answers its "index.html". */
 async function sendPage(
   request: FastifyRequest,

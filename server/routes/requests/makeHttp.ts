@@ -4,7 +4,6 @@ import { REQUESTED } from "../../limits.ts";
 import { compressReplies } from "../replies/compressReplies.ts";
 import { isForeignPage, isSentHere } from "./callers.ts";
 import { finishChanges } from "./finishChanges.ts";
-import { isHostMachine } from "./hostSign.ts";
 import { messageBegins, messageEnds } from "./longMessages.ts";
 import { serveOneByOne } from "./oneByOne.ts";
 import { answerError, Refusal, TOO_LARGE } from "./refusal.ts";
@@ -65,11 +64,4 @@ export function makeHttp(proxy?: URL): FastifyInstance {
     answerError(new Refusal(404, "There is nothing at this address."), reply),
   );
   return http;
-}
-
-/** For a route's `onRequest`: guests are refused. */
-export async function hostOnly(request: { raw: Parameters<typeof isHostMachine>[0] }): Promise<void> {
-  if (!isHostMachine(request.raw)) {
-    throw new Refusal(403, "Only the computer running the server can do this.");
-  }
 }

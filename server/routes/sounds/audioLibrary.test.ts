@@ -27,21 +27,21 @@ test("a pool is listed from the project, else from the external folder, else fro
   expect(await list("bells")).toEqual(["c.flac"]);
   const external = join(server.root, "external");
   expect((await server.get("/ext-audio/bells/a.ogg")).status).toBe(404);
-  expect((await server.post("/api/audio-search-path", { audioPath: external })).body).toEqual({
+  expect((await server.host.post("/api/audio-search-path", { audioPath: external })).body).toEqual({
     ok: true,
     path: external,
     directories: ["bells"],
     files: [],
   });
   expect(await list("bells")).toEqual(["a.ogg"]);
-  expect((await server.post("/api/audio-search-path", { audioPath: "/no/such" })).body.ok).toBe(false);
-  expect((await server.get("/api/audio-search-path")).body).toEqual({ active: true, path: external });
+  expect((await server.host.post("/api/audio-search-path", { audioPath: "/no/such" })).body.ok).toBe(false);
+  expect((await server.host.get("/api/audio-search-path")).body).toEqual({ active: true, path: external });
   expect((await server.get("/ext-audio/bells/a.ogg")).status).toBe(200);
   for (const closed of ["notes.txt", "..%2fprojects/Tide/audio/kick.wav", ""]) {
     expect((await server.get(`/ext-audio/${closed}`)).status, closed).toBe(404);
   }
   expect((await server.get("/shared/audio/bells/c.flac")).body).toBe("shared");
-  await server.ask("DELETE", "/api/audio-search-path");
+  await server.host.ask("DELETE", "/api/audio-search-path");
   expect((await server.get("/ext-audio/bells/a.ogg")).status).toBe(404);
   expect((await server.get("/api/audio-list/Tide/none")).status).toBe(404);
 });

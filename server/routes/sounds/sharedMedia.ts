@@ -7,20 +7,27 @@ import { listFolder } from "../../projects/listFolder.ts";
 import type { ProjectFolders } from "../../projects/projectsFolder.ts";
 import { absoluteFolder } from "../../settings/readSettings.ts";
 import { nothingHere, pathNames, sendOnlyFile } from "../replies/staticFiles.ts";
-import { hostOnly } from "../requests/makeHttp.ts";
+import { hostOnly } from "../requests/hostDoor.ts";
 import { inNaturalOrder, isAudioFile } from "./audioFiles.ts";
 
 const method = ["GET", "HEAD"];
 
 export interface SharedMedia {
+  /** A folder with more audio, for as long as the server runs. */
+  external: string | null;
   /** Where audio is looked for after a project's own folder. */
   audioFolders(): string[];
 }
 
 export function serveSharedMedia(http: FastifyInstance, folders: ProjectFolders): SharedMedia {
-  /** The external audio folder, for as long as the server runs. */
-  let external: string | null = null;
   const sharedFolders = () => [folders.userDir, folders.demosDir].map((folder) => join(folder, "shared"));
+  const media: SharedMedia = {
+    external: null,
+    audioFolders: () => [
+      ...(media.external === null ? [] : [media.external]),
+      ...sharedFolders().map((folder) => join(folder, "audio")),
+    ],
+  };
 
   http.route({
     method,
@@ -38,19 +45,26 @@ export function serveSharedMedia(http: FastifyInstance, folders: ProjectFolders)
     url: "/ext-audio/*",
     handler: (request, reply) => {
       const [, ...names] = pathNames(request.url);
-      if (external === null || !isAudioFile(names.at(-1) ?? "")) throw nothingHere();
-      return sendOnlyFile(request, reply, join(external, ...names));
+      if (media.external === null || !isAudioFile(names.at(-1) ?? "")) throw nothingHere();
+      return sendOnlyFile(request, reply, join(media.external, ...names));
     },
   });
+  return media;
+}
 
-  http.get("/api/audio-search-path", async () => ({ active: external !== null, path: external ?? "" }));
+/** The folder that the host opens for a while. */
+export function serveAudioFolder(http: FastifyInstance, media: SharedMedia): void {
+  http.get("/api/audio-search-path", async () => ({
+    active: media.external !== null,
+    path: media.external ?? "",
+  }));
   http.post("/api/audio-search-path", { onRequest: hostOnly }, async ({ body }) => {
     const text = isObject(body) && typeof body["audioPath"] === "string" ? body["audioPath"].trim() : "";
     if (text === "") return { ok: false, error: "A folder is needed." };
     const path = absoluteFolder(text);
     const listing = await listFolder(path);
     if (!listing) return { ok: false, error: "There is no such folder.", path };
-    external = path;
+    media.external = path;
     return {
       ok: true,
       path,
@@ -59,14 +73,7 @@ export function serveSharedMedia(http: FastifyInstance, folders: ProjectFolders)
     };
   });
   http.delete("/api/audio-search-path", { onRequest: hostOnly }, async () => {
-    external = null;
+    media.external = null;
     return { ok: true };
   });
-
-  return {
-    audioFolders: () => [
-      ...(external === null ? [] : [external]),
-      ...sharedFolders().map((folder) => join(folder, "audio")),
-    ],
-  };
 }

@@ -1,7 +1,7 @@
-import { askServer, Refusal, reasonOf } from "../core/askServer.ts";
-import { button } from "./dialogCard.ts";
-import { element } from "./element.ts";
-import { openNameDialog } from "./nameDialog.ts";
+import { askServer, Refusal, reasonOf } from "../../core/askServer.ts";
+import { button } from "../../ui/dialogCard.ts";
+import { element } from "../../ui/element.ts";
+import { openNameDialog } from "../../ui/nameDialog.ts";
 
 interface FolderListing {
   readonly path: string;
