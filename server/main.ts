@@ -112,9 +112,8 @@ function welcome({ port }: RunningServer): void {
     performers.length > 0
       ? "Performers' devices must be on the same network as this computer."
       : "No network was found, so other devices cannot connect yet.",
-    ...(process.platform === "linux"
-      ? []
-      : ["If the system asks whether Node may accept connections, allow it: else no device can connect."]),
+    "If they find nothing there, this computer's firewall must let Node accept connections.",
+    "And the Wi-Fi must let its devices reach each other: many that are made for guests keep them apart.",
     "Press Ctrl-C to stop.",
     "",
   ];
