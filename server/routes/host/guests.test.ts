@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { form, serverForTests } from "../../serverForTests.ts";
 import { isForeignPage, isFromThisMachine, isSentHere } from "../requests/callers.ts";
+import { isHost, makeHostDoor } from "../requests/hostDoor.ts";
 
 let server: Awaited<ReturnType<typeof serverForTests>>;
 beforeAll(async () => {
@@ -84,10 +85,10 @@ test.each([
   ["scores on the same computer", { origin: "http://localhost:8001", "sec-fetch-site": "same-site" }, false],
   // Pictures and scripts are asked for without an origin.
   ["what a score shows", { "sec-fetch-site": "same-site" }, false],
+  ["a page under a name that was led here", { host: `${hostname()}:28001` }, false],
   ["a site elsewhere", { origin: "http://evil.example", "sec-fetch-site": "cross-site" }, false],
-])("the host's console takes its orders from %s: %j, %s", async (_who, headers, may) => {
-  expect((await server.host.get("/api/server-config", headers)).body.canEdit).toBe(may);
-  expect((await server.host.get("/api/browse-dirs?path=/", headers)).status).toBe(may ? 200 : 403);
+])("the host's port takes orders from %s: %j, %s", (_who, headers, may) => {
+  expect(isHost({ server: makeHostDoor(), headers: { host: "127.0.0.1:28001", ...headers } })).toBe(may);
 });
 
 test("where the host's console is, nothing of a score is served, and no page holds it in a frame", async () => {

@@ -27,8 +27,12 @@ export function makeHostDoor(): FastifyInstance {
 
 /** Whether the host's console asks. */
 export function isHost({ server, headers }: Pick<FastifyRequest, "server" | "headers">): boolean {
-  const { "sec-fetch-site": from = "same-origin" } = headers;
-  return server.hasDecorator(MARK) && from === "same-origin" && !isForeignPage(headers);
+  const { host = "", "sec-fetch-site": from = "same-origin" } = headers;
+  // Whoever answers for the names in a network can lead any other one here.
+  const isAskedForByAddress = /^(127\.0\.0\.1|localhost):/.test(host);
+  return (
+    server.hasDecorator(MARK) && isAskedForByAddress && from === "same-origin" && !isForeignPage(headers)
+  );
 }
 
 /** For a route's `onRequest`: guests are refused. */
@@ -42,11 +46,19 @@ export async function hostOnly(request: FastifyRequest): Promise<void> {
 
 const FROM_SERVER = 20_000;
 
-/** Opens the port beside a server on `port`, and answers the console's address. */
+/**
+ * Opens the port beside a server on `port`, and answers the console's address. It is the same at each start, so that the
+ * console finds its server again, and a bookmark the console.
+ */
 export async function openHostDoor(door: FastifyInstance, port: number): Promise<string> {
   const host = "127.0.0.1";
-  // The same at each start, so that the console finds its server again, and a bookmark the console.
-  const usual = port + (port < 40_000 ? FROM_SERVER : -FROM_SERVER);
-  await door.listen({ host, port: usual }).catch(() => door.listen({ host, port: 0 }));
+  const first = port + (port < 40_000 ? FROM_SERVER : -FROM_SERVER);
+  const openFrom = (port: number): Promise<unknown> =>
+    door.listen({ host, port }).catch((error) => {
+      // Taken by another program, or kept by the system, as Windows does with whole rows of them.
+      if (!["EADDRINUSE", "EACCES"].includes(error.code)) throw error;
+      return openFrom(port + 1);
+    });
+  await openFrom(first);
   return `http://${host}:${(door.server.address() as AddressInfo).port}/host`;
 }
