@@ -78,15 +78,16 @@ export function chromiumPlatform(program: string, profileDir: string): ShellPlat
     const windows = new Map<string, AppWindow>();
     browser.on("Target.attachedToTarget", async ({ sessionId, targetInfo }) => {
       const target = page(sessionId);
+      const begin = () => target.send("Runtime.runIfWaitingForDebugger");
       try {
         if (targetInfo.type === "page") {
           const window = new AppWindow(browser, target, targetInfo.targetId);
           windows.set(sessionId, window);
-          await window.prepare(answer);
+          // In this order, and without a wait between them: a page of another site answers nothing before it begins.
+          await Promise.all([window.prepare(answer), begin()]);
           awaited.get(targetInfo.url)?.(window);
           awaited.delete(targetInfo.url);
-        }
-        await target.send("Runtime.runIfWaitingForDebugger");
+        } else await begin();
       } catch (error) {
         console.warn("[shell] a page went before it was ready:", error);
       }
