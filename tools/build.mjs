@@ -19,8 +19,11 @@ import { refuseTooNew } from "./refuseTooNew.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const dist = join(root, "dist");
-/** Where a build grows, on the same disk. It takes the place of the last one when it is whole. */
-const NEXT = "dist-next";
+/**
+ * Where a build grows, on the same disk. It takes the place of the last one when it is whole. Two servers that start at
+ * once after an update both build.
+ */
+const NEXT = `dist-next-${process.pid}`;
 const next = join(root, NEXT);
 const publicDir = join(next, "public");
 
@@ -60,7 +63,8 @@ function nameSources() {
 /** A build that fails leaves the last one as it was. */
 export async function build() {
   const sources = nameSources();
-  remove(next);
+  // Ctrl-C ends the process at once.
+  process.once("exit", () => remove(next));
   try {
     await buildNext();
     writeFileSync(join(next, STAMP), sources);
