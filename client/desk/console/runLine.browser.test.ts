@@ -182,26 +182,10 @@ test("the cues of a score that is not shown can be walked through, also those th
   expect(press("j")).toBe(true);
 });
 
-test("audiopath asks the server, and tells why it refuses", async () => {
-  const asked: unknown[] = [];
-  const replies = [{ active: true, path: "/a" }, { ok: false, error: "No such folder." }, { ok: true }];
-  vi.stubGlobal("fetch", async (address: string, { method, body }: RequestInit = {}) => {
-    asked.push([address, method, body]);
-    return Response.json(replies[asked.length - 1]);
-  });
-  for (const line of ["AUDIOPATH( )", "audiopath('/b c')", "audiopath(off)"]) {
-    executeLine(line);
-    await vi.waitFor(() => expect(output.childElementCount).toBe(asked.length));
-  }
-  const path = "/api/audio-search-path";
-  expect(asked).toEqual([
-    [path, undefined, undefined],
-    [path, "POST", `{"audioPath":"/b c"}`],
-    [path, "DELETE", undefined],
-  ]);
-  expect(log()).toEqual([
-    "ok: audiopath: /a",
-    "err: audiopath: No such folder. (/b c)",
-    "ok: audiopath: cleared",
-  ]);
+test("audiopath tells the folder, and where the host chooses another one", async () => {
+  vi.stubGlobal("fetch", async () => Response.json({ active: true, path: "/a" }));
+  executeLine("AUDIOPATH( )");
+  await vi.waitFor(() => expect(log()).toEqual(["ok: audiopath: /a"]));
+  executeLine("audiopath('/b c')");
+  expect(log().at(-1)).toMatch("err: audiopath: the folder is chosen at /host");
 });
