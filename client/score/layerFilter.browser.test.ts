@@ -20,10 +20,14 @@ beforeEach(() => {
   identity.localClientName = "cello";
 });
 
-function mount(...layers: string[]): void {
-  const groups = layers.map(
-    (id, index) => `<g id="${id}"><rect y="${index * 300}" width="900" height="300"/></g>`,
-  );
+const mount = (...layers: string[]) => mountStaves(100, ...layers);
+
+/** Of this height each, the last at the lower edge of a drawing that is 600 px high. */
+function mountStaves(height: number, ...layers: string[]): void {
+  const groups = layers.map((id, index) => {
+    const y = ((600 - height) * (index + 1)) / layers.length;
+    return `<g id="${id}"><rect y="${y}" width="900" height="${height}"/></g>`;
+  });
   document.body.innerHTML = `<form></form><svg style="position:fixed;inset:0" width="900" height="600">${groups.join("")}</svg>`;
   scanLayers(document.querySelector("svg")!);
   applyIdentityPart(undefined, { fit: true });
@@ -33,12 +37,9 @@ function mount(...layers: string[]): void {
 const opacities = () =>
   Array.from(document.querySelectorAll<SVGGElement>("svg > g"), ({ style }) => style.opacity);
 
-test("a performer's own part stands out and fills the screen, until they choose for themselves", () => {
+test("a performer's own part stands out, until they choose for themselves", () => {
   mount("Violin", "Cello");
   expect(opacities()).toEqual(["0.25", ""]);
-  expect(geometry.scoreZoom).toBeCloseTo((innerHeight * 0.9) / 300, 2);
-  // The lower edge of the score lies on that of the window.
-  expect(geometry.scoreZoomPan).toBeCloseTo((innerHeight - 600 * geometry.scoreZoom) / 2, 2);
 
   const form = document.querySelector("form")!;
   form.append(buildLayerFilterSection());
@@ -46,6 +47,16 @@ test("a performer's own part stands out and fills the screen, until they choose 
   saveLayerFilterFromForm(form, "");
   mount("Violin", "Cello");
   expect(opacities()).toEqual(["", ""]);
+});
+
+test.each([100, 40, 10])("in a slow piece, a staff %i px high is in sight, and large enough", (height) => {
+  ownTransport.duration = 3_600_000;
+  mountStaves(height, "Violin", "Cello");
+  const { scoreZoom: zoom, scoreZoomPan: pan } = geometry;
+  expect(zoom).toBeCloseTo(Math.min(8, Math.min(innerWidth, innerHeight) / 3 / height), 2);
+  const lowerEdge = innerHeight / 2 + 300 * zoom + pan;
+  expect(lowerEdge).toBeLessThanOrEqual(innerHeight + 0.01);
+  expect(lowerEdge - height * zoom).toBeGreaterThan(0);
 });
 
 test("what the page has fitted by itself is fitted anew the next time, and a performer's own zoom stays", () => {
@@ -66,7 +77,7 @@ test("a part is no larger than one can play from, and what all go by does not st
     return (innerWidth * (1 - geometry.playheadOffsetRatio)) / (width / (transport.duration / 1000));
   };
   ownTransport.duration = 40_000;
-  mount("Violin", "Cello");
+  mountStaves(50, "Violin", "Cello");
   expect(geometry.scoreZoom).toBeGreaterThan(1);
   expect(ahead()).toBeCloseTo(5);
   // Where no more is in sight, the score stays as large as it is.

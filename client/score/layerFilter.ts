@@ -16,7 +16,7 @@ import { onTurned } from "./heldUpright.ts";
 import { movesAll } from "./movesAll.ts";
 import { findPart, findPartFile } from "./partNames.ts";
 import { buildScoreFileField, saveScoreFileFromForm } from "./scoreFileChoice.ts";
-import { getZoom, isZoomChosen, setZoom } from "./scoreZoom.ts";
+import { clampZoom, getZoom, isZoomChosen, setZoom } from "./scoreZoom.ts";
 
 /**
  * The parts of a score are the top layers of its drawing. A performer may choose one on their device, and the
@@ -116,7 +116,7 @@ function zoomToPart({ persist }: { persist: boolean }): void {
     forAll: forAll.flat().filter(isDrawn),
     drawing: across(drawing),
     zoom: getZoom(),
-    largest: largestToPlayFrom(drawing),
+    largest: clampZoom(Math.min(largestToSeeAhead(drawing), largestToRead(part))),
     window,
     room: [bars.top, window - bars.bottom],
   });
@@ -127,7 +127,7 @@ function zoomToPart({ persist }: { persist: boolean }): void {
 const AHEAD = 5;
 
 /** The zoom at which so much is in sight of what comes. */
-function largestToPlayFrom(drawing: DOMRect): number {
+function largestToSeeAhead(drawing: DOMRect): number {
   const { scrollMode, scrollReversed, playheadOffsetRatio } = geometry;
   const [length, window] =
     scrollMode === "vertical" ? [drawing.height, innerHeight] : [drawing.width, innerWidth];
@@ -135,6 +135,12 @@ function largestToPlayFrom(drawing: DOMRect): number {
   const pxPerSecond = length / getZoom() / (transport.duration / 1000 / transport.speedMultiplier);
   return (window * share) / pxPerSecond / AHEAD;
 }
+
+/** Share of a device's shorter side at which a staff is large enough, however slow the music is. */
+const LARGE = 1 / 3;
+
+const largestToRead = ([start, end]: Stretch): number =>
+  (getZoom() * LARGE * Math.min(innerWidth, innerHeight)) / (end - start);
 
 /** What a performer may choose among the preferences. */
 export function buildLayerFilterSection(): HTMLElement {

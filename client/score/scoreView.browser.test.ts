@@ -44,6 +44,12 @@ test("zoom and pan come back with their project on this device", () => {
   expect([getZoom(), getPan()]).toEqual([2.5, 50]);
 });
 
+test("what is in the middle stays there, also where the zoom goes no further", () => {
+  setZoom(4, { pan: 300, persist: false });
+  for (let press = 0; press < 9; press++) zoomIn();
+  expect([getZoom(), getPan()]).toEqual([8, 600]);
+});
+
 test("the playhead stands where this device has dragged it, else where the project wants it", () => {
   document.body.innerHTML = `<div id="playhead"></div>`;
   initPlayheadOffset();

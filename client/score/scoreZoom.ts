@@ -47,13 +47,13 @@ export function nudgePan(px: number): void {
   if (Number.isFinite(px)) show(getZoom(), getPan() + px);
 }
 
-/** What is in the middle of the screen stays there. */
-export function zoomIn(): void {
-  setZoom(getZoom() * STEP, { pan: getPan() * STEP });
-}
+export const zoomIn = (): void => zoomBy(STEP);
+export const zoomOut = (): void => zoomBy(1 / STEP);
 
-export function zoomOut(): void {
-  setZoom(getZoom() / STEP, { pan: getPan() / STEP });
+/** What is in the middle of the screen stays there. */
+function zoomBy(step: number): void {
+  const zoom = clampZoom(getZoom() * step);
+  setZoom(zoom, { pan: (getPan() * zoom) / getZoom() });
 }
 
 export function resetZoom(): void {
