@@ -6,6 +6,7 @@ let stage: Stage;
 beforeAll(async () => {
   stage = await openStage();
   await writeProject(stage.projectsDir, "wind", { "score.svg": SCORE });
+  await writeProject(stage.projectsDir, "tide", { "score.svg": TIDE });
 });
 afterAll(async () => {
   await stage.close();
@@ -17,6 +18,13 @@ const SCORE = drawing(
   600,
   `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:[kite, bird])" x="20" y="60" width="300" height="300" fill="#eee"/>
    <circle id="kite" r="16"/><circle id="bird" r="16"/>`,
+);
+
+/** A fader that no group holds. */
+const TIDE = drawing(
+  3000,
+  600,
+  `<path id="shore" d="M9 99H300"/><circle id="boat" data-velmora="o2p(path:shore, trig:touch)" r="16"/>`,
 );
 
 async function enter(): Promise<Page> {
@@ -125,5 +133,11 @@ test("who has gone apart from the others reads so until they come back, and find
   await put(ben, 0.9);
   await ben.getByRole("button", { name: "Move for all" }).click();
   await expect.poll(() => placeOf(ben, "bird")).toEqual({ x, y });
-  expect(await ben.locator("#apart-sign").isVisible()).toBe(false);
+  const sign = ben.locator("#apart-sign");
+  expect(await sign.isVisible()).toBe(false);
+
+  await ben.evaluate("loadProject('tide')");
+  await ben.waitForSelector("[role=slider]");
+  await ben.evaluate("controlXYPresets._shared.setPresetScope('composition')");
+  await sign.waitFor();
 });

@@ -35,6 +35,9 @@ const listeners = makeListeners<[place: ToldPlace]>("[control] What the room has
 /** Called with each place that the room tells. */
 export const onRoomPlace = listeners.add;
 
+/** Whether hands can move anything here: each pad and each fader goes by what the room tells. */
+export const isAnythingMovable = listeners.isHeard;
+
 const hands = makeListeners<[place: RoomPlace]>("[control] What gives way to a hand stays:");
 
 /** Called when a performer moves something, here or elsewhere. */

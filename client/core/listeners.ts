@@ -3,6 +3,7 @@ export interface Listeners<Told extends readonly unknown[]> {
   /** The answer ends it. */
   readonly add: (listener: (...told: Told) => void) => () => void;
   readonly tell: (...told: Told) => void;
+  readonly isHeard: () => boolean;
 }
 
 /** Stands behind each `onSomething`. `complaint` is what the log says before the error of one that fails. */
@@ -13,6 +14,7 @@ export function makeListeners<Told extends readonly unknown[] = []>(complaint: s
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
+    isHeard: () => listeners.size > 0,
     tell(...told) {
       for (const listener of listeners) {
         try {

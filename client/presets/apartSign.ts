@@ -1,11 +1,10 @@
+import { isAnythingMovable } from "../control/roomPlaces.ts";
 import { watchLayout } from "../core/frame.ts";
 import { presets, scopeChanged } from "../state/presetScope.ts";
 import { viewOf } from "../state/view.ts";
 import { element } from "../ui/element.ts";
 import { endNotice, showNotice } from "../ui/noticeBar.ts";
 import { setPresetScope } from "./controlShared.ts";
-import { faderGroups } from "./pathFaders.ts";
-import { xyPads } from "./xyPads.ts";
 
 const MEANING =
   "Composition: the other screens don't follow the faders and fields that you move here. Outside software still hears them.";
@@ -25,10 +24,7 @@ const sign = element(
 const view = viewOf(location.search);
 const place = (view === "score" && document.querySelector("#top-bar .bar-group--page")) || document.body;
 
-function isNeeded(): boolean {
-  if (presets.presetScope !== "composition") return false;
-  return view === "controlxy" || [xyPads, faderGroups].some((all) => Object.keys(all).length > 0);
-}
+const isNeeded = () => presets.presetScope === "composition" && (view === "controlxy" || isAnythingMovable());
 
 if (["score", "controlxy"].includes(view)) {
   back.addEventListener("click", () => setPresetScope("user"));
