@@ -1,6 +1,7 @@
 import { isRendered } from "../../../score/isRendered.ts";
 import { patternHostOf } from "../../../score/macros/preProcessPattern.ts";
 import type { PointerPlace } from "../../../ui/drag.ts";
+import { seenFor } from "./seenFor.ts";
 import { writtenElementOf } from "./writtenElements.ts";
 
 /** Screen pixels that a finger may miss a cue by. */
@@ -14,9 +15,14 @@ const CARRIES_CUE = "[data-velmora], [data-velmora-propagate-id]";
  */
 export function elementsAt({ clientX: x, clientY: y }: PointerPlace, drawing: Element): Element[] {
   const carriers = [...drawing.querySelectorAll(CARRIES_CUE)].flatMap((element) => {
-    const { left, right, top, bottom, width, height } = element.getBoundingClientRect();
-    const isNear = x >= left - REACH && x <= right + REACH && y >= top - REACH && y <= bottom + REACH;
-    return isNear && isRendered(element) ? [{ element, area: width * height }] : [];
+    const near = [element, seenFor(element)]
+      .map((each) => each.getBoundingClientRect())
+      .filter(
+        ({ left, right, top, bottom }) =>
+          x >= left - REACH && x <= right + REACH && y >= top - REACH && y <= bottom + REACH,
+      );
+    const area = Math.min(...near.map(({ width, height }) => width * height));
+    return near.length > 0 && isRendered(element) ? [{ element, area }] : [];
   });
   const bySize = carriers.sort((one, other) => one.area - other.area).map(({ element }) => element);
   const hit = document.elementsFromPoint(x, y).filter((element) => element !== drawing);

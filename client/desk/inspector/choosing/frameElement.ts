@@ -1,5 +1,6 @@
 import { layOver } from "../../../score/overlays.ts";
 import { element } from "../../../ui/element.ts";
+import { seenFor } from "./seenFor.ts";
 
 let remove = () => {};
 
@@ -11,5 +12,5 @@ export function frameElement(meant: Element | null): void {
 
 /** Lays a frame around an element. It goes with its cues, so that it is laid anew once they have changed. */
 export function frame(meant: Element): () => void {
-  return layOver(meant, element("div", { class: "cue-frame" }));
+  return layOver(seenFor(meant), element("div", { class: "cue-frame" }));
 }
