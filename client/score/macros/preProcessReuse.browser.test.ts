@@ -91,12 +91,13 @@ test("blocks come from every page, without their scripts, and only pages that ho
       `<g id="reuse(nav)"><script>window.ran = 1</script><a href="java&#10;script:x()" onclick="x()"><circle r="1"/></a></g>`,
     ),
     "scores/my%20piece/pages/plain.SVG": svg("<rect/>"),
-    "scores/my%20piece/pages/late.svg": svg(`<g id="reuse(both)"/>`),
+    "scores/my%20piece/pages/late.svg": svg(`<g id="reuse_as_typed_"/>`),
   });
   await preloadReuseBlocksFromPages();
   expect(parse).toHaveBeenCalledTimes(2);
-  const root = inject(`<g id="use(nav)"/>`);
-  const copy = root.firstElementChild!;
+  const root = inject(`<g id="use(nav)"/><g id="use(as_typed)"/>`);
+  const [copy, typed] = [root.firstElementChild!, root.lastElementChild!];
+  expect(typed.id).toMatch(/^reuse\(as_typed\)__/);
   expect(copy.getAttribute("data-reuse-source")).toBe("scores/my%20piece/pages/a%20b.svg");
   expect(copy.innerHTML).toBe(`<defs></defs><a><circle r="1"></circle></a>`);
 });

@@ -146,8 +146,8 @@ export function uniqueReuseId(base: string): string {
 
 async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {
   const text = await readDrawingFile(address);
-  // Most pages hold no block, and a large one takes long to parse.
-  const drawing = text.includes("reuse(") ? parseScore(text) : null;
+  // Most pages hold no block, and a large one takes long to parse. Its name may be spelt `reuse_menu_`.
+  const drawing = text.includes("reuse") ? parseScore(text) : null;
   written.set(
     address,
     new Map(definitionsIn(drawing).map(({ name, definition }) => [name, definition.outerHTML])),
