@@ -54,6 +54,9 @@ test("all mistakes can be read, and after a save those that are left", async () 
   expect(notice()?.textContent).toContain("3 things");
   expect(listed()).toHaveLength(3);
   expect(listed()).toContainEqual(expect.stringContaining("“rver”"));
+  for (const rect of svg.querySelectorAll("rect")) rect.remove();
+  tellWhatIsLeft();
+  expect([notice(), listed()]).toEqual([null, ["Nothing any more."]]);
   document.querySelector<HTMLElement>("#score-problems .dialog-footer button")!.click();
   vi.restoreAllMocks();
 });

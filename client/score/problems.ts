@@ -65,26 +65,31 @@ function isSpokenOf(about: string): boolean {
 
 /** What it was about is there now, or is right. */
 export function endProblem(about: string): void {
+  const problem = known.get(about);
+  if (!problem) return;
+  forget(about, problem);
+  if (isNoticeShown(last.text)) show(standing(), last.files);
+  renewList();
+}
+
+/** Who makes the same mistake again is told again. */
+function forget(about: string, { text }: Problem): void {
   known.delete(about);
   noted.delete(about);
+  told.delete(text);
 }
 
 /** A save may have mended some. Whoever works on the score wants to know what is left. */
 export function tellWhatIsLeft(): void {
   const before = known.size;
   const left = standing();
-  if (left.length > 0 && left.length < before) show(left, []);
+  if (known.size < before) show(left, []);
   renewList();
 }
 
 /** All that is wrong as the score stands now. */
 function standing(): string[] {
-  for (const [about, { text, stands }] of known) {
-    if (stands()) continue;
-    endProblem(about);
-    // Who makes the same mistake again is told again.
-    told.delete(text);
-  }
+  for (const [about, problem] of known) if (!problem.stands()) forget(about, problem);
   return [...new Set(Array.from(known.values(), ({ text }) => text))];
 }
 
@@ -131,6 +136,10 @@ function tellProblems(): void {
 
 function show(problems: readonly string[], files: readonly string[]): void {
   const text = [tellForeign(files), tellInShort(problems)].filter(Boolean).join("\n\n");
+  if (!text) {
+    endNotice(last.text);
+    return;
+  }
   last = { text, files, at: performance.now() };
   showNotice(text, ...(problems.length > 1 ? [button("Show all", showAll)] : []));
 }
