@@ -34,6 +34,11 @@ export function rememberNotation(notation: DrawnNotation): void {
   byGroup.set(notation.group, notation);
 }
 
+export function removeNotation(host: Element): void {
+  notationOf(host)?.group.remove();
+  byHost.delete(host);
+}
+
 // The browser keeps this list up to date, so that a frame need not search the score.
 const groups = document.getElementsByClassName(RENDERED_CLASS);
 

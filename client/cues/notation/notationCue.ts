@@ -2,7 +2,7 @@ import { awaitObject } from "../../animation/probes/objectTriggerCues.ts";
 import { onCueCheck } from "../../engine/checkCueTriggers.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { scopeOf } from "../../state/cueScope.ts";
-import { notationOf } from "./hosts.ts";
+import { notationOf, removeNotation } from "./hosts.ts";
 import { playNote } from "./notes.ts";
 import { checkNotationNoteTriggers } from "./playheadPass.ts";
 import { renderNotationCue } from "./renderNotation.ts";
@@ -13,7 +13,7 @@ defineCue("cueNotation", {
   found(found) {
     const { element, cue } = found;
     renderNotationCue(element, cue);
-    scopeOf(element).add(() => notationOf(element)?.group.remove());
+    scopeOf(element).add(() => removeNotation(element));
     const notes = () => notationOf(element)?.notes ?? [];
     // An object named in `trig:` plays the notes as well.
     awaitObject(found, () =>

@@ -10,7 +10,7 @@ import {
   type NotationSystemOptions,
 } from "./engraving/createNotation.ts";
 import { hostCorner } from "./hostPlace.ts";
-import { type DrawnNotation, notationOf, RENDERED_CLASS, rememberNotation } from "./hosts.ts";
+import { type DrawnNotation, RENDERED_CLASS, rememberNotation, removeNotation } from "./hosts.ts";
 import { listenForClicks } from "./notePointer.ts";
 import { type ArmedNote, armGliss, armNote, type NoteIdentity } from "./notes.ts";
 import {
@@ -105,7 +105,7 @@ function keepDrawn(host: Element, operation: string, size: string, prepare: () =
     const corner = hostCorner(host);
     const render = (edits: NotationSavedEntry = {}): DrawnNotation => {
       const notation = { host, ...draw(edits), render };
-      notationOf(host)?.group.remove();
+      removeNotation(host);
       notation.group.classList.add(RENDERED_CLASS);
       notation.group.setAttribute("data-notation-uid", notation.uid);
       notation.group.style.pointerEvents = "none";

@@ -1,7 +1,7 @@
 import { onScanned } from "../../../engine/scanHooks.ts";
 import { sourceOf } from "../../../score/drawingSource.ts";
 import { setAttributes, svgElement } from "../../../ui/svgElement.ts";
-import { notationOf } from "../hosts.ts";
+import { notationOf, removeNotation } from "../hosts.ts";
 import { settleNotes } from "../playheadPass.ts";
 import { renderNotationSystemCue } from "../renderNotation.ts";
 import { editsOf, savedEdits, writtenSystem } from "../savedEdits.ts";
@@ -18,7 +18,7 @@ function showIn(drawing: SVGSVGElement, uid: string): void {
   const { written } = editsOf(uid);
   const known = drawing.querySelector(`:scope > [${HOST}="${CSS.escape(uid)}"]`);
   if (written?.drawing !== sourceOf(drawing)?.file) {
-    if (known) notationOf(known)?.group.remove();
+    if (known) removeNotation(known);
     known?.remove();
     return;
   }

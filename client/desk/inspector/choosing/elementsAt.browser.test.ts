@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import "../../../cues/notation/notationCue.ts";
 import { openScore } from "../../../engine/scoreForTests.ts";
+import { endCueScope } from "../../../state/cueScope.ts";
 import { elementsAt } from "./elementsAt.ts";
+import { seenFor } from "./seenFor.ts";
 
 test("a press on written music means the shape that carries its cue, however small that is", async () => {
   const cue = "notation(pitches:'~D4 ~F4', click:0)";
@@ -12,4 +14,9 @@ test("a press on written music means the shape that carries its cue, however sma
   };
   const [first, last] = svg.querySelectorAll(".notation-note");
   expect([first!, last!, svg].map(chosenAt)).toEqual([["tune"], ["tune"], []]);
+
+  // Its cue is about to be another one.
+  const tune = svg.querySelector("#tune")!;
+  endCueScope(tune);
+  expect(seenFor(tune)).toBe(tune);
 });
