@@ -25,3 +25,9 @@ test.each([
 ])("the same shapes are found in a drawing when %s", (_, now, x) => {
   expect(sameShapes(600, before, now)).toBeCloseTo(x);
 });
+
+test("the first of many even dots is no more than that one", () => {
+  const dots = Array.from({ length: 40 }, (_, at) => 100 * at);
+  const [all, less] = [dots, dots.slice(1)].map((shapes) => score(6000, 0, 6000, 800, shapes));
+  expect(sameShapes(600, all!, less!)).toBe(600);
+});

@@ -1,3 +1,5 @@
+import { commonWay } from "./drawing/commonWay.ts";
+
 /** A drawing's own numbers (`viewBox`) along and across the scroll axis. */
 interface DrawnSpan {
   readonly start: number;
@@ -43,11 +45,12 @@ function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {
 
 /** How far all shapes have gone by their numbers, as in a page that was made larger at its beginning. */
 function wayOf({ length, shapes: before = [] }: DrawnSpan, { shapes: now = [] }: DrawnSpan): number {
-  const ways = before.slice(0, now.length).map((from, at) => now[at]! - from);
-  const way = ways.toSorted((one, other) => one - other)[ways.length >> 1] ?? 0;
-  const together = ways.filter((each) => Math.abs(each - way) < SAME * length);
-  return together.length > ways.length * MOST ? way : 0;
+  const { way, share } = commonWay(inRow(before), inRow(now), SAME * length);
+  return share > MOST ? way.x : 0;
 }
+
+const inRow = (places: readonly number[]) =>
+  places.map((x, before) => ({ name: "", before, after: places.length - 1 - before, x, y: 0 }));
 
 /** A page that has grown from A4 to A3 has kept its proportions, too. */
 function hasSameShapes({ shapes: before = [] }: DrawnSpan, { shapes: now = [] }: DrawnSpan): boolean {

@@ -79,11 +79,15 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     remember: (seenProjectsDir) => void settings.rememberProjectsDir(seenProjectsDir),
   };
   const paths = makeProjectPaths(folders);
-  const scores = openScores(paths, editBeside, async (project, move) => {
-    const file = await paths.resolveProjectFile(project, "preferences.json");
-    const { scrollDirection } = readPreferences((await readObjectFile(file).catch(() => undefined)) ?? {});
-    const isDown = scrollDirection === "auto" ? move.isTall : ["ttb", "btu"].includes(scrollDirection);
-    await contributions.followMusic(project, move, isDown);
+  const scores = openScores(paths, editBeside, {
+    placedOn: (project) => contributions.placedOn(project),
+    async placeOn(project, drawing, moves) {
+      const file = await paths.resolveProjectFile(project, "preferences.json");
+      const { scrollDirection } = readPreferences((await readObjectFile(file).catch(() => undefined)) ?? {});
+      const isTall = drawing.page.height > drawing.page.width;
+      const isDown = scrollDirection === "auto" ? isTall : ["ttb", "btu"].includes(scrollDirection);
+      await contributions.placeOn(project, drawing, moves, isDown);
+    },
   });
 
   const http = makeHttp(options.address);

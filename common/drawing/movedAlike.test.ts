@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { readDrawing } from "./drawing.ts";
-import { findMove } from "./movedAlike.ts";
+import { fewPlaces, findMove, placesIn } from "./movedAlike.ts";
 
 const page = (viewBox: string, content: string, size = "") =>
   `<svg viewBox="${viewBox}"${size}>${content}</svg>`;
@@ -23,7 +23,20 @@ test.each([
   ],
   ["in another unit", page("0 0 1500 100", shapes(500), ` width="15mm"`), null],
 ])("a drawing that is saved %s", (_, now, expected) => {
-  const move = findMove(readDrawing(SMALL), readDrawing(now));
+  const move = findMove(fewPlaces(placesIn(readDrawing(SMALL))!), placesIn(readDrawing(now))!);
   expect(move && [move.drawn.x, move.world.x].map(Math.round)).toEqual(expected);
   expect(move?.world.y ?? 0).toBeCloseTo(0);
+});
+
+const dots = (...places: readonly number[]) =>
+  page("0 0 6000 100", places.map((x) => `<circle cx="${100 * x}" cy="9"/>`).join(""));
+const ROW = Array.from({ length: 59 }, (_, at) => at + 1);
+
+test.each([
+  ["loses its first one", ROW.slice(1), null],
+  ["has a new one at its beginning", [0, ...ROW], null],
+  ["goes on by one and a half", ROW.map((x) => x + 1.5), 150],
+])("a row of even dots without names that %s", (_, now, expected) => {
+  const [before, after] = [ROW, now].map((places) => placesIn(readDrawing(dots(...places)))!);
+  expect(findMove(fewPlaces(before!), after!)?.drawn.x ?? null).toBe(expected);
 });

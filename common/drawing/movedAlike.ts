@@ -1,9 +1,22 @@
+import { isRecord } from "../isRecord.ts";
+import { commonWay, type PlacedShape, type Point } from "./commonWay.ts";
 import type { Drawing, DrawnElement } from "./drawing.ts";
 import { type Matrix, multiply, readTransform } from "./transform.ts";
 
-export interface Point {
-  readonly x: number;
-  readonly y: number;
+/** Where the shapes of a drawing are. By these, places on it are found again in a later save. */
+export interface DrawnPlaces {
+  readonly page: Page;
+  readonly shapes: readonly PlacedShape[];
+}
+
+/** For what comes from a file. */
+export function arePlaces(value: unknown): value is DrawnPlaces {
+  return (
+    isRecord(value) &&
+    isRecord(value["page"]) &&
+    Array.isArray(value["shapes"]) &&
+    value["shapes"].every(isRecord)
+  );
 }
 
 /** How far the shapes of a drawing have gone from one save to the next, all together. */
@@ -12,8 +25,6 @@ export interface Move {
   readonly drawn: Point;
   /** World units, from the drawing's upper left corner: a page can also have grown there without any other number. */
   readonly world: Point;
-  /** The drawing is higher than wide. */
-  readonly isTall: boolean;
 }
 
 /** The share of shapes that go together: a frame may stay as the page grows, and some may have been moved besides. */
@@ -26,27 +37,30 @@ const FEW = 3;
 const SAME = 1e-4;
 
 /** Null where the shapes have stayed, have gone different ways, or are of another size by now. */
-export function findMove(before: Drawing, now: Drawing): Move | null {
-  const [former, saved] = [readPage(before), readPage(now)];
-  if (!former || !saved || Math.abs(saved.unit / former.unit - 1) > SAME) return null;
-  const places = placesIn(now);
-  const ways = [...placesIn(before)].flatMap(([name, from]) => {
-    const to = places.get(name);
-    return to ? { x: to.x - from.x, y: to.y - from.y } : [];
-  });
-  const drawn = { x: median(ways.map(({ x }) => x)), y: median(ways.map(({ y }) => y)) };
+export function findMove(before: DrawnPlaces, now: DrawnPlaces): Move | null {
+  const [former, saved] = [before.page, now.page];
+  if (Math.abs(saved.unit / former.unit - 1) > SAME) return null;
   const near = SAME * Math.max(saved.width, saved.height);
-  const isAlike = (way: Point) => Math.abs(way.x - drawn.x) <= near && Math.abs(way.y - drawn.y) <= near;
+  const { way: drawn, share, count } = commonWay(before.shapes, now.shapes, near);
   const isPageSame = (["x", "y", "width", "height"] as const).every((side) => former[side] === saved[side]);
-  const share = ways.filter(isAlike).length / ways.length;
-  const isTogether = isPageSame ? share >= ALL && ways.length >= FEW : share >= MOST;
+  const isTogether = isPageSame ? share >= ALL && count >= FEW : share >= MOST;
   if (!isTogether) return null;
   const world = {
     x: (drawn.x - saved.x + former.x) * saved.unit,
     y: (drawn.y - saved.y + former.y) * saved.unit,
   };
   const hasMoved = [drawn, world].some(({ x, y }) => Math.max(Math.abs(x), Math.abs(y)) > near);
-  return hasMoved ? { drawn, world, isTall: saved.height > saved.width } : null;
+  return hasMoved ? { drawn, world } : null;
+}
+
+/** So many shapes speak for all others of a drawing. */
+const SPEAKERS = 60;
+
+/** Enough of them to be kept beside what was placed by them. */
+export function fewPlaces({ page, shapes }: DrawnPlaces): DrawnPlaces {
+  const step = Math.max(1, (shapes.length - 1) / (SPEAKERS - 1));
+  const count = Math.min(shapes.length, SPEAKERS);
+  return { page, shapes: Array.from({ length: count }, (_, at) => shapes[Math.round(at * step)]!) };
 }
 
 interface Page extends Point {
@@ -68,9 +82,14 @@ function readPage({ root: { attributes } }: Drawing): Page | null {
   return width > 0 && height > 0 && Number.isFinite(unit) ? { x, y, width, height, unit } : null;
 }
 
-/** Where shapes begin, by their ids; those without are counted by kind, and only known while none comes or goes. */
-function placesIn({ elements }: Drawing): Map<string, Point> {
-  const places = new Map<string, Point>();
+/** Null for a drawing that says nothing of its size. */
+export function placesIn(drawing: Drawing): DrawnPlaces | null {
+  const page = readPage(drawing);
+  return page && { page, shapes: shapesIn(drawing) };
+}
+
+function shapesIn({ elements }: Drawing): PlacedShape[] {
+  const shapes: Omit<PlacedShape, "after">[] = [];
   const counts = new Map<string, number>();
   const around: { readonly end: number; readonly matrix: Matrix; readonly isUnseen: boolean }[] = [];
   for (const element of elements) {
@@ -83,13 +102,15 @@ function placesIn({ elements }: Drawing): Map<string, Point> {
     around.push({ end, matrix, isUnseen });
     const point = isUnseen ? null : beginningOf(element);
     if (!point) continue;
-    const count = counts.get(name) ?? 0;
-    if (!attributes["id"]) counts.set(name, count + 1);
     const [a, b, c, d, e, f] = matrix;
-    const place = { x: a * point.x + c * point.y + e, y: b * point.x + d * point.y + f };
-    places.set(attributes["id"] || `${name} ${count}`, place);
+    const called = attributes["id"] || `<${name}>`;
+    const before = counts.get(called) ?? 0;
+    counts.set(called, before + 1);
+    const x = a * point.x + c * point.y + e;
+    const y = b * point.x + d * point.y + f;
+    shapes.push({ name: called, before, x, y });
   }
-  return places;
+  return shapes.map((shape) => ({ ...shape, after: counts.get(shape.name)! - 1 - shape.before }));
 }
 
 const UNSEEN = /^(?:svg:)?(?:defs|clipPath|mask|marker|pattern|symbol|linearGradient|radialGradient)$/;
@@ -114,7 +135,3 @@ const numbersIn = (text: string): number[] =>
   Array.from(text.slice(0, 200).matchAll(/[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?/gi), ([number]) =>
     Number(number),
   );
-
-function median(values: readonly number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
-}

@@ -12,6 +12,8 @@ export interface TakenCues {
   readonly bare: readonly SavedEdit[];
 }
 
+export const NOTHING_TAKEN: TakenCues = { count: 0, bare: [] };
+
 export function findTakenCues(before: Drawing, now: Drawing, file: string): TakenCues {
   const staying = new Map<string, number>();
   for (const { attributes } of now.elements) {

@@ -1,4 +1,5 @@
 /** The files in a project's folder that hold what performers add, and their rules. */
+import { arePlaces, type DrawnPlaces } from "../../../common/drawing/movedAlike.ts";
 import { ADDED, IN_ONE_GO, REMEMBERED } from "../../limits.ts";
 import { readableJson } from "../readableJson.ts";
 import type { StoreKind } from "./projectStore.ts";
@@ -9,14 +10,18 @@ export interface DragPosition {
   readonly y: number;
 }
 
+/** A file may be copied without its score, and a score without it. So each says to which drawing it belongs. */
+const PLACED_ON = "placedOn";
+
 const savedList = {
   most: ADDED.list,
   weigh: ({ text }: StoredItem) => text.length + ADDED.eachItem,
   async read(text: Buffer) {
     const list = await readSavedList(text);
-    return list && { entries: list.items, count: list.count };
+    return list && { entries: list.items, count: list.count, placedOn: readPlaces(list.rest.get(PLACED_ON)) };
   },
-  write: (items: ReadonlyMap<string, StoredItem>, savedAt: number) => writeSavedList(items.values(), savedAt),
+  write: (items: ReadonlyMap<string, StoredItem>, savedAt: number, placedOn: DrawnPlaces | null) =>
+    writeSavedList(items.values(), savedAt, placedOn ? { [PLACED_ON]: placedOn } : {}),
 };
 
 export const annotationsFile: StoreKind<StoredItem> = {
@@ -75,11 +80,21 @@ export const notationCuesFile: StoreKind<unknown[]> = {
   weigh: () => 0,
   log: { tag: "NOTATION", loaded: "cues from file", from: "from file", to: "to file" },
   async read(text) {
-    const { cues } = JSON.parse(text.toString("utf8")) ?? {};
-    return Array.isArray(cues) ? { entries: new Map([["cues", cues]]), count: cues.length } : null;
+    const { cues, [PLACED_ON]: places } = JSON.parse(text.toString("utf8")) ?? {};
+    return Array.isArray(cues)
+      ? { entries: new Map([["cues", cues]]), count: cues.length, placedOn: readPlaces(places) }
+      : null;
   },
-  write: (entries, savedAt) => readableJson({ version: 1, savedAt, cues: entries.get("cues") ?? [] }),
+  write: (entries, savedAt, placedOn) =>
+    readableJson({
+      version: 1,
+      savedAt,
+      cues: entries.get("cues") ?? [],
+      ...(placedOn && { [PLACED_ON]: placedOn }),
+    }),
 };
+
+const readPlaces = (written: unknown): DrawnPlaces | undefined => (arePlaces(written) ? written : undefined);
 
 function deletedLog(things: string) {
   return { tag: "DELETED", loaded: `deleted ${things}`, from: `deleted ${things}`, to: `deleted ${things}` };

@@ -2,7 +2,8 @@
  * What performers add to the scores: annotations, audio objects, and where they dragged things. The room's
  * messages and the HTTP routes come here; the folders' files follow.
  */
-import type { Move } from "../../../common/drawing/movedAlike.ts";
+import type { DrawnPlaces, Move } from "../../../common/drawing/movedAlike.ts";
+import type { JsonObject } from "../../jsonObject.ts";
 import { HELD } from "../../limits.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { followProjects, type ProjectsInUse } from "../projectsInUse.ts";
@@ -26,8 +27,18 @@ export interface Contributions {
   readonly audioObjects: SharedList;
   readonly dragPositions: DragPositions;
   readonly notationCues: NotationCues;
-  /** All music of a score stands elsewhere in its drawing: what was added to it goes along. `isDown` as for `moveItem`. */
-  followMusic(project: string, move: Move, isDown: boolean): Promise<void>;
+  /** The drawings for which the places of what was added to a score hold, list by list; null where nobody knows. */
+  placedOn(project: string): Promise<readonly (DrawnPlaces | null)[]>;
+  /**
+   * They hold for this one from now on. Where all music has gone elsewhere since, what was added goes along: by `moves`, one
+   * for each list. `isDown` as for `moveItem`.
+   */
+  placeOn(
+    project: string,
+    drawing: DrawnPlaces,
+    moves: readonly (Move | null)[],
+    isDown: boolean,
+  ): Promise<void>;
   /** Takes in one of the files kept here after something else wrote it, such as an upload. */
   fileReplaced(project: string, fileName: string): Promise<void>;
   /** Writes everything that waits, then lets go of all projects while `change` moves the projects folder. */
@@ -119,17 +130,17 @@ export function openContributions(options: ContributionsOptions): Contributions 
     ...lists,
     dragPositions: openDragPositions(dragPositions, projects),
     notationCues: notations,
-    async followMusic(project, move, isDown) {
-      for (const list of Object.values(lists))
-        await list.changeAll(project, (item) => moveItem(item, move, isDown));
-      const { cues, revision } = (await notations.list(project)) ?? NO_CUES;
-      if (cues.length === 0) return;
-      const { isTaken, ...list } = await notations.replace(
-        project,
-        cues.map((cue) => moveStaff(cue, move)),
-        revision,
-      );
-      if (isTaken) broadcast(JSON.stringify({ type: "notation_cues_response", project, ...list }));
+    async placedOn(project) {
+      const placed = [lists.annotations, lists.audioObjects, notations];
+      return Promise.all(placed.map(async (list) => (await list.placedOn(project)) ?? null));
+    },
+    async placeOn(project, drawing, [ofNotes, ofSounds, ofStaves], isDown) {
+      const along = (move?: Move | null) =>
+        move ? (item: JsonObject) => moveItem(item, move, isDown) : null;
+      await lists.annotations.placeOn(project, drawing, along(ofNotes));
+      await lists.audioObjects.placeOn(project, drawing, along(ofSounds));
+      const list = await notations.placeOn(project, drawing, ofStaves ?? null);
+      if (list) broadcast(JSON.stringify({ type: "notation_cues_response", project, ...list }));
     },
     async fileReplaced(project, fileName) {
       const store = stores.find((one) => one.fileName === fileName);
@@ -161,7 +172,13 @@ function openDragPositions(store: ProjectStore<DragPosition>, projects: Projects
   };
 }
 
-function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUse): NotationCues {
+/** What the room need not know of them. `placeOn` answers the list where that was changed. */
+interface PlacedStaves extends NotationCues {
+  placedOn(project: string): Promise<DrawnPlaces | null | undefined>;
+  placeOn(project: string, drawing: DrawnPlaces, move: Move | null): Promise<NotationList | null | undefined>;
+}
+
+function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUse): PlacedStaves {
   const revisions = new WeakMap<unknown[], number>();
   // Pages may still know those of a server that has been started anew.
   let latest = Date.now();
@@ -182,6 +199,19 @@ function openNotationCues(store: ProjectStore<unknown[]>, projects: ProjectsInUs
       return answer ?? { ...NO_CUES, isTaken: false };
     },
     list: (project) => projects.use(project, [store], () => read(project)),
+    placedOn: (project) => projects.use(project, [store], () => store.placedOn(project)),
+    placeOn: (project, drawing, move) =>
+      projects.use(project, [store], () => {
+        store.placeOn(project, drawing);
+        const { cues } = read(project);
+        if (!move || cues.length === 0) return null;
+        store.set(
+          project,
+          "cues",
+          cues.map((cue) => moveStaff(cue, move)),
+        );
+        return read(project);
+      }),
   };
 }
 

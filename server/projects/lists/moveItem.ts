@@ -1,15 +1,12 @@
-import type { Move, Point } from "../../../common/drawing/movedAlike.ts";
+import type { Point } from "../../../common/drawing/commonWay.ts";
+import type { Move } from "../../../common/drawing/movedAlike.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
 
 /**
  * What a performer has added to a score, where its music has gone to another place of the drawing; null for what stays,
  * such as the notes on pages. `isDown` says that the score scrolls down the page.
  */
-export function moveItem(
-  item: JsonObject,
-  { drawn, world }: Pick<Move, "drawn" | "world">,
-  isDown: boolean,
-): JsonObject | null {
+export function moveItem(item: JsonObject, { drawn, world }: Move, isDown: boolean): JsonObject | null {
   const { kind, placement, anchor, stroke } = item;
   if (isObject(anchor) && anchor["mode"] === "page") return null;
   if (kind === "stroke") {
@@ -25,7 +22,7 @@ export function moveItem(
 }
 
 /** The same for a staff that performers have written into the score; the edits of others lie with their cues. */
-export function moveStaff(cue: unknown, { drawn }: Pick<Move, "drawn">): unknown {
+export function moveStaff(cue: unknown, { drawn }: Move): unknown {
   const edits = isObject(cue) ? cue["edits"] : null;
   const written = isObject(edits) ? edits["written"] : null;
   if (!isObject(written) || written["drawing"] !== "score.svg") return cue;

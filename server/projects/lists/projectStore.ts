@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename, dirname } from "node:path";
+import type { DrawnPlaces } from "../../../common/drawing/movedAlike.ts";
 import { isThere } from "../isThere.ts";
 import type { ProjectPaths } from "../projectPaths.ts";
 import { rename } from "../rename.ts";
@@ -23,7 +24,12 @@ export interface StoreKind<Entry> {
   };
   /** Null when the text holds something else; throws when it is damaged. */
   read(text: Buffer): Promise<FileEntries<Entry> | null>;
-  write(entries: ReadonlyMap<string, Entry>, savedAt: number): FileContent;
+  write(
+    entries: ReadonlyMap<string, Entry>,
+    savedAt: number,
+    /** Null for what has no places. */
+    placedOn: DrawnPlaces | null,
+  ): FileContent;
   /**
    * Whether a file that another program wrote replaces what memory holds. Without this test the file is the
    * server's alone.
@@ -34,6 +40,8 @@ export interface StoreKind<Entry> {
 export interface FileEntries<Entry> {
   readonly entries: ReadonlyMap<string, Entry>;
   readonly count: number;
+  /** The score as it was drawn when these were given their places. Other programs leave it out. */
+  readonly placedOn?: DrawnPlaces | undefined;
 }
 
 interface StoreFile<Entry> extends FileEntries<Entry> {
@@ -71,6 +79,8 @@ export class ProjectStore<Entry> {
   private readonly loadedAt = new Map<string, number>();
   /** The projects whose file could not be read: it may hold more than memory does. */
   private readonly unread = new Set<string>();
+  /** The drawing of each project for which the places in it hold. One without a file yet has such, too. */
+  private readonly drawings = new Map<string, DrawnPlaces | undefined>();
   private readonly kind: StoreKind<Entry>;
   private readonly around: StoreSurroundings;
   private readonly events: StoreEvents<Entry>;
@@ -127,6 +137,17 @@ export class ProjectStore<Entry> {
     this.saveSoon(project, ids);
   }
 
+  /** The drawing for which the places in it hold; null while nobody has said so. */
+  placedOn(project: string): DrawnPlaces | null {
+    return this.drawings.get(project) ?? null;
+  }
+
+  /** What has been changed for it stands in the same file, or neither does. */
+  placeOn(project: string, drawing: DrawnPlaces): void {
+    if (!this.drawings.get(project) && this.entries(project).size > 0) this.saveSoon(project, []);
+    this.drawings.set(project, drawing);
+  }
+
   /** Reads the file unless memory holds the project already. */
   async load(project: string): Promise<void> {
     if (!this.held.has(project)) await this.reload(project);
@@ -145,6 +166,7 @@ export class ProjectStore<Entry> {
         return;
       }
       this.take(project, file);
+      this.drawings.set(project, file.placedOn);
       if (file.count > 0 || !log.isQuietWhenEmpty) {
         console.log(`[${log.tag}] Loaded ${file.count} ${log.loaded} for ${project}`);
       }
@@ -189,6 +211,7 @@ export class ProjectStore<Entry> {
     await this.saves.flush();
     this.isLettingGo = false;
     for (const project of [...this.held.keys(), ...this.unread]) this.forget(project);
+    this.drawings.clear();
   }
 
   private forget(project: string): void {
@@ -220,7 +243,8 @@ export class ProjectStore<Entry> {
       const entries = new Map(this.entries(project));
       changed = this.unwritten.get(project) ?? changed;
       this.unwritten.delete(project);
-      this.loadedAt.set(project, Math.ceil(await replaceFile(path, this.kind.write(entries, Date.now()))));
+      const text = this.kind.write(entries, Date.now(), this.placedOn(project));
+      this.loadedAt.set(project, Math.ceil(await replaceFile(path, text)));
       this.onDisk.set(project, entries);
       this.events.saved?.(project, new Map(Array.from(changed, (id) => [id, entries.get(id)])));
     } catch (error) {

@@ -119,7 +119,11 @@ const lines = new WeakMap<StoredItem, Buffer>();
  * The file's text, indented for reading. What was made of an item once is kept for the next time. Each piece
  * must be written before the next is asked for: they share their memory.
  */
-export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: number): AsyncGenerator<Buffer> {
+export async function* writeSavedList(
+  items: Iterable<StoredItem>,
+  savedAt: number,
+  rest: Readonly<Record<string, unknown>> = {},
+): AsyncGenerator<Buffer> {
   const step = makeSteps();
   const page = Buffer.allocUnsafe(2 ** 18);
   let used = page.write(`{\n  "version": 1,\n  "savedAt": ${savedAt},\n  "items": [`);
@@ -138,7 +142,8 @@ export async function* writeSavedList(items: Iterable<StoredItem>, savedAt: numb
     await step();
   }
   yield page.subarray(0, used);
-  yield Buffer.from(isFirst ? "]\n}" : "\n  ]\n}");
+  const more = Object.entries(rest).map(([name, value]) => `,\n  "${name}": ${JSON.stringify(value)}`);
+  yield Buffer.from(`${isFirst ? "" : "\n  "}]${more.join("")}\n}`);
 }
 
 function linesOf({ text }: StoredItem): Buffer {

@@ -1,3 +1,4 @@
+import type { DrawnPlaces } from "../../../common/drawing/movedAlike.ts";
 import { Allowance } from "../../allowance.ts";
 import type { JsonObject } from "../../jsonObject.ts";
 import { ADDED } from "../../limits.ts";
@@ -88,9 +89,20 @@ export class SharedList {
     return isList;
   }
 
-  /** Changes all items that `change` answers, as one act that no older copy undoes. */
-  async changeAll(project: string, change: (item: JsonObject) => JsonObject | null): Promise<void> {
+  /** The drawing for which the places of its items hold. */
+  placedOn(project: string): Promise<DrawnPlaces | null | undefined> {
+    return this.use(project, () => this.parts.items.placedOn(project));
+  }
+
+  /** The same from now on. Changes all items that `change` answers for it, as one act that no older copy undoes. */
+  async placeOn(
+    project: string,
+    drawing: DrawnPlaces,
+    change: ((item: JsonObject) => JsonObject | null) | null,
+  ): Promise<void> {
     await this.use(project, async () => {
+      this.parts.items.placeOn(project, drawing);
+      if (!change) return;
       const step = makeSteps();
       const now = Date.now();
       for (const { text, updatedAt } of [...this.parts.items.entries(project).values()]) {

@@ -3,11 +3,17 @@ import { readFileSync } from "node:fs";
 import { bringBack } from "../../../client/parser/edits/bringBack.ts";
 import { type AnyEdit, makeEdit } from "../../../client/parser/edits/makeEdit.ts";
 import { type EditNote, noteEdit, type SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
-import { findTakenCues, type TakenCues } from "../../../client/parser/edits/takenCues.ts";
+import { findTakenCues, NOTHING_TAKEN, type TakenCues } from "../../../client/parser/edits/takenCues.ts";
 import { refuseMissing } from "../../../common/drawing/applyEdit.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../common/drawing/drawingText.ts";
-import { findMove, type Move } from "../../../common/drawing/movedAlike.ts";
+import {
+  type DrawnPlaces,
+  fewPlaces,
+  findMove,
+  type Move,
+  placesIn,
+} from "../../../common/drawing/movedAlike.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { type ElementPlace, setSvgElementAttrs } from "../../../common/drawing/spliceScore.ts";
 import { isObject, type JsonObject } from "../../jsonObject.ts";
@@ -195,14 +201,18 @@ export interface BringBackTask extends Pick<EditTask, "file" | "path"> {
 
 /** No route asks this one either: what another program has done to a drawing by saving it. */
 export interface FollowTask extends Pick<EditTask, "file" | "path"> {
-  /** Where the drawing lies as it was before. */
-  readonly former: string;
+  /** Where the drawing lies as it was before; null when nobody knows. */
+  readonly former: string | null;
+  /** The drawings for which the places of what was added to the score hold. */
+  readonly placedOn: readonly (DrawnPlaces | null)[];
 }
 
 export interface Followed {
   readonly taken: TakenCues;
-  /** Null unless all shapes have gone together. */
-  readonly move: Move | null;
+  /** How far all shapes have gone together since each of those drawings; null where they have not. */
+  readonly moves: readonly (Move | null)[];
+  /** For which drawing the places hold after that. */
+  readonly places: DrawnPlaces | null;
 }
 
 export type DrawingTask = EditTask | BringBackTask | FollowTask;
@@ -223,11 +233,15 @@ export function editDrawing(task: DrawingTask): EditedDrawing {
   return { ...said, bytes: svg === null ? null : encode(svg) };
 }
 
-function follow({ former, file, path }: FollowTask): Followed {
-  const [before, now] = [former, path].map((each) =>
-    readDrawing(decodeDrawing(readFileSync(each), file).text),
-  );
-  return { taken: findTakenCues(before!, now!, file), move: findMove(before!, now!) };
+function follow({ former, placedOn, file, path }: FollowTask): Followed {
+  const read = (each: string) => readDrawing(decodeDrawing(readFileSync(each), file).text);
+  const now = read(path);
+  const places = placesIn(now);
+  return {
+    taken: former === null ? NOTHING_TAKEN : findTakenCues(read(former), now, file),
+    moves: placedOn.map((before) => before && places && findMove(before, places)),
+    places: places && fewPlaces(places),
+  };
 }
 
 function bringingBack(edits: readonly SavedEdit[]): ReturnType<Edit["read"]> {

@@ -2,7 +2,8 @@
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
 import type { SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
-import type { Move } from "../../../common/drawing/movedAlike.ts";
+import { NOTHING_TAKEN } from "../../../client/parser/edits/takenCues.ts";
+import type { DrawnPlaces, Move } from "../../../common/drawing/movedAlike.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { VERSION_REASONS } from "../../../common/versionReasons.ts";
 import { isThere } from "../isThere.ts";
@@ -51,17 +52,21 @@ const MOST_TRIES = 5;
 
 /** So many cues that go at once, and leave their shapes there, are most likely a slip. */
 const MANY_CUES = 3;
-const NOTHING: Followed = { taken: { count: 0, bare: [] }, move: null };
 const TOO_LARGE = 413;
 
 export type EditDrawing = (task: DrawingTask) => Promise<EditedDrawing>;
 
-/** `follow` hears that all shapes of a project's score have gone together to another place. */
-export function openScores(
-  paths: ProjectPaths,
-  editDrawing: EditDrawing,
-  follow: (project: string, move: Move) => Promise<void> = async () => {},
-): Scores {
+/** What performers have added to a project's score. It goes with its music, wherever that has gone. */
+export interface Added {
+  /** The drawings for which its places hold; null where nobody knows. */
+  placedOn(project: string): Promise<readonly (DrawnPlaces | null)[]>;
+  /** They hold for this one from now on, after the moves since those. */
+  placeOn(project: string, drawing: DrawnPlaces, moves: readonly (Move | null)[]): Promise<void>;
+}
+
+const NOTHING_ADDED: Added = { placedOn: async () => [], placeOn: async () => {} };
+
+export function openScores(paths: ProjectPaths, editDrawing: EditDrawing, added = NOTHING_ADDED): Scores {
   const { resolveProjectFile } = paths;
   const turns = makeTurns();
   const versions = openVersions(paths);
@@ -98,13 +103,15 @@ export function openScores(
     const score = await readIfThere(path);
     const written = await readIfThere(await writtenOf(project));
     const former = written ?? (await readIfThere(await seenOf(project)));
-    let move: Move | null = null;
-    if (former && !score?.equals(former)) {
+    const isAnother = former !== null && !score?.equals(former);
+    const formerPath = await (written ? writtenOf(project) : seenOf(project));
+    // What is written here moves nothing.
+    const mayHaveMoved = isAnother || !seen.has(project);
+    const followed =
+      score && mayHaveMoved ? await compare(project, path, isAnother ? formerPath : null) : null;
+    if (isAnother) {
       if (written) await versions.keep(project, written, VERSION_REASONS.writtenOver);
-      const formerPath = await (written ? writtenOf(project) : seenOf(project));
-      const followed = score ? await compare(formerPath, path) : NOTHING;
-      const { count, bare } = followed.taken;
-      move = followed.move;
+      const { count, bare } = followed?.taken ?? NOTHING_TAKEN;
       const isMuch = bare.length >= MANY_CUES;
       if (count > 0) await versions.keep(project, former, isMuch ? VERSION_REASONS.cuesGone : "");
       if (isMuch) await savedEdits.missed(project, "score.svg", bare);
@@ -112,18 +119,17 @@ export function openScores(
     }
     if (score && !former?.equals(score) && !(await paths.isShipped(project)))
       await replaceFile(await seenOf(project), score);
+    if (followed?.places) await added.placeOn(project, followed.places, followed.moves);
     if (save !== null) seen.set(project, save);
-    // Last of all: it must not happen twice.
-    if (move) await follow(project, move);
   }
 
   /** Rejects while the drawing is still being saved. */
-  async function compare(former: string, path: string): Promise<Followed> {
+  async function compare(project: string, path: string, former: string | null): Promise<Followed | null> {
+    const placedOn = await added.placedOn(project);
     try {
-      const { followed } = await editDrawing({ former, file: "score.svg", path });
-      return followed ?? NOTHING;
+      return (await editDrawing({ former, placedOn, file: "score.svg", path })).followed ?? null;
     } catch (error) {
-      if (error instanceof RefusedEdit && error.status === TOO_LARGE) return NOTHING;
+      if (error instanceof RefusedEdit && error.status === TOO_LARGE) return null;
       throw error;
     }
   }

@@ -14,9 +14,10 @@ import { gzipSync } from "node:zlib";
 import type { FastifyInstance } from "fastify";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { shownBy } from "../../../client/parser/edits/savedEdits.ts";
+import { openContributions } from "../../projects/lists/contributions.ts";
 import { makeProjectPaths } from "../../projects/projectPaths.ts";
 import { editDrawing } from "../../projects/score/scoreEdits.ts";
-import { openScores, type Scores } from "../../projects/score/scores.ts";
+import { type Added, openScores, type Scores } from "../../projects/score/scores.ts";
 import { serveProjectFiles } from "../replies/staticFiles.ts";
 import { makeHttp } from "../requests/makeHttp.ts";
 import { registerSvgEditRoutes } from "./svgEdit.ts";
@@ -259,29 +260,49 @@ test("a save without its cues leaves the score before it, and many can be put ba
   expect(await lost()).toEqual([]);
 });
 
-test("shapes that have all gone together are told of once, whoever looks, and again when they come back", async () => {
-  const ways: number[] = [];
-  const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
-  const open = () =>
-    openScores(
-      paths,
-      async (task) => editDrawing(task),
-      async (_, { world }) => void ways.push(world.x),
-    );
+test("what was added goes with its music, once wherever the folder's files are copied", async () => {
   const drawn = (by: number) =>
     `<svg viewBox="0 0 ${100 + by} 9"><g transform="translate(${by})"><rect id="a" x="1"/><rect id="b" x="2"/></g></svg>`;
-  for (const by of [0, 50]) {
-    writeFileSync(file("score.svg"), drawn(by));
-    for (const scores of [open(), open()]) await scores.lostEdits("Tide", "score.svg");
-  }
-  expect(ways).toEqual([50]);
+  const placement = { space: "score", x: 10, y: 1 };
+  const lists = {
+    "annotations.json": { items: [{ id: "n", kind: "annotation", placement }] },
+    "audio-objects.json": { items: [{ id: "s", placement }] },
+    "notation-cues.json": { cues: [{ edits: { written: { drawing: "score.svg", x: 10 } } }] },
+  };
+  for (const [name, list] of Object.entries(lists)) writeFileSync(file(name), JSON.stringify(list));
+  /** A server looks at the score, and ends. */
+  const look = async (work = async (_: Scores) => {}) => {
+    const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
+    const added = openContributions({ paths, broadcast: () => {}, times: { join: 1, retry: 1000 } });
+    const placeOn: Added["placeOn"] = (...drawing) => added.placeOn(...drawing, false);
+    const server = openScores(paths, async (task) => editDrawing(task), { ...added, placeOn });
+    await server.lostEdits("Tide", "score.svg");
+    await work(server);
+    await server.ended();
+    await added.close();
+    return Object.keys(lists).map((name) => Number(/"x": ?(\d+)/.exec(read(name))?.[1]));
+  };
+  const save = (by: number) => writeFileSync(file("score.svg"), drawn(by));
+  save(0);
+  expect(await look()).toEqual([10, 10, 10]);
+  save(50);
+  expect(await look()).toEqual([60, 60, 60]);
+  expect(await look()).toEqual([60, 60, 60]);
+  // Copied here from elsewhere, over what this server has seen.
+  const copied = Object.keys(lists).map((name) => [name, read(name)] as const);
+  save(0);
+  expect(await look()).toEqual([10, 10, 10]);
+  for (const [name, text] of copied) writeFileSync(file(name), text);
+  save(50);
+  expect(await look()).toEqual([60, 60, 60]);
+
   await post("/api/versions/Tide/snapshot", { label: "wide" });
-  writeFileSync(file("score.svg"), drawn(0));
-  const scores = open();
-  const wide = (await scores.versions("Tide")).find(({ label }) => label === "wide")!;
-  await scores.restore("Tide", wide.file);
-  await scores.ended();
-  expect(ways).toEqual([50, -50, 50]);
+  save(0);
+  const restore = async (server: Scores) => {
+    const wide = (await server.versions("Tide")).find(({ label }) => label === "wide")!;
+    await server.restore("Tide", wide.file);
+  };
+  expect(await look(restore)).toEqual([60, 60, 60]);
 });
 
 describe("versions", () => {

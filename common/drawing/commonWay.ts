@@ -1,0 +1,65 @@
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface PlacedShape extends Point {
+  /** Its id. Those without one share the name of their kind. */
+  readonly name: string;
+  /** So many of the same name come before it, and after it. */
+  readonly before: number;
+  readonly after: number;
+}
+
+export interface CommonWay {
+  readonly way: Point;
+  /** The part of those shapes that is found again at its end, of so many as can be looked for. */
+  readonly share: number;
+  readonly count: number;
+}
+
+/**
+ * How far the shapes of a drawing have gone together: the way on which most are found again, and of several such the
+ * shortest. A row of even dots that loses its first one has stayed where it is, though each dot has a new number.
+ */
+export function commonWay(
+  former: readonly PlacedShape[],
+  now: readonly PlacedShape[],
+  near: number,
+): CommonWay {
+  const numbered = new Map(now.map((shape) => [`${shape.before} ${shape.name}`, shape]));
+  const counts = new Map(now.map(({ name, before, after }) => [name, before + after + 1]));
+  const known = former.filter(({ name }) => counts.has(name));
+  const ways = (numberOf: (shape: PlacedShape) => number): Point => {
+    const each = known.flatMap((shape) => {
+      const to = numbered.get(`${numberOf(shape)} ${shape.name}`);
+      return to ? { x: to.x - shape.x, y: to.y - shape.y } : [];
+    });
+    return { x: median(each.map(({ x }) => x)), y: median(each.map(({ y }) => y)) };
+  };
+  const fromFirst = ways(({ before }) => before);
+  const fromLast = ways(({ name, after }) => counts.get(name)! - 1 - after);
+
+  const places = new Set(now.map(({ name, x, y }) => placeIn(near, name, x, y)));
+  const isFound = ({ name, x, y }: PlacedShape, way: Point) =>
+    ASIDE.some((dx) =>
+      ASIDE.some((dy) => places.has(placeIn(near, name, x + way.x + dx * near, y + way.y + dy * near))),
+    );
+  const shareOf = (way: Point) => known.filter((shape) => isFound(shape, way)).length / known.length;
+  const [best = { way: STAYED, share: 0 }] = [STAYED, fromFirst, fromLast]
+    .map((way) => ({ way, share: known.length > 0 ? shareOf(way) : 0 }))
+    .sort((one, other) => other.share - one.share || lengthOf(one.way) - lengthOf(other.way));
+  return { ...best, count: known.length };
+}
+
+const STAYED: Point = { x: 0, y: 0 };
+const ASIDE = [0, -1, 1] as const;
+
+const placeIn = (near: number, name: string, x: number, y: number): string =>
+  `${Math.round(x / near)} ${Math.round(y / near)} ${name}`;
+
+const lengthOf = ({ x, y }: Point): number => Math.hypot(x, y);
+
+function median(values: readonly number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
+}
