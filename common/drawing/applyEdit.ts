@@ -18,8 +18,8 @@ export type DrawingEdit =
       readonly edit: "set-svg-attr";
       readonly elementId: string;
       readonly value: string;
-      /** Where the cue stands: in one of its own, if nothing else is said. */
-      readonly attribute?: "data-velmora" | "inkscape:label" | undefined;
+      /** Where the cue stands: in one of its own, if nothing else is said. The others also hold names, and mark layers. */
+      readonly attribute?: "data-velmora" | "inkscape:label" | "inkscape:groupmode" | undefined;
       /** The text that it is to replace: who has begun with another would undo what somebody has written since. */
       readonly was?: string | undefined;
       /** Which of several elements with this id. */

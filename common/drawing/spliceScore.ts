@@ -28,11 +28,23 @@ export interface NewAttributes {
   readonly attributes: Readonly<Record<string, string>>;
 }
 
+const INKSCAPE = { "xmlns:inkscape": "http://www.inkscape.org/namespaces/inkscape" };
+
 /** Sets attributes of several elements. */
 export function setAttributes(drawing: Drawing, all: readonly NewAttributes[]): string {
+  const { root } = drawing;
+  const isForeign = all.some(({ attributes }) =>
+    Object.keys(attributes).some((name) => /^inkscape:/.test(name)),
+  );
+  // Without it, no browser opens the drawing.
+  const declaring =
+    isForeign && !("xmlns:inkscape" in root.attributes) ? [{ element: root, attributes: INKSCAPE }] : [];
+  const joined = new Map<DrawnElement, Readonly<Record<string, string>>>();
+  for (const { element, attributes } of [...declaring, ...all])
+    joined.set(element, { ...joined.get(element), ...attributes });
   return applyChanges(
     drawing.text,
-    all.map(({ element: { start, tagEnd }, attributes }) => ({
+    Array.from(joined, ([{ start, tagEnd }, attributes]) => ({
       start,
       end: tagEnd,
       text: Object.entries(attributes).reduce(

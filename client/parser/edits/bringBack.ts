@@ -99,8 +99,13 @@ function isThere(one: SavedEdit, { drawing, find }: Searched): boolean {
   const { change, on } = one;
   if (change.edit !== "set-svg-attr") return drawing.byId.has(shownBy(one));
   const element = on[0] && find(on[0]);
-  if (one.isDrawn) return element !== undefined && cueTextIn((name) => element.attributes[name]) !== "";
+  if (one.isDrawn) return element !== undefined && saidIn(element, change) !== "";
   return element !== undefined && cueBefore(element, change) === change.value;
+}
+
+/** What an element says by its cue, wherever that stands, or in another attribute. */
+export function saidIn({ attributes }: DrawnElement, { attribute }: Pick<CueEdit, "attribute">): string {
+  return attribute ? (attributes[attribute] ?? "") : cueTextIn((name) => attributes[name]);
 }
 
 /** Its shape may have got another name and another look at once. */

@@ -107,7 +107,14 @@ function goesOnFrom(next: SavedEdit, one: SavedEdit): boolean {
   const { change } = next;
   if (one.change.edit !== change.edit) return false;
   const isRenamed = change.edit === "patch-svg-id" && shownBy(one) === change.oldId;
-  return isRenamed || shownBy(one) === shownBy(next);
+  return isRenamed || isInPlaceOf(next, one);
+}
+
+/** Whether both write the same: an element has a cue, and a name. */
+export function isInPlaceOf(next: SavedEdit, one: SavedEdit): boolean {
+  const attributeOf = ({ change }: SavedEdit) =>
+    ("attribute" in change && change.attribute) || "data-velmora";
+  return shownBy(next) === shownBy(one) && attributeOf(next) === attributeOf(one);
 }
 
 /** The key of the element in which an edit is seen. */

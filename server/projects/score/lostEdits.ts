@@ -3,9 +3,9 @@ import { readFile } from "node:fs/promises";
 import {
   type EditNote,
   editsOfCues,
+  isInPlaceOf,
   type SavedCues,
   type SavedEdit,
-  shownBy,
   withNote,
 } from "../../../client/parser/edits/savedEdits.ts";
 import { IN_ONE_GO } from "../../limits.ts";
@@ -43,8 +43,8 @@ export interface LostEdits {
   written(project: string, file: string, note?: EditNote): Promise<void>;
   /** An earlier state has come back on purpose: what it has not is no loss. */
   wentBack(project: string, file: string): Promise<void>;
-  /** Another program has taken these cues from their shapes, unlike anything that was saved here. */
-  missed(project: string, file: string, cues: readonly SavedEdit[]): Promise<void>;
+  /** Another program has taken these cues and names from their shapes, unlike anything that was saved here. */
+  missed(project: string, file: string, taken: readonly SavedEdit[]): Promise<void>;
   /** Nobody misses them. */
   leave(project: string, file: string): Promise<void>;
 }
@@ -115,11 +115,10 @@ export function watchSavedEdits({ resolveProjectFile }: ProjectPaths, findLost: 
       const edits = (await findLost(file, path, known.edits)).filter(({ lost }) => !lost);
       await write(project, file, { save: await saveOf(path), edits });
     },
-    async missed(project, file, cues) {
+    async missed(project, file, taken) {
       const edits = (await look(project, file))?.edits ?? [];
-      const known = new Set(edits.map(shownBy));
-      const others = cues.flatMap((one) =>
-        known.has(shownBy(one)) ? [] : { ...one, lost: "again" as const },
+      const others = taken.flatMap((one) =>
+        edits.some((known) => isInPlaceOf(one, known)) ? [] : { ...one, lost: "again" as const },
       );
       const save = await saveOf(await resolveProjectFile(project, file));
       await write(project, file, { save, edits: [...edits, ...others] });

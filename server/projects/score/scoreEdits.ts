@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs";
 import { bringBack } from "../../../client/parser/edits/bringBack.ts";
 import { type AnyEdit, makeEdit } from "../../../client/parser/edits/makeEdit.ts";
 import { type EditNote, noteEdit, type SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
-import { findTakenCues, NOTHING_TAKEN, type TakenCues } from "../../../client/parser/edits/takenCues.ts";
+import { findTaken, NOTHING_TAKEN, type TakenBySave } from "../../../client/parser/edits/takenBySave.ts";
 import { refuseMissing } from "../../../common/drawing/applyEdit.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
 import { decodeDrawing } from "../../../common/drawing/drawingText.ts";
@@ -208,7 +208,7 @@ export interface FollowTask extends Pick<EditTask, "file" | "path"> {
 }
 
 export interface Followed {
-  readonly taken: TakenCues;
+  readonly taken: TakenBySave;
   /** How far all shapes have gone together since each of those drawings; null where they have not. */
   readonly moves: readonly (Move | null)[];
   /** For which drawing the places hold after that. */
@@ -238,7 +238,7 @@ function follow({ former, placedOn, file, path }: FollowTask): Followed {
   const now = read(path);
   const places = placesIn(now);
   return {
-    taken: former === null ? NOTHING_TAKEN : findTakenCues(read(former), now, file),
+    taken: former === null ? NOTHING_TAKEN : findTaken(read(former), now, file),
     moves: placedOn.map((before) => before && places && findMove(before, places)),
     places: places && fewPlaces(places),
   };

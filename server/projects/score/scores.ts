@@ -2,7 +2,7 @@
 import { readFile, rm } from "node:fs/promises";
 import { basename } from "node:path";
 import type { SavedEdit } from "../../../client/parser/edits/savedEdits.ts";
-import { NOTHING_TAKEN } from "../../../client/parser/edits/takenCues.ts";
+import { NOTHING_TAKEN } from "../../../client/parser/edits/takenBySave.ts";
 import type { DrawnPlaces, Move } from "../../../common/drawing/movedAlike.ts";
 import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { VERSION_REASONS } from "../../../common/versionReasons.ts";
@@ -50,8 +50,6 @@ export interface Scores {
 /** Of an edit, while a drawing program keeps saving the same file. */
 const MOST_TRIES = 5;
 
-/** So many cues that go at once, and leave their shapes there, are most likely a slip. */
-const MANY_CUES = 3;
 const TOO_LARGE = 413;
 
 export type EditDrawing = (task: DrawingTask) => Promise<EditedDrawing>;
@@ -111,10 +109,9 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing, added 
       score && mayHaveMoved ? await compare(project, path, isAnother ? formerPath : null) : null;
     if (isAnother) {
       if (written) await versions.keep(project, written, VERSION_REASONS.writtenOver);
-      const { count, bare } = followed?.taken ?? NOTHING_TAKEN;
-      const isMuch = bare.length >= MANY_CUES;
-      if (count > 0) await versions.keep(project, former, isMuch ? VERSION_REASONS.cuesGone : "");
-      if (isMuch) await savedEdits.missed(project, "score.svg", bare);
+      const { count, bare, isSlip } = followed?.taken ?? NOTHING_TAKEN;
+      if (count > 0) await versions.keep(project, former, isSlip ? VERSION_REASONS.cuesGone : "");
+      if (isSlip) await savedEdits.missed(project, "score.svg", bare);
       await rm(await writtenOf(project), { force: true });
     }
     if (score && !former?.equals(score) && !(await paths.isShipped(project)))

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { readDrawing } from "../../../common/drawing/drawing.ts";
 import { bringBack } from "./bringBack.ts";
-import { findTakenCues } from "./takenCues.ts";
+import { findTaken } from "./takenBySave.ts";
 
 const drawn = (content: string) => `<svg xmlns:inkscape="urn:i">${content}</svg>`;
 const FULL = drawn(
@@ -22,7 +22,7 @@ test.each([
   ["a shape moved and renamed", 'id="c"', 'id="d" transform="scale(2)"', 0, []],
 ] as const)("%s", (_, from, to, count, bare) => {
   const saved = FULL.replace(from, to);
-  const taken = findTakenCues(readDrawing(FULL), readDrawing(saved), "score.svg");
+  const taken = findTaken(readDrawing(FULL), readDrawing(saved), "score.svg");
   expect(taken.count).toBe(count);
   expect(taken.bare.map(({ change }) => "value" in change && change.value)).toEqual(bare);
 
@@ -33,7 +33,23 @@ test.each([
       taken.bare.map((edit) => ({ ...edit, lost: "again" as const })),
     );
   const again = lostNow(saved);
-  expect(findTakenCues(readDrawing(FULL), readDrawing(again.svg), "score.svg").bare).toEqual([]);
+  expect(findTaken(readDrawing(FULL), readDrawing(again.svg), "score.svg").bare).toEqual([]);
   // Saved once more with its names, it misses nothing.
   expect(lostNow(FULL).edits.some(({ lost }) => lost)).toBe(false);
+});
+
+test("a drawing saved without its program's own notes gets its names and layers back, with their namespace", () => {
+  const layer = (notes: string, mark: string) =>
+    `<g id="layer1"${notes}><rect id="r" x="9"${mark}/><rect id="river" x="1"/></g></svg>`;
+  const full = `<svg xmlns:inkscape="urn:i">${layer(' inkscape:groupmode="layer" inkscape:label="Violin"', ' inkscape:label="rehearsal_B"')}`;
+  const plain = readDrawing(`<svg>${layer("", "")}`);
+  const { bare, isSlip } = findTaken(readDrawing(full), plain, "score.svg");
+  expect(isSlip).toBe(true);
+  const lost = bare.map((edit) => ({ ...edit, lost: "again" as const }));
+  const again = readDrawing(bringBack(plain, "score.svg", lost).svg);
+  expect(again.root.attributes["xmlns:inkscape"]).toMatch(/^http/);
+  expect(findTaken(readDrawing(full), again, "score.svg").count).toBe(0);
+  // One name that a composer takes away has gone on purpose.
+  const renamed = readDrawing(full.replace(' inkscape:label="rehearsal_B"', ""));
+  expect(findTaken(readDrawing(full), renamed, "score.svg")).toMatchObject({ count: 1, isSlip: false });
 });
