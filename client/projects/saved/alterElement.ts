@@ -10,7 +10,7 @@ import type { AlteredAttribute, AlteredElement } from "./compareDrawings.ts";
  * was opened, such as hiding it, stays.
  */
 export function alterElement(element: SVGElement, attributes: readonly AlteredAttribute[]): void {
-  for (const { name, before, now } of attributes) {
+  for (const { name, before, now } of declaringFirst(attributes)) {
     if (now !== null && isHarmful(element, name.replace(/^.*:/, ""), now)) continue;
     const isAsWritten = element.getAttribute(name) === before;
     if (name === "style" && !isAsWritten) alterStyle(element.style, styleOf(before), styleOf(now));
@@ -55,6 +55,12 @@ function alterClasses(classes: DOMTokenList, before: readonly string[], now: rea
 }
 
 const wordsIn = (text: string | null) => text?.match(/\S+/g) ?? [];
+
+/** An attribute may stand before the namespace that it needs. */
+function declaringFirst(attributes: readonly AlteredAttribute[]): readonly AlteredAttribute[] {
+  const declares = ({ name }: AlteredAttribute) => Number(name.startsWith("xmlns:"));
+  return attributes.toSorted((one, other) => declares(other) - declares(one));
+}
 
 function namespaceOf(element: Element, name: string): string | null {
   const prefix = /^([^:]+):/.exec(name)?.[1];

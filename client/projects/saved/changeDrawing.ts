@@ -128,7 +128,7 @@ function isNamedOrRedrawn(element: AlteredElement): boolean {
   return id !== formerId || isRedrawn(element) || attributes.some(({ name }) => name === "inkscape:label");
 }
 
-/** Beside its cues, and what drawing programs note for themselves. */
+/** Beside its cues, and what drawing programs note for themselves or declare. */
 function isRedrawn({ attributes }: AlteredElement): boolean {
-  return attributes.some(({ name }) => !/^(?:inkscape|sodipodi):/.test(name));
+  return attributes.some(({ name }) => !/^(?:inkscape|sodipodi|xmlns):/.test(name));
 }
