@@ -118,6 +118,12 @@ test.each<[what: string, ...states: string[]]>([
     ),
   ],
   [
+    "a new shape after a block",
+    ...["", box("new", 300)].map(
+      (more) => `<g id="reuse(sun)">${box("a", 50)}</g><rect id="use(sun)"/>${more}`,
+    ),
+  ],
+  [
     "a new shape behind a pinned wheel",
     ...["", box("new", 300)].map((more) => box("a", 100, `pin(viewport:topleft) ${turning}`) + more),
   ],

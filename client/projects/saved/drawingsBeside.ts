@@ -1,4 +1,4 @@
-import { forgetUseFolder, usesFolder } from "../../score/macros/fragmentFolders.ts";
+import { rereadUseFolder, usesFolder } from "../../score/macros/fragmentFolders.ts";
 import { rereadPageBlocks, usesBlock } from "../../score/macros/reuseBlocks.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -20,12 +20,10 @@ export async function followDrawingsBeside(shown: readonly Element[]): Promise<r
     (file) => before[file] !== now[file],
   );
   if (changed.some((file) => isPage(file) && file in before !== file in now)) await refreshPages();
-  const touched = new Set<Element>();
-  for (const file of changed) {
-    const isOther = isPage(file) ? await rereadPage(file) : rereadFolder(file);
-    for (const drawing of shown) if (isOther(drawing)) touched.add(drawing);
-  }
-  return [...touched];
+  const pages = changed.filter(isPage);
+  const folders = new Set(changed.flatMap((file) => (isPage(file) ? [] : folderOf(file))));
+  const rereads = await Promise.all([...pages.map(rereadPage), ...Array.from(folders, rereadFolder)]);
+  return shown.filter((drawing) => rereads.some((isOther) => isOther(drawing)));
 }
 
 const isPage = (file: string): boolean => file.startsWith("pages/");
@@ -37,10 +35,12 @@ async function rereadPage(file: string): Promise<(drawing: Element) => boolean> 
   return (drawing) => usesBlock(drawing, names);
 }
 
-function rereadFolder(file: string): (drawing: Element) => boolean {
-  const folder = file.split("/").slice(1, -1).join("/");
-  forgetUseFolder(folder);
-  return (drawing) => usesFolder(drawing, folder);
+/** Within the folder of all blocks. */
+const folderOf = (file: string): string => file.split("/").slice(1, -1).join("/");
+
+async function rereadFolder(folder: string): Promise<(drawing: Element) => boolean> {
+  const isOther = await rereadUseFolder(folder);
+  return (drawing) => isOther && usesFolder(drawing, folder);
 }
 
 /** Null while the server does not answer, and for a project that it does not have. */

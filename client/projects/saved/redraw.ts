@@ -3,6 +3,7 @@ import { contentOf } from "../../animation/wrappers.ts";
 import { unregisterSingleCue } from "../../engine/registerCue.ts";
 import { getPagesBase } from "../../files/pageFiles.ts";
 import { readyToJoin } from "../../score/drawing/joinDrawing.ts";
+import { standsFor } from "../../score/drawing/portablePart.ts";
 import { type DrawingSource, elementsOf } from "../../score/drawingSource.ts";
 import { projectPath } from "../../state/project.ts";
 import { alterElement } from "./alterElement.ts";
@@ -35,7 +36,7 @@ export function redraw(
 
 function put(element: Element, parent: Element, after: Element | null): void {
   const node = parent.contains(element) ? placeIn(parent, element) : document.adoptNode(element);
-  const place = after && placeOfRaised(after);
+  const place = after && (placeOfRaised(after) ?? standsFor(after));
   if (place?.isConnected) place.after(node);
   else if (after) placeIn(parent, after).after(node);
   else contentOf(parent).prepend(node);

@@ -55,8 +55,15 @@ export function copyFor<Part extends SVGElement>(
     drawing?.append(document.importNode(needs, true));
   }
   keepReferencesApart(copy);
+  standing.set(place, copy);
   return copy;
 }
+
+/** What is shown in the places of others. */
+const standing = new WeakMap<Element, Element>();
+
+/** The copy that an element has made way for; undefined for any other. */
+export const standsFor = (element: Element): Element | undefined => standing.get(element);
 
 /** The drawing's style sheets, and all that these or the parts refer to without holding it. */
 export function findNeeds(parts: readonly Element[], drawing: Element): Set<Element> {

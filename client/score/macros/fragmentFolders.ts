@@ -23,6 +23,7 @@ export interface UseFolderSpec {
 
 interface FolderFragment {
   readonly file: string;
+  readonly text: string;
   readonly root: SVGSVGElement;
   readonly needs: PortablePart<SVGSVGElement>["needs"];
 }
@@ -65,9 +66,16 @@ export async function preloadUseFolders(
   );
 }
 
-/** A file of the folder has been saved, has come or has gone: whatever opens next reads it anew. */
-export function forgetUseFolder(folder: string): void {
-  delete folders[folder];
+/** To be called when a file of the folder may have been saved, have come or have gone. Answers whether it shows others now. */
+export async function rereadUseFolder(folder: string): Promise<boolean> {
+  const registry = folders;
+  const before = registry[folder];
+  // Nobody could read it until now.
+  if (!before) return true;
+  const now = await readFolder(project.currentProject ?? "", folder, before);
+  if (!now) return false;
+  registry[folder] = now;
+  return now.length !== before.length || now.some(({ text }, at) => text !== before[at]!.text);
 }
 
 /** Whether the drawing shows something of the folder, or would if there were anything in it. */
@@ -106,8 +114,12 @@ export function resetUseFolders(): void {
   resetFragmentCursors();
 }
 
-/** The folder's drawings in the order of their names; null when there are none to be had. */
-async function readFolder(projectName: string, folder: string): Promise<FolderFragment[] | null> {
+/** The folder's drawings in the order of their names; null when there are none to be had. One half saved is as it was `before`. */
+async function readFolder(
+  projectName: string,
+  folder: string,
+  before: readonly FolderFragment[] = [],
+): Promise<FolderFragment[] | null> {
   const path = `${encodeURIComponent(projectName)}/`;
   let files: readonly unknown[];
   try {
@@ -128,21 +140,22 @@ async function readFolder(projectName: string, folder: string): Promise<FolderFr
   }
   const fragments: FolderFragment[] = [];
   for (const file of files.map(String)) {
-    const drawn = await readFragment(
-      `/scores/${path}blocks/${encodeFolder(folder)}/${encodeURIComponent(file)}`,
-    );
-    if (drawn) fragments.push({ file, root: drawn.template, needs: drawn.needs });
+    const address = `/scores/${path}blocks/${encodeFolder(folder)}/${encodeURIComponent(file)}`;
+    const fragment = (await readFragment(file, address)) ?? before.find((each) => each.file === file);
+    if (fragment) fragments.push(fragment);
   }
   console.log(`[use] blocks/${folder}: ${fragments.length} fragment(s)`);
   return fragments;
 }
 
 /** A file that cannot be read is left out, and the indices count the others. */
-async function readFragment(address: string): Promise<PortablePart<SVGSVGElement> | null> {
+async function readFragment(file: string, address: string): Promise<FolderFragment | null> {
   try {
-    const root = parseScore(await readDrawingFile(address));
-    await prepareDrawing(root, address);
-    return makePortable(root);
+    const text = await readDrawingFile(address);
+    const drawing = parseScore(text);
+    await prepareDrawing(drawing, address);
+    const { template: root, needs } = makePortable(drawing);
+    return { file, text, root, needs };
   } catch {
     return null;
   }
