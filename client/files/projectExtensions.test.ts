@@ -3,6 +3,7 @@ import { project } from "../state/project.ts";
 import {
   callExtension,
   getExtensionFunction,
+  hasExtensions,
   loadProjectExtensions,
   unloadProjectExtensions,
 } from "./projectExtensions.ts";
@@ -57,4 +58,14 @@ test("a project without extensions is asked once", async () => {
     {},
   ]);
   expect(asked).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  [[], false],
+  [["notes.txt"], false],
+  [["broken.js"], true],
+])("a project with %j in its folder of scripts has some: %s", async (files, has) => {
+  listFiles(Response.json(files));
+  await loadProjectExtensions(`with ${files}`, () => Promise.reject(new SyntaxError("broken")));
+  expect(hasExtensions(`with ${files}`)).toBe(has);
 });

@@ -12,6 +12,8 @@ const SCRIPT = ".js";
 /** Every project opened since the page was loaded; only the open one's functions are found. */
 const registry: Record<string, Extensions> = Object.create(null);
 const loads = new Map<string, Promise<Extensions>>();
+/** The projects that have any script, be it a broken one. */
+const scripted = new Set<string>();
 
 /** Loads a project's extensions, once for the page; what fails is logged and left out. */
 export function loadProjectExtensions(name: string, importModule = importScript): Promise<Extensions> {
@@ -29,6 +31,9 @@ export function loadProjectExtensions(name: string, importModule = importScript)
   loads.set(name, load);
   return load;
 }
+
+/** Whether scripts of the project run on this page, which only a reload of the whole page ends. */
+export const hasExtensions = (name: string): boolean => scripted.has(name);
 
 /** Forgets a project's extensions, so that the next load reads them anew. */
 export function unloadProjectExtensions(name: string): void {
@@ -88,6 +93,7 @@ async function readExtensions(
   }
   console.log(`[Extensions] Loading ${files.length} extension(s) for "${name}":`, files);
   for (const file of files.map(String).filter((file) => file.endsWith(SCRIPT))) {
+    scripted.add(name);
     const module = file.replace(SCRIPT, "");
     try {
       const address = `/scores/${encoded}/extensions/${encodeURIComponent(file)}`;

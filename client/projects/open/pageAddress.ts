@@ -1,6 +1,7 @@
 import { carryOn } from "../../animation/carryOn.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { noteRoomPage, wasRoomPage } from "../../cues/pages/joinPages.ts";
+import { unloadProjectExtensions } from "../../files/projectExtensions.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { viewOf } from "../../state/view.ts";
@@ -85,6 +86,8 @@ function reopen(): void {
     location.reload();
     return;
   }
+  // The first script may have come meanwhile.
+  unloadProjectExtensions(name);
   noteRoomPage();
   void carryOn(document.body, () => openAddress(name));
 }

@@ -1,6 +1,6 @@
 import { makeListeners } from "../../core/listeners.ts";
 import { makeScope } from "../../core/scope.ts";
-import { mayHold } from "../../files/projectContents.ts";
+import { hasExtensions } from "../../files/projectExtensions.ts";
 import { isPageHeld } from "../../state/heldPage.ts";
 import { drawingScope, project } from "../../state/project.ts";
 import { isAnyOpen } from "../../ui/escape.ts";
@@ -29,7 +29,7 @@ const reopening = makeListeners("[project] Something will not outlast the reload
 export const onReopening = reopening.add;
 
 /** A project's own scripts are loaded once a page: they take the whole page with them, and all that is open there. */
-export const takesPage = (): boolean => !project.currentProject || mayHold("extensions/");
+export const takesPage = (): boolean => !project.currentProject || hasExtensions(project.currentProject);
 
 /** At once, since somebody at this screen waits for it. */
 export function reopenScore(): void {
