@@ -52,16 +52,15 @@ interface MetCue extends Meeting {
   readonly isShown: boolean;
 }
 
-let watched = new WeakMap<CueEntry, Watched>();
+/** Null for one that is to be seen anew; none for one that has come since the last look, or since the last jump. */
+let watched = new WeakMap<CueEntry, Watched | null>();
 let evaluateCueIntersections = true;
 const checks = makeListeners("[cueTrigger] A check failed:");
 const regionBegins = makeListeners<[entry: CueEntry]>("[cueTrigger] The beginning of a region failed:");
 const regionEnds = makeListeners<[entry: CueEntry]>("[cueTrigger] The end of a region failed:");
 const regionJoins = makeListeners<[entry: CueEntry]>("[cueTrigger] A region was not joined:");
-/** Regions in which the playhead stands since a jump or a load, until it plays on. */
+/** Regions in which the playhead stands since a jump, a load or the save that has brought them, until it plays on. */
 const landedIn = new Set<CueEntry>();
-/** Until all cues have been looked at from where the playhead has landed. */
-let isLanding = true;
 /** Where the playhead stood at the last look at all cues; null since it has gone elsewhere. */
 let lookedFrom: number | null = null;
 /** This page has been put where the others play, and has not seen what has begun there. */
@@ -80,7 +79,7 @@ export const onRegionEnd = regionEnds.add;
 
 /**
  * Called when the playhead plays on within the region of a cue that has not fired here: it has landed there by a jump or
- * a load, or nothing could be heard yet.
+ * a load, a save has put the region around it, or nothing could be heard yet.
  */
 export const onRegionJoined = regionJoins.add;
 
@@ -106,7 +105,6 @@ export function checkCueTriggers(): void {
   const beforeJump = watched;
   for (const cue of met.sort(byPlace)) if (watched === beforeJump) answer(cue);
   if (watched !== beforeJump) return;
-  isLanding = false;
   if (!transport.isPlaying) return;
   const joined = [...landedIn];
   landedIn.clear();
@@ -122,7 +120,6 @@ function isAsleep(): boolean {
 export function resetCueEdgeTracking(): void {
   watched = new WeakMap();
   landedIn.clear();
-  isLanding = true;
   lookedFrom = null;
   resetTriggeredCues();
 }
@@ -152,7 +149,7 @@ function look(entry: CueEntry): MetCue | null {
 
 function forget(entry: CueEntry): void {
   if (watched.get(entry)?.isOpen) endRegion(entry);
-  watched.delete(entry);
+  watched.set(entry, null);
 }
 
 /**
@@ -169,7 +166,7 @@ function firstSightOf(entry: CueEntry, now: Edges): Watched {
   else if (unwinds) overtake(entry);
   if (inside) cueState.triggeredCues.add(entry.key);
   const isOpen = inside && isRendered(entry.element);
-  if (isOpen && isLanding) landedIn.add(entry);
+  if (isOpen && !watched.has(entry)) landedIn.add(entry);
   return {
     rule,
     reverseEdge: reverseEdgeOf(entry.ast),
@@ -287,13 +284,14 @@ beginBefore(() =>
     .filter(({ ast, element }) => crossingRuleOf(ast) !== "none" && isRendered(element))
     .flatMap((entry) => meetingPlaceOf(entry) ?? []),
 );
-onMoved(({ element, isRestored }) => {
+onMoved(({ element, isRestored, isSaved }) => {
   if (!isRestored) return;
   for (const entry of cueState.cues) {
     if (!element.contains(entry.element)) continue;
     const known = watched.get(entry);
     if (known?.isOpen) known.isPutAnew = true;
-    else forget(entry);
+    else if (isSaved) watched.delete(entry);
+    else if (known) forget(entry);
   }
 });
 publish({ checkCueTriggers, resetCueEdgeTracking, resetTriggeredCues });

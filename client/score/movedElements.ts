@@ -4,6 +4,8 @@ export interface Move {
   readonly element: Element;
   /** It is back where the room has it. No cue fires for having been carried over the playhead by that. */
   readonly isRestored?: boolean;
+  /** Its drawing has it there from now on, as if it had been opened so. */
+  readonly isSaved?: boolean;
 }
 
 const moves = makeListeners<[Move]>("[score] what follows a move failed:");

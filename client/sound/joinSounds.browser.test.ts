@@ -164,7 +164,7 @@ test("after a call, sounds go on by themselves where the others are, but none th
   expect(places()).not.toHaveProperty("fast");
 });
 
-test("a sound goes on with what is written anew for it, unless a hand has ended it, and a new one waits for its turn", async () => {
+test("a sound goes on with what is written anew for it, unless a hand has ended it, and gives way to another as on a page that opens", async () => {
   const element = document.querySelector("#score rect")!;
   const write = async (cue: string) => {
     updateCueElement(element, cue);
@@ -180,7 +180,12 @@ test("a sound goes on with what is written anew for it, unless a hand has ended 
   await write("audio(src:long, amp:0.6)");
   expect(places()).not.toHaveProperty("long");
   await write("audio(src:long, uid:new)");
+  expect(places()).toMatchObject({ new: 1 });
+  await write("synth(freq:440, uid:drone2)");
   expect(places()).not.toHaveProperty("new");
+  expect([...activeSynthVoices.keys()]).toContain("drone2");
+  await write("osc(addr:x)");
+  expect([...activeSynthVoices.keys()]).not.toContain("drone2");
 });
 
 test("a tape that is written again is heard anew, from where the playhead is", async () => {

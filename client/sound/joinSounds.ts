@@ -54,13 +54,32 @@ const secondsSince = ({ since }: Visit) => (performance.now() - since) / 1000;
 
 function join(entry: CueEntry): void {
   const { ast, element } = entry;
-  const visit = visits.get(entry) ?? {
-    since: performance.now() - secondsInside(entry) * 1000,
-    isOver: !isAllowed(ast) || isStoppedOnTheWay(entry),
-  };
+  const visit = visits.get(entry) ??
+    goOnFromFormer(entry) ?? {
+      since: performance.now() - secondsInside(entry) * 1000,
+      isOver: !isAllowed(ast) || isStoppedOnTheWay(entry),
+    };
   visits.set(entry, visit);
   if (!visit.isOver && visit.wasHeard !== false && !isSounding(cueUid(ast, element)))
     void fireCue(ast, { element, missed: secondsSince(visit) });
+}
+
+/** A cue that is read anew stands where it stood before: what has been ended of it stays silent. */
+function goOnFromFormer(entry: CueEntry): Visit | null {
+  const former = formerOf(entry.element, cueUid(entry.ast, entry.element));
+  if (!former) return null;
+  const visit = visits.get(former)!;
+  visits.delete(former);
+  const isOver = visit.isOver || (isAudioAwake() && !isHeardOrAwaited(entry));
+  return { ...visit, isOver };
+}
+
+/** The cue with this uid that the element has had until now. Where the whole score closes, its cues are all there still. */
+function formerOf(element: Element, uid: string): CueEntry | undefined {
+  return [...visits.keys()].find(
+    (entry) =>
+      entry.element === element && cueUid(entry.ast, element) === uid && !cueState.cues.includes(entry),
+  );
 }
 
 /** Its delay may be over only once the playhead has left its shape. */
@@ -117,13 +136,11 @@ onSoundBack((seconds) => {
   joinUnmetSounds();
 });
 
-// A composer who saves another level for a long sound, or another group around it, hears the rest of it so. A new sound
-// waits for its turn.
+// A composer who saves another level for a long sound, or another group around it, hears the rest of it so.
 onSoundCut(({ uid, element }) => {
   const isCalledSo = ({ ast, element: own }: CueEntry) => isJoined(ast) && cueUid(ast, own) === uid;
-  const former = [...visits.keys()].find((entry) => entry.element === element && isCalledSo(entry));
-  // Where the whole score closes, its cues are all there still.
-  if (!former || cueState.cues.includes(former)) return;
+  const former = formerOf(element, uid);
+  if (!former) return;
   const visit = visits.get(former)!;
   visits.delete(former);
   const heir = cueState.cues.find(

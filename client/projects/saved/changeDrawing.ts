@@ -102,7 +102,7 @@ export async function changeDrawing(
     filterLayers();
     const around = [...parents, ...touched.flatMap(({ parentElement }) => parentElement ?? [])];
     for (const element of new Set([...touched, ...added, ...around.flatMap(carriersAround)]))
-      tellMoved({ element, isRestored: true });
+      tellMoved({ element, isRestored: true, isSaved: true });
     return saved;
   });
 }
