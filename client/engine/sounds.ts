@@ -13,6 +13,8 @@ export interface SoundSource {
    * keys tell by what they begin with.
    */
   readonly uidOf?: (key: string) => string;
+  /** The element whose cue has begun it; null for what belongs to none. */
+  readonly elementOf?: (key: string) => Element | null | undefined;
   /**
    * Fades one out, by its own release when no fade is given: seconds, or a form that the sound reads. From this
    * call on its key is free, though the fade may still be heard.
@@ -39,6 +41,16 @@ export function registerSounds(source: SoundSource): void {
 
 export function isSounding(uid: string): boolean {
   return soundsOf(uid).length > 0;
+}
+
+/** Whether all that sounds under the uid has been begun by other elements, which still carry it. */
+export function isSoundOfOthers(uid: string, element: Element): boolean {
+  const sounds = soundsOf(uid);
+  const isOthers = ({ key, source }: Sound) => {
+    const own = source.elementOf?.(key);
+    return own?.isConnected === true && own !== element;
+  };
+  return sounds.length > 0 && sounds.every(isOthers);
 }
 
 export function stopSounds(uid: string, fade?: CueValue): void {

@@ -3,7 +3,7 @@ import { writeMessage } from "../../common/messages.ts";
 import { openLineForTests } from "../core/openLineForTests.ts";
 import { handleSocketMessage } from "../core/room.ts";
 import { joinOpenRegions } from "../engine/checkCueTriggers.ts";
-import { updateCueElement } from "../engine/registerCue.ts";
+import { unregisterSingleCue, updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { stopAllSounds, stopSounds } from "../engine/sounds.ts";
 import { delayedCues } from "../engine/waitingCues.ts";
@@ -186,6 +186,21 @@ test("a sound goes on with what is written anew for it, unless a hand has ended 
   expect([...activeSynthVoices.keys()]).toContain("drone2");
   await write("osc(addr:x)");
   expect([...activeSynthVoices.keys()]).not.toContain("drone2");
+});
+
+test("a sound goes on as a copy of its shape is taken away", async () => {
+  const tone = (x: number) =>
+    `<rect x="${x}" width="500" height="20" data-velmora="synth(freq:440, uid:hum)"/>`;
+  await openScore(tone(100) + tone(3000));
+  play(50, 150);
+  const voice = activeSynthVoices.get("hum");
+  const [own, copy] = document.querySelectorAll("#score rect");
+  unregisterSingleCue(copy!);
+  await Promise.resolve();
+  expect(activeSynthVoices.get("hum")).toBe(voice);
+  unregisterSingleCue(own!);
+  await Promise.resolve();
+  expect(activeSynthVoices.has("hum")).toBe(false);
 });
 
 test("a tape that is written again is heard anew, from where the playhead is", async () => {

@@ -1,6 +1,6 @@
 import { makeListeners } from "../core/listeners.ts";
 import { cueUid } from "../engine/cueUid.ts";
-import { isSounding, stopSounds } from "../engine/sounds.ts";
+import { isSounding, isSoundOfOthers, stopSounds } from "../engine/sounds.ts";
 import type { CueAst, CueValue } from "../parser/ast.ts";
 import { readWord } from "../parser/cueParameter.ts";
 import { scopeOf } from "../state/cueScope.ts";
@@ -8,12 +8,8 @@ import { soundStateOf } from "./soundState.ts";
 
 /** Ends all that an element's cue sounds, and what of it still waits to begin. */
 export function endSound(cue: CueAst, element: Element, fade?: CueValue): void {
-  endSoundNamed(cueUid(cue, element), element, fade);
-}
-
-function endSoundNamed(uid: string, element: Element, fade?: CueValue): void {
   soundStateOf(element).spread += 1;
-  stopSounds(uid, fade);
+  stopSounds(cueUid(cue, element), fade);
 }
 
 const cuts = makeListeners<[cut: { readonly uid: string; readonly element: Element }]>(
@@ -39,8 +35,11 @@ export function endSoundWithCue(cue: CueAst, element: Element, fade: CueValue): 
     texts.delete(text);
     queueMicrotask(() => {
       if (texts.has(text)) return;
+      soundStateOf(element).spread += 1;
+      // A copy that nobody has heard takes nothing with it.
+      if (isSoundOfOthers(uid, element)) return;
       const wasHeard = isSounding(uid);
-      endSoundNamed(uid, element, fade);
+      stopSounds(uid, fade);
       if (wasHeard) cuts.tell({ uid, element });
     });
   });

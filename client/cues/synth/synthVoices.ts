@@ -98,6 +98,7 @@ onSynth((voice, { state }) => {
 registerSounds({
   keys: () => activeSynthVoices.keys(),
   uidOf: (key) => activeSynthVoices.get(key)?.cueUid ?? key,
+  elementOf: (key) => activeSynthVoices.get(key)?.element,
   stop: (key, fade) => activeSynthVoices.get(key)?.stop(fade),
 });
 publish({ activeSynthVoices, stopAllSynths: hushSynths, nukeSynthAudio });

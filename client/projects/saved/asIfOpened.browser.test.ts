@@ -175,6 +175,21 @@ test("a text that the playhead has started goes on over its shape, wherever that
   }
 });
 
+test("a text that is being read stays as other shapes go, be they nameless as its own or copies of it", async () => {
+  const text = (more: string) =>
+    `<rect ${more} width="9" height="9" data-velmora="text(cycle:['breathe'], dur:600, uid:words)"/>`;
+  const dot = `<circle r="8" data-velmora="${turning}"/>`;
+  const svg = await open(dot + text('x="300"') + text('x="100"'));
+  play(50, 110);
+  await pass(0.1);
+  const shown = document.querySelector(".cue-text-overlay");
+  expect(shown?.textContent).toBe("breathe");
+  await save(svg, text('x="300"') + text('x="100"'));
+  await save(svg, text('x="100"'));
+  await pass(0.1);
+  expect(document.querySelector(".cue-text-overlay")).toBe(shown);
+});
+
 test("a sound that is moved ahead of the playhead falls silent, and one that stays under it goes on", async () => {
   const ended: string[] = [];
   const stopListening = onRegionEnd(({ element }) => void ended.push(element.id));

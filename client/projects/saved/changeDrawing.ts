@@ -18,7 +18,7 @@ import { redraw } from "./redraw.ts";
 import { releaseReaders, untilLetGo } from "./releaseReaders.ts";
 import { rewriteCues } from "./rewriteCue.ts";
 import { followCues, nameElements, newCues, shownFor } from "./rewriteElements.ts";
-import { namesOf, settleNames } from "./settleNames.ts";
+import { keepNames, namesOf } from "./settleNames.ts";
 
 /** A block is shown wherever the drawing says so, and what stands in a pattern may have been copied into a shape. */
 const COPIED = '[id^="reuse("], [id^="use("], pattern';
@@ -71,6 +71,7 @@ export async function changeDrawing(
     const renamed = shown.filter((_, at) => isCalledOtherwise(altered[at]!)).flat();
     const gone = removed.flatMap(({ index }) => elementsOf(elementAt(index)));
     const names = new Set([...renamed, ...gone].flatMap(namesOf));
+    const settleNames = keepNames(drawing);
     const putBack = keepStanding();
     // A cue that is written otherwise concerns no other.
     const isDrawn = placed.length + removed.length > 0 || altered.some(isNamedOrRedrawn);
@@ -97,7 +98,7 @@ export async function changeDrawing(
     followCues(cues);
     const read = new Set([...due, ...cues.keys()]);
     for (const element of read) for (const name of namesOf(element)) names.add(name);
-    await settleNames(drawing, names, read);
+    await settleNames(names, read);
 
     filterLayers();
     const around = [...parents, ...touched.flatMap(({ parentElement }) => parentElement ?? [])];

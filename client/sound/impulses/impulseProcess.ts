@@ -37,7 +37,7 @@ export class ImpulseProcess {
   pool: AudioPoolState;
   stopped = false;
   private cue: CueAudioImpulse;
-  private readonly element: Element | null;
+  readonly element: Element | null;
   private readonly speeds: PatternGenerator | null;
   private timer: Timer | undefined;
 

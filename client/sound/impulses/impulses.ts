@@ -77,6 +77,7 @@ onSoundsStopped((stopped, fade) => {
 registerSounds({
   keys: () => audioImpulses.keys(),
   uidOf: (uid) => uid,
+  elementOf: (uid) => audioImpulses.get(uid)?.element,
   stop: (uid, fade) => stopAudioImpulse(uid, numberIn(fade)),
 });
 publish({ audioImpulses, stopAllAudioImpulses });

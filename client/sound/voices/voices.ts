@@ -12,6 +12,8 @@ export interface RegisteredVoice {
   /** The key, not the bare uid. */
   readonly uid: string;
   readonly filename: string;
+  /** Whose cue has begun it. */
+  readonly element?: Element | null;
   /** Its file loads, or its turn has not come. */
   readonly _pending?: true;
   stop(fade?: CueValue): void;
@@ -87,6 +89,7 @@ onPanic(() => {
 });
 registerSounds({
   keys: () => activeAudioCues.keys(),
+  elementOf: (key) => activeAudioCues.get(key)?.element,
   stop: (key, fade) => activeAudioCues.get(key)?.stop(fade),
   togglePause(key) {
     const voice = activeAudioCues.get(key);
