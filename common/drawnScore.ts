@@ -1,9 +1,13 @@
 import { commonWay } from "./drawing/commonWay.ts";
 
-/** A drawing's own numbers (`viewBox`) along and across the scroll axis. */
-interface DrawnSpan {
+/** A page along the scroll axis, in a drawing's own numbers (`viewBox`). */
+export interface DrawnPage {
   readonly start: number;
   readonly length: number;
+}
+
+interface DrawnSpan extends DrawnPage {
+  /** Across the scroll axis. */
   readonly breadth: number;
   /** Where its first shapes begin along the scroll axis. */
   readonly shapes?: number[] | undefined;
@@ -30,11 +34,12 @@ export function sameShapes(x: number, before: DrawnScore, now: DrawnScore): numb
   return ((place - now.drawn.start) / now.drawn.length) * now.scoreWidth;
 }
 
-/** Whether the same shapes are as long in both, in world units. */
-export function keepsUnits(before: DrawnScore, now: DrawnScore): boolean {
-  if (!before.drawn || !now.drawn) return true;
+/** The page of a drawing as it lies around the shapes of the one before it; null where those are of another size by now. */
+export function pageAround(before: DrawnScore, now: DrawnScore): DrawnPage | null {
+  if (!before.drawn || !now.drawn) return null;
   const units = now.scoreWidth / now.drawn.length / (before.scoreWidth / before.drawn.length);
-  return isAlike(units, 1) && !isScaled(before.drawn, now.drawn);
+  if (!isAlike(units, 1) || isScaled(before.drawn, now.drawn)) return null;
+  return { start: now.drawn.start - wayOf(before.drawn, now.drawn), length: now.drawn.length };
 }
 
 /** Another unit, or another scale: all that is drawn has other numbers, and the drawing its old proportions. */

@@ -50,6 +50,11 @@ const comes = (page: Page, viewBox: string) =>
     viewBox,
   );
 
+const openPreferences = async (page: Page) => {
+  await page.click("#hamburger-dropdown > button");
+  await page.click('[data-value="preferences"]');
+};
+
 test.each([1, 2])("%i screen(s) play on at the same shapes when the score gets longer", async (count) => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) }, { duration_minutes: 1 });
   const pages = await Promise.all(Array.from({ length: count }, enter));
@@ -108,13 +113,28 @@ test("no cue is left out that the playhead meets while the screens take up a sav
   expect(heard()).toEqual(heard().map((_, at) => at));
 });
 
+test("whoever still waits for a page that was enlarged at its beginning plays the same notes as all others", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": ticks(6000, "a") }, { duration_minutes: 1 });
+  const [free, busy] = [await enter(), await enter()];
+  await openPreferences(busy);
+  await free.click("#toggle-button");
+  const heard = () => stage.heard.map(({ args }) => args[1]);
+  await expect.poll(() => heard().length).toBeGreaterThan(4);
+  await save(ticks(6500, "a").replaceAll(/x="(\d+)"/g, (_, x) => `x="${Number(x) + 500}"`));
+  await comes(free, "0 0 6500 800");
+  await free.waitForTimeout(2000);
+  await busy.click("#preferences-close");
+  await comes(busy, "0 0 6500 800");
+  await free.waitForTimeout(1000);
+  expect(heard()).toEqual(heard().map((_, at) => at));
+});
+
 test("a score at rest stays at its shapes, also for whoever still waits for the new drawing", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) }, { duration_minutes: 1 });
   const [free, busy] = [await enter(), await enter()];
   await goTo(free, "at20");
   for (const page of [free, busy]) await expect.poll(() => shapeAtPlayhead(page)).toBeCloseTo(2004.5, -1);
-  await busy.click("#hamburger-dropdown > button");
-  await busy.click('[data-value="preferences"]');
+  await openPreferences(busy);
   const showsAnew = async (text: string, viewBox: string) => {
     await save(text);
     await comes(free, viewBox);
@@ -125,12 +145,12 @@ test("a score at rest stays at its shapes, also for whoever still waits for the 
     [score(6000, { unit: 2 }), "0 0 12000 1600"],
     [score(6000), "0 0 6000 800"],
     [score(9000), "0 0 9000 800"],
+    [score(10_000, { left: -1000 }), "-1000 0 10000 800"],
+    [score(9500).replaceAll(/ x="(\d+)"/g, (_, x) => ` x="${Number(x) + 500}"`), "0 0 9500 800"],
   ] as const) {
     await showsAnew(text, viewBox);
     for (const page of [free, busy]) expect(await shapeAtPlayhead(page)).toBeCloseTo(2004.5, -1);
   }
-  await showsAnew(score(10_000, { left: -1000 }), "-1000 0 10000 800");
-  expect(await shapeAtPlayhead(free)).toBeCloseTo(2004.5, -1);
 });
 
 test("a score at its start stays there, wherever this device had left it before", async () => {

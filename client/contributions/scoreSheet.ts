@@ -34,15 +34,16 @@ export function layScoreSheet(id: string): ScoreSheet {
   const layOutOutdated = () => {
     if (sheet.isConnected && laidScale !== scoreScale()) layOut();
   };
-  onProject("drawn", () => {
+  const layOver = () => {
     const drawing = scoreDrawing();
     if (!drawing) return;
     const { x, y, width, height } = drawing.viewBox.baseVal;
     sheet.setAttribute("viewBox", `${x} ${y} ${width} ${height}`);
     drawing.parentElement?.append(sheet);
     layOut();
-  });
-  onRescaled(() => sheet.isConnected && layOut());
+  };
+  onProject("drawn", layOver);
+  onRescaled(() => sheet.isConnected && layOver());
   onScaled(() => {
     sheet.style.scale = String(scoreScale() / laidScale);
   });

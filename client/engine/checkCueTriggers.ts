@@ -276,8 +276,8 @@ onRelocate((relocation) => {
   for (const entry of cueState.cues) look(entry);
   lookedFrom = transport.playheadX;
 });
-onRescaled((factor) => {
-  if (lookedFrom !== null) lookedFrom *= factor;
+onRescaled((factor, shift) => {
+  if (lookedFrom !== null) lookedFrom = lookedFrom * factor + shift;
 });
 beginBefore(() =>
   cueState.cues

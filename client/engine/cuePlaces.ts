@@ -131,9 +131,9 @@ onMoved(({ element }) => {
   for (const entry of cueState.cues)
     if (element.contains(entry.element) && !isCarried(entry.element)) forgetPlace(entry);
 });
-onRescaled((factor) => {
+onRescaled((factor, shift) => {
   for (const entry of cueState.cues) {
-    if (entry.homeWorldX !== null) entry.homeWorldX *= factor;
+    if (entry.homeWorldX !== null) entry.homeWorldX = entry.homeWorldX * factor + shift;
     forgetPlace(entry);
   }
 });

@@ -1,4 +1,4 @@
-import { type DrawnScore, keepsUnits } from "../../common/drawnScore.ts";
+import { type DrawnPage, type DrawnScore, pageAround } from "../../common/drawnScore.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
 
@@ -6,7 +6,7 @@ import { publishFields } from "../core/pageGlobals.ts";
 export interface GeometryState {
   /** World units along the scroll axis (the height of a vertical score); 0 until a score is mounted. */
   scoreWidth: number;
-  /** Preferred to `scoreWidth` for where the playhead stands: set while another drawing waits, or by a script. */
+  /** Preferred to `scoreWidth` for where the playhead stands: set by a script. */
   remoteScoreWidth: number | null;
   scrollMode: "horizontal" | "vertical";
   /** The score runs right to left or bottom to top. */
@@ -43,12 +43,16 @@ export const geometry: GeometryState = {
 
 /** How long the mounted score is in its own drawing, by which the room finds out how long the piece is. */
 let mounted: DrawnScore = { scoreWidth: 0, drawn: null };
+/** The drawing on whose page all places are measured: the mounted one, or the one that waits, once the room goes by that. */
+let measured = mounted;
 /** That of a saved drawing that waits until the one on the screen can make way; null without one. */
 let awaited: DrawnScore | null = null;
 export const getDrawnScore = () => awaited ?? mounted;
+export const getMeasuredScore = (): DrawnScore => ({ ...measured, scoreWidth: referenceWidth() });
 
 export function measureScore(length: DrawnScore): void {
   mounted = length;
+  measured = length;
   awaited = null;
   geometry.scoreWidth = length.scoreWidth;
   geometry.remoteScoreWidth = null;
@@ -67,9 +71,9 @@ const sizeIn = ({ scoreWidth, drawn }: DrawnScore) =>
   `${[scoreWidth, drawn?.start, drawn?.length, drawn?.breadth]}`;
 
 /**
- * A drawing of another length is about to be shown here. The playhead goes by that from now on, as on all other screens.
- * Where both have the same units, the present drawing keeps them: the same music is at the same place in both. Without a
- * length, the one on the screen is as its file is again.
+ * A drawing of another length is about to be shown here. All goes by that from now on, as on the other screens: the shapes
+ * of the present drawing lie on its page, where they are drawn in it. Without a length, the one on the screen is as its file
+ * is again.
  */
 export function awaitScore(length = mounted): void {
   if (sizeIn(length) === sizeIn(getDrawnScore())) return;
@@ -87,9 +91,9 @@ export function referenceWidth(): number {
   return geometry.remoteScoreWidth || geometry.scoreWidth;
 }
 
-const rescaling = makeListeners<[factor: number]>("[score] A place was not measured anew:");
+const rescaling = makeListeners<[factor: number, shift: number]>("[score] A place was not measured anew:");
 
-/** Called when all positions on the mounted score have become `factor` times as large. */
+/** Called when all positions on the mounted score have become `factor` times as large, and then `shift` more. */
 export const onRescaled = rescaling.add;
 
 /**
@@ -97,14 +101,26 @@ export const onRescaled = rescaling.add;
  * counts in the units that most of them have.
  */
 export function rescaleScore(scoreWidth: number): void {
-  let length = scoreWidth;
-  if (awaited) {
-    geometry.remoteScoreWidth = scoreWidth;
-    if (keepsUnits(mounted, awaited)) length *= mounted.scoreWidth / awaited.scoreWidth;
-  }
-  const factor = geometry.scoreWidth > 0 ? length / geometry.scoreWidth : 1;
-  geometry.scoreWidth = length;
-  if (factor !== 1) rescaling.tell(factor);
+  const [former, page] = [pageOf(measured), pageOf(awaited ?? mounted)];
+  const formerUnit = geometry.scoreWidth / former.length;
+  measured = awaited ?? mounted;
+  geometry.scoreWidth = scoreWidth;
+  if (page.start !== former.start || page.length !== former.length) layOn(page);
+  const unit = scoreWidth / page.length;
+  const [factor, shift] = [unit / formerUnit, (former.start - page.start) * unit];
+  if (formerUnit > 0 && (factor !== 1 || shift !== 0)) rescaling.tell(factor, shift);
+}
+
+/** A drawing's page, as it lies around the mounted shapes. Where those are of another size in it, they keep their own. */
+const pageOf = (drawing: DrawnScore): DrawnPage =>
+  pageAround(mounted, drawing) ?? mounted.drawn ?? { start: 0, length: 1 };
+
+/** The window shows as much across the score as before. */
+function layOn({ start, length }: DrawnPage): void {
+  const box = scoreDrawing()?.viewBox.baseVal;
+  if (!box) return;
+  if (geometry.scrollMode === "vertical") Object.assign(box, { y: start, height: length });
+  else Object.assign(box, { x: start, width: length });
 }
 
 publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));

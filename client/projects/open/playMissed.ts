@@ -1,7 +1,7 @@
 import { type DrawnScore, sameShapes } from "../../../common/drawnScore.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { projectLoaded } from "../../state/afterLoad.ts";
-import { getDrawnScore, referenceWidth } from "../../state/geometry.ts";
+import { getMeasuredScore, referenceWidth } from "../../state/geometry.ts";
 import { identity } from "../../state/identity.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -29,12 +29,15 @@ interface LeftOff {
   readonly at: number;
 }
 
-const drawnNow = (): DrawnScore => ({ ...getDrawnScore(), scoreWidth: referenceWidth() });
-
 /** The whole page may be loaded anew, too. */
 function leaveOff(): void {
   const { isPlaying, playheadX } = transport;
-  const left: LeftOff = { name: project.currentProject, x: playheadX, drawn: drawnNow(), at: Date.now() };
+  const left: LeftOff = {
+    name: project.currentProject,
+    x: playheadX,
+    drawn: getMeasuredScore(),
+    at: Date.now(),
+  };
   tabStorage.set(KEY, isPlaying ? JSON.stringify(left) : null);
 }
 
@@ -45,7 +48,7 @@ function goOn(): void {
   tabStorage.set(KEY, null);
   const left: LeftOff = JSON.parse(kept);
   if (left.name !== project.currentProject || room === null) return;
-  const x = sameShapes(left.x, left.drawn, drawnNow());
+  const x = sameShapes(left.x, left.drawn, getMeasuredScore());
   const scoreMs = (Date.now() - left.at) * transport.speedMultiplier;
   const roomMs = ((room - x) / referenceWidth()) * transport.duration;
   // Else somebody has taken the room elsewhere meanwhile.

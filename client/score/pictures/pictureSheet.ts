@@ -1,3 +1,4 @@
+import { onRescaled } from "../../state/geometry.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
 import type { Box } from "./boxes.ts";
 import type { KeptPictures } from "./keptPictures.ts";
@@ -16,8 +17,12 @@ export interface PictureSheet {
 export function makeSheet(drawing: SVGSVGElement, kept: KeptPictures): PictureSheet {
   const pieces: { readonly window: SVGSVGElement; readonly box: Box }[] = [];
   const element = svgElement("svg", { class: "score-pictures", "aria-hidden": "true" });
-  for (const name of ["viewBox", "preserveAspectRatio"])
-    if (drawing.hasAttribute(name)) element.setAttribute(name, drawing.getAttribute(name)!);
+  const layUnder = () => {
+    for (const name of ["viewBox", "preserveAspectRatio"])
+      if (drawing.hasAttribute(name)) element.setAttribute(name, drawing.getAttribute(name)!);
+  };
+  layUnder();
+  const leave = onRescaled(layUnder);
   // The drawing's own would cover the pictures.
   element.style.background = getComputedStyle(drawing).background;
   drawing.after(element);
@@ -45,6 +50,7 @@ export function makeSheet(drawing: SVGSVGElement, kept: KeptPictures): PictureSh
       await isThere;
     },
     remove() {
+      leave();
       resizes.disconnect();
       element.remove();
     },

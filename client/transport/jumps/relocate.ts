@@ -129,9 +129,9 @@ onOtherProject(() => {
   transport.playheadX = 0;
   transport.elapsedTime = 0;
 });
-onRescaled((factor) => {
-  transport.playheadX *= factor;
-  if (playedTo !== null) playedTo *= factor;
+onRescaled((factor, shift) => {
+  transport.playheadX = transport.playheadX * factor + shift;
+  if (playedTo !== null) playedTo = playedTo * factor + shift;
 });
 // A script may have moved the playhead, and its score time follows.
 watchFrame("place", () => standAt(transport.playheadX));

@@ -1,5 +1,4 @@
 import { isRendered } from "../../score/isRendered.ts";
-import type { WorldSpan } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { geometry, onRescaled, referenceWidth } from "../../state/geometry.ts";
 import { transport } from "../../state/transport.ts";
@@ -234,18 +233,18 @@ onSlide((px, slideIn) => {
     if (state.phase === "pinned") slideIn(wrapper, unit.x * back, unit.y * back);
   }
 });
-onRescaled((factor) => {
-  const scale = ({ start, end }: WorldSpan) => ({ start: start * factor, end: end * factor });
+onRescaled((factor, shift) => {
+  const follow = (x: number) => x * factor + shift;
   for (const [element, { wrapper, uid, unit, rule, state }] of pins) {
     pins.set(element, {
       wrapper,
       uid,
       unit: { x: unit.x / factor, y: unit.y / factor },
-      rule: { ...rule, home: scale(rule.home) },
+      rule: { ...rule, home: { start: follow(rule.home.start), end: follow(rule.home.end) } },
       state: { ...state, shift: state.shift * factor },
     });
   }
-  for (const [element, release] of releases) releases.set(element, { ...release, x: release.x * factor });
+  for (const [element, release] of releases) releases.set(element, { ...release, x: follow(release.x) });
 });
 /** All let go together, also who has come during the hold. */
 shareStanding("pin", {
