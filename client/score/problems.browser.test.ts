@@ -6,12 +6,14 @@ import "../cues/o2p/o2p.ts";
 import { openScore } from "../engine/scoreForTests.ts";
 import { sharedAudioCtx } from "../sound/graph/audioContext.ts";
 import { reachMoment } from "../state/projectLife.ts";
+import { notePageNames } from "./macros/pageNames.ts";
 import { tellWhatIsLeft } from "./problems.ts";
 
 test("a cue that is saved with a mistake while the score is open says so on the screen", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(console, "error").mockImplementation(() => {});
   await reachMoment("opening");
+  notePageNames("pages/intro.svg", '<svg><rect id="lamp"/></svg>');
   const svg = await openScore(`<rect id="boat" data-velmora="synth(dur:1)" width="5" height="5"/>`);
   await reachMoment("playable");
   const notice = () => document.getElementById("velmora-notice")?.textContent ?? "";
@@ -21,6 +23,7 @@ test("a cue that is saved with a mistake while the score is open says so on the 
     ["fade(mode:fadein)", "Do you mean “in”?"],
     ["color([red, blu, GOLD, '#abc', none])", "“blu” means nothing to color. Do you mean “blue”?"],
     ["fade(target:nobody)", "there is no shape called “nobody”"],
+    ["ui(uid:lamp, visible:0) page(intro) ui(uid:ghost, visible:0)", "there is no shape called “ghost”"],
     ["controlXY(touchpt:boat, handle:['', noone])", "there is no shape called “noone”"],
     ["o2p(path:rver)", "there is no line called “rver”"],
     ["image(src:'Full moon.png')", "“Full moon.png” is not in the folder images"],
@@ -29,6 +32,7 @@ test("a cue that is saved with a mistake while the score is open says so on the 
   ] as const) {
     updateCueElement(svg.querySelector("#boat"), text);
     await vi.waitFor(() => expect(notice()).toContain(problem));
+    expect(notice()).not.toContain("lamp");
   }
   vi.restoreAllMocks();
 });

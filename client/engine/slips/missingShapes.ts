@@ -4,17 +4,16 @@ import { isObjectTrig } from "../../parser/trigModes.ts";
 import type { Written, WrittenCue, WrittenParameter } from "../../parser/writtenValue.ts";
 import { shapeNamed } from "../../score/drawnName.ts";
 import { findElementByUid } from "../../score/findElementByUid.ts";
+import { isOnAnyPage } from "../../score/macros/pageNames.ts";
 import { isWordOf, misfitsIn, unquoted } from "./misfits.ts";
 import { misspeltSignals } from "./misspeltSignals.ts";
 import type { Slip } from "./slip.ts";
 
 /** The shapes and lines that the cues of this element name and nobody has drawn, and signals that are misspelt. */
 export function missingShapes(cues: readonly WrittenCue[], element: Element | null): Slip[] {
-  return cues.flatMap(({ type, parameters }) => {
-    const missing = parameters.flatMap((written) => missingIn(written, CUE_KINDS[type].parameters, element));
-    // What it shows and hides may stand on a page that nobody has opened.
-    return type === "cueUi" && missing.length > 0 && hasPages() ? [] : missing;
-  });
+  return cues.flatMap(({ type, parameters }) =>
+    parameters.flatMap((written) => missingIn(written, CUE_KINDS[type].parameters, element)),
+  );
 }
 
 function missingIn({ key, value }: WrittenParameter, known: Parameters, element: Element | null): Slip[] {
@@ -48,7 +47,8 @@ function namesIn(value: Written): { name: string; at: number }[] {
 
 /** A cue that is written for no element yet may stand on any. */
 function finds({ text, byUid }: Parameter, name: string, element: Element | null): boolean {
-  if (byUid || text === "starter") return isDrawn(name, element);
+  // It may stand on a page that nobody has opened.
+  if (byUid || text === "starter") return isDrawn(name, element) || isOnAnyPage(name);
   const shape = shapeNamed(element, name) ?? (element ? null : findElementByUid(name));
   return text === "line" ? shape instanceof SVGGeometryElement : shape !== null;
 }
@@ -57,5 +57,3 @@ function finds({ text, byUid }: Parameter, name: string, element: Element | null
 export function isDrawn(name: string, element: Element | null): boolean {
   return (findElementByUid(name) ?? shapeNamed(element, name)) !== null;
 }
-
-const hasPages = () => document.querySelector('[data-velmora*="page("]') !== null;

@@ -10,6 +10,7 @@ import { prepareDrawing } from "../drawing/prepareDrawing.ts";
 import { parseScore } from "../parseScore.ts";
 import { noteProblem } from "../problems.ts";
 import { alignCloneAtPlaceholder_TopLeft } from "./blockPlacement.ts";
+import { notePageNames } from "./pageNames.ts";
 
 /** A group drawn once, as "reuse(NAME)", and shown wherever a drawing says "use(NAME)". */
 export interface ReuseBlock extends PortablePart<SVGGElement> {
@@ -146,6 +147,7 @@ export function uniqueReuseId(base: string): string {
 
 async function readPageBlocks(address: string): Promise<ReturnType<typeof blocksIn>> {
   const text = await readDrawingFile(address);
+  notePageNames(address, text);
   // Most pages hold no block, and a large one takes long to parse. Its name may be spelt `reuse_menu_`.
   const drawing = text.includes("reuse") ? parseScore(text) : null;
   written.set(
