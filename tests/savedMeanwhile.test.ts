@@ -62,6 +62,13 @@ test("a drawing saved while it plays comes to every screen, once it is whole", a
   expect([await isDark(pages[0]), await isDark(pages[1])]).toEqual([false, true]);
 });
 
+test("settings that are edited in their file hold on every screen", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE }, { projectTitle: "Tide" });
+  const pages = await Promise.all([enter(), enter()]);
+  await writeProject(stage.projectsDir, "piece", {}, { projectTitle: "Ebb" });
+  for (const page of pages) await expect.poll(() => page.title(), { timeout: 8000 }).toContain("Ebb");
+});
+
 test("a shape can be dragged as soon as its cues say so", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": BEFORE });
   const page = await enter();

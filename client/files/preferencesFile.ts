@@ -133,7 +133,7 @@ function takeUp(preferences: StoredPreferences): void {
 }
 
 /** Somebody may have changed them. */
-async function readAgain(): Promise<void> {
+export async function rereadPreferences(): Promise<void> {
   const name = project.currentProject;
   const preferences = await readPreferencesFile().catch(warn);
   if (preferences && project.currentProject === name) takeUp(preferences);
@@ -153,9 +153,9 @@ function parse(text: string): unknown {
 }
 
 onMessage("project_data_refreshed", ({ project: where, source }) => {
-  if (source === "preferences" && where === project.currentProject) void readAgain();
+  if (source === "preferences" && where === project.currentProject) void rereadPreferences();
 });
 // What was said while the line was down has not come.
 onConnect(() => {
-  if (project._projectLoaded && project.currentProject && mayHold(FILE)) void readAgain();
+  if (project._projectLoaded && project.currentProject && mayHold(FILE)) void rereadPreferences();
 });

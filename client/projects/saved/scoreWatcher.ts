@@ -12,7 +12,7 @@ import { reloadCurrentPage } from "../../transport/pages/pageOverlay.ts";
 import { serverClock } from "../../transport/room/serverClock.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { areHandsAtWork } from "../../ui/pressedPointers.ts";
-import { followDrawingsBeside } from "./drawingsBeside.ts";
+import { followFilesBeside } from "./filesBeside.ts";
 import { reopenScore, reopenWhenFree, whenFree } from "./reopenScore.ts";
 import { takeUpSave } from "./takeUpSave.ts";
 
@@ -124,7 +124,7 @@ function renewPage(): void {
 async function followOthers(): Promise<void> {
   const score = scoreDrawing();
   const page = pageOnScreen() ? document.querySelector("#pageSVG") : null;
-  const touched = await followDrawingsBeside([score, page].filter((each) => each !== null));
+  const touched = await followFilesBeside([score, page].filter((each) => each !== null));
   if (score && touched.includes(score)) reopenWhenFree();
   else if (touched.length > 0) renewPage();
 }

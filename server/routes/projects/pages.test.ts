@@ -49,7 +49,7 @@ test("the first page is a blank sheet that says what it is", async () => {
   expect(text).toMatch(/id="pg-page1-hint" x="683" y="626" font-family="sans-serif" font-size="23"/);
 });
 
-test("each page and block goes with the name of its last save", async () => {
+test("pages, blocks and settings go with the name of their last save", async () => {
   mkdirSync(join(root, "Tide/blocks/menu"), { recursive: true });
   drawPage("home.svg", 10, 10);
   writeFileSync(join(root, "Tide/blocks/menu/a.svg"), "");
@@ -57,7 +57,7 @@ test("each page and block goes with the name of its last save", async () => {
   const before = await look();
   drawPage("home.svg", 100, 10);
   const now = await look();
-  expect(Object.keys(now)).toEqual(["pages/home.svg", "blocks/menu/a.svg"]);
+  expect(Object.keys(now)).toEqual(["preferences.json", "pages/home.svg", "blocks/menu/a.svg"]);
   expect(now["pages/home.svg"]).not.toBe(before["pages/home.svg"]);
   expect(now["blocks/menu/a.svg"]).toBe(before["blocks/menu/a.svg"]);
 });

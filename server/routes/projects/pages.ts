@@ -32,7 +32,7 @@ export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
   const looks = new Map<string, () => Promise<Readonly<Record<string, string>>>>();
   http.get<{ Params: { project: string } }>("/api/project/:project/drawings", async ({ params }) => {
     const name = await existingProject(paths, params.project);
-    const look = looks.get(name) ?? foundForAll(() => drawingsBeside(paths, name));
+    const look = looks.get(name) ?? foundForAll(() => filesBeside(paths, name));
     looks.set(name, look);
     return look();
   });
@@ -50,27 +50,27 @@ export function servePages(http: FastifyInstance, paths: ProjectPaths): void {
   });
 }
 
-/** The pages and blocks of a project, each with the name of its last save. */
-async function drawingsBeside(
-  paths: ProjectPaths,
-  project: string,
-): Promise<Readonly<Record<string, string>>> {
-  const files = await Promise.all(
-    ["pages", "blocks"].map(async (folder) => {
+/** What an open score goes by beside its own drawing: the project's pages, blocks and settings, each with its last save. */
+async function filesBeside(paths: ProjectPaths, project: string): Promise<Readonly<Record<string, string>>> {
+  const look = async (name: string, path: string) => {
+    const found = await stat(path).catch(() => null);
+    const save = found && versionName({ size: found.size, modified: found.mtimeMs }, true);
+    return save ? [[name, save] as const] : [];
+  };
+  const settings = "preferences.json";
+  const files = await Promise.all([
+    look(settings, await paths.resolveProjectFile(project, settings)),
+    ...["pages", "blocks"].map(async (folder) => {
       const path = await paths.resolveProjectFile(project, folder);
       const entries = await readdir(path, { recursive: true }).catch(() => []);
-      return Promise.all(
-        entries
-          .filter((entry) => /\.svgz?$/i.test(entry))
-          .map(async (entry) => {
-            const found = await stat(join(path, entry)).catch(() => null);
-            const save = found && versionName({ size: found.size, modified: found.mtimeMs }, true);
-            return save ? [[`${folder}/${entry.split(sep).join("/")}`, save] as const] : [];
-          }),
+      const drawings = entries.filter((entry) => /\.svgz?$/i.test(entry));
+      const saves = drawings.map((entry) =>
+        look(`${folder}/${entry.split(sep).join("/")}`, join(path, entry)),
       );
+      return (await Promise.all(saves)).flat();
     }),
-  );
-  return Object.fromEntries(files.flat(2));
+  ]);
+  return Object.fromEntries(files.flat());
 }
 
 async function addPage(paths: ProjectPaths, project: string, { name, width, height, from }: JsonObject) {

@@ -1,17 +1,18 @@
+import { rereadPreferences } from "../../files/preferencesFile.ts";
 import { rereadUseFolder, usesFolder } from "../../score/macros/fragmentFolders.ts";
 import { rereadPageBlocks, usesBlock } from "../../score/macros/reuseBlocks.ts";
 import { project, projectPath } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { refreshPages } from "../open/openProject.ts";
 
-/** The project's pages and blocks, each with the save that this screen knows. */
+/** The project's pages, blocks and settings, each with the save that this screen knows. */
 let known: Readonly<Record<string, string>> = {};
 
 /**
  * Follows what happens to the files beside the drawings on the screen. Answers which of these would look otherwise if
  * they were opened now, since they show something out of such a file.
  */
-export async function followDrawingsBeside(shown: readonly Element[]): Promise<readonly Element[]> {
+export async function followFilesBeside(shown: readonly Element[]): Promise<readonly Element[]> {
   const before = known;
   const now = await readSaves();
   if (!now || before !== known) return [];
@@ -20,8 +21,10 @@ export async function followDrawingsBeside(shown: readonly Element[]): Promise<r
     (file) => before[file] !== now[file],
   );
   if (changed.some((file) => isPage(file) && file in before !== file in now)) await refreshPages();
+  // Whoever edits them by hand has no page that would tell the others.
+  if (changed.includes("preferences.json")) await rereadPreferences();
   const pages = changed.filter(isPage);
-  const folders = new Set(changed.flatMap((file) => (isPage(file) ? [] : folderOf(file))));
+  const folders = new Set(changed.flatMap((file) => (file.startsWith("blocks/") ? folderOf(file) : [])));
   const rereads = await Promise.all([...pages.map(rereadPage), ...Array.from(folders, rereadFolder)]);
   return shown.filter((drawing) => rereads.some((isOther) => isOther(drawing)));
 }
