@@ -3,12 +3,13 @@
  * comes through here. Disks may be slow or asleep, so nothing here makes the room's clock wait for one.
  */
 import type { Stats } from "node:fs";
-import { lstat, readdir, realpath } from "node:fs/promises";
+import { copyFile, lstat, readdir, realpath } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { isProjectName } from "../../common/projectName.ts";
 import { isProjectFolder } from "./isProjectFolder.ts";
 import { copyEntry } from "./moveEntry.ts";
 import { makeUserDir, type ProjectFolders } from "./projectsFolder.ts";
+import { SEEN_SCORE } from "./score/seenScore.ts";
 
 /** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
 export class RefusedPath extends Error {
@@ -119,7 +120,10 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
 
   async function copyDemo(project: string): Promise<void> {
     await makeUserDir(folders);
-    await copyEntry(join(folders.demosDir, project), join(folders.userDir, project));
+    const copy = join(folders.userDir, project);
+    await copyEntry(join(folders.demosDir, project), copy);
+    // Also what is drawn first can be taken back. Some demos have pages alone.
+    await copyFile(join(copy, "score.svg"), join(copy, SEEN_SCORE)).catch(() => {});
     console.log(`[projects] ${project} is kept in ${folders.userDir} from now on`);
   }
 

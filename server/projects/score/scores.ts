@@ -14,6 +14,7 @@ import { makeTurns } from "../takingTurns.ts";
 import { watchSavedEdits } from "./lostEdits.ts";
 import { saveOf } from "./saveOf.ts";
 import type { DrawingTask, EditedDrawing, Followed } from "./scoreEdits.ts";
+import { SEEN_SCORE } from "./seenScore.ts";
 import { openVersions, type ScoreVersion } from "./versions.ts";
 
 export interface Scores {
@@ -85,8 +86,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing, added 
     );
   }
 
-  /** The score as another program has drawn it, since this server has looked at it. */
-  const seenOf = (project: string) => resolveProjectFile(project, ".score.seen.svg");
+  const seenOf = (project: string) => resolveProjectFile(project, SEEN_SCORE);
   /** Which save that was. */
   const seen = new Map<string, string>();
 

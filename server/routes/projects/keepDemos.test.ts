@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync, utimesSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { serverForTests } from "../../serverForTests.ts";
@@ -35,6 +35,16 @@ test("what is done with a demo stands in the user's own folder, and the demo sta
   expect((await server.get("/api/projects")).body).toContainEqual({ name: "demo-sea", title: "Sea" });
   expect(readFileSync(join(server.root, "demos/demo-sea/score.svg"), "utf8")).toBe(DRAWING);
   expect(readdirSync(join(server.root, "demos/demo-sea")).sort()).toEqual(["preferences.json", "score.svg"]);
+});
+
+test("a demo that is kept because of a note has its first state when somebody draws over it", async () => {
+  const cued = DRAWING.replace('id="boat"', 'id="boat" data-velmora="rotate(dur:2)"');
+  server = await serverForTests({ "demos/demo-sea/score.svg": cued });
+  await server.get("/api/lost-cues/demo-sea");
+  await server.post("/api/annotations/demo-sea", { items: [{ id: "a", text: "slower" }] });
+  writeFileSync(join(server.root, "projects/demo-sea/score.svg"), DRAWING);
+  const { versions } = (await server.get("/api/versions/demo-sea")).body;
+  expect((await server.get(`/scores/demo-sea/versions/${versions[0]?.file}`)).body).toBe(cued);
 });
 
 test("while the disk of the projects is unplugged, nothing is made in its place", async () => {
