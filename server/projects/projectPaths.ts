@@ -8,7 +8,7 @@ import { join, relative, sep } from "node:path";
 import { isProjectName } from "../../common/projectName.ts";
 import { isProjectFolder } from "./isProjectFolder.ts";
 import { copyEntry } from "./moveEntry.ts";
-import { makeUserDir, type ProjectFolders } from "./projectsFolder.ts";
+import { makeUserDir, type ProjectFolders, refuseAway } from "./projectsFolder.ts";
 import { SEEN_SCORE } from "./score/seenScore.ts";
 
 /** A name or path that may not choose a file. The HTTP server answers `statusCode`. */
@@ -77,6 +77,8 @@ export interface ProjectPaths {
    * comes with the program is replaced by its next version.
    */
   makeOwn(project: string): Promise<void>;
+  /** For whoever misses a file: throws when all projects are missing with their disk. */
+  refuseAway(): Promise<void>;
 }
 
 /**
@@ -127,7 +129,7 @@ export function makeProjectPaths(folders: ProjectFolders, owners = machineOwners
     console.log(`[projects] ${project} is kept in ${folders.userDir} from now on`);
   }
 
-  return { findProject, resolveProjectFile, isShipped, makeOwn };
+  return { findProject, resolveProjectFile, isShipped, makeOwn, refuseAway: () => refuseAway(folders) };
 }
 
 export function isInside(folder: string, path: string): boolean {

@@ -24,17 +24,37 @@ export class AwayFolder extends Error {
   }
 }
 
-/** One that was never there is still to be made, in a place that is there. */
+/** One that was never there is still to be made, with all folders above it, but no disk. */
 export async function isAway(folders: ProjectFolders): Promise<boolean> {
   const { userDir, seenDir } = folders;
-  if (!(await isThere(userDir))) return userDir === seenDir || !(await isThere(dirname(userDir)));
+  if (!(await isThere(userDir))) return userDir === seenDir || (await lacksDisk(dirname(userDir)));
+  noteSeen(folders);
+  return false;
+}
+
+function noteSeen(folders: ProjectFolders): void {
+  const { userDir, seenDir } = folders;
   if (userDir !== seenDir) folders.remember?.(userDir);
   folders.seenDir = userDir;
-  return false;
+}
+
+/** Where systems show disks as these are plugged in. */
+const DISKS = /^(?:\/(?:run\/)?media(?:\/[^/]+)?|\/Volumes|\/mnt)$/;
+
+async function lacksDisk(folder: string): Promise<boolean> {
+  if (await isThere(folder)) return false;
+  const above = dirname(folder);
+  // The letter of a drive stands above all.
+  return above === folder || DISKS.test(above) || lacksDisk(above);
+}
+
+export async function refuseAway(folders: ProjectFolders): Promise<void> {
+  if (await isAway(folders)) throw new AwayFolder(folders.userDir);
 }
 
 /** Makes the folder at its first use, and nothing where a disk belongs. */
 export async function makeUserDir(folders: ProjectFolders): Promise<void> {
-  if (await isAway(folders)) throw new AwayFolder(folders.userDir);
+  await refuseAway(folders);
   await mkdir(folders.userDir, { recursive: true });
+  noteSeen(folders);
 }

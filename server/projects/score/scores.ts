@@ -170,6 +170,7 @@ export function openScores(paths: ProjectPaths, editDrawing: EditDrawing, added 
       await savedEdits.of(project, file);
       if (isScore) await maybeSnapshotScore(project, isByAnother ? VERSION_REASONS.byAnother : "");
     });
+    if (!edited) await paths.refuseAway();
     if (!edited?.bytes) return edited !== null;
     if (isScore) {
       editors.set(project, editor);

@@ -57,7 +57,7 @@ export function serveSettings(http: FastifyInstance, server: SettingsRoutes): vo
       throw new Refusal(400, 'Give the whole path of a folder, beginning with "/" or "~/".');
     }
     const folder = absoluteFolder(text);
-    const isUnplugged = folder === settings.current.projectsDir && !(await isThere(dirname(folder)));
+    const isUnplugged = folder === settings.current.projectsDir && (await server.isProjectsDirAway());
     if (isUnplugged) throw new AwayFolder(folder);
     await makeFolder(folder);
     await server.useProjectsDir(folder);

@@ -1,5 +1,15 @@
-import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { serverForTests } from "../../serverForTests.ts";
 
@@ -47,6 +57,17 @@ test("a demo that is kept because of a note has its first state when somebody dr
   expect((await server.get(`/scores/demo-sea/versions/${versions[0]?.file}`)).body).toBe(cued);
 });
 
+test.each([
+  ["Documents/Pieces", 200],
+  // Nobody has seen that disk yet.
+  ["/media/stick/Pieces", 423],
+])("a first project in %s is answered with %i", async (folder, status) => {
+  const root = mkdtempSync(join(tmpdir(), "velmora-home-"));
+  server = await serverForTests({}, { projectsDir: resolve(root, folder) });
+  expect((await server.post("/api/project/new", { name: "Dunes" })).status).toBe(status);
+  rmSync(root, { recursive: true });
+});
+
 test("while the disk of the projects is unplugged, nothing is made in its place", async () => {
   const warnings = vi.spyOn(console, "warn").mockImplementation(() => {});
   const stick = { "stick/Tide/score.svg": DRAWING, "demos/demo-sea/score.svg": DRAWING };
@@ -61,6 +82,7 @@ test("while the disk of the projects is unplugged, nothing is made in its place"
   for (const write of [
     server.post("/api/project/new", { name: "Dunes" }),
     server.post("/api/project/demo-sea/patch-svg-id", { oldId: "boat", newId: "rotate(dur:2)" }),
+    server.post("/api/project/Tide/patch-svg-id", { oldId: "boat", newId: "rotate(dur:2)" }),
   ])
     expect((await write).body).toMatchObject({ ok: false, error: expect.stringContaining("is not there") });
   expect(existsSync(folder)).toBe(false);
