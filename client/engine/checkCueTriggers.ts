@@ -291,7 +291,7 @@ onMoved(({ element, isRestored, isSaved }) => {
     const known = watched.get(entry);
     if (known?.isOpen) known.isPutAnew = true;
     else if (isSaved) watched.delete(entry);
-    else if (known) forget(entry);
+    else forget(entry);
   }
 });
 publish({ checkCueTriggers, resetCueEdgeTracking, resetTriggeredCues });

@@ -12,6 +12,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { tellMoved } from "../../score/movedElements.ts";
 import { voiceEvent } from "../../sound/voices/voices.ts";
 import { onRescaled, scoreDrawing } from "../../state/geometry.ts";
+import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { setAttributes, svgElement } from "../../ui/svgElement.ts";
@@ -154,6 +155,8 @@ function takeUpCues(changed: readonly LiveObject[]): void {
   }
   const met = changed.filter(({ object }) => isMet(object));
   if (met.length > 0) registerCues(met.map(({ body }) => body));
+  // Whoever comes to a score hears what is under way. Whoever writes a sound there, or shows it, plays nothing by that.
+  if (project._projectLoaded) for (const { body } of met) tellMoved({ element: body, isRestored: true });
   for (const { body, object } of changed) {
     if (isMet(object)) continue;
     unregisterSingleCue(body);

@@ -91,11 +91,14 @@ test("the playhead plays what lies in its way, and no edit ends the sound", asyn
 });
 
 test("nothing sounds for having been put under the playhead, and what goes falls silent", async () => {
-  jump(700);
-  audioObjects.change("one", { placement: { space: "score", x: 690, y: 10 } });
-  audioObjects.put(object("late", 680));
+  jump(800);
+  Object.assign(transport, { isPlaying: true });
+  onTestFinished(() => void Object.assign(transport, { isPlaying: false }));
+  project._projectLoaded = true;
+  audioObjects.change("one", { placement: { space: "score", x: 790, y: 10 } });
+  audioObjects.put(object("late", 780));
   await frame();
-  play(701, 702);
+  play(801, 802);
   expect(begun).toEqual([]);
   play(1010);
   expect(begun).toEqual(["three"]);
