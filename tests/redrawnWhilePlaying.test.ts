@@ -146,6 +146,7 @@ test("a score at rest stays at its shapes, also for whoever still waits for the 
     [score(6000), "0 0 6000 800"],
     [score(9000), "0 0 9000 800"],
     [score(10_000, { left: -1000 }), "-1000 0 10000 800"],
+    [score(10_000, { left: -500 }), "-500 0 10000 800"],
     [score(9500).replaceAll(/ x="(\d+)"/g, (_, x) => ` x="${Number(x) + 500}"`), "0 0 9500 800"],
   ] as const) {
     await showsAnew(text, viewBox);

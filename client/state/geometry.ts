@@ -79,6 +79,8 @@ export function awaitScore(length = mounted): void {
   if (sizeIn(length) === sizeIn(getDrawnScore())) return;
   awaited = length;
   awaiting.tell();
+  // The room has no other length to tell of then.
+  if (length.scoreWidth === geometry.scoreWidth) rescaleScore(length.scoreWidth);
 }
 
 /** The score on this page; null without one. */
@@ -117,10 +119,10 @@ const pageOf = (drawing: DrawnScore): DrawnPage =>
 
 /** The window shows as much across the score as before. */
 function layOn({ start, length }: DrawnPage): void {
-  const box = scoreDrawing()?.viewBox.baseVal;
-  if (!box) return;
-  if (geometry.scrollMode === "vertical") Object.assign(box, { y: start, height: length });
-  else Object.assign(box, { x: start, width: length });
+  const drawing = scoreDrawing();
+  const { x = 0, y = 0, width = 0, height = 0 } = drawing?.viewBox.baseVal ?? {};
+  const box = geometry.scrollMode === "vertical" ? [x, start, width, length] : [start, y, length, height];
+  drawing?.setAttribute("viewBox", box.join(" "));
 }
 
 publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));
