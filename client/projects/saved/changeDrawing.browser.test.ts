@@ -129,3 +129,13 @@ test("what a drawing declares with its first clone, and notes for its program, o
   expect(use?.getAttributeNS("http://www.w3.org/1999/xlink", "href")).toBe("#a");
   expect(use?.getAttributeNS("urn:n", "label")).toBe("copy");
 });
+
+test("whoever reads names hears that a shape has got one, as a rehearsal mark does", async () => {
+  const svg = await openScore(LAYER);
+  const told = new Set<string>();
+  const leave = onMoved(({ element }) => void told.add(element.id));
+  const named = drawn(LAYER).replace('id="a"', 'id="a" inkscape:label="rehearsal_A"');
+  await save(svg, drawn(LAYER), named.replace("<svg ", '<svg xmlns:inkscape="urn:n" '));
+  leave();
+  expect([...told]).toEqual(["a"]);
+});

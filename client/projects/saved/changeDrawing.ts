@@ -102,7 +102,9 @@ export async function changeDrawing(
 
     filterLayers();
     const around = [...parents, ...touched.flatMap(({ parentElement }) => parentElement ?? [])];
-    for (const element of new Set([...touched, ...added, ...around.flatMap(carriersAround)]))
+    // A shape may have become a rehearsal mark by its name alone.
+    const named = shown.filter((_, at) => isNamedOrRedrawn(altered[at]!)).flat();
+    for (const element of new Set([...touched, ...named, ...added, ...around.flatMap(carriersAround)]))
       tellMoved({ element, isRestored: true, isSaved: true });
     return saved;
   });
