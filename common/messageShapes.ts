@@ -25,6 +25,10 @@ export const name = v.pipe(
 export const project = v.custom<string>(isProjectName, "Expected a project name");
 /** Anything a sender measured: OSC sends what is no number, text or flag as 0. */
 export const reading = v.optional(v.unknown());
+const onItsWay = { way: label, count: v.pipe(number, v.integer(), v.minValue(0)) };
+/** `common/scoreEvent.ts` says what both are. */
+export const passage = open(onItsWay);
+export const event = open({ ...onItsWay, cue: code, step: v.optional(label) });
 /** A position the room can do without. What does not read as a number counts as absent. */
 export const reported = v.optional(v.pipe(v.unknown(), v.transform(toFiniteNumber)));
 /** As `reported`, but only a true number counts. */
@@ -47,7 +51,13 @@ export const clientEntry = open({
 });
 
 /** `onComplete` tells what follows it, so that pages can remind a server that has been started anew. */
-const countdown = open({ cueName: text, remaining: number, running: flag, onComplete: v.nullish(text) });
+const countdown = open({
+  cueName: text,
+  remaining: number,
+  running: flag,
+  onComplete: v.nullish(text),
+  event: v.optional(event),
+});
 
 export const roomState = open({
   /** Nobody has moved the project since the room began with it. */
@@ -71,6 +81,7 @@ export const roomState = open({
   speedMultiplier: v.optional(number),
   /** How fast performers play what is written. */
   tempo: v.optional(number),
+  passage: v.optional(passage),
   perfClock: v.optional(open({ elapsed: number, running: flag })),
   countdown: v.nullish(countdown),
   countdownSequences: v.optional(v.array(v.unknown())),
@@ -94,6 +105,7 @@ export const animationState = open({
   pausedAt: v.optional(instant),
   oscEnabled: v.optional(flag),
   oscColor: v.optional(text),
+  event: v.optional(event),
 });
 
 export const animationPosition = open({
@@ -113,6 +125,8 @@ export const animationPosition = open({
   speed: v.nullish(number),
   oscEnabled: v.nullish(flag),
   oscColor: v.nullish(text),
+  /** By which it has begun, where something follows it. */
+  event: v.optional(event),
 });
 
 /** The handles of pads, and faders on paths. */
@@ -160,8 +174,11 @@ export const outward = {
 };
 export const osc = { addr: v.nullish(text), timestamp: v.optional(instant), ...outward };
 
-/** On the server's clock: when the sender meant it. It may be long past when it comes. */
-export const meant = { at: v.nullish(number) };
+/**
+ * When the sender meant it, on the server's clock: it may be long past when it comes. Where its score was on its way, with a
+ * jump also where that has led; and by which event, for what the score does by itself.
+ */
+export const meant = { at: v.nullish(number), passage: v.optional(passage), event: v.optional(event) };
 
 /** By pad or group, then by handle or fader. */
 const positions = v.optional(v.record(name, v.record(name, v.unknown())));
@@ -230,8 +247,9 @@ export const standing = open({
   uid: v.optional(name),
   /** Its tree, of what shows what the cue says. */
   cue: v.optional(v.unknown()),
-  /** When it began, on the server's clock. */
+  /** When it began, on the server's clock, and by which event of the score. */
   since: number,
+  event: v.optional(event),
   /** What all show of it that was drawn by chance. */
   selectedIndex: v.nullish(number),
   shuffledSequence: v.nullish(v.array(number)),

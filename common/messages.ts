@@ -8,6 +8,7 @@ import {
   clientEntry,
   code,
   countedPass,
+  event,
   type FieldsOf,
   flag,
   handleKind,
@@ -63,7 +64,8 @@ const fields = {
     /** On the server's clock: when it last went on without meeting what lay on its way, as after a sleep. */
     skippedAt: v.optional(number),
   },
-  play: { ...place, speed: held, ...meant },
+  /** A page that has played without the room offers that by the source "restore", and moves nobody else. */
+  play: { ...place, speed: held, source: v.optional(text), ...meant },
   pause: { playheadX: reported, elapsedTime: reported, ...meant },
   jump: {
     ...place,
@@ -96,12 +98,14 @@ const fields = {
     playheadX: held,
     elapsedTime: held,
     count: v.optional(flag),
+    /** What follows it. */
+    next: v.nullish(code),
     ...meant,
   },
   /** `count` is false for a pause whose seconds are not shown. */
   pause_tick: { secondsRemaining: v.optional(number), count: v.optional(flag) },
   dismiss_pause_countdown: { ...meant },
-  resume_after_pause: { playheadX: held, elapsedTime: held, ...meant },
+  resume_after_pause: { playheadX: held, elapsedTime: held, next: v.nullish(code), ...meant },
   cuePause: { duration: v.nullish(number), playheadX: held, elapsedTime: held, next: v.nullish(text) },
   cuePause_ack: { playheadX: held, elapsedTime: held },
 
@@ -191,7 +195,7 @@ const fields = {
   },
   cueStop: { id: v.optional(name) },
   audio_cue: { cueId: name },
-  livecode_exec: { cueExpr: v.optional(text), targetId: v.nullish(text) },
+  livecode_exec: { cueExpr: v.optional(text), targetId: v.nullish(text), event: v.optional(event) },
 
   // Animations, toggles and pads. Progress `t` runs from 0 to 1.
   visibility_sync: { uid: name, visible: flag, project: v.nullish(project) },
@@ -207,6 +211,7 @@ const fields = {
     round: v.nullish(number),
     step: v.nullish(number),
     beside: v.nullish(besidePath),
+    event: v.optional(event),
   },
   /** All animations go back to their start. */
   reset_animations: {},
@@ -333,7 +338,7 @@ const fields = {
   },
   /** How loud it is where the sender listens, 0 to 1. */
   room_level: { amp: number },
-  drag_position: { elementId: name, x: number, y: number, project: v.nullish(project) },
+  drag_position: { elementId: name, x: number, y: number, project: v.nullish(project), ...meant },
   drag_positions_request: { project },
   drag_positions_response: { project, positions: v.record(name, point) },
   drag_positions_reset: { project },
@@ -387,8 +392,13 @@ const fields = {
     cueName: v.optional(label),
     duration: v.nullish(number),
     onComplete: v.nullish(code),
+    ...meant,
   },
-  countdown_cue_complete: { cueName: v.optional(text), onComplete: v.nullish(text) },
+  countdown_cue_complete: {
+    cueName: v.optional(text),
+    onComplete: v.nullish(text),
+    event: v.optional(event),
+  },
 
   // To outside software. An `addr` without a leading "/" stands under "/velmora/".
   osc_value: { ...osc, addr: text, args: v.array(v.unknown()) },

@@ -1,3 +1,4 @@
+import type { ScoreEvent } from "../../common/scoreEvent.ts";
 import type { CueArg, CueValue } from "../parser/ast.ts";
 import { lastOfEach } from "../parser/cueParameter.ts";
 import type { MovingType, ParameterOf } from "../parser/kinds/cueKinds.ts";
@@ -59,6 +60,8 @@ export interface Course {
   readonly _stopped: boolean;
   /** When it last began from its beginning, in ms of the page's monotonic clock. */
   readonly _begunAt: number;
+  /** What has begun it on all screens. */
+  readonly _event: ScoreEvent | undefined;
   /** Its cue has come by. When the playhead returns to before it, that is taken back. */
   readonly _isMet: boolean;
   /** What waits out of sight has appeared. */

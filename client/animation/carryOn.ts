@@ -1,3 +1,5 @@
+import type { ScoreEvent } from "../../common/scoreEvent.ts";
+import { during } from "../core/happening.ts";
 import { joinOthers } from "./arming/arming.ts";
 import type { ArmState } from "./arming/armRules.ts";
 import { meetCue, wake } from "./course.ts";
@@ -12,6 +14,8 @@ interface Carried {
   readonly started: boolean;
   readonly state: ArmState;
   readonly place: RunPlace | null;
+  /** What has begun it on all screens. */
+  readonly event: ScoreEvent | undefined;
 }
 
 let carried: readonly Carried[] = [];
@@ -25,8 +29,8 @@ export async function carryOn<Answer>(root: Element, read: () => Answer | Promis
     .filter(({ el, started, cfg }) => root.contains(el) && !cfg._isTried && (started || cfg._anim))
     .map(({ el, uid, started, cfg }) => {
       wake(cfg);
-      const { kind, _armState: state, _anim: run } = cfg;
-      return { el, uid, kind, started, state, place: placeOf(run) };
+      const { kind, _armState: state, _anim: run, _event: event } = cfg;
+      return { el, uid, kind, started, state, place: placeOf(run), event };
     });
   carried = [...carried, ...moving];
   try {
@@ -53,5 +57,6 @@ onRegistered((entry) => {
   if (!before) return;
   carried = carried.filter((each) => each !== before);
   if (before.started) meetCue(entry);
-  if (before.place) joinOthers(entry, before.state, before.place);
+  const { state, place, event = null } = before;
+  if (place) during({ event }, () => joinOthers(entry, state, place));
 });

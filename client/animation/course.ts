@@ -1,4 +1,5 @@
 import { forgetSource } from "../control/publishSignal.ts";
+import { happening } from "../core/happening.ts";
 import { animationTime } from "./animationClock.ts";
 import type { AnimCfg, Course } from "./animCfg.ts";
 import { type ArmEvent, type ArmState, nextArmState } from "./arming/armRules.ts";
@@ -28,6 +29,7 @@ export function newCourse(state: ArmState, isMet = false): Course {
     _anim: null,
     _stopped: false,
     _begunAt: 0,
+    _event: undefined,
     _isMet: isMet,
     _fadeInTriggered: false,
     _isTried: false,
@@ -87,6 +89,7 @@ export function beginRun(cfg: AnimCfg, at: RunPlace | null, begin: () => Run | n
   mine._stopped = false;
   mine._restsSince = undefined;
   if (at === null) mine._begunAt = performance.now();
+  mine._event = happening().event ?? undefined;
   mine._anim = begin();
 }
 

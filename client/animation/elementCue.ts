@@ -4,6 +4,7 @@ import { cueParameter, lastOfEach } from "../parser/cueParameter.ts";
 import { CUE_KINDS, type MovingType } from "../parser/kinds/cueKinds.ts";
 import { isNode } from "../parser/nodes.ts";
 import { withSingleSteps } from "../parser/patternGenerator.ts";
+import { byHand } from "../transport/jumps/ownWay.ts";
 import { watchPresses } from "../ui/presses.ts";
 import { animationUid } from "./animationUid.ts";
 import { tellStarted } from "./arming/arming.ts";
@@ -138,7 +139,7 @@ function startByClick(entry: AnimEntry): void {
       } else if (cfg._armed || isAtWork(cfg) || isStartPending(cfg.uid))
         el.dispatchEvent(new CustomEvent("velmora-hit", { detail: { kind: cfg.kind }, bubbles: true }));
       else {
-        startFn();
+        byHand(startFn);
         tellStarted(entry);
       }
     },

@@ -1,3 +1,4 @@
+import { later } from "../core/happening.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { callOff, runAfter, type Timer } from "../core/runAfter.ts";
 import type { Scope } from "../core/scope.ts";
@@ -23,11 +24,12 @@ export function scheduleCueStart(seconds: number, startFn: () => void, uid: stri
     startFn();
     return;
   }
+  const start = later(startFn, seconds);
   const timeoutId = runAfter(seconds * 1000, () => {
     pendingCueStarts.delete(uid);
     if (signal.aborted) return;
     try {
-      startFn();
+      start();
     } catch (error) {
       console.error(`[cue] the delayed start of "${uid}" failed:`, error);
     }
@@ -47,9 +49,10 @@ export function scheduleFurtherStart(
     return;
   }
   const waiting = furtherStarts.get(uid) ?? new Set();
+  const start = later(startFn, seconds);
   const timer = runAfter(seconds * 1000, () => {
     waiting.delete(timer);
-    if (!signal.aborted) startFn();
+    if (!signal.aborted) start();
   });
   furtherStarts.set(uid, waiting.add(timer));
 }

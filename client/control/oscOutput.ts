@@ -1,12 +1,12 @@
 import { type OscMessage, oscPacketOf } from "../../common/oscPacket.ts";
 import { roomInstant } from "../core/answerRoom.ts";
+import { happening } from "../core/happening.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { onConnect, send } from "../core/room.ts";
 import { runAfter } from "../core/runAfter.ts";
 import { identity, type RoomClient } from "../state/identity.ts";
 import { chooseForScreen, onPreference } from "../state/preferences.ts";
 import { transport } from "../state/transport.ts";
-import { drawnPlace } from "./drawnPlace.ts";
 
 /**
  * The one road by which cues reach outside software: the server sends on what it gets here. What moves all the
@@ -66,7 +66,7 @@ export function sendOSC(
 
 /** By this the room knows an event again that other pages tell as well. Notes for MIDI carry it, too. */
 export function thisMoment() {
-  return { at: roomInstant(), elapsedTime: drawnPlace() ?? transport.elapsedTime };
+  return { at: roomInstant(), elapsedTime: happening().place ?? transport.elapsedTime };
 }
 
 /** False while this page keeps silent towards outside software. */

@@ -1,4 +1,5 @@
 import type { Message, MessageFields } from "../../common/messages.ts";
+import { isOlder } from "../core/answerRoom.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { keepUnheard } from "../core/unheard.ts";
@@ -113,6 +114,7 @@ onConnect(() => {
 });
 onMessage("pos_sync", ({ type, ...place }) => {
   if (!isShared() || (place.kind === "xy" && !place.handleId)) return;
+  if (isOlder(place.at, places.get(handleKey(place))?.at ?? undefined)) return;
   hands.tell(place);
   take(place, false);
 });

@@ -18,6 +18,15 @@ export function roomInstant(): number | undefined {
   return ahead === undefined ? undefined : performance.now() + ahead;
 }
 
+/** What lies further ahead, in ms, was told by the clock of another server. */
+const AHEAD = 1000;
+
+/** Of two hands on one thing, the later one counts on all screens. Both instants are ms of the server's clock. */
+export function isOlder(said: number | null | undefined, known: number | undefined): boolean {
+  const now = roomInstant();
+  return typeof said === "number" && known !== undefined && said < known && known < (now ?? 0) + AHEAD;
+}
+
 /**
  * To be called when this page plays on without firing the cues on its way, as after a sleep. The room then lets another
  * page be heard with them.

@@ -1,4 +1,4 @@
-import { ofItself } from "./ofItself.ts";
+import { ofItself } from "./happening.ts";
 import { publish, publishState } from "./pageGlobals.ts";
 import { isStill, stayAwake, watchStillness } from "./stillness.ts";
 

@@ -7,6 +7,7 @@ import {
   writeMessage,
 } from "../../common/messages.ts";
 import { keepConnection } from "./connection.ts";
+import { during } from "./happening.ts";
 import { type Listeners, makeListeners } from "./listeners.ts";
 import { publish, publishFields, publishState } from "./pageGlobals.ts";
 import { storage } from "./storage.ts";
@@ -177,9 +178,10 @@ export function handleSocketMessage(text: string): void {
   hearMessage(message);
 }
 
-/** Has the page hear a message, whoever says it. */
+/** Has the page hear a message, whoever says it: what it does then belongs to the event that has caused the message. */
 export function hearMessage(message: AnyMessage): void {
-  handlers.get(message.type)?.tell(message);
+  const event = "event" in message && message.event ? message.event : null;
+  during({ event }, () => handlers.get(message.type)?.tell(message));
 }
 
 /** How this device takes part in the room, as its browser remembers it. */

@@ -1,13 +1,20 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { openLineForTests } from "../core/openLineForTests.ts";
+import { handleSocketMessage } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { fireCue } from "../engine/fireCue.ts";
+import "../engine/joinWaiting.ts";
 import { updateCueElement } from "../engine/registerCue.ts";
 import { jump, openScore, play } from "../engine/scoreForTests.ts";
 import { getPan, getZoom, setZoom } from "../score/scoreZoom.ts";
+import { cueState } from "../state/cueState.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
+import { reachMoment } from "../state/projectLife.ts";
 import "../transport/jumps/placement.ts";
 import "./zoomCue.ts";
 
+openLineForTests();
+project.currentProject = "piece";
 beforeEach(() => {
   replaceDrawingScope(makeScope());
   project._projectLoaded = true;
@@ -61,6 +68,20 @@ test("who lands beyond a zoom sees the score as large as who has played through 
     play(x + 1);
   }
   expect(getZoom()).toBeCloseTo(played, 1);
+});
+
+test("who comes while a zoom waits for its delay waits with the others", async () => {
+  await openScore('<rect id="late" data-velmora="zoom(factor:2, tdelay:5)" x="300" width="9" height="9"/>');
+  jump(400);
+  play(401);
+  expect(getZoom()).toBe(2);
+  const hear = (message: object) => handleSocketMessage(JSON.stringify({ project: "piece", ...message }));
+  const [waiting] = cueState.cues;
+  await reachMoment("playable");
+  const told = { kind: "waiting", element: "late", cue: waiting!.ast, since: performance.now() - 1000 };
+  hear({ type: "standing_cues", cues: [told] });
+  play(402);
+  expect(getZoom()).toBe(1);
 });
 
 test.each([

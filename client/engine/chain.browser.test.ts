@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { handleSocketMessage } from "../core/room.ts";
 import { cueState } from "../state/cueState.ts";
 import { emitCueComplete, waitForCueComplete } from "./cueCompletion.ts";
-import { runNext } from "./cueNext.ts";
+import { whatFollows } from "./cueNext.ts";
 import { defineCue } from "./defineCue.ts";
 import { parseCueParams } from "./legacyCueText.ts";
 import { registerSounds } from "./sounds.ts";
@@ -30,7 +30,7 @@ beforeEach(() => {
 test("a finished cue runs what it names: a text, an element's cue, or nothing", () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
   for (const next of ["text(value:one)", "second", null, "third"])
-    runNext(next, document.getElementById("first"));
+    whatFollows(next, document.getElementById("first"))();
   expect(log).toEqual(["one on first", "two on second"]);
   expect(warn).toHaveBeenCalledTimes(1);
   vi.restoreAllMocks();
@@ -40,7 +40,7 @@ test("of two elements with one name, a finished cue runs the one in its own draw
   const drawing = (word: string) =>
     `<svg><g id="first"/><g id="second" data-velmora="text(pick:${word})"/></svg>`;
   document.body.innerHTML = drawing("score") + drawing("page");
-  runNext("second", document.querySelectorAll("#first")[1]!);
+  whatFollows("second", document.querySelectorAll("#first")[1]!)();
   expect(log).toEqual(["page on second"]);
 });
 

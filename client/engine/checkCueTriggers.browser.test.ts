@@ -8,8 +8,8 @@ import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../
 import { cueState } from "../state/cueState.ts";
 import { rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
-import { marks } from "../state/rehearsalMarks.ts";
 import { ownTransport as transport } from "../state/transport.ts";
+import { asMet } from "../transport/jumps/ownWay.ts";
 import { movePlayhead, relocate } from "../transport/jumps/relocate.ts";
 import { teleportPlayhead } from "../transport/jumps/teleportPlayhead.ts";
 import { checkCueTriggers, onCueCheck, onRegionEnd } from "./checkCueTriggers.ts";
@@ -109,28 +109,26 @@ test("what has led the score back to where it begins does not go round for ever"
       cue("rest", x, 50, "pause(dur:3)") +
       cue("note", x, 50, "synth(freq:440)"),
   );
-  // As this window measures it: another one, which may have led here, does so a little differently.
-  marks.rehearsalMarks = { B: { x: x + 1e-9 } };
-  const landFrom = (from: number) => {
-    play(from);
-    return heardSince(() => {
-      relocate({ x, cause: "cue" });
+  const landBy = (leading: string) =>
+    heardSince(() => {
+      asMet(leading, () => relocate({ x, cause: "cue" }));
       play(x, x, x + 1);
     });
-  };
+  transport.isPlaying = true;
   play(x - 1);
   expect(heardSince(() => play(x + 0.1))).toEqual(["text", "rest", "note"]);
-  expect(landFrom(x + 0.2)).toEqual(["note"]);
-  // By another cue, at the end of the passage.
-  expect(landFrom(900)).toEqual(["text", "rest", "note"]);
-  expect(landFrom(400)).toEqual(["rest", "note"]);
+  expect(landBy("text cueText")).toEqual(["rest", "note"]);
+  expect(landBy("rest cuePause")).toEqual(["note"]);
+  // However near that one is.
+  expect(landBy("end cueNav")).toEqual(["text", "rest", "note"]);
+  transport.isPlaying = false;
+  expect(landBy("text cueText")).toEqual(["note"]);
 });
 
 test("a first mark that is drawn over the score's edge leads back to its beginning once", async () => {
   await openScore(cue("text", -5, 50, "text(value:hi, next:'nav(scroll@A)')"));
-  marks.rehearsalMarks = { A: { x: -5 } };
   expect(heardSince(() => play(0, 3))).toEqual(["text"]);
-  relocate({ x: -5, cause: "cue" });
+  asMet("text cueText", () => relocate({ x: -5, cause: "cue" }));
   expect(heardSince(() => play(0, 3))).toEqual([]);
 });
 

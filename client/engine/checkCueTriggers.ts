@@ -1,7 +1,7 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
-import { atPlace } from "../control/drawnPlace.ts";
 import { noteSkip } from "../core/answerRoom.ts";
 import { watchFrame } from "../core/frame.ts";
+import { during } from "../core/happening.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { isRendered } from "../score/isRendered.ts";
@@ -11,7 +11,8 @@ import { onRescaled } from "../state/geometry.ts";
 import { onProject } from "../state/projectLife.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { hasPlayedHere, isCorrection, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
+import { asMet } from "../transport/jumps/ownWay.ts";
+import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
 import { beginBefore } from "../transport/jumps/scoreStart.ts";
 import { isFrameSkipped } from "../transport/silentFrames.ts";
 import {
@@ -29,6 +30,7 @@ import { edgesOf, meetingPlaceOf, refreshPlaces, refreshSomePlaces } from "./cue
 import { behaviourOf } from "./defineCue.ts";
 import { fireCue } from "./fireCue.ts";
 import { cuesThatLedBack } from "./ledBack.ts";
+import { nameOfCue } from "./nameOfCue.ts";
 import { callOffCue } from "./waitingCues.ts";
 
 /** An OSC or MIDI cue does not fire again within this time, however the playhead trembles at its edge. */
@@ -63,8 +65,6 @@ const regionJoins = makeListeners<[entry: CueEntry]>("[cueTrigger] A region was 
 const landedIn = new Set<CueEntry>();
 /** Where the playhead stood at the last look at all cues; null since it has gone elsewhere. */
 let lookedFrom: number | null = null;
-/** This page has been put where the others play, and has not seen what has begun there. */
-let hasComeLate = false;
 /** They have had their turn where the playhead has landed. */
 let ledBack: ReadonlySet<CueEntry> = new Set();
 
@@ -250,7 +250,9 @@ function fire(entry: CueEntry): void {
   const x = meetingPlaceOf(entry);
   const place = x === null ? undefined : scoreTimeAt(x, scoreSpan());
   try {
-    const work = atPlace(place ?? null, () => fireCue(ast, { element }));
+    const work = during({ place: place ?? null }, () =>
+      asMet(nameOfCue(entry), () => fireCue(ast, { element })),
+    );
     if (work instanceof Promise) work.catch(complain);
   } catch (error) {
     complain(error);
@@ -266,9 +268,7 @@ watchFrame("cueCrossing", () => {
 });
 onProject("opening", resetCueEdgeTracking);
 onRelocate((relocation) => {
-  const { cause } = relocation;
-  ledBack = cuesThatLedBack(relocation, ({ key }) => hasComeLate || cueState.triggeredCues.has(key));
-  hasComeLate = cause === "restore" || isCorrection(cause);
+  ledBack = cuesThatLedBack(relocation, ledBack);
   resetCueEdgeTracking();
   if (isAsleep()) return;
   // Seen from the place of landing: by the next frame the playhead may have met a cue that lies right behind it.

@@ -1,22 +1,42 @@
-import { ofItself } from "../core/ofItself.ts";
+import { stepOf } from "../../common/scoreEvent.ts";
+import { during, happening, later } from "../core/happening.ts";
+import type { CueAst } from "../parser/ast.ts";
 import { CUE_PREFIX_RE } from "../parser/kinds/cueWords.ts";
 import { elementNear } from "../score/elementNear.ts";
+import { unnamedEvent } from "../transport/jumps/ownWay.ts";
 import { cueTextOf } from "./cueText.ts";
-import { fireCue } from "./fireCue.ts";
+import { type FireOptions, fireCue } from "./fireCue.ts";
 
 /**
- * Runs what a finished cue names as its `next:`, a cue text or the id of an element that carries one. Every page does so by
- * itself.
+ * What a cue is to begin once it is over, or at each of its stages: a cue, or the id of an element that carries one. Every
+ * page does so by itself. To be asked as the cue begins, since the room knows what follows by that.
  */
-export function runNext(next: unknown, element: Element | null): void {
-  if (typeof next !== "string" || next.trim() === "") return;
-  const name = next.trim();
-  if (CUE_PREFIX_RE.test(name)) {
-    ofItself(() => fireCue(name, { element, force: true }));
+export function whatFollows(
+  next: CueAst | string | null | undefined,
+  element: Element | null = null,
+): (options?: Pick<FireOptions, "isOwnView" | "force">) => void {
+  const event = happening().event ?? unnamedEvent();
+  let stage = 0;
+  return later((options = {}) =>
+    during({ isOfItself: true, event: stepOf(event, stage++) }, () =>
+      runNext(next, { force: true, element, ...options }),
+    ),
+  );
+}
+
+function runNext(next: CueAst | string | null | undefined, options: FireOptions): void {
+  if (typeof next !== "string") {
+    if (next) fireCue(next, options);
     return;
   }
-  const follower = elementNear(element, name);
+  const name = next.trim();
+  if (name === "") return;
+  if (CUE_PREFIX_RE.test(name)) {
+    fireCue(name, options);
+    return;
+  }
+  const follower = elementNear(options.element ?? null, name);
   const text = follower && cueTextOf(follower);
-  if (text) ofItself(() => fireCue(text, { element: follower, force: true }));
+  if (text) fireCue(text, { ...options, element: follower });
   else console.warn(`[cue] next: "${name}" is neither a cue nor an element with one.`);
 }

@@ -5,8 +5,8 @@ import type { CueAst } from "../parser/ast.ts";
 import { cueState } from "../state/cueState.ts";
 import { identity } from "../state/identity.ts";
 import { project } from "../state/project.ts";
-import { onThisWay } from "../transport/jumps/ownWay.ts";
 import { relocate } from "../transport/jumps/relocate.ts";
+import { whatFollows } from "./cueNext.ts";
 import { defineCue } from "./defineCue.ts";
 import { onPlayedElsewhere } from "./dispatchCue.ts";
 import { fireCue, handleCueTrigger } from "./fireCue.ts";
@@ -85,9 +85,7 @@ test.each([
 });
 
 test("what follows a text leads nobody once somebody has gone elsewhere", () => {
-  const follow = onThisWay(() => {
-    for (const cue of ["nav(scroll@B)", "fade(mode:in)"]) fireCue(cue, { force: true });
-  });
+  const follow = whatFollows("nav(scroll@B) fade(mode:in)");
   relocate({ x: 0, cause: "cue" });
   follow();
   expect(fired).toEqual(["Nav", "Fade"]);

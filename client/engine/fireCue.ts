@@ -1,5 +1,6 @@
+import { stepOf } from "../../common/scoreEvent.ts";
 import { evaluateCondition } from "../control/conditions.ts";
-import { laterThanPlace } from "../control/drawnPlace.ts";
+import { during, happening, later } from "../core/happening.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { runWithin } from "../core/runAfter.ts";
 import type { CueAst, CueCondition } from "../parser/ast.ts";
@@ -11,10 +12,9 @@ import { movesElement } from "../parser/nodes.ts";
 import { parseCueToAST } from "../parser/parseCue.ts";
 import { isCondition, parseCondition } from "../parser/signalReferences.ts";
 import { cueState } from "../state/cueState.ts";
+import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
-import { isWayLeft } from "../transport/jumps/ownWay.ts";
-import { roomNow } from "../transport/room/roomNow.ts";
-import { asOf } from "../transport/room/tellRoom.ts";
+import { byHand, isWayLeft, leadsOn } from "../transport/jumps/ownWay.ts";
 import { hasSleptThrough, isStandstill } from "../transport/waking.ts";
 import type { Firing } from "./defineCue.ts";
 import { dispatchCue } from "./dispatchCue.ts";
@@ -38,10 +38,13 @@ export function fireCue(cue: string | CueAst, options: FireOptions = {}): unknow
   const { element = null, isRemote = false, byClick = false, isOwnView = false, missed } = options;
   const { force = false } = options;
   const firing: Firing = { element, isRemote, byClick, isOwnView, missed };
+  if (byClick && happening().event === null) return byHand(() => fireCue(cue, options));
   if (typeof cue !== "string") return fireTree(cue, { firing });
   const [text = "", ...others] = cuesIn(cue);
   if (others.length > 0) {
-    for (const expression of [text, ...others]) fireCue(expression, options);
+    const { event } = happening();
+    for (const [place, expression] of [text, ...others].entries())
+      during({ event: event && stepOf(event, place) }, () => fireCue(expression, options));
     return undefined;
   }
   if (!force && !firesEveryTime(text)) {
@@ -92,8 +95,9 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const { text, hasWaited } = attempt;
   // A script may have built a tree of no known kind.
   const kind: CueKind | undefined = CUE_KINDS[cue.type];
-  if (kind?.leads && isWayLeft()) return undefined;
   const { missed } = attempt.firing;
+  // A score that still opens has no marks yet, and joins the others wherever they go.
+  if (kind?.leads && (isWayLeft() || transport.suppressCueTriggers)) return undefined;
   // What is joined was asked as it began.
   if (missed === undefined && !isAllowed(cue)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);
@@ -106,16 +110,18 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const firing =
     missed === undefined ? attempt.firing : { ...attempt.firing, missed: delay > 0 ? undefined : -delay };
   if (delay > 0) {
-    const due = roomNow() + delay * 1000;
     const dueHere = performance.now() + delay * 1000;
     const turn = awaitCue(cue, attempt.firing);
-    const fireLate = laterThanPlace(delay, () => {
+    const { event } = happening();
+    const fireLate = later(() => {
       const isOff = turn.signal.aborted;
       turn.dispose();
       // The drawing may have gone while the cue waited.
       if (isOff || (firing.element && !firing.element.isConnected)) return;
-      asOf(due, () => fireTree(cue, { firing, text, hasWaited: true }));
-    });
+      during({ event: event && stepOf(event, "waited") }, () =>
+        fireTree(cue, { firing, text, hasWaited: true }),
+      );
+    }, delay);
     runWithin(turn, delay * 1000, async () => {
       // Of sounds and messages, a device that slept leaves out these as well as those that the playhead has met.
       const isLate = kind?.meets === "region" && isStandstill(performance.now() - dueHere);
@@ -124,6 +130,7 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
     });
     return undefined;
   }
+  if (kind?.leads && !leadsOn()) return undefined;
   if (firing.byClick) tellFiredByHand(cue, firing.element);
   const answer = dispatchCue(cue, firing);
   if (kind?.nests) triggerNestedCues(cue, firing.element);

@@ -1,4 +1,4 @@
-import { laterThanPlace } from "../control/drawnPlace.ts";
+import { later } from "../core/happening.ts";
 import { callOff, runAfter } from "../core/runAfter.ts";
 import { isCorrection, onRelocate } from "../transport/jumps/relocate.ts";
 import { onStopped } from "./stopCue.ts";
@@ -10,7 +10,7 @@ const lasting = new Map<string, () => void>();
 
 /** Ends a note after its seconds, or earlier: nobody plays on where it began, or everything is stopped. */
 export function holdNote(seconds: number, end: () => void): void {
-  const endThere = laterThanPlace(seconds, end);
+  const endThere = later(end, seconds);
   const finish = () => {
     callOff(timer);
     if (ends.delete(finish)) endThere();
@@ -21,7 +21,7 @@ export function holdNote(seconds: number, end: () => void): void {
 
 /** Holds a note until `noteEnded`, which another cue says, or until nobody plays on where it began. */
 export function keepNote(name: string, end: () => void): void {
-  lasting.set(name, laterThanPlace(0, end));
+  lasting.set(name, later(end, 0));
 }
 
 export function noteEnded(name: string): void {

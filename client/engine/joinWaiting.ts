@@ -10,10 +10,9 @@ import { delayedCues, hasNotBegun, noteCalledOff } from "./waitingCues.ts";
 
 /**
  * Who comes while a cue's `tdelay:` runs has not met it, and waits for it with the others. A region is joined by who is
- * inside of it, and what leads the room or speaks to the outside needs no further page.
+ * inside of it, and what speaks to the outside needs no further page.
  */
-const isJoined = ({ type }: CueAst) =>
-  CUE_KINDS[type].meets !== "region" && !CUE_KINDS[type].leads && !(type in OUTER_KINDS);
+const isJoined = ({ type }: CueAst) => CUE_KINDS[type].meets !== "region" && !(type in OUTER_KINDS);
 
 const textOf = (cue: unknown) => JSON.stringify(cue);
 
@@ -21,7 +20,7 @@ shareStanding("waiting", {
   tell: () =>
     delayedCues()
       .filter(({ cue, isByHand }) => !isByHand && isJoined(cue))
-      .map(({ cue, element, since, isOver }) => ({ cue, element, since, isOver })),
+      .map(({ cue, element, since, event, isOver }) => ({ cue, element, since, event, isOver })),
   join({ cue, element, since, isOver }) {
     const text = textOf(cue);
     const entry = cueState.cues.find((own) => own.element === element && textOf(own.ast) === text);

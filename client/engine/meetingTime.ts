@@ -1,5 +1,5 @@
 import { scoreTimeAt } from "../../common/scoreTime.ts";
-import { drawnPlace } from "../control/drawnPlace.ts";
+import { happening } from "../core/happening.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { referenceWidth } from "../state/geometry.ts";
@@ -22,7 +22,7 @@ export function scoreTimeOf(element: Element): number | undefined {
  * was met backwards: where the room is by now says nothing about that.
  */
 export function metPlaceOf(element: Element): number | null {
-  const place = drawnPlace();
+  const { place } = happening();
   return transport.speedMultiplier > 0 && place === scoreTimeOf(element) ? place : null;
 }
 

@@ -3,7 +3,7 @@ import { isRendered } from "../score/isRendered.ts";
 import { type CueEntry, cueState } from "../state/cueState.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { transport } from "../state/transport.ts";
-import { onRelocate } from "../transport/jumps/relocate.ts";
+import { isCorrection, onRelocate } from "../transport/jumps/relocate.ts";
 import { crossingRuleOf } from "./crossing.ts";
 import { meetingPlaceOf } from "./cuePlaces.ts";
 import { cueUid } from "./cueUid.ts";
@@ -34,9 +34,9 @@ export function isStoppedOnTheWay(entry: CueEntry): boolean {
   return stopped.includes("") || stopped.includes(cueUid(entry.ast, entry.element));
 }
 
-// A metronome goes on until it is stopped, also by a jump that leads beyond its stop.
+// What a jump skips has not happened. But where this page had only lost its place, the others have played on the way.
 onRelocate(({ from, x, cause }) => {
-  if (cause === "restore") return;
+  if (!isCorrection(cause)) return;
   for (const uid of stoppedBetween(from, x)) {
     if (uid) stopSounds(uid);
     else stopAllSounds();

@@ -1,3 +1,5 @@
+import type { ScoreEvent } from "../../common/scoreEvent.ts";
+import { happening } from "../core/happening.ts";
 import type { Scope } from "../core/scope.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
@@ -13,8 +15,9 @@ import { onStopped } from "./stopCue.ts";
 interface Delayed {
   readonly cue: CueAst;
   readonly element: Element | null;
-  /** When it was fired, in ms of this page's clock. */
+  /** When it was fired, in ms of this page's clock, and by which event. */
   readonly since: number;
+  readonly event: ScoreEvent | undefined;
   /** The others hear of it only once it begins. */
   readonly isByHand: boolean;
   readonly scope: Scope;
@@ -41,7 +44,8 @@ export function noteCalledOff(cue: CueAst, element: Element | null): void {
 export function awaitCue(cue: CueAst, { element, byClick: isByHand = false, missed = 0 }: Firing): Scope {
   const scope = ownWay().child();
   const since = performance.now() - missed * 1000;
-  const now: Delayed = { cue, element, since, isByHand, scope, isOver: false };
+  const event = happening().event ?? undefined;
+  const now: Delayed = { cue, element, since, event, isByHand, scope, isOver: false };
   forgetCalledOff((known) => isOf(known, cue, element));
   delayed.add(now);
   scope.add(() => now.isOver || delayed.delete(now));

@@ -1,6 +1,7 @@
 import { within01 } from "../../common/within01.ts";
 import { velocityChannels } from "../control/paramBinding.ts";
 import { publishSignal, restoreSignal } from "../control/publishSignal.ts";
+import { isOlder, roomInstant } from "../core/answerRoom.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { onConnect, onMessage, send } from "../core/room.ts";
 import { makeScope, type Scope } from "../core/scope.ts";
@@ -30,6 +31,8 @@ export interface DragEntry {
   /** Ends with the drawing, or when the element has left it. */
   readonly scope: Scope;
   settling?: ReturnType<typeof setTimeout>;
+  /** When a performer last moved it there, in ms of the server's clock. */
+  movedAt?: number | undefined;
 }
 
 export type DragPlace = { readonly x: number; readonly y: number };
@@ -162,10 +165,15 @@ function entryOf(element: Element | null): DragEntry | undefined {
 
 /** Moves an element as another performer has moved it. */
 export function handleDragSync(
-  record: DragPlace & { elementId: string; project?: string | null | undefined },
+  record: DragPlace & {
+    elementId: string;
+    project?: string | null | undefined;
+    at?: number | null | undefined;
+  },
 ): void {
   const entry = registry.get(record.elementId);
-  if (!entry || entry === held || !isOpen(record.project)) return;
+  if (!entry || entry === held || !isOpen(record.project) || isOlder(record.at, entry.movedAt)) return;
+  entry.movedAt = record.at ?? undefined;
   unheard.drop(entry);
   // All screens tell where a shape with a new id stands.
   if (record.x === entry.dx && record.y === entry.dy) return;
@@ -288,7 +296,8 @@ function signalPlace({ carrier, dx, dy }: DragEntry): DragPlace {
 
 function sendPlace(entry: DragEntry): void {
   const { el, dx, dy } = entry;
-  const place = { elementId: el.id, x: dx, y: dy, project: project.currentProject };
+  entry.movedAt = roomInstant();
+  const place = { elementId: el.id, x: dx, y: dy, project: project.currentProject, at: entry.movedAt };
   unheard.add(entry, send("drag_position", place));
 }
 

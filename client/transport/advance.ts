@@ -1,6 +1,6 @@
 import { noteSkip } from "../core/answerRoom.ts";
 import { type FrameTime, holdFramesWhile, restartFrameTime, runFrame, watchFrame } from "../core/frame.ts";
-import { ofItself } from "../core/ofItself.ts";
+import { ofItself } from "../core/happening.ts";
 import { publishState } from "../core/pageGlobals.ts";
 import { stayAwake } from "../core/stillness.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";

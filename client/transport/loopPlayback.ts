@@ -3,6 +3,7 @@ import { watchFrame } from "../core/frame.ts";
 import { geometry, referenceWidth } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
+import { asMet } from "./jumps/ownWay.ts";
 import { jumpTo } from "./playback.ts";
 
 /** A project can wish to begin again where it ends. Every page comes there by itself, as to a cue that jumps back. */
@@ -12,7 +13,7 @@ function beginAgain(): void {
   if (!readPreference(project.velmoraPrefs, "loopPlayback") || !isPlaying || isSeeking || !width) return;
   const isBackwards = geometry.scrollReversed !== speedMultiplier < 0;
   const [start, end] = isBackwards ? [width, 0] : [0, width];
-  if (playheadX === end) jumpTo(start, "cue");
+  if (playheadX === end) asMet("end", () => jumpTo(start, "cue"));
 }
 
 // What is drawn at the very end has fired by then.

@@ -14,10 +14,18 @@ const changes = makeListeners<[playing: boolean, cause: PlayCause]>("[transport]
 /** Called each time this page starts or stops, for clocks, bars and the like. */
 export const onPlayState = changes.add;
 
+/** Whoever presses Play or Pause has not seen by then that somebody else has done so. */
+const UNSEEN_MS = 500;
+let followedAt = Number.NEGATIVE_INFINITY;
+
+/** Others, or the score, have just started or stopped this page: a press on the button would undo what it wants. */
+export const hasJustFollowed = (): boolean => performance.now() - followedAt < UNSEEN_MS;
+
 /** Starts or stops this page alone; nothing is told to the room. Answers whether that changed anything. */
 export function setPlaying(playing: boolean, cause: PlayCause): boolean {
   if (transport.isPlaying === playing) return false;
   transport.isPlaying = playing;
+  followedAt = cause === "room" || cause === "pause cue" ? performance.now() : Number.NEGATIVE_INFINITY;
   if (playing) {
     restartFrameTime();
     startFrames();

@@ -1,3 +1,4 @@
+import { happening } from "../core/happening.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { storage } from "../core/storage.ts";
 import { geometry, scoreDrawing } from "../state/geometry.ts";
@@ -6,10 +7,11 @@ import { project } from "../state/project.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
+import { passageNow } from "./jumps/ownWay.ts";
 import { type RelocateCause, relocate } from "./jumps/relocate.ts";
 import { startPosition } from "./jumps/scoreStart.ts";
 import { setMusicalPause, setPlaying } from "./playState.ts";
-import { echoGuard } from "./room/echoGuard.ts";
+import { echoGuard, nameOfJump } from "./room/echoGuard.ts";
 import { hearRoom } from "./room/roomClock.ts";
 import { tellRoom } from "./room/tellRoom.ts";
 import { skipFrames } from "./silentFrames.ts";
@@ -94,8 +96,10 @@ export function announceJump(
   const { playheadX, elapsedTime } = transport;
   const from = isScoreView() ? {} : { source: "conductor" };
   // A step or a drag that ends at the start takes back nothing, here or elsewhere.
-  const isOut = tellRoom("jump", { playheadX, elapsedTime: elapsedTime || undefined, ...from, ...fields });
-  if (isOut) echoGuard.expectJump(playheadX);
+  const jump = { playheadX, elapsedTime: elapsedTime || undefined, ...from, ...fields };
+  const isOut = tellRoom("jump", jump);
+  const event = happening().event ?? undefined;
+  if (isOut) echoGuard.expectJump(nameOfJump({ ...jump, event, passage: passageNow() }));
   else hearRoom(null);
   return isOut;
 }

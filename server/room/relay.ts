@@ -129,7 +129,7 @@ export function makeRelay(room: RoomParts): Relay {
       if (!isTimeless && transport.isOvertaken(at, from)) return;
       if (kind === "passes" && typeof params === "object" && params)
         transport.notePasses(params, from.line.device);
-      if (pages.hear(arrival)) passOn(ensemble, arrival);
+      if (pages.hear(arrival, transport.isOld(arrival.message))) passOn(ensemble, arrival);
     }),
     room_pages_request: opens(({ from }) => ensembles.of(from).pages.answer(from)),
     control_set: toEnsemble,
@@ -149,7 +149,10 @@ export function makeRelay(room: RoomParts): Relay {
 
     visibility_sync: toEnsemble,
     arm_sync: among((ensemble, arrival) => {
-      if (passOnce(ensemble, arrival)) ensemble.latecomers.arm(arrival);
+      // Hands alone say it: by its event, the others know what follows.
+      if (!ensemble.transport.isNewWish(arrival.message, arrival.from)) return;
+      passOn(ensemble, arrival);
+      ensemble.latecomers.arm(arrival);
     }),
     reset_animations: among((ensemble, arrival) => {
       ensemble.latecomers.forgetRuns();
@@ -213,7 +216,9 @@ export function makeRelay(room: RoomParts): Relay {
     stopwatch_start: toEnsemble,
     cue_triggered: toEnsemble,
     countdown_sequences: sequences.offer,
-    countdown_control: among(({ timers }, arrival) => timers.controlCountdown(arrival)),
+    countdown_control: among(({ timers, transport }, arrival) => {
+      if (!transport.isOld(arrival.message)) timers.controlCountdown(arrival);
+    }),
 
     osc_value: sendOsc,
     osc_trigger: sendOsc,

@@ -237,6 +237,40 @@ describe("a device that was held up", () => {
 describe("a cue that all pages meet", () => {
   const turn = { multiplier: -1, cue: "0 speed(-1)" };
 
+  /** Two pages that play on one way, and what each says as it comes to the end of a text. */
+  function playText() {
+    const [ada, ben] = [enterWith(tide), enterWith(tide)];
+    const passage = state(ada)!.passage!;
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000, passage });
+    const event = { ...passage, cue: "text" };
+    const toCoda = { playheadX: 800, source: "cue", passage: { ...passage, count: 1 }, event };
+    return { ada, ben, passage, toCoda };
+  }
+
+  test("leads the room on once, however late another page comes to it", () => {
+    const { ada, ben, passage, toCoda } = playText();
+    ada.say("jump", toCoda);
+    expect(state(ben)).toMatchObject({ passage: { ...passage, count: 1 } });
+    vi.advanceTimersByTime(5000);
+    ben.say("jump", toCoda);
+    expect([ada.hears("jump").length, ben.hears("jump").length]).toEqual([1, 2]);
+    expect(state(ada)?.playheadX).toBeGreaterThan(850);
+    // It is met anew on the next passage.
+    ben.say("jump", { ...toCoda, event: { ...toCoda.event, count: 1 } });
+    expect(ada.hears("jump")).toHaveLength(1);
+  });
+
+  test("leads nobody away from where a performer has gone meanwhile, and neither does a Play that was pressed before", () => {
+    const { ada, ben, passage, toCoda } = playText();
+    ada.say("pause", {});
+    ada.say("jump", { playheadX: 300, elapsedTime: 30_000, passage: { way: "adas", count: 0 } });
+    ben.hears("sync");
+    ben.say("jump", toCoda);
+    expect(ben.hears("sync")).toMatchObject([{ isInitialSync: true, state: { playheadX: 300 } }]);
+    ben.say("play", { playheadX: 105, elapsedTime: 10_500, passage });
+    expect(state(ada)).toMatchObject({ isPlaying: true, playheadX: 302.5 });
+  });
+
   test("turns the room once for each crossing, at the place where it was crossed", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
@@ -341,6 +375,18 @@ describe("a room in use", () => {
     const next = room.enter();
     load(next);
     expect(state(next)).toMatchObject({ playheadX: 42, speedMultiplier: 0.5 });
+  });
+
+  test("plays on with a page that has played without it, and is moved by none that joins others", () => {
+    const ada = enterWith(tide);
+    const play = { playheadX: 100, elapsedTime: 10_000, source: "restore" };
+    ada.say("play", play);
+    expect(state(ada)).toMatchObject({ isPlaying: true });
+    ada.say("pause", {});
+    const joe = room.enter({}, { opens: "Tide" });
+    joe.hears("sync");
+    joe.say("play", play);
+    expect([joe.hears("sync").length, state(ada)?.isPlaying]).toEqual([1, false]);
   });
 
   test("begins where the first page has left the score, also if that is reloaded while it loads", () => {

@@ -2,8 +2,10 @@ import { parseMidiSpec } from "../../../common/midiEvent.ts";
 import { type MidiInMessage, oscIn } from "../../control/devices.ts";
 import { hasMidi, openWebMidi } from "../../control/midi/midiDevices.ts";
 import { onMidiPress } from "../../control/midi/midiPresses.ts";
+import { happening } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { onMessage, send } from "../../core/room.ts";
+import { byHand } from "../../transport/jumps/ownWay.ts";
 import { endAnimation, isAtWork, obeyHand } from "../course.ts";
 import { leadership } from "../leadership.ts";
 import { type AnimEntry, animationsOn, onRegistered, velmoraAnimRegistry } from "../registry.ts";
@@ -26,7 +28,12 @@ const followedAt = new WeakMap<AnimEntry, number>();
 export const lastFollowed = (entry: AnimEntry) => followedAt.get(entry) ?? Number.NEGATIVE_INFINITY;
 
 export function hitAnimation(entry: AnimEntry, heardBy: HeardBy): void {
+  byHand(() => hit(entry, heardBy));
+}
+
+function hit(entry: AnimEntry, heardBy: HeardBy): void {
   const { cfg, uid } = entry;
+  const event = happening().event ?? undefined;
   const { _resumeT: resumeT } = cfg;
   const wasAtWork = isAtWork(cfg);
   const next = obeyHand(entry, "hit");
@@ -43,7 +50,7 @@ export function hitAnimation(entry: AnimEntry, heardBy: HeardBy): void {
   }
   leadership.take();
   const moved = resumeT === undefined ? null : placeOf(cfg._anim);
-  send("arm_sync", { uid, state: "running", ...toldPlace(moved), resumeT });
+  send("arm_sync", { uid, state: "running", ...toldPlace(moved), resumeT, event });
 }
 
 /** A performer here has started it from its beginning, for all. */
@@ -51,7 +58,7 @@ export function tellStarted({ uid, cfg }: AnimEntry): void {
   leadership.take();
   // The length of one step does not tell how far a list will have come.
   const dur = cfg._anim?.kind === "loop" ? cfg.dur : undefined;
-  send("arm_sync", { uid, state: "running", dur, startT: 0 });
+  send("arm_sync", { uid, state: "running", dur, startT: 0, event: cfg._event });
 }
 
 function toldPlace(place: RunPlace | null) {

@@ -1,5 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { watchFrame } from "../../core/frame.ts";
+import { during } from "../../core/happening.ts";
 import { onMessage } from "../../core/room.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
@@ -109,7 +110,7 @@ function follow(entry: AnimEntry, position: Positions[string], said: Word, now: 
   // Its cue had gone by before this page came.
   if (cfg.sync && isWhereItWas(said, now)) {
     if (entry.trig !== "auto") meetCue(entry);
-    applyRemoteArmSync(uid, "running", leading);
+    during({ event: position.event ?? null }, () => applyRemoteArmSync(uid, "running", leading));
   }
   return false;
 }

@@ -42,12 +42,13 @@ shareStanding("animation", {
       const place = placeOf(cfg._anim);
       if (!place || !cfg.sync || cfg._isTried) return [];
       const { direction: dir, ...placed } = place;
-      return { element, uid, cue, since: cfg._begunAt, place: { ...placed, dir }, state: cfg._armState };
+      const { _begunAt: since, _event: event, _armState: state } = cfg;
+      return { element, uid, cue, since, event, place: { ...placed, dir }, state };
     }),
-  join({ element, uid, cue, place, state }) {
+  join({ element, uid, cue, event, place, state }) {
     if (!element || !uid || !place || !isMoving(cue) || animationOn(element, uid)?.cfg._anim) return;
     const [kind = ""] = CUE_KINDS[cue.type].words;
-    const standing = { el: element, uid, kind, started: false, place: toPlace(place) };
+    const standing = { el: element, uid, kind, started: false, event, place: toPlace(place) };
     joinAt({ ...standing, state: state === "running" || state === "paused" ? state : "idle" }, () =>
       dispatchCue(cue, { element, isRemote: true }),
     );

@@ -1,4 +1,5 @@
 import { type AnimationState, progressAt } from "../../../common/animationProgress.ts";
+import { during } from "../../core/happening.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { runAfter } from "../../core/runAfter.ts";
 import { onProject } from "../../state/projectLife.ts";
@@ -26,8 +27,10 @@ function takeUp(uid: string): void {
   if (!isThere && (state.state === "running" || state.state === "paused")) {
     const progress = progressAt(state, performance.now() + ahead);
     console.log(`[SYNC] LATE-JOIN: ${uid} -> t=${progress.toFixed(3)}`);
-    const { dir: direction, round, step } = state;
-    joinOthers(entry, state.state, { phase: progress, direction, round, step });
+    const { dir: direction, round, step, event = null } = state;
+    const place = { phase: progress, direction, round, step };
+    const stands = state.state;
+    during({ event }, () => joinOthers(entry, stands, place));
   }
   if (state.oscEnabled !== undefined) takeOsc(uid, state.oscEnabled, state.oscColor);
 }

@@ -70,6 +70,8 @@ function isShown({ cfg, _observerPaused }: AnimEntry): boolean {
 
 function describe({ uid, cfg }: AnimEntry): Positions[string] {
   const { _currentT: t, speedMultiplier: speed, oscToggle, _oscEnabled: oscEnabled = false } = cfg;
-  const position = { t, timestamp: Date.now(), speed, isOver: cfg._stopped || undefined };
+  // By this, the others know what follows it.
+  const event = cfg.astArgs.some(({ type }) => type === "next") ? cfg._event : undefined;
+  const position = { t, timestamp: Date.now(), speed, event, isOver: cfg._stopped || undefined };
   return oscToggle ? { ...position, oscEnabled, oscColor: toggleOf(uid).oscColor } : position;
 }

@@ -6,6 +6,7 @@ import { geometry } from "../../state/geometry.ts";
 import { onProject } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
+import { asMet } from "../../transport/jumps/ownWay.ts";
 import { hasPlayedHere, onRelocate } from "../../transport/jumps/relocate.ts";
 import { beginBefore } from "../../transport/jumps/scoreStart.ts";
 import { annotations, type Marker } from "../annotations.ts";
@@ -35,7 +36,8 @@ function checkMarkerPauseTriggers(): void {
   const [marker] = mayPause ? met : [];
   if (!marker) return;
   console.log("[marker:pause] Triggering pause at marker:", marker.text, marker.placement.x);
-  handlePauseCue({ dur: marker.pause?.dur ?? USUAL_PAUSE, count: marker.pause?.count !== false });
+  const pause = { dur: marker.pause?.dur ?? USUAL_PAUSE, count: marker.pause?.count !== false };
+  asMet(marker.id, () => handlePauseCue(pause));
 }
 
 /** Takes the playhead's place as it is. After a full reset, every marker is seen for the first time. */

@@ -6,9 +6,8 @@ import type { Stage } from "../../animation/stage.ts";
 import { isSignalRef } from "../../control/paramBinding.ts";
 import { makeListeners } from "../../core/listeners.ts";
 import type { Scope } from "../../core/scope.ts";
-import { fireCue } from "../../engine/fireCue.ts";
+import { whatFollows } from "../../engine/cueNext.ts";
 import type { CueValue } from "../../parser/ast.ts";
-import { onNoWay, onThisWay } from "../../transport/jumps/ownWay.ts";
 import { planPass } from "./passPlan.ts";
 import type { PathPlan, Turn } from "./pathPlan.ts";
 import { makePositionOutput } from "./positionOutput.ts";
@@ -40,8 +39,7 @@ export const onJourneyPaused = pauses.add;
 export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): JourneyRun {
   const { cfg, life, resumeAt, followSpeed } = stage;
   const { mode, end, eases, loop, seconds, next } = plan;
-  const follow = () => next && fireCue(next.cue);
-  const goOn = resumeAt ? onNoWay(() => onThisWay(follow)) : onThisWay(follow);
+  const goOn = whatFollows(next?.cue);
   const start = plan.start ?? traveller.drawnAt;
   const way = { mode, start, end, isClosed: traveller.table.isClosed };
   const output = makePositionOutput(stage, traveller);
@@ -79,7 +77,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
       const ends = [1 - run.getPhase(), run.getPhase()].map((phase) => traveller.table.at(place(phase)));
       if (!alternates) output.leapt(ends[0]!, ends[1]!);
       planAnew();
-      if (next?.isAfterEach) goOn();
+      if (next?.isAfterEach) goOn({ force: false });
     },
     onComplete() {
       if (!plan.freeze) {
@@ -89,7 +87,7 @@ export function runAlong(stage: Stage, plan: PathPlan, traveller: Traveller): Jo
         output.tell({ progress: 1, clock });
       }
       life.dispose();
-      if (next && !wasOver) goOn();
+      if (!wasOver) goOn({ force: false });
     },
   });
   const planAnew = () => {

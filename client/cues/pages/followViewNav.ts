@@ -2,10 +2,9 @@ import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { elementOfName } from "../../score/sharedElement.ts";
-import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
-import { transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
+import { isWayLeft, leadsOn } from "../../transport/jumps/ownWay.ts";
 import { noteViewNav, runViewNav, viewNavSeenRecently } from "../../transport/jumps/viewNav.ts";
 import { pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
@@ -43,40 +42,25 @@ function followPages(message: ViewNavMessage): void {
   if (verdict === "adopt") {
     const gap = Math.round((pageTurner.current()?.sched.at ?? 0) - plan.sched.at);
     console.log(`[socket] view_nav page: adopting the earlier schedule (${gap} ms)`);
-  } else if (!seal(message.elementId) || !isNews(message)) {
+  } else if (isWayLeft() || !leadsOn() || !isNews(message)) {
     return;
   }
   void runViewNav(() => handlePageCue(plan, plan.sched));
 }
 
 function followNav(message: ViewNavMessage): void {
-  // A score that still opens has no marks yet, and would take the room along to where it stands.
-  if (transport.suppressCueTriggers) return;
   const cue = readNav(message);
   if (!cue || !isNews(message)) return;
-  const element = elementOf(message.elementId);
+  const element = message.elementId ? elementOfName(message.elementId) : null;
   runViewNav(() => fireCue(cue, { element, isRemote: true, force: true }));
 }
 
-/** Every device does what follows a sequence of pages by itself; what the others then say of it is old. */
+/** What bears no name, every device may just have done by itself. */
 function isNews(message: ViewNavMessage): boolean {
+  if (message.event?.cue) return true;
   if (viewNavSeenRecently(message)) return false;
   noteViewNav(message);
   return true;
-}
-
-/** Keeps this page's own playhead from opening the pages once more. Answers false when it has opened them. */
-function seal(elementId: string | null | undefined): boolean {
-  const element = elementOf(elementId);
-  const entry = element && cueState.cues.find((cue) => cue.element === element);
-  if (!entry) return true;
-  if (cueState.triggeredCues.has(entry.key)) return false;
-  cueState.triggeredCues.add(entry.key);
-  return true;
-}
-
-function elementOf(name: string | null | undefined): Element | null {
-  return name ? elementOfName(name) : null;
 }
 
 if (isScoreView()) onMessage("view_nav", handleViewNav);

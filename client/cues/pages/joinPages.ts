@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import { during } from "../../core/happening.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { pageView } from "../../state/pageView.ts";
@@ -58,7 +59,7 @@ function showRoomPages(page: NonNullable<Message<"room_pages">["page"]>): void {
   if (page.sched && last?.at === page.sched.at && last.seed === page.sched.seed) return;
   const isOnThem = pageTurner.judge(plan) === "ignore";
   if (isOnThem && (!page.sched || pageTurner.current()?.local)) return;
-  void runViewNav(() => handlePageCue(plan, plan.sched));
+  during({ event: page.event ?? null }, () => runViewNav(() => void handlePageCue(plan, plan.sched)));
 }
 
 /** The server has been started anew and knows of no pages. */

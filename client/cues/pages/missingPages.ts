@@ -1,4 +1,4 @@
-import { asNow } from "../../core/ofItself.ts";
+import { later } from "../../core/happening.ts";
 import type { PagePattern } from "../../parser/ast.ts";
 import { buildPageRegistryFromDirIndex, mayPageBeThere } from "../../score/pageRegistry.ts";
 import { noteProblem } from "../../score/problems.ts";
@@ -22,8 +22,8 @@ export function notePagesNamed(pattern: PagePattern): void {
  */
 export function lookForMissing(pattern: PagePattern, go: () => unknown): Promise<unknown> | null {
   if (!areAllMissing(pattern)) return null;
-  const goAsOfNow = asNow(go);
-  return findPages(pattern).then((isAny) => isAny && goAsOfNow());
+  const goOn = later(go, 0);
+  return findPages(pattern).then((isAny) => isAny && goOn());
 }
 
 /** Whether any of the pages can be shown. One may have been drawn since they were listed. */

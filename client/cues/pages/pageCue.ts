@@ -1,9 +1,8 @@
-import { ofItself } from "../../core/ofItself.ts";
+import { whatFollows } from "../../engine/cueNext.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
-import { fireCue } from "../../engine/fireCue.ts";
-import type { AfterAction, CuePage } from "../../parser/ast.ts";
+import type { AfterAction, CueNav, CuePage } from "../../parser/ast.ts";
 import { mayPageBeThere } from "../../score/pageRegistry.ts";
 import { broadcastViewNav, runViewNav } from "../../transport/jumps/viewNav.ts";
 import { addressOfPage } from "../../transport/pages/pageFile.ts";
@@ -27,22 +26,17 @@ export async function handlePageCue(
   sched: PageSchedule,
   isOwnView = false,
 ): Promise<void> {
+  const goOn = onCompletion && whatFollows(navOf(onCompletion));
   const end = await playPages({ pattern, onCompletion, sched, began, stood }, { isOwnView });
   if (end === "empty") console.warn("[cuePage] ⚠ No valid pages in pattern.");
   else if (end === "left") console.log("[cuePage] ✖ Pattern cancelled — skipping after-action");
-  else if (onCompletion) {
-    const isAlone = isOwnView || end === "over alone";
-    asOf(pageTurner.endedAt(), () => handleAfterAction(onCompletion, isAlone));
-  }
+  // Whoever went through the pages alone takes nobody along.
+  else asOf(pageTurner.endedAt(), () => goOn?.({ isOwnView: isOwnView || end === "over alone" }));
 }
 
-/**
- * Every device does this by itself when its pages are over, and drops what the others then announce. Whoever went
- * through the pages alone takes nobody along.
- */
-function handleAfterAction({ arg, target }: AfterAction, isOwnView: boolean): void {
-  const uid = target === null ? arg : `${arg}@${target}`;
-  ofItself(() => fireCue({ type: "cueNav", action: arg, target, uid, params: {} }, { isOwnView }));
+function navOf({ arg: action, target }: AfterAction): CueNav {
+  const uid = target === null ? action : `${action}@${target}`;
+  return { type: "cueNav", action, target, uid, params: {} };
 }
 
 defineCue("cuePage", {

@@ -3,13 +3,14 @@ import { handleSocketMessage } from "../../core/room.ts";
 import { makeScope } from "../../core/scope.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { updateCueElement } from "../../engine/registerCue.ts";
-import { openScore } from "../../engine/scoreForTests.ts";
+import { openScore, play } from "../../engine/scoreForTests.ts";
 import { buildPageRegistryFromDirIndex } from "../../score/pageRegistry.ts";
 import { cueState } from "../../state/cueState.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
+import { passageNow } from "../../transport/jumps/ownWay.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";
 import { suppressCues } from "../../transport/silentFrames.ts";
@@ -100,16 +101,18 @@ test("a page of one's own leaves the music as it is, both ways", async () => {
 });
 
 test("the room's pages open here, and the playhead does not open them again", async () => {
-  const message = { type: "view_nav", kind: "page", onCompletion: null, elementId: "opens" };
+  handleSocketMessage(JSON.stringify({ type: "sync" }));
+  const event = { ...passageNow(), cue: "opens cuePage" };
+  const message = { type: "view_nav", kind: "page", onCompletion: null, event };
   const pattern = { type: "Literal", value: "b" };
   const tell = (at: number) =>
     handleSocketMessage(JSON.stringify({ ...message, pattern, sched: { seed: 1, at } }));
   tell(0);
   await shows("b");
-  expect(cueState.triggeredCues.has("page(b)")).toBe(true);
   handleSocketMessage(JSON.stringify({ type: "view_nav", kind: "return" }));
   await shows(null);
   tell(10);
+  play(90, 105);
   expect(pageView.pageState.mode).toBe("scroll");
 });
 
@@ -120,7 +123,8 @@ test.each<[string, object]>([
   setPlaying(false, "room");
   for (const isOpening of [true, false]) {
     suppressCues(isOpening);
-    handleSocketMessage(JSON.stringify(message));
+    const event = { ...passageNow(), cue: `${isOpening}`, step: "pressed" };
+    handleSocketMessage(JSON.stringify({ ...message, event }));
     expect(transport.isPlaying).toBe(!isOpening);
   }
 });

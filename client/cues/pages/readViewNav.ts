@@ -5,9 +5,9 @@ import type { PagePlan } from "../../transport/pages/pageTurner.ts";
 
 /** The trees of cues that come from other devices, or null for what is none. */
 
-type Plan = Pick<Message<"view_nav">, "pattern" | "onCompletion" | "sched" | "began" | "stood">;
+type Plan = Pick<Message<"view_nav">, "pattern" | "onCompletion" | "sched" | "began" | "stood" | "event">;
 
-export function readPlan({ pattern, onCompletion, sched, began, stood }: Plan): PagePlan | null {
+export function readPlan({ pattern, onCompletion, sched, began, stood, event }: Plan): PagePlan | null {
   if (!isPagePattern(pattern)) return null;
   return {
     pattern,
@@ -15,6 +15,7 @@ export function readPlan({ pattern, onCompletion, sched, began, stood }: Plan): 
     sched: sched ?? newPageSchedule(),
     began: began ?? undefined,
     stood: stood ?? false,
+    event,
   };
 }
 

@@ -1,8 +1,10 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage, send } from "../../core/room.ts";
 import { checkCueTriggers } from "../../engine/checkCueTriggers.ts";
+import { whatFollows } from "../../engine/cueNext.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
+import { leadsOn } from "../../transport/jumps/ownWay.ts";
 import { setMusicalPause } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { standWithRoom } from "../../transport/room/followRoom.ts";
@@ -10,10 +12,11 @@ import { onRemind } from "../../transport/room/remindRoom.ts";
 import { showCountdown, showRest, writeSeconds } from "./countdownBox.ts";
 import { endPause, goOnAfterPause, handlePauseCue, noteRemaining, tellPauseAgain } from "./pauseCue.ts";
 
-function followPause({ duration, playheadX, count = true }: Message<"cue_pause">): void {
+function followPause({ duration, playheadX, count = true, next }: Message<"cue_pause">): void {
   echoGuard.onRoomPlaying(false);
+  leadsOn();
   if (transport.isMusicalPause) return;
-  handlePauseCue({ dur: (duration ?? 0) / 1000, count }, { receivedFromServer: true });
+  handlePauseCue({ dur: (duration ?? 0) / 1000, count, next: next ?? null }, { receivedFromServer: true });
   stand(playheadX);
 }
 
@@ -36,17 +39,17 @@ function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): 
   else showRest();
 }
 
-function followResume({ playheadX }: Message<"resume_after_pause">): void {
+function followResume({ playheadX, next }: Message<"resume_after_pause">): void {
   standWithRoom(playheadX);
-  goOnAfterPause();
+  goOnAfterPause(whatFollows(next));
 }
 
 onRemind(tellPauseAgain);
-onOtherProject(() => void endPause());
+onOtherProject(endPause);
 onMessage("cue_pause", followPause);
 onMessage("pause_tick", followTick);
 onMessage("resume_after_pause", followResume);
-onMessage("dismiss_pause_countdown", () => void endPause());
+onMessage("dismiss_pause_countdown", endPause);
 onMessage("cuePause", ({ duration, playheadX, next = null }) => {
   handlePauseCue({ dur: (duration ?? 0) / 1000, next }, { receivedFromServer: true });
   stand(playheadX);

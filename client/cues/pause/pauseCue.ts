@@ -1,7 +1,7 @@
-import { asNow } from "../../core/ofItself.ts";
+import { asOfItself } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
-import { runNext } from "../../engine/cueNext.ts";
+import { whatFollows } from "../../engine/cueNext.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import type { CuePause } from "../../parser/ast.ts";
 import { drawingScope } from "../../state/project.ts";
@@ -32,45 +32,47 @@ export interface PauseOptions {
 
 type AskedPause = Pick<CuePause, "dur"> & Partial<Pick<CuePause, "count" | "next">>;
 
-/** The cue that follows when the pause runs to its end. */
-let pendingResumeTarget: string | null = null;
 /** When the score will play on, as far as this page knows, in ms of its own clock. */
 let endsAt = 0;
 let isCounted = true;
 let counting: Timer | undefined;
-/** For everybody whom the pause holds. */
+/** The cue that follows when the pause runs to its end, and what begins it here. */
+let next: string | null = null;
+let goOn = whatFollows(next);
+/** A performer may skip the rest, for everybody whom the pause holds. */
 let skipRest = dismissPauseCountdown;
 
 export function handlePauseCue(
-  { dur, count = true, next = null }: AskedPause,
+  { dur, count = true, next: following = null }: AskedPause,
   { receivedFromServer = false, cueElement = null }: PauseOptions = {},
 ): void {
-  if (!receivedFromServer) pendingResumeTarget = next;
   // Another page has met this cue a moment earlier, and the room stands already.
   if (transport.isMusicalPause) return;
   // Clicked or typed while the score stands: playing on would start it.
   if (!receivedFromServer && !transport.isPlaying) return;
   const duration = (dur ?? 0) * 1000;
   setMusicalPause(true);
-  skipRest = asNow(dismissPauseCountdown);
+  follow(following);
+  skipRest = asOfItself(dismissPauseCountdown);
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
-  if (!receivedFromServer) {
-    const { playheadX, elapsedTime } = transport;
-    const told = tellRoom("cue_pause", {
-      id: cueElement?.id || null,
-      duration,
-      playheadX,
-      elapsedTime,
-      count,
-    });
-    if (told) echoGuard.expectPlaying(false);
-  }
+  if (!receivedFromServer && tellPause(duration, { id: cueElement?.id || null, count }))
+    echoGuard.expectPlaying(false);
   if (duration > SHORT_MS) {
     if (count) showCountdown(Math.ceil(duration / 1000));
     else showRest();
   }
   noteRemaining(duration, count);
+}
+
+function tellPause(duration: number, more: { id?: string | null; count?: boolean }): boolean {
+  const { playheadX, elapsedTime } = transport;
+  return tellRoom("cue_pause", { duration, playheadX, elapsedTime, next, ...more });
+}
+
+function follow(cue: string | null): void {
+  next = cue;
+  goOn = whatFollows(cue);
 }
 
 export function noteRemaining(ms: number, count: boolean): void {
@@ -84,7 +86,7 @@ function countOn(): void {
   const left = endsAt - performance.now();
   if (!isLed()) {
     if (left <= 0) {
-      goOnAfterPause();
+      goOnAfterPause(goOn);
       return;
     }
     if (isCounted) writeSeconds(String(Math.ceil(left / 1000)));
@@ -93,27 +95,22 @@ function countOn(): void {
 }
 
 /** The score plays on; where the cue that follows leads elsewhere, or stops it again, it does so for all who play along. */
-export function goOnAfterPause(): void {
-  const next = endPause();
+export function goOnAfterPause(begin: () => void): void {
+  endPause();
   setPlaying(true, "pause cue");
-  runNext(next, null);
+  begin();
 }
 
 /** Tells the room of a pause whose server has gone in the middle of it. */
 export function tellPauseAgain(): void {
-  if (!transport.isMusicalPause) return;
-  const { playheadX, elapsedTime } = transport;
-  tellRoom("cue_pause", { duration: Math.max(0, endsAt - performance.now()), playheadX, elapsedTime });
+  if (transport.isMusicalPause) tellPause(Math.max(0, endsAt - performance.now()), { count: isCounted });
 }
 
-/** Ends the pause on this page. Answers the cue that was to follow it. */
-export function endPause(): string | null {
-  const next = pendingResumeTarget;
-  pendingResumeTarget = null;
+export function endPause(): void {
+  follow(null);
   callOff(counting);
   setMusicalPause(false);
   hideCountdown();
-  return next;
 }
 
 /** Skips the rest of the pause, for everybody, and with it the cue that was to follow. */
@@ -136,6 +133,6 @@ onPlayState((playing) => {
 });
 onRelocate(({ cause }) => {
   // Whoever goes elsewhere during a pause has chosen where the room plays on.
-  if (!isCorrection(cause)) pendingResumeTarget = null;
+  if (!isCorrection(cause)) follow(null);
 });
 publish({ handlePauseCue, dismissPauseCountdown });

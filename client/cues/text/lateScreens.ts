@@ -1,6 +1,5 @@
 import { isCueOf } from "../../parser/nodes.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
-import { onNoWay } from "../../transport/jumps/ownWay.ts";
 import { roomTimeOf } from "../../transport/room/roomNow.ts";
 import { shareStanding } from "../../transport/room/standing.ts";
 import {
@@ -19,11 +18,12 @@ const SAME_START_MS = 1000;
 shareStanding("text", {
   tell: () => [
     ...Array.from(takenTexts, ([uid, { element, at: since }]) => ({ uid, element, since, isOver: true })),
-    ...Array.from(textRuns, ([uid, { cue, element, since, choice, isByHand }]) => ({
+    ...Array.from(textRuns, ([uid, { cue, element, since, choice, isByHand, event }]) => ({
       uid,
       cue,
       element,
       since,
+      event,
       selectedIndex: choice?.index,
       shuffledSequence: choice?.sequence && [...choice.sequence],
       isOver: !isTextRunning(uid),
@@ -41,9 +41,7 @@ shareStanding("text", {
     const isBehind = run && element && isOnScore(element) && run.since - since > SAME_START_MS;
     if (run && !isBehind) followChoice(run, choice);
     else if (isCueOf(cue, "cueText"))
-      void onNoWay(() =>
-        handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver, isByHand }, uid),
-      );
+      void handleCueTextFromAST(cue, element, { ...choice, at: roomTimeOf(since), isOver, isByHand }, uid);
   },
   end({ uid, isByHand }) {
     if (uid && isByHand) endText(uid);

@@ -1,14 +1,16 @@
 import type { MessageFields } from "../../../common/messages.ts";
+import type { ScoreEvent } from "../../../common/scoreEvent.ts";
+import { happening } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { makeScope, type Scope } from "../../core/scope.ts";
-import { runNext } from "../../engine/cueNext.ts";
+import { whatFollows } from "../../engine/cueNext.ts";
 import { metPlaceOf, sharedMomentOf } from "../../engine/meetingTime.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
-import { onThisWay } from "../../transport/jumps/ownWay.ts";
+import { asMet, byHand } from "../../transport/jumps/ownWay.ts";
 import { isOwnPageView } from "../../transport/pages/pages.ts";
 import { hereAt, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
@@ -70,6 +72,7 @@ interface TextRun {
   readonly cue: TextCue;
   /** Ms of the page's clock. */
   readonly since: number;
+  readonly event: ScoreEvent | undefined;
   readonly params: TextCueParams;
   readonly element: Element | null;
   /** A touch has brought it for all, and a touch on it takes it from all. */
@@ -109,6 +112,10 @@ export async function handleCueTextFromAST(
     return;
   }
   if (by === "its place" && element && taken.get(uid)?.element === element) return;
+  if (!happening().event) {
+    if (by === "a performer here") return byHand(() => handleCueTextFromAST(cue, element, by, name));
+    if (by === "its place") return asMet(uid, () => handleCueTextFromAST(cue, element, by, name));
+  }
   const isOfRoom = typeof by === "object";
   const met = by === "this screen" ? element : null;
   const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(met);
@@ -126,6 +133,7 @@ export async function handleCueTextFromAST(
   const run: TextRun = {
     cue,
     since: ownTimeOf(moment),
+    event: happening().event ?? undefined,
     params,
     element,
     isByHand: isOfRoom ? by.isByHand === true : by === "a performer here",
@@ -206,7 +214,7 @@ export function stopAllCueTexts(): void {
 async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<void> {
   const { params, element, scope } = run;
   const { uid } = params;
-  const goOn = onThisWay(() => runNext(params.next, element));
+  const goOn = whatFollows(params.next, element);
   // Known from now on, so that a stop finds it while its file is read.
   let token = beginShowing(run).token;
   const items = await loadContent(params);
@@ -220,7 +228,7 @@ async function perform(run: TextRun, by: StartedBy, start: TextStart): Promise<v
   const shared = isShared && element ? sharedStart(uid, element) : null;
   const own = drawChoice(params, items, shared?.random ?? Math.random);
   run.choice ??= own;
-  if (by === "this screen" || by === "a performer here") announce(params, element, own, start);
+  if (by === "this screen" || by === "a performer here") announce(run, own, start);
 
   let last: HTMLElement | undefined;
   let choice: TextChoice;
@@ -278,8 +286,7 @@ function drawChoice(
 }
 
 function announce(
-  { uid }: TextCueParams,
-  element: Element | null,
+  { params: { uid }, element, event }: TextRun,
   { index, sequence }: TextChoice,
   start: TextStart,
 ): void {
@@ -288,6 +295,7 @@ function announce(
     cueId: element?.id || uid,
     selectedIndex: index,
     shuffledSequence: sequence && [...sequence],
+    event,
     ...start,
   });
 }

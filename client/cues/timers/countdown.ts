@@ -1,15 +1,16 @@
 import type { Message, MessageFields } from "../../../common/messages.ts";
 import { watchFrame } from "../../core/frame.ts";
-import { onConnect, onMessage, send } from "../../core/room.ts";
+import { happening } from "../../core/happening.ts";
+import { hearMessage, onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
-import { fireCue } from "../../engine/fireCue.ts";
+import { whatFollows } from "../../engine/cueNext.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { transport } from "../../state/transport.ts";
 import { isChosen, onRelocate } from "../../transport/jumps/relocate.ts";
 import { writeClock } from "../../transport/performanceTime.ts";
 import { onRemind } from "../../transport/room/remindRoom.ts";
 import { isLed } from "../../transport/room/roomClock.ts";
-import { isNobodysWord } from "../../transport/room/tellRoom.ts";
+import { tellRoom } from "../../transport/room/tellRoom.ts";
 import { onBoxesDismissed, removeTimerBox, timerBox } from "./timerBoxes.ts";
 
 type RoomState = NonNullable<MessageFields<"sync">["state"]>;
@@ -77,9 +78,11 @@ let ended: string | null = null;
 
 /** For everybody; the first page that meets the cue begins it. */
 export function startCountdown(cueName: string, duration: number, onComplete: string | null): void {
-  if (!isNobodysWord()) send("countdown_control", { action: "start", cueName, duration, onComplete });
+  tellRoom("countdown_control", { action: "start", cueName, duration, onComplete });
   if (known?.countdown.cueName === cueName) return;
-  known = { countdown: { cueName, remaining: duration, running: true, onComplete }, at: performance.now() };
+  const event = happening().event ?? undefined;
+  const countdown = { cueName, remaining: duration, running: true, onComplete, event };
+  known = { countdown, at: performance.now() };
   ended = null;
 }
 
@@ -97,15 +100,15 @@ function remaining({ countdown, at }: NonNullable<typeof known>): number {
 
 function remindOfCountdown(): void {
   if (!known?.countdown.running) return;
-  const { cueName, onComplete } = known.countdown;
-  send("countdown_control", { action: "start", cueName, duration: remaining(known), onComplete });
+  const { cueName, onComplete, event } = known.countdown;
+  send("countdown_control", { action: "start", cueName, duration: remaining(known), onComplete, event });
 }
 
 function complete({ cueName, onComplete }: Message<"countdown_cue_complete">): void {
   // Where a score still opens, the others go on, and it joins them.
   if (!onComplete || transport.suppressCueTriggers) return;
   console.log(`[Countdown] Cue "${cueName}" completed -> dispatching: ${onComplete}`);
-  fireCue(onComplete, { force: true });
+  whatFollows(onComplete)();
 }
 
 function forget(): void {
@@ -123,8 +126,8 @@ watchFrame("signals", () => {
     return;
   }
   forget();
+  hearMessage({ type: "countdown_cue_complete", ...countdown });
   ended = countdown.cueName;
-  complete({ type: "countdown_cue_complete", ...countdown });
 });
 onRelocate(({ cause }) => {
   if (isChosen(cause) && !isLed()) forget();

@@ -1,44 +1,84 @@
-import { makeContext } from "../../core/context.ts";
-import { makeScope, type Scope } from "../../core/scope.ts";
-import { pieceScope } from "../../state/followedProject.ts";
+import { randomSuffix } from "../../../common/randomSuffix.ts";
+import { furtherOf, isOver, nameOfEvent, type Passage, type ScoreEvent } from "../../../common/scoreEvent.ts";
+import { during, happening } from "../../core/happening.ts";
+import type { Scope } from "../../core/scope.ts";
+import { onOtherProject, pieceScope } from "../../state/followedProject.ts";
+import { isLed } from "../room/roomClock.ts";
 import { isChosen, onRelocate } from "./relocate.ts";
 
 /**
  * The way that the score takes by itself, its own jumps among them. It ends when a performer goes elsewhere: what was
  * still to come on it comes no more, and nothing that began on it leads the room away from where it has been taken.
  */
+let passage = newWay();
 let way = pieceScope().child();
-/** On which way that was asked for which happens now; null for the present one. */
-const asked = makeContext<Scope | null>(null);
+/** What has led on from here, by name, the latest last. */
+let led: readonly string[] = [];
+const MOST_LED = 100;
+
+export const passageNow = (): Passage => passage;
 
 export function ownWay(): Scope {
   if (way.signal.aborted) way = pieceScope().child();
   return way;
 }
 
-export function leaveOwnWay(): void {
-  way.dispose();
+/** Takes the room's word on where the score is on its way. */
+export function followPassage(said: Passage): void {
+  takePassage(said.way === passage.way ? furtherOf(passage, said) : said);
 }
 
-/** For what follows later, as at the end of a text: it knows then whether somebody has gone elsewhere meanwhile. */
-export function onThisWay(act: () => void): () => void {
-  const here = asked.get() ?? ownWay();
-  return () => asked.during(here, act);
+/** The same, though this page may have been further: it comes anew. */
+export function takePassage(said: Passage): void {
+  const isLeft = said.way !== passage.way;
+  passage = said;
+  if (isLeft) way.dispose();
 }
 
-/** What a page has only joined has begun on the others' way, and they know where it leads. */
-export function onNoWay<Result>(act: () => Result): Result {
-  return asked.during(NOWHERE, act);
+/** The playhead meets this on all screens: `cue` is what they all call it. */
+export function asMet<Result>(cue: string, act: () => Result): Result {
+  return during({ event: { ...passage, cue } }, act);
 }
 
-const NOWHERE = makeScope();
-NOWHERE.dispose();
+/** A performer begins it here, and all pages do it then. */
+export function byHand<Result>(act: () => Result): Result {
+  return during({ event: { ...passage, cue: randomSuffix(), step: "pressed" } }, act);
+}
 
-/** Somebody has gone elsewhere since that began which happens now. */
+/** What this page has begun, and others perhaps as well: nobody knows it again, but where somebody has left the way it is over. */
+export const unnamedEvent = (): ScoreEvent => ({ ...passage, cue: "" });
+
+/** The score has led on by itself, or turned round: its cues may be met anew. */
+export function beginPassage(): void {
+  passage = { ...passage, count: passage.count + 1 };
+}
+
+/** The score has been taken elsewhere since that began which happens now. */
 export function isWayLeft(): boolean {
-  return asked.get()?.signal.aborted === true;
+  const { event } = happening();
+  return event !== null && isOver(event, passage);
+}
+
+/**
+ * Whether what happens now may lead the room on from here: each event does so once, and another page may have come to it
+ * earlier.
+ */
+export function leadsOn(): boolean {
+  const { event } = happening();
+  if (!event || event.cue === "") return true;
+  const name = nameOfEvent(event);
+  if (led.includes(name)) return false;
+  // Without the others, this page may be further than they are, and come by once more with them.
+  if (isLed()) led = [...led, name].slice(-MOST_LED);
+  return true;
+}
+
+function newWay(): Passage {
+  return { way: randomSuffix(), count: 0 };
 }
 
 onRelocate(({ cause }) => {
-  if (isChosen(cause)) leaveOwnWay();
+  if (isChosen(cause)) takePassage(newWay());
+  else if (cause === "cue" || cause === "script") beginPassage();
 });
+onOtherProject(() => takePassage(newWay()));

@@ -1,3 +1,4 @@
+import { isSameEvent, type ScoreEvent } from "../../../common/scoreEvent.ts";
 import { seededRandom } from "../../../common/seededRandom.ts";
 import type { CuePage } from "../../parser/ast.ts";
 import { viewNavKey } from "../jumps/viewNavKey.ts";
@@ -18,6 +19,8 @@ export interface PagePlan extends Pick<CuePage, "pattern" | "onCompletion"> {
   readonly began?: number | undefined;
   /** The score stood still as somebody turned to them, and so it does afterwards. */
   readonly stood?: boolean;
+  /** By which the score has opened them. */
+  readonly event?: ScoreEvent | undefined;
 }
 
 /** One page on its turn, as the screen that shows it needs to know it. */
@@ -176,7 +179,7 @@ export function makePageTurner(stage: PageStage) {
      * same moment each draw a schedule; all of them keep the earliest.
      */
     judge(plan: PagePlan): "ignore" | "adopt" | "open" {
-      if (!run || pageKey(plan) !== pageKey(run)) return "open";
+      if (!run || !(isSameEvent(plan.event, run.event) ?? pageKey(plan) === pageKey(run))) return "open";
       if (run.local) return "ignore";
       return isEarlier(plan.sched, run.sched) ? "adopt" : "ignore";
     },
@@ -184,9 +187,9 @@ export function makePageTurner(stage: PageStage) {
     /** All that the room has said of these pages; null when this performer goes through them alone. */
     recount(): { readonly plan: PagePlan; readonly skips: readonly PageSkip[] } | null {
       if (!run || run.local) return null;
-      const { pattern, onCompletion, sched, timeline, stood } = run;
+      const { pattern, onCompletion, sched, timeline, stood, event } = run;
       const skips = Array.from(timeline.skips(), ([turn, at]) => ({ turn, at, sched }));
-      return { plan: { pattern, onCompletion, sched, stood, began: timeline.beginOf(0) }, skips };
+      return { plan: { pattern, onCompletion, sched, stood, event, began: timeline.beginOf(0) }, skips };
     },
 
     shiftClock(ms: number): void {

@@ -1,4 +1,5 @@
-import { isOfItself, ofItself } from "../../core/ofItself.ts";
+import { stepOf } from "../../../common/scoreEvent.ts";
+import { during, happening, ofItself } from "../../core/happening.ts";
 import { publish, publishState } from "../../core/pageGlobals.ts";
 import { send } from "../../core/room.ts";
 import { endView, pageView } from "../../state/pageView.ts";
@@ -9,14 +10,14 @@ import { pausePlayback } from "../playback.ts";
 import { hereAt, onRoomClockMoved, roomNow } from "../room/roomNow.ts";
 import { asOf } from "../room/tellRoom.ts";
 import { endPage, lookAtPageAgain, setPageInURL, showPageOverlay } from "./pageOverlay.ts";
-import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd } from "./pageTurner.ts";
+import { makePageTurner, type PagePlan, type PageSchedule, type PagesEnd, type Turn } from "./pageTurner.ts";
 
 /** The page on screen is this performer's own view: the room was neither paused for it nor told. */
 let isOwnView = false;
 /** The room stood still before the pages that it shows. */
 let hasStood = false;
-/** The score has opened them, and no hand. */
-let hasComeOfItself = false;
+/** How they have begun: what the score has opened on this device alone concerns nobody else. */
+let begun = happening();
 
 export const pageTurner = makePageTurner({
   roomNow,
@@ -25,7 +26,7 @@ export const pageTurner = makePageTurner({
     // After a while without the room, this page is long over for everybody.
     const isOver = (turn.endsAt() ?? Number.POSITIVE_INFINITY) <= roomNow();
     if (isOver && !turn.stays) return Promise.resolve(true);
-    if (!isOwnView) asOf(turn.beganAt, pausePlayback);
+    if (!isOwnView) makeWayFor(turn);
     return showPageOverlay(turn, { forAll: skipPageForAll, forMe: pageTurner.skipForMe });
   },
   lookAgain: lookAtPageAgain,
@@ -40,9 +41,16 @@ export function isStandingStill(): boolean {
   return pageView.pageState.mode === "page" && !isOwnView ? hasStood : !transport.isPlaying;
 }
 
-/** Ends what is shown as it has begun: pages that the score has opened on this device alone concern nobody else. */
+/** Somebody may have played on since the page before. */
+function makeWayFor({ beganAt }: Turn): void {
+  const { isOfItself, event } = begun;
+  const turn = event && stepOf(event, pageTurner.current()?.turned);
+  during({ isOfItself, event: turn }, () => asOf(beganAt, pausePlayback));
+}
+
+/** Ends what is shown as it has begun. */
 export function asViewBegan(act: () => void): void {
-  if (hasComeOfItself && pageView.pageState.mode === "page") ofItself(act);
+  if (pageView.pageState.mode === "page" && begun.isOfItself) ofItself(act);
   else act();
 }
 
@@ -59,10 +67,11 @@ export function isRoomShowing(plan: PagePlan): boolean {
 export async function playPages(plan: PagePlan, options: { readonly isOwnView: boolean }): Promise<PagesEnd> {
   isOwnView = options.isOwnView;
   hasStood = plan.stood ?? false;
-  hasComeOfItself = isOfItself();
+  begun = happening();
   endView();
   drawingScope()?.add(leavePages);
-  const end = await pageTurner.play(plan, hereAt(plan.began ?? plan.sched.at));
+  const event = begun.event ?? undefined;
+  const end = await pageTurner.play({ ...plan, event }, hereAt(plan.began ?? plan.sched.at));
   if (end === "over" && !options.isOwnView) send("view_nav", { kind: "over", sched: plan.sched });
   if (end.startsWith("over") && isNothingShown()) {
     pageView.pageState = { mode: "scroll", current: null };

@@ -1,3 +1,6 @@
+import type { MessageFields } from "../../../common/messages.ts";
+import { nameOfEvent } from "../../../common/scoreEvent.ts";
+
 /**
  * Between telling the room something and hearing it back, the room's older word must not undo it. The guard
  * of a "play" or "pause" ends when the room is seen doing so, that of a "jump" with its echo, and each after a
@@ -7,9 +10,7 @@ const LONGEST_MS = 1000;
 
 export function makeEchoGuard(now: () => number) {
   let play: { readonly playing: boolean; readonly until: number } | null = null;
-  let jumps: { readonly x: number; readonly until: number }[] = [];
-  /** The last jump that was answered. One that others have made as well is answered twice. */
-  let answered: { readonly x: number; readonly until: number } | null = null;
+  let jumps: { readonly name: string; readonly until: number }[] = [];
   /** Another performer's jump arrived while an own one was under way. */
   let overtaken = false;
 
@@ -22,21 +23,20 @@ export function makeEchoGuard(now: () => number) {
     expectPlaying(playing: boolean): void {
       play = { playing, until: now() + LONGEST_MS };
     },
-    expectJump(x: number): void {
+    expectJump(name: string): void {
       if (waiting().length === 0) overtaken = false;
-      jumps = [...waiting(), { x, until: now() + LONGEST_MS }];
+      jumps = [...waiting(), { name, until: now() + LONGEST_MS }];
     },
     /** True while the room's positions are older than this page's own. */
     isUp: () => (play !== null && play.until > now()) || waiting().length > 0,
     onRoomPlaying(playing: boolean): void {
       if (play?.playing === playing) play = null;
     },
-    /** What a jump from the room asks of this page. */
-    judgeJump(x: number): "go there" | "own echo" {
-      const place = waiting().findIndex((jump) => jump.x === x);
-      if (place < 0 && answered?.x === x && answered.until > now()) return "own echo";
-      answered = jumps[place] ?? null;
+    /** What a jump from the room asks of this page. `isMade`: others have made it as well, and it is answered once more. */
+    judgeJump(name: string, isMade = false): "go there" | "own echo" {
+      const place = waiting().findIndex((jump) => jump.name === name);
       if (place < 0) {
+        if (isMade) return "own echo";
         overtaken = true;
         return "go there";
       }
@@ -49,10 +49,14 @@ export function makeEchoGuard(now: () => number) {
     reset(): void {
       play = null;
       jumps = [];
-      answered = null;
       overtaken = false;
     },
   };
+}
+
+/** By which a jump is known again when it comes back: its event, or the way that a hand has begun with it. */
+export function nameOfJump({ event, passage, playheadX }: MessageFields<"jump">): string {
+  return event ? nameOfEvent(event) : (passage?.way ?? String(playheadX));
 }
 
 export const echoGuard = makeEchoGuard(() => performance.now());

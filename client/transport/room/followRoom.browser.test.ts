@@ -6,7 +6,9 @@ import { project } from "../../state/project.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import "../advance.ts";
 import "./agreeOnSpeed.ts";
-import { onRelocate } from "../jumps/relocate.ts";
+import { during } from "../../core/happening.ts";
+import { leadsOn, passageNow } from "../jumps/ownWay.ts";
+import { onRelocate, relocate } from "../jumps/relocate.ts";
 import { jumpTo } from "../playback.ts";
 import { setSpeedCueMap } from "../speed/speedMarkers.ts";
 import { hasRoomBegun } from "./followRoom.ts";
@@ -131,12 +133,13 @@ test("a playing score stands still under another performer's hand, and plays on 
 test("where another performer goes, the passage begins anew, however near that is; the score's own jump is made once", () => {
   const jumps: string[] = [];
   const stopListening = onRelocate(({ cause, x }) => void jumps.push(`${cause} to ${x}`));
-  for (const source of ["cue", undefined]) {
-    transport.playheadX = 407;
-    hear({ type: "jump", playheadX: 400, elapsedTime: 40_000, source });
-    expect(transport.playheadX).toBe(400);
-  }
-  expect(jumps).toEqual(["room jump to 400"]);
+  const event = { ...passageNow(), cue: "text" };
+  const jump = { type: "jump", playheadX: 400, elapsedTime: 40_000 };
+  during({ event }, () => leadsOn() && relocate({ x: 401, cause: "cue" }));
+  hear({ ...jump, source: "cue", event });
+  transport.playheadX = 407;
+  hear(jump);
+  expect(jumps).toEqual(["cue to 401", "room jump to 400"]);
   stopListening();
 });
 

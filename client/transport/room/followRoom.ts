@@ -5,25 +5,20 @@ import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { geometry, referenceWidth, rescaleScore } from "../../state/geometry.ts";
-import { pageView } from "../../state/pageView.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
+import { followPassage, leadsOn, takePassage } from "../jumps/ownWay.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
-import {
-  adoptRoomPosition,
-  isChosen,
-  type RelocateCause,
-  relocate,
-  setScoreDuration,
-} from "../jumps/relocate.ts";
+import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { settleNow } from "../jumps/seek.ts";
 import { slide } from "../jumps/slide.ts";
+import { leaveRoomPages } from "../pages/returnToScore.ts";
 import { announceJump } from "../playback.ts";
 import { setMusicalPause, setPlaying } from "../playState.ts";
 import { updateSpeedFromPosition } from "../speed/speed.ts";
 import { hearWordOf } from "../waking.ts";
-import { echoGuard } from "./echoGuard.ts";
+import { echoGuard, nameOfJump } from "./echoGuard.ts";
 import { awaitsReminder } from "./remindRoom.ts";
 import { hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
@@ -33,8 +28,6 @@ type RoomState = NonNullable<Message<"sync">["state"]>;
 
 /** Further from the score's start than this, in world units, the room has begun. */
 const BEGUN = 10;
-/** The score's own jumps that are shorter move the playhead without any reset. */
-const SHORT_JUMP = 10;
 /**
  * A hand that moves the score tells of itself this often; the room plays on when it has been silent for long. What it
  * has played until then is still played here, as after a stall.
@@ -78,6 +71,7 @@ function followSync(message: Message<"sync">): void {
 
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
+  if (!guarded && state.passage) (isInitialSync ? takePassage : followPassage)(state.passage);
   if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying);
   if (!guarded && !transport.isSeeking) followPosition(state, isInitialSync);
 }
@@ -125,11 +119,15 @@ function followPosition(state: RoomState, isInitialSync: boolean): void {
   if (isInitialSync || !transport.isPlaying) adoptRoomPosition(x, "room clock");
 }
 
+function hearJump(jump: Message<"jump">): void {
+  // A page that went back to its old place comes alone, unless the room's next word says otherwise.
+  if (jump.source !== "restore") hearRoomMove(jump.playheadX);
+  if (echoGuard.judgeJump(nameOfJump(jump), !leadsOn()) === "go there") followJump(jump);
+  if (jump.passage && !echoGuard.isUp()) followPassage(jump.passage);
+}
+
 function followJump(jump: Message<"jump">): void {
   const { playheadX, source } = jump;
-  // A page that went back to its old place comes alone, unless the room's next word says otherwise.
-  if (source !== "restore") hearRoomMove(playheadX);
-  if (echoGuard.judgeJump(playheadX) === "own echo") return;
   const isDragged = source === "touch-drag";
   const cause = causeOf(jump);
   const hasGivenWay = !isDragged && (cause === "rewind" || cause === "room jump") && giveUpGlide();
@@ -141,12 +139,9 @@ function followJump(jump: Message<"jump">): void {
     slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
     return;
   }
-  const distance = Math.abs(playheadX - transport.playheadX);
-  // The score's own jump this page may have made a moment earlier. Where a performer goes, all begins anew, however near
-  // that is. Under a page, every jump brings the score back.
-  const isKnown = distance <= SHORT_JUMP && !isChosen(cause);
-  if (isKnown && pageView.pageState.mode === "scroll") adoptRoomPosition(playheadX, cause);
-  else asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
+  asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
+  // What comes to its end under pages, or with them, leads back to the score.
+  if (jump.event?.step) leaveRoomPages();
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor" || hasGivenWay) updateSpeedFromPosition();
   // The last words of the glide may have reached the room after that jump.
@@ -209,5 +204,5 @@ onOtherProject(() => {
   waitForHand(false);
 });
 onMessage("sync", followSync);
-onMessage("jump", followJump);
+onMessage("jump", hearJump);
 onMessage("pause", followPause);

@@ -42,5 +42,9 @@ test("who comes from outside offers a place, and moves nobody", async () => {
   const state = { isPlaying: false, isNew: true, playheadX: 0 };
   handleSocketMessage(JSON.stringify({ type: "sync", isInitialSync: true, state }));
   const moves = told.filter(({ type }) => type === "play" || type === "jump");
-  expect(moves).toMatchObject([{ type: "jump", source: "restore", playheadX: 500 }]);
+  const place = { source: "restore", playheadX: 500 };
+  expect(moves).toMatchObject([
+    { type: "jump", ...place },
+    { type: "play", ...place },
+  ]);
 });

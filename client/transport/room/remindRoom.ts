@@ -8,6 +8,7 @@ import { transport } from "../../state/transport.ts";
 import { takeBackGuess } from "../advance.ts";
 import { performanceTime } from "../performanceTime.ts";
 import { heldTempo } from "../speed/speed.ts";
+import { echoGuard } from "./echoGuard.ts";
 import { tellRoom } from "./tellRoom.ts";
 
 /**
@@ -51,9 +52,11 @@ function hasPlace(): boolean {
 
 /** Alone, the page keeps where it has begun; others it does not move. */
 function offerPlace(): void {
-  const { playheadX, elapsedTime, baseSpeedMultiplier: multiplier } = transport;
+  const { isPlaying, speedMultiplier: speed, baseSpeedMultiplier: multiplier } = transport;
+  const place = { playheadX: transport.playheadX, elapsedTime: transport.elapsedTime, source: "restore" };
   tellRoom("set_speed_multiplier", { multiplier, source: "preferences" });
-  tellRoom("jump", { playheadX, elapsedTime, source: "restore" });
+  tellRoom("jump", place);
+  if (isPlaying && tellRoom("play", { ...place, speed })) echoGuard.expectPlaying(true);
 }
 
 function remind(): void {

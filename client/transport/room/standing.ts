@@ -1,4 +1,5 @@
 import type { Message } from "../../../common/messages.ts";
+import { during } from "../../core/happening.ts";
 import { isTransportIsolated, onConnect, onMessage, send } from "../../core/room.ts";
 import { callOff, runAfter, runWithin, type Timer } from "../../core/runAfter.ts";
 import { elementOfName, nameForAll } from "../../score/sharedElement.ts";
@@ -84,10 +85,15 @@ function join(told: Told, until: number): void {
     return;
   }
   try {
-    kinds.get(kind)?.join({ ...standing, element, since: ownTimeOf(hereAt(since)) });
+    joinAs(kinds.get(kind), { ...standing, element, since: ownTimeOf(hereAt(since)) });
   } catch (error) {
     console.error(`[standing] A ${kind} of the others is not shown:`, error);
   }
+}
+
+/** What follows it belongs to what has begun it, as on all screens. */
+function joinAs(hands: Hands | undefined, standing: Standing): void {
+  during({ event: standing.event ?? null }, () => hands?.join(standing));
 }
 
 /**
@@ -105,7 +111,7 @@ export function keepStanding(): (elements: ReadonlySet<Element>) => void {
     for (const { hands, name, cues, standing } of kept) {
       const element = elementOfName(name);
       if (element && elements.has(element) && element.getAttribute("data-velmora") === cues)
-        hands.join({ ...standing, element });
+        joinAs(hands, { ...standing, element });
     }
   };
 }

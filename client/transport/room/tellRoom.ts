@@ -1,8 +1,8 @@
 import type { MessageFields } from "../../../common/messages.ts";
-import { makeContext } from "../../core/context.ts";
-import { asNow, isOfItself } from "../../core/ofItself.ts";
+import { during, happening, isOfItself } from "../../core/happening.ts";
 import { isTransportIsolated, send } from "../../core/room.ts";
-import { roomNow } from "./roomNow.ts";
+import { passageNow } from "../jumps/ownWay.ts";
+import { ownTimeOf, roomNow } from "./roomNow.ts";
 import { serverClock } from "./serverClock.ts";
 
 type Move =
@@ -13,38 +13,35 @@ type Move =
   | "cue_pause"
   | "dismiss_pause_countdown"
   | "resume_after_pause"
+  | "countdown_control"
   | "view_nav"
   | "xy_preset_sync"
   | "o2p_preset_sync";
 
-/** Ms of the room's clock; null for the present. */
-const meant = makeContext<number | null>(null);
-
 /**
- * Tells the room what takes it elsewhere, and when that was meant: held up on its way, it may come when the room
- * has gone on, and then moves nobody. Answers whether it went out.
+ * Tells the room what takes it elsewhere, when that was meant, and by which event of the score: held up on its way, it may
+ * come when the room has gone on, or when others have said the same, and then moves nobody. Answers whether it went out.
  */
 export function tellRoom<T extends Move>(type: T, fields: MessageFields<T>): boolean {
   if (isNobodysWord()) return false;
   const now = serverClock.roughlyNow();
-  const at = now === null ? undefined : Math.min(meant.get() ?? now, now);
-  return send(type, { at, ...fields });
+  const at = now === null ? undefined : now - lateness();
+  const event = happening().event ?? undefined;
+  return send(type, { at, passage: passageNow(), event, ...fields });
 }
 
 /** This device goes its own way, and its playhead has met what the others have met elsewhere or are still to meet. */
 export const isNobodysWord = (): boolean => isTransportIsolated() && isOfItself();
 
 /** Does what was due at `instant` of the room's clock, however late this device comes to it. */
-export const asOf = meant.during;
+export const asOf = <Result>(instant: number | null, act: () => Result): Result =>
+  during({ due: instant === null ? null : ownTimeOf(instant) }, act);
 
 /** When that was due which happens now, on the room's clock. */
-export function dueAt(): number {
-  const now = roomNow();
-  return Math.min(meant.get() ?? now, now);
-}
+export const dueAt = (): number => roomNow() - lateness();
 
-/** What follows later from something is meant as of the same moment. */
-export function atThisMoment(act: () => void): () => void {
-  const moment = meant.get();
-  return asNow(() => asOf(moment, act));
+/** In ms. */
+function lateness(): number {
+  const { due } = happening();
+  return due === null ? 0 : Math.max(0, performance.now() - due);
 }

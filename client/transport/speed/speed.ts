@@ -1,6 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
+import { beginPassage } from "../jumps/ownWay.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 
 /** Factor of the speed cue in force at a position; null for a score that has none. */
@@ -47,6 +48,7 @@ export function setBaseSpeed(multiplier: number): void {
 /** Takes a rate for this page alone. */
 export function adoptSpeed(multiplier: number): void {
   if (!Number.isFinite(multiplier) || multiplier === 0) return;
+  if (multiplier < 0 !== transport.speedMultiplier < 0) beginPassage();
   transport.speedMultiplier = multiplier;
   updateSpeedDisplay();
 }

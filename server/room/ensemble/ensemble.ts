@@ -107,6 +107,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       startTimestamp: shared.startTimestamp,
       speedMultiplier: shared.speedMultiplier,
       tempo: shared.tempo,
+      passage: transport.passage(),
       perfClock: { elapsed: playedFor(shared, now), running: shared.played.since !== null },
       countdown: timers.countdown(),
       countdownSequences: sequences.all(),

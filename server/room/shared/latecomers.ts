@@ -72,7 +72,15 @@ export function rememberForLatecomers(company: Company) {
         const isHeard = saidAt - (known?.startedAt ?? Number.NEGATIVE_INFINITY) > HEARD_MS;
         if (known && position.isOver && isHeard) forgetRun(uid, known);
         if (known?.state !== "running" || typeof t !== "number" || position.isOver) continue;
-        animations.change(uid, { ...known, ...countsOf(position), startedAt, resumeT: t, lastKnownT: t });
+        const { event } = position;
+        animations.change(uid, {
+          ...known,
+          ...countsOf(position),
+          event,
+          startedAt,
+          resumeT: t,
+          lastKnownT: t,
+        });
       }
     },
 

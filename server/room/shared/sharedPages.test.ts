@@ -49,11 +49,20 @@ test("the earliest schedule of the same pages counts, until they are over or the
   expect(visitor.hears("view_nav")).toEqual([]);
 });
 
-test("pages that somebody has opened before another one went elsewhere in the score come too late", () => {
+test("pages that somebody has opened before another one went elsewhere in the score come too late, those behind the new place never", () => {
   const [ada, ben] = [enter(), enter()];
-  vi.advanceTimersByTime(5000);
-  ben.say("jump", { playheadX: 500, elapsedTime: 5000 });
-  ada.say("view_nav", open(performance.now() - 5));
+  const passage = { way: "bens", count: 0 };
+  ben.say("jump", { playheadX: 500, elapsedTime: 5000, passage });
+  ada.say("view_nav", { ...open(0), passage: { way: "before", count: 0 } });
+  expect(ben.hears("view_nav")).toEqual([]);
+  expect(ada.hears("room_pages")).toMatchObject([{ page: null }]);
+
+  // The jump has taken longer to the server than the music from the mark to the page.
+  const event = { ...passage, cue: "intro" };
+  ben.say("view_nav", { ...open(-10), passage, event });
+  expect(ada.hears("view_nav")).toHaveLength(1);
+  ben.say("view_nav", { kind: "return", passage });
+  ada.say("view_nav", { ...open(900), passage, event });
   expect(ben.hears("view_nav")).toEqual([]);
   expect(ada.hears("room_pages")).toMatchObject([{ page: null }]);
 });

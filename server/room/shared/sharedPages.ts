@@ -1,4 +1,5 @@
 import type { Message, MessageFields } from "../../../common/messages.ts";
+import { isSameEvent } from "../../../common/scoreEvent.ts";
 import type { Arrival, Company, Member } from "../people/company.ts";
 
 type Schedule = Message<"view_nav">["sched"];
@@ -7,8 +8,6 @@ type Page = NonNullable<MessageFields<"room_pages">["page"]>;
 interface RoomPages {
   /** The cue's pages, with the schedule that counts; null once the room has left its pages. */
   readonly page: Page | null;
-  /** Ms of the server's monotonic clock. */
-  readonly since: number;
   readonly skips: Page[];
   /** The last page has had its time, and stays until somebody leaves it. */
   readonly isOver: boolean;
@@ -30,7 +29,7 @@ export function sharePages(company: Company, project: string | null) {
   let pages: RoomPages | null = null;
 
   function show(page: Page | null): void {
-    pages = { page, since: performance.now(), skips: [], isOver: false };
+    pages = { page, skips: [], isOver: false };
   }
 
   function answer(member: Member): void {
@@ -53,8 +52,11 @@ export function sharePages(company: Company, project: string | null) {
      */
     leave: () => show(null),
 
-    /** Takes note of a change of view. Answers whether the others have to hear it. */
-    hear({ message, from }: Arrival<"view_nav">): boolean {
+    /**
+     * Takes note of a change of view. Answers whether the others have to hear it. `isOld`: it has been said already, or
+     * somebody has gone elsewhere in the score since.
+     */
+    hear({ message, from }: Arrival<"view_nav">, isOld: boolean): boolean {
       const { kind, action, sched, stood } = message;
       // A window that only goes with the others shows no pages.
       if (from.project === null) return true;
@@ -62,7 +64,7 @@ export function sharePages(company: Company, project: string | null) {
       const isOfThese = known !== null && (!sched || isSame(sched, known.page?.sched));
       switch (kind) {
         case "page":
-          if (known && isLate(message, known)) {
+          if (isLate(message, known, isOld)) {
             answer(from);
             return false;
           }
@@ -78,9 +80,11 @@ export function sharePages(company: Company, project: string | null) {
           if (isOfThese) pages = { ...known, isOver: true };
           return false;
         case "return":
+          if (isOld) return false;
           show(null);
           break;
         case "nav":
+          if (isOld) return false;
           if (WITHIN_SCORE.has(action)) show(null);
           else show({ kind: "page", pattern: { type: "Literal", value: action }, stood });
       }
@@ -89,10 +93,11 @@ export function sharePages(company: Company, project: string | null) {
   };
 }
 
-/** Whether the room shows these pages by an earlier schedule, or has left its pages since. */
-function isLate(opened: Page, { page, since, isOver }: RoomPages): boolean {
-  if (page === null) return opened.sched ? opened.sched.at < since : false;
-  return !isOver && keyOf(page) === keyOf(opened) && !isEarlier(opened.sched, page.sched);
+/** Whether the room shows these pages by an earlier schedule, or has left them since. */
+function isLate(opened: Page, known: RoomPages | null, isOld: boolean): boolean {
+  const page = known?.isOver ? null : known?.page;
+  const isShown = page && (isSameEvent(page.event, opened.event) ?? keyOf(page) === keyOf(opened));
+  return isShown ? !isEarlier(opened.sched, page.sched) : isOld;
 }
 
 function keyOf({ pattern, onCompletion }: Page): string {

@@ -1,9 +1,11 @@
-import type { MessageFields } from "../../../common/messages.ts";
+import type { Message, MessageFields } from "../../../common/messages.ts";
 import type { Arrival, Company, Member } from "../people/company.ts";
 
 interface Countdown {
   readonly cueName: string;
   readonly onComplete: string | null | undefined;
+  /** What has begun it in the score: by this, the pages know what follows. */
+  readonly event: Message<"countdown_control">["event"];
   /** Ms that remained when it last started or paused. */
   readonly remaining: number;
   /** On the server's monotonic clock; null while paused. */
@@ -35,16 +37,16 @@ export function keepTimers(company: Company) {
     countdown = null;
   }
 
-  function startCountdown(cueName: string, duration: number, onComplete: Countdown["onComplete"]): void {
+  function startCountdown(duration: number, told: Pick<Countdown, "cueName" | "onComplete" | "event">): void {
     stopCountdown();
     const timer = setTimeout(
       () => {
         countdown = null;
-        company.tellAll("countdown_cue_complete", { cueName, onComplete });
+        company.tellAll("countdown_cue_complete", told);
       },
       Math.min(duration, 2 ** 31 - 1),
     );
-    countdown = { cueName, onComplete, remaining: duration, startedAt: performance.now(), timer };
+    countdown = { ...told, remaining: duration, startedAt: performance.now(), timer };
   }
 
   return {
@@ -60,9 +62,10 @@ export function keepTimers(company: Company) {
     /** For every `sync`. */
     countdown(): NonNullable<MessageFields<"sync">["state"]>["countdown"] {
       if (!countdown) return null;
-      const { cueName, onComplete, startedAt } = countdown;
+      const { cueName, onComplete, event, startedAt } = countdown;
       return {
         cueName,
+        event,
         remaining: remaining(countdown),
         running: startedAt !== null,
         onComplete: onComplete && onComplete.length <= LONGEST_REPEATED ? onComplete : undefined,
@@ -78,14 +81,18 @@ export function keepTimers(company: Company) {
     },
 
     controlCountdown({ message }: Arrival<"countdown_control">): void {
-      const { action, cueName = "", duration, onComplete } = message;
+      const { action, cueName = "", duration, onComplete, event } = message;
       const known = countdown?.cueName === cueName ? countdown : null;
       if (action === "reset") {
         stopCountdown();
       } else if (action === "start") {
         // Every page that meets the cue starts it; the first one counts.
         if (known && known.startedAt !== null) return;
-        startCountdown(cueName, known?.remaining ?? duration ?? 0, onComplete ?? known?.onComplete);
+        startCountdown(known?.remaining ?? duration ?? 0, {
+          cueName,
+          onComplete: onComplete ?? known?.onComplete,
+          event: event ?? known?.event,
+        });
       } else if (countdown) {
         clearTimeout(countdown.timer);
         countdown = { ...countdown, remaining: remaining(countdown), startedAt: null };

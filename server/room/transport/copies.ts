@@ -76,11 +76,12 @@ function outline(message: AnyMessage): AnyMessage {
   }
 }
 
-const shortened = (text: string) =>
+/** What is remembered of a name that a page has chosen. */
+export const shortened = (text: string) =>
   text.length > 100 ? createHash("sha256").update(text).digest("base64") : text;
 
 /** What an announcement is about: it is compared with the last one on the same subject. */
-function subjectOf(message: AnyMessage): string {
+export function subjectOf(message: AnyMessage): string {
   switch (message.type) {
     case "arm_sync":
       return `${message.type} ${message.uid}`;

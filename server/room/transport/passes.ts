@@ -12,16 +12,13 @@ export function countPasses() {
   const speeds = new RoomMemory<number>();
   const jumps = new RoomMemory<number>();
 
-  /** Whether this is the first word of it, however late it comes. */
-  const isNewTo = (known: RoomMemory<number>) => (cue: string, pass: number, device: string) => {
-    if (pass <= (known.get(cue) ?? 0)) return false;
-    known.set(cue, pass, device);
-    return true;
-  };
-
   return {
-    isNewSpeed: isNewTo(speeds),
-    isNewJump: isNewTo(jumps),
+    /** Whether this is the first word of it, however late it comes. */
+    isNewSpeed(cue: string, pass: number, device: string): boolean {
+      if (pass <= (speeds.get(cue) ?? 0)) return false;
+      speeds.set(cue, pass, device);
+      return true;
+    },
 
     noteJumps(passes: object, device: string): void {
       for (const [uid, pass] of Object.entries(passes)) {

@@ -1,8 +1,10 @@
+import type { AnyMessage, Message } from "../../../common/messages.ts";
 import { isPutBack } from "../../../common/putBack.ts";
 import { positionAt, type ScoreSpan, scoreTimeAt } from "../../../common/scoreTime.ts";
 import type { Arrival, Company, Member } from "../people/company.ts";
-import { listenForCopies } from "./copies.ts";
+import { listenForCopies, subjectOf } from "./copies.ts";
 import { followMoves } from "./moves.ts";
+import { followWay, type Told } from "./ownWay.ts";
 import { countPasses } from "./passes.ts";
 import { countDown, type PauseCountdown } from "./pauseCountdown.ts";
 import { resolvePausedPosition } from "./pausedPosition.ts";
@@ -61,15 +63,27 @@ export function shareTransport(
 ) {
   let transport: Transport = freshTransport;
   let countdown: PauseCountdown | null = null;
+  /** What the score begins once the countdown is over. */
+  let following: Pick<Message<"resume_after_pause">, "next" | "event"> = {};
   const moves = followMoves();
+  const way = followWay();
   let isNew = true;
   const passes = countPasses();
-  const isNews = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
+  const isNewWish = listenForCopies(() => ({ transport, isCountingDown: countdown !== null }));
+
+  /** Whether nobody has said so yet: the score says it on every page, and two performers may want the same. */
+  function isNews(message: AnyMessage & Told, from: Member): boolean {
+    const { event } = message;
+    return event?.cue ? way.isFirst(subjectOf(message), event) : isNewWish(message, from);
+  }
 
   /** Whether it moves the room, and not only says what another page has said already. */
   function isNewMove({ message, from }: Move): boolean {
     if (!isNews(message, from)) return false;
     moves.note(from, message.at);
+    // A page that has played until now knows better which way the score goes.
+    if (isNew && message.passage) way.begin(message.passage);
+    way.hear(message.passage);
     // A page that opens the project says where it would begin, were it alone.
     if (isNew && "played" in message && message.played) transport = withPlayed(transport, message.played);
     const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
@@ -77,22 +91,27 @@ export function shareTransport(
     return true;
   }
 
-  /** The same of a cue that all pages meet and count. */
-  function isNewCrossing(arrival: Arrival<"jump"> | Arrival<"set_speed_multiplier">): boolean {
+  /** The same of a speed marker, which all pages meet and count. */
+  function isNewSpeed(arrival: Arrival<"set_speed_multiplier">): boolean {
     const { cue, pass } = arrival.message;
     if (!cue || !pass) return isNewMove(arrival);
-    const isFirst = arrival.message.type === "jump" ? passes.isNewJump : passes.isNewSpeed;
-    if (!isFirst(cue, pass, arrival.from.line.device)) return false;
+    if (!passes.isNewSpeed(cue, pass, arrival.from.line.device)) return false;
+    way.hear(arrival.message.passage);
     moves.note(arrival.from, arrival.message.at);
     isNew = false;
     return true;
+  }
+
+  function isTooLate({ message, from }: Move): boolean {
+    const { at, event } = message;
+    return moves.isOvertaken(at, from) || (event !== undefined && way.isOver(subjectOf(message), event));
   }
 
   /** Refuses what was done before the room moved on, and shows its page where the room is now. */
   const inTime =
     <M extends Move>(role: (arrival: M) => void) =>
     (arrival: M) => {
-      if (moves.isOvertaken(arrival.message.at, arrival.from)) bringBack(arrival.from);
+      if (isTooLate(arrival)) bringBack(arrival.from);
       else role(arrival);
     };
 
@@ -109,7 +128,13 @@ export function shareTransport(
     moves.note(null);
     const { playheadX, elapsedTime } = transport;
     transport = playFrom(transport, { playheadX, elapsedTime }, performance.now());
-    company.tellAll("resume_after_pause", { playheadX, elapsedTime });
+    company.tellAll("resume_after_pause", { playheadX, elapsedTime, ...following });
+    following = {};
+  }
+
+  /** Where a page plays from. One that has not heard yet where somebody has gone plays from there. */
+  function begun(arrival: Arrival<"play">): Position {
+    return way.isLeft(arrival.message) ? whereItStands(transport, performance.now()) : reported(arrival);
   }
 
   function reported({ message }: Arrival<"play"> | Arrival<"jump">): Position {
@@ -137,6 +162,7 @@ export function shareTransport(
 
   return {
     isNews,
+    isNewWish,
     isNew: () => isNew,
     /** Whoever comes next says where the score is, and whether it plays. */
     forget(): void {
@@ -150,6 +176,16 @@ export function shareTransport(
     isOvertaken: moves.isOvertaken,
     isCountingDown: () => countdown !== null,
     current: () => transport,
+    passage: way.passage,
+
+    /** Whether the score has been taken elsewhere since, or another page has said it already. */
+    isOld(message: AnyMessage & Told): boolean {
+      const { event } = message;
+      if (!event) return way.isLeft(message);
+      const what = subjectOf(message);
+      return way.isOver(what, event) || (event.cue !== "" && !way.isFirst(what, event));
+    },
+
     passes: passes.current,
     notePasses: passes.noteJumps,
 
@@ -171,11 +207,15 @@ export function shareTransport(
 
     play: inTime((arrival: Arrival<"play">) => {
       const { message, from } = arrival;
+      if (message.source === "restore" && !isAlone(from)) {
+        bringBack(from);
+        return;
+      }
       const now = performance.now();
       const rate = message.speed || transport.speedMultiplier;
       const isNewRate = rate !== transport.speedMultiplier;
       if (isNewMove(arrival)) {
-        const position = reported(arrival);
+        const position = begun(arrival);
         transport = playFrom({ ...transport, speedMultiplier: rate }, position, now);
         if (endCountdown()) {
           company.tellAll("dismiss_pause_countdown", {});
@@ -213,16 +253,22 @@ export function shareTransport(
       const { source, lastHeard } = message;
       const isFree = () => isAlone(from) || (lastHeard !== undefined && wasLeftSince(lastHeard, from));
       const isOwnAffair = source === "restore" && !isFree();
-      if (isOwnAffair || !isNewCrossing(arrival)) {
+      if (isOwnAffair || !isNewMove(arrival)) {
         // Its sender waits for the echo.
-        from.line.send(frame);
+        if (message.event) company.tell(from, "jump", { ...message, passage: way.passage() });
+        else from.line.send(frame);
         return;
       }
+      const isOfScore = message.source === "cue";
+      const { cue, pass } = message;
+      if (cue && pass) passes.noteJumps({ [cue]: pass }, from.line.device);
       const position = reported(arrival);
-      passes.moveTo(position, transport, message.source === "cue");
+      passes.moveTo(position, transport, isOfScore);
       transport = moveTo(transport, position, performance.now());
-      company.pass(frame);
-      if (message.source === "cue" || isPutBack(message)) return;
+      if (!isOfScore && !isPutBack(message)) way.begin(message.passage);
+      if (!isPutBack(message)) following = {};
+      company.tellAll("jump", { ...message, passage: way.passage() });
+      if (isOfScore || isPutBack(message)) return;
       onTaken();
       if (message.elapsedTime === 0) onRewound();
     }),
@@ -237,7 +283,7 @@ export function shareTransport(
         return;
       }
       const movedAt = moves.lastAt();
-      if (!isNewCrossing(arrival)) {
+      if (!isNewSpeed(arrival)) {
         // A page that comes late to a marker may think that the room turns there now.
         const rate = transport.speedMultiplier;
         if (cue && rate !== multiplier) company.tell(from, "set_speed_multiplier", { multiplier: rate });
@@ -256,6 +302,7 @@ export function shareTransport(
       if (!isNewMove(arrival)) return;
       transport = restAt(transport, held(arrival), performance.now());
       company.pass(frame);
+      following = { next: message.next, event: message.event };
       const duration = message.duration ?? 0;
       if (duration <= 0) {
         resumeByItself();
