@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, openStage, pressInTurn, type Stage, writeProject } from "./stage.ts";
 
 const SOON = { timeout: 8000, interval: 50 };
 
@@ -34,7 +34,7 @@ test("a piece that begins at its left edge begins with its first sound, whoever 
   for (const page of devices) {
     const before = stage.heard.length;
     await page.click("#rewind-to-zero-button");
-    await page.click("#toggle-button");
+    await pressInTurn(() => page.click("#toggle-button"));
     await vi.waitFor(
       () =>
         expect(stage.heard.slice(before).map(({ address }) => address)).toEqual([

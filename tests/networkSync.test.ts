@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from "vitest";
-import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+import { closeBrowser, drawing, openStage, pressInTurn, writeProject } from "./stage.ts";
 
 const stage = await openStage();
 afterAll(async () => {
@@ -26,7 +26,7 @@ test("who has left the room stays outside after a reload, plays alone, and comes
 
   await leave.click();
   await performer.waitForFunction("socket?.readyState === 1 && !isPlaying");
-  await performer.keyboard.press(" ");
+  await pressInTurn(() => performer.keyboard.press(" "));
   await room.waitForFunction("isPlaying");
 });
 
@@ -56,7 +56,7 @@ test.for(["isolated", "outside the group", "without a network"])(
     if (how === "isolated") await performer.evaluate("isolateTransport()");
     else if (how === "outside the group") await performer.click("#ws-toggle-button");
     else cable.cut();
-    await other.keyboard.press(" ");
+    await other.evaluate("pausePlayback()");
     await performer.waitForFunction("isPlaying && playheadX > 5500", null, { timeout: 20_000 });
     const whereOthersStand = `[isPlaying, playheadX < 300, speedMultiplier, pageState.mode,
       document.getElementById("cue-stopwatch-countdown")]`;

@@ -42,6 +42,12 @@ export interface HeardOsc {
   readonly at: number;
 }
 
+/** Presses Play or Pause later than at once after the others: whoever does it with them means the same. */
+export async function pressInTurn(press: () => Promise<unknown>): Promise<void> {
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await press();
+}
+
 /** A project with these drawings, by their paths in its folder. */
 export async function writeProject(
   projectsDir: string,

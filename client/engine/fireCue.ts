@@ -97,7 +97,8 @@ function fireTree(cue: CueAst, attempt: Attempt): unknown {
   const kind: CueKind | undefined = CUE_KINDS[cue.type];
   const { missed } = attempt.firing;
   // A score that still opens has no marks yet, and joins the others wherever they go.
-  if (kind?.leads && (isWayLeft() || transport.suppressCueTriggers)) return undefined;
+  const isOpening = transport.suppressCueTriggers && happening().event !== null;
+  if (kind?.leads && (isOpening || isWayLeft())) return undefined;
   // What is joined was asked as it began.
   if (missed === undefined && !isAllowed(cue)) {
     if (text !== undefined) cueState.triggeredCues.delete(text);

@@ -67,8 +67,8 @@ function isAtEnd(): boolean {
 /** Back to the beginning, for everybody. */
 export function rewindToStart(): void {
   relocate({ x: startPosition(), cause: "rewind" });
-  updateSpeedFromPosition();
   announceJump({ elapsedTime: 0 });
+  updateSpeedFromPosition();
 }
 
 export function rewind(): void {
@@ -82,8 +82,9 @@ export function forward(): void {
 /** Moves this page and tells the room. */
 export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {}): void {
   relocate({ x, cause });
-  updateSpeedFromPosition();
+  // First of all: what the room then hears belongs to the passage that begins there.
   announceJump(cause === "cue" ? { source: "cue", ...counted } : {});
+  updateSpeedFromPosition();
 }
 
 /**

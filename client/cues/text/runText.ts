@@ -10,7 +10,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { onViewEnd } from "../../state/pageView.ts";
 import { drawingScope } from "../../state/project.ts";
-import { asMet, byHand } from "../../transport/jumps/ownWay.ts";
+import { asMet, byHand, isFirst } from "../../transport/jumps/ownWay.ts";
 import { isOwnPageView } from "../../transport/pages/pages.ts";
 import { hereAt, ownTimeOf, roomNow } from "../../transport/room/roomNow.ts";
 import { keepInPlace } from "./followElements.ts";
@@ -119,7 +119,11 @@ export async function handleCueTextFromAST(
   const isOfRoom = typeof by === "object";
   const met = by === "this screen" ? element : null;
   const moment = isOfRoom ? hereAt(by.at ?? roomNow()) : sharedMomentOf(met);
-  const isEcho = !isNewStart(uid, isOfRoom ? "the room" : "this screen", moment);
+  // A composer's save lets what starts with its place begin anew, and the same event goes on.
+  const isNamed = happening().event?.cue && by !== "its place";
+  const isEcho = isNamed
+    ? !isFirst(`text ${uid}`)
+    : !isNewStart(uid, isOfRoom ? "the room" : "this screen", moment);
   if (isEcho && !(isOfRoom && by.isOver !== undefined)) {
     const run = runs.get(uid);
     if (run && isOfRoom) followChoice(run, by);

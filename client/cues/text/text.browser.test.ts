@@ -11,6 +11,7 @@ import { parseCueToAST } from "../../parser/parseCue.ts";
 import { endView } from "../../state/pageView.ts";
 import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
+import { passageNow } from "../../transport/jumps/ownWay.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
 import "./text.ts";
 
@@ -119,9 +120,15 @@ test.each([
 ])("%s: it starts once, and the room's choice holds", async (_, starts, expected) => {
   vi.spyOn(Math, "random").mockReturnValue(0);
   await draw("text(pick:['a', 'b', 'c'], sync:true, dur:5, fade:50)");
-  for (const by of starts) {
+  handleSocketMessage(writeMessage("sync", {}));
+  for (const [time, by] of starts.entries()) {
+    const event = {
+      ...passageNow(),
+      cue: "cue0 cueText",
+      step: starts[0] === by && time > 0 ? "again" : undefined,
+    };
     if (by === "own") play(120);
-    else relay({ selectedIndex: 2 });
+    else relay({ selectedIndex: 2, event });
     await pass(100);
   }
   expect(seen()).toEqual([expected]);

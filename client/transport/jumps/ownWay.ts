@@ -12,9 +12,9 @@ import { isChosen, onRelocate } from "./relocate.ts";
  */
 let passage = newWay();
 let way = pieceScope().child();
-/** What has led on from here, by name, the latest last. */
-let led: readonly string[] = [];
-const MOST_LED = 100;
+/** What the score has done by itself, by name, the latest last. */
+let done: readonly string[] = [];
+const MOST_DONE = 100;
 
 export const passageNow = (): Passage => passage;
 
@@ -60,18 +60,21 @@ export function isWayLeft(): boolean {
 }
 
 /**
- * Whether what happens now may lead the room on from here: each event does so once, and another page may have come to it
- * earlier.
+ * Whether `what` happens by this event for the first time, as far as this page has done so or heard of it. What bears no name
+ * may always be new.
  */
-export function leadsOn(): boolean {
+export function isFirst(what: string): boolean {
   const { event } = happening();
-  if (!event || event.cue === "") return true;
-  const name = nameOfEvent(event);
-  if (led.includes(name)) return false;
+  if (!event?.cue) return true;
+  const name = `${what} ${nameOfEvent(event)}`;
+  if (done.includes(name)) return false;
   // Without the others, this page may be further than they are, and come by once more with them.
-  if (isLed()) led = [...led, name].slice(-MOST_LED);
+  if (isLed()) done = [...done, name].slice(-MOST_DONE);
   return true;
 }
+
+/** Whether what happens now may lead the room on from here: another page may have come to it earlier. */
+export const leadsOn = (): boolean => isFirst("lead");
 
 function newWay(): Passage {
   return { way: randomSuffix(), count: 0 };

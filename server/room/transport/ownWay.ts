@@ -41,8 +41,8 @@ export function followWay() {
       return true;
     },
 
-    /** A page that speaks of the same way may be further on it than the room knows. */
-    hear(told: Passage | undefined): void {
+    /** The score has led on by itself, or turned round, and so has begun the passage where the sender is. */
+    leadOn(told: Passage | undefined): void {
       if (told?.way === passage.way) passage = furtherOf(passage, told);
     },
 

@@ -83,7 +83,6 @@ export function shareTransport(
     moves.note(from, message.at);
     // A page that has played until now knows better which way the score goes.
     if (isNew && message.passage) way.begin(message.passage);
-    way.hear(message.passage);
     // A page that opens the project says where it would begin, were it alone.
     if (isNew && "played" in message && message.played) transport = withPlayed(transport, message.played);
     const isOpening = "source" in message && ["restore", "preferences"].includes(message.source ?? "");
@@ -96,7 +95,6 @@ export function shareTransport(
     const { cue, pass } = arrival.message;
     if (!cue || !pass) return isNewMove(arrival);
     if (!passes.isNewSpeed(cue, pass, arrival.from.line.device)) return false;
-    way.hear(arrival.message.passage);
     moves.note(arrival.from, arrival.message.at);
     isNew = false;
     return true;
@@ -265,7 +263,8 @@ export function shareTransport(
       const position = reported(arrival);
       passes.moveTo(position, transport, isOfScore);
       transport = moveTo(transport, position, performance.now());
-      if (!isOfScore && !isPutBack(message)) way.begin(message.passage);
+      if (isOfScore) way.leadOn(message.passage);
+      else if (!isPutBack(message)) way.begin(message.passage);
       if (!isPutBack(message)) following = {};
       company.tellAll("jump", { ...message, passage: way.passage() });
       if (isOfScore || isPutBack(message)) return;
@@ -292,6 +291,7 @@ export function shareTransport(
       const now = performance.now();
       // The speed changes when the marker was met, however long its message took.
       const isTurn = cue && at && at > movedAt;
+      if (multiplier < 0 !== transport.speedMultiplier < 0) way.leadOn(message.passage);
       transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
       if (tempo) transport = { ...transport, tempo };
       company.tellOthers(from, "set_speed_multiplier", { multiplier, tempo, ramp, cue, pass });
