@@ -470,6 +470,23 @@ describe("a room in use", () => {
     expect(places(room.enter({}, { plays: "Tide" }))).toEqual([["Tide", 703, true, 1]]);
   });
 
+  test("stands where everybody has gone on to another piece but a phone that sleeps, on its line or without it", () => {
+    for (const isCut of [false, true]) {
+      const [ada, phone] = [room.enter({}, { opens: "Tide" }), room.enter({}, { opens: "Tide" })];
+      for (const page of [ada, phone]) page.say("score_meta", tide);
+      ada.say("play", { playheadX: 100, elapsedTime: 10_000 });
+      const lastHeard = performance.now();
+      for (const page of [ada, phone]) page.say("sync_seen", { at: lastHeard });
+      if (isCut) phone.leave();
+      vi.advanceTimersByTime(20_000);
+      ada.say("reset_project_state", { project: "Reef", after: "Tide" });
+      const woken = isCut ? room.enter({}, { plays: "Tide", lastHeard }) : phone;
+      expect(woken.hearsTypes()).toContain("pause");
+      expect(state(woken)).toMatchObject({ project: "Tide", isPlaying: false });
+      for (const page of [ada, woken]) page.leave();
+    }
+  });
+
   test("hears where the score is from the first to come back after all were cut off", () => {
     const ada = enterWith(tide);
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });

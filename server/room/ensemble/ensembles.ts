@@ -1,5 +1,6 @@
 import type { Message } from "../../../common/messages.ts";
 import { NO_PROJECT } from "../../../common/projectName.ts";
+import { isAwake } from "../people/attention.ts";
 import type { Company, Member } from "../people/company.ts";
 import { majority } from "../transport/majority.ts";
 import { type Ensemble, type EnsembleOptions, openEnsemble } from "./ensemble.ts";
@@ -8,6 +9,8 @@ import { type Ensemble, type EnsembleOptions, openEnsemble } from "./ensemble.ts
 const FORGOTTEN_MS = 3_600_000;
 /** So long a conductor waits for pages that reload: most are back by then, and else there is nobody to conduct. */
 const PATIENCE_MS = 2000;
+/** A page that has been silent for so long sleeps, and is not only busy. */
+const ASLEEP_MS = 5000;
 /** Whoever connects can name projects that are none. */
 const MOST_EMPTY = 50;
 
@@ -65,8 +68,13 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
 
   /** Somebody has gone on to another project, and does not come back like those who are cut off: the last one ends it. */
   function goOnFrom(project: string | null): void {
-    const isOpen = [...company.members].some((member) => member.project === project);
-    if (project !== null && !isOpen) end(ensembles.get(project));
+    if (project === null) return;
+    const left = [...company.members].filter((member) => member.project === project);
+    const then = performance.now() - ASLEEP_MS;
+    if (left.length === 0) end(ensembles.get(project));
+    // A phone that sleeps would wake, and play it alone.
+    else if (!left.some(({ attention }) => isAwake(attention, then)))
+      ensembles.get(project)?.transport.stand();
   }
 
   function hold(from: Member, project: string): void {
@@ -94,7 +102,11 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   /** A page has had the project open for a while. */
   function rejoin(from: Member, project: string, lastHeard?: number): void {
     if (project === NO_PROJECT) return;
-    if (lastHeard !== undefined) ensembles.get(project)?.heedWhoPlayedOn(lastHeard);
+    const ensemble = ensembles.get(project);
+    if (lastHeard !== undefined) ensemble?.heedWhoPlayedOn(lastHeard);
+    // Everybody has gone on to another project meanwhile. Of another server's clock, that moment lies ahead.
+    if (lastHeard !== undefined && !ensemble && lastHeard < performance.now())
+      company.tell(from, "pause", {});
     hold(from, project);
     gather();
   }

@@ -334,6 +334,14 @@ export function shareTransport(
       transport = withSpan(transport, span, performance.now(), placeAfter);
     },
 
+    /** Nobody plays here any more. */
+    stand(): void {
+      if (!transport.isPlaying) return;
+      const position = whereItStands(transport, performance.now());
+      transport = standAt(transport, position, performance.now());
+      company.tellAll("pause", position);
+    },
+
     /** A room that everybody left stops at the score's end, so that nobody finds it there still playing. */
     stopAtEndWhenEmpty(): void {
       const now = performance.now();
