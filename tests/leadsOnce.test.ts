@@ -1,0 +1,58 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import type { AnyMessage } from "../common/messages.ts";
+import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+
+const stage = await openStage();
+afterAll(async () => {
+  await stage.close();
+  await closeBrowser();
+});
+
+/** Ms that packets take on a Wi-Fi, there and back. */
+const DELAY = 40;
+
+test("the score leads all screens on once, though it is saved meanwhile, a line is slow and a device late", async () => {
+  const score = (colour: string) =>
+    drawing(
+      6000,
+      100,
+      `<rect id="words" fill="${colour}" data-velmora="text(cycle:[soft], dur:4, next:'nav(scroll@B)')" x="100" width="9" height="9"/>
+      <text id="rehearsal_B" x="2000" y="90">B</text><text id="rehearsal_C" x="4000" y="90">C</text>
+      <rect id="turn" data-velmora="page(leaf:2, after:nav(scroll@C))" x="2003" width="9" height="9"/>`,
+    );
+  const drawings = { "score.svg": score("red"), "pages/leaf.svg": drawing(9, 9, "") };
+  await writeProject(stage.projectsDir, "piece", drawings, { duration_minutes: 1 });
+  const cable = await stage.layCable();
+  const slow = setInterval(() => {
+    cable.mend();
+    cable.hold();
+  }, DELAY);
+  const [far, near] = [
+    await stage.enter("?project=piece", { port: cable.port }),
+    await stage.enter("?project=piece"),
+  ];
+  for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  const jumps: number[] = [];
+  const listener = new WebSocket(`${stage.address.replace("http", "ws")}?beside=piece`);
+  listener.on("message", (data) => {
+    const message = JSON.parse(String(data)) as AnyMessage;
+    if (message.type === "jump") jumps.push(Math.round(message.playheadX / 100) * 100);
+  });
+
+  await far.click("#toggle-button");
+  for (const page of [far, near]) await page.waitForFunction("activeCueTexts.size > 0");
+  await writeFile(join(stage.projectsDir, "piece/score.svg"), score("blue"));
+  for (const page of [far, near]) await page.waitForSelector("#words[fill=blue]", { state: "attached" });
+  await near.waitForFunction("playheadX > 400");
+  await near.evaluate("{ const end = performance.now() + 1500; while (performance.now() < end); }");
+
+  for (const page of [far, near]) await page.waitForFunction("pageState.current === 'leaf'");
+  for (const page of [far, near]) await page.waitForFunction("isPlaying && playheadX > 4100");
+  expect(jumps).toEqual([2000, 4000]);
+  listener.close();
+  clearInterval(slow);
+  cable.mend();
+});
