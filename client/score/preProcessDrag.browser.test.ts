@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { get } from "../control/paramBus.ts";
 import { registerSignalTrigger } from "../control/signalTriggers.ts";
-import { send } from "../core/room.ts";
+import { handleSocketMessage, send } from "../core/room.ts";
 import { makeScope } from "../core/scope.ts";
 import { project, replaceDrawingScope } from "../state/project.ts";
 import {
@@ -77,8 +77,23 @@ test("a finger moves the element with it, the room hears where it ends, and a cl
   expect(element("notes").getAttribute("transform")).toBe("translate(10, 5) translate(3 3)");
   expect(vi.mocked(send).mock.lastCall).toEqual([
     "drag_position",
-    { elementId: "box", x: 10, y: 5, project: "piece" },
+    expect.objectContaining({ elementId: "box", x: 10, y: 5, project: "piece" }),
   ]);
+});
+
+test("of two hands that let go of it together, the later one counts on all screens", () => {
+  draw(`<rect id="box" width="50" height="50" data-velmora="drag()"/>`);
+  const now = performance.now();
+  handleSocketMessage(JSON.stringify({ type: "sync", at: now }));
+  const box = element("box");
+  point("pointerdown", box, 10, 10);
+  point("pointermove", window, 30, 10);
+  point("pointerup", window, 30, 10);
+  const placeAfter = (at: number) => {
+    handleDragSync({ elementId: "box", x: 99, y: 0, project: "piece", at });
+    return box.getAttribute("transform");
+  };
+  expect([placeAfter(now - 50), placeAfter(now + 500)]).toEqual(["translate(10, 0)", "translate(99, 0)"]);
 });
 
 test("the room's places count, and a device alone finds its own again", () => {

@@ -9,6 +9,7 @@ import "./agreeOnSpeed.ts";
 import { during } from "../../core/happening.ts";
 import { leadsOn, passageNow } from "../jumps/ownWay.ts";
 import { onRelocate, relocate } from "../jumps/relocate.ts";
+import { playOrPause } from "../pages/returnToScore.ts";
 import { jumpTo } from "../playback.ts";
 import { setSpeedCueMap } from "../speed/speedMarkers.ts";
 import { hasRoomBegun } from "./followRoom.ts";
@@ -43,6 +44,16 @@ test("a room that has yet to learn how long the score is leaves its length alone
   expect(transport.duration).toBe(100_000);
   hear({ type: "sync", state: { project: "tide", scoreWidth: 1000, duration: 90_000 } });
   expect(transport.duration).toBe(90_000);
+});
+
+test("of two who press Pause together, neither has the score play on", () => {
+  transport.isPlaying = true;
+  hear({ type: "pause" });
+  playOrPause();
+  expect(transport.isPlaying).toBe(false);
+  clock.mockReturnValue(5500);
+  playOrPause();
+  expect(transport.isPlaying).toBe(true);
 });
 
 test("a page without a connection stays where its performer puts it", async () => {
