@@ -159,8 +159,8 @@ test.each<[what: string, ...states: string[]]>([
   expect(lived).toEqual(await look(await open(saved.at(-1)!)));
 });
 
-test("a text that the playhead has started goes on over its shape, wherever that is drawn by now", async () => {
-  const text = (x: number) => box("a", x, "text(pick:[breathe], dur:60, target:self)");
+test("a text that the playhead has started goes on over its shape, wherever that is drawn by now and whatever it is called", async () => {
+  const text = (x: number, id = "a") => box(id, x, "text(pick:[breathe], dur:60, target:self)");
   const svg = await open(text(100));
   play(50, 110);
   const placeOfText = async () => {
@@ -169,7 +169,8 @@ test("a text that the playhead has started goes on over its shape, wherever that
     return texts.map(({ textContent, style }) => [textContent, Number.parseFloat(style.left)]);
   };
   const [[, left] = []] = await placeOfText();
-  for (const saved of [text(300), `<g id="group">${text(300)}</g>`]) {
+  const renamed = text(300, "words");
+  for (const saved of [text(300), renamed, `<g id="group">${renamed}</g>`]) {
     await save(svg, saved);
     expect(await placeOfText()).toEqual([["breathe", Number(left) + 100]]);
   }

@@ -104,12 +104,15 @@ export function keepStanding(): (elements: ReadonlySet<Element>) => void {
   const kept = [...kinds.values()].flatMap((hands) =>
     hands.tell().flatMap(({ element, ...standing }) => {
       const name = element && nameForAll(element);
-      return name ? { hands, name, cues: element.getAttribute("data-velmora"), standing } : [];
+      return name
+        ? { hands, before: element, name, cues: element.getAttribute("data-velmora"), standing }
+        : [];
     }),
   );
   return (elements) => {
-    for (const { hands, name, cues, standing } of kept) {
-      const element = elementOfName(name);
+    for (const { hands, before, name, cues, standing } of kept) {
+      // The save may have given it another name.
+      const element = before.isConnected ? before : elementOfName(name);
       if (element && elements.has(element) && element.getAttribute("data-velmora") === cues)
         joinAs(hands, { ...standing, element });
     }
