@@ -25,11 +25,18 @@ export interface ScoreEvent extends Passage {
 /** Cues that begin each other may do so for days. */
 const LONGEST_STEP = 40;
 
+/** Alike on every device. */
+const shortNameOf = (text: string) => [1, 2].map((salt) => seedOf(salt + text).toString(36)).join("-");
+
+/** Somebody goes elsewhere. Two who go to the same place together, in world units, are on one way. */
+export function wayTo(x: number, before: Passage): Passage {
+  return { way: shortNameOf(`${before.way} ${Math.round(x)}`), count: 0 };
+}
+
 /** What an event leads to once it is over, or at one of its stages. */
 export function stepOf(event: ScoreEvent, stage: string | number = ""): ScoreEvent {
   const step = `${event.step ?? ""}>${stage}`;
-  const name = () => [1, 2].map((salt) => seedOf(salt + step).toString(36)).join("-");
-  return { ...event, step: step.length > LONGEST_STEP ? name() : step };
+  return { ...event, step: step.length > LONGEST_STEP ? shortNameOf(step) : step };
 }
 
 /** The passage of somebody who is `here`, and hears where others are on the same way. */

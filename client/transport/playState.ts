@@ -4,6 +4,7 @@ import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { tellSwitched } from "../ui/switches.ts";
+import { UNSEEN_MS } from "./jumps/relocate.ts";
 import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
 
 /** Who started or stopped this page's transport. */
@@ -14,8 +15,6 @@ const changes = makeListeners<[playing: boolean, cause: PlayCause]>("[transport]
 /** Called each time this page starts or stops, for clocks, bars and the like. */
 export const onPlayState = changes.add;
 
-/** Whoever presses Play or Pause has not seen by then that somebody else has done so. */
-const UNSEEN_MS = 500;
 let followedAt = Number.NEGATIVE_INFINITY;
 
 /** Others, or the score, have just started or stopped this page: a press on the button would undo what it wants. */

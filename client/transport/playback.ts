@@ -8,7 +8,7 @@ import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { showNotice } from "../ui/noticeBar.ts";
 import { passageNow } from "./jumps/ownWay.ts";
-import { type RelocateCause, relocate } from "./jumps/relocate.ts";
+import { hasJustGone, isChosen, type RelocateCause, relocate } from "./jumps/relocate.ts";
 import { startPosition } from "./jumps/scoreStart.ts";
 import { setMusicalPause, setPlaying } from "./playState.ts";
 import { echoGuard, nameOfJump } from "./room/echoGuard.ts";
@@ -66,7 +66,9 @@ function isAtEnd(): boolean {
 
 /** Back to the beginning, for everybody. */
 export function rewindToStart(): void {
-  relocate({ x: startPosition(), cause: "rewind" });
+  const x = startPosition();
+  if (hasJustGone(x, "rewind")) return;
+  relocate({ x, cause: "rewind" });
   announceJump({ elapsedTime: 0 });
   updateSpeedFromPosition();
 }
@@ -81,6 +83,7 @@ export function forward(): void {
 
 /** Moves this page and tells the room. */
 export function jumpTo(x: number, cause: RelocateCause, counted: CountedJump = {}): void {
+  if (isChosen(cause) && hasJustGone(x)) return;
   relocate({ x, cause });
   // First of all: what the room then hears belongs to the passage that begins there.
   announceJump(cause === "cue" ? { source: "cue", ...counted } : {});

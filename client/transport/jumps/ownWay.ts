@@ -1,5 +1,12 @@
 import { randomSuffix } from "../../../common/randomSuffix.ts";
-import { furtherOf, isOver, nameOfEvent, type Passage, type ScoreEvent } from "../../../common/scoreEvent.ts";
+import {
+  furtherOf,
+  isOver,
+  nameOfEvent,
+  type Passage,
+  type ScoreEvent,
+  wayTo,
+} from "../../../common/scoreEvent.ts";
 import { during, happening } from "../../core/happening.ts";
 import type { Scope } from "../../core/scope.ts";
 import { onOtherProject, pieceScope } from "../../state/followedProject.ts";
@@ -12,8 +19,8 @@ import { isChosen, onRelocate } from "./relocate.ts";
  */
 let passage = newWay();
 let way = pieceScope().child();
-/** What the score has done by itself, by name, the latest last. */
-let done: readonly string[] = [];
+/** What the score has done by itself, the latest last. */
+let done: readonly { readonly event: ScoreEvent; readonly name: string }[] = [];
 const MOST_DONE = 100;
 
 export const passageNow = (): Passage => passage;
@@ -33,6 +40,12 @@ export function takePassage(said: Passage): void {
   const isLeft = said.way !== passage.way;
   passage = said;
   if (isLeft) way.dispose();
+}
+
+/** A jump has led this page to where the passage begins: what it may have met there already happens anew. */
+export function joinPassage(said: Passage): void {
+  takePassage(said);
+  done = done.filter(({ event }) => event.way !== said.way || event.count < said.count);
 }
 
 /** The playhead meets this on all screens: `cue` is what they all call it. */
@@ -67,9 +80,9 @@ export function isFirst(what: string): boolean {
   const { event } = happening();
   if (!event?.cue) return true;
   const name = `${what} ${nameOfEvent(event)}`;
-  if (done.includes(name)) return false;
+  if (done.some((one) => one.name === name)) return false;
   // Without the others, this page may be further than they are, and come by once more with them.
-  if (isLed()) done = [...done, name].slice(-MOST_DONE);
+  if (isLed()) done = [...done, { event, name }].slice(-MOST_DONE);
   return true;
 }
 
@@ -80,8 +93,8 @@ function newWay(): Passage {
   return { way: randomSuffix(), count: 0 };
 }
 
-onRelocate(({ cause }) => {
-  if (isChosen(cause)) takePassage(newWay());
+onRelocate(({ x, cause }) => {
+  if (isChosen(cause)) joinPassage(wayTo(x, passage));
   else if (cause === "cue" || cause === "script") beginPassage();
 });
 onOtherProject(() => takePassage(newWay()));

@@ -56,6 +56,18 @@ const jumps = makeListeners<[relocation: Relocation]>("[relocate] A reset failed
  */
 let playedTo: number | null = null;
 
+/** Whoever presses a button has not seen by then that somebody else has done so. */
+export const UNSEEN_MS = 500;
+/** Two windows measure a place almost alike, in world units. */
+const SAME_PLACE = 0.1;
+let last = { x: Number.NaN, cause: "restore" as RelocateCause, at: Number.NEGATIVE_INFINITY };
+
+/** Another performer has just taken the score there: who wants the same need not do so once more. */
+export function hasJustGone(x: number, cause: RelocateCause = "room jump"): boolean {
+  const isThere = last.cause === cause && Math.abs(last.x - withinScore(x)) < SAME_PLACE;
+  return isThere && performance.now() - last.at < UNSEEN_MS;
+}
+
 /** Called on every jump, to forget what the playhead had passed before it. */
 export const onRelocate = jumps.add;
 
@@ -66,6 +78,7 @@ export const onRelocate = jumps.add;
 export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
   const relocation = { from: transport.playheadX, x: withinScore(x), cause };
   playedTo = null;
+  last = { x: relocation.x, cause, at: performance.now() };
   if (cause === "room clock") noteSkip();
   standAt(relocation.x);
   scrollToPlayheadVisual();

@@ -11,6 +11,8 @@ const LONGEST_MS = 1000;
 export function makeEchoGuard(now: () => number) {
   let play: { readonly playing: boolean; readonly until: number } | null = null;
   let jumps: { readonly name: string; readonly until: number }[] = [];
+  /** The last jump that was answered. One that others have made as well is answered twice. */
+  let answered: string | null = null;
   /** Another performer's jump arrived while an own one was under way. */
   let overtaken = false;
 
@@ -32,14 +34,15 @@ export function makeEchoGuard(now: () => number) {
     onRoomPlaying(playing: boolean): void {
       if (play?.playing === playing) play = null;
     },
-    /** What a jump from the room asks of this page. `isMade`: others have made it as well, and it is answered once more. */
+    /** What a jump from the room asks of this page. `isMade`: it has made that by itself, or heard of it before. */
     judgeJump(name: string, isMade = false): "go there" | "own echo" {
       const place = waiting().findIndex((jump) => jump.name === name);
       if (place < 0) {
-        if (isMade) return "own echo";
+        if (isMade || name === answered) return "own echo";
         overtaken = true;
         return "go there";
       }
+      answered = name;
       // The server answers in order, so whatever was sent before this one is answered as well.
       jumps = jumps.slice(place + 1);
       // The room took the other performer's jump first: this page's own is the later word.
@@ -49,14 +52,16 @@ export function makeEchoGuard(now: () => number) {
     reset(): void {
       play = null;
       jumps = [];
+      answered = null;
       overtaken = false;
     },
   };
 }
 
-/** By which a jump is known again when it comes back: its event, or the way that a hand has begun with it. */
+/** By which a jump is known again when it comes back: its event, or the passage to which it has led. */
 export function nameOfJump({ event, passage, playheadX }: MessageFields<"jump">): string {
-  return event ? nameOfEvent(event) : (passage?.way ?? String(playheadX));
+  if (event) return nameOfEvent(event);
+  return passage ? `${passage.way} ${passage.count}` : String(playheadX);
 }
 
 export const echoGuard = makeEchoGuard(() => performance.now());

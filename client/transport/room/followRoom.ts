@@ -8,7 +8,7 @@ import { geometry, referenceWidth, rescaleScore } from "../../state/geometry.ts"
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
-import { followPassage, leadsOn, takePassage } from "../jumps/ownWay.ts";
+import { followPassage, joinPassage, leadsOn, takePassage } from "../jumps/ownWay.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
 import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
 import { settleNow } from "../jumps/seek.ts";
@@ -123,7 +123,7 @@ function hearJump(jump: Message<"jump">): void {
   // A page that went back to its old place comes alone, unless the room's next word says otherwise.
   if (jump.source !== "restore") hearRoomMove(jump.playheadX);
   if (echoGuard.judgeJump(nameOfJump(jump), !leadsOn()) === "go there") followJump(jump);
-  if (jump.passage && !echoGuard.isUp()) followPassage(jump.passage);
+  else if (jump.passage && !echoGuard.isUp()) followPassage(jump.passage);
 }
 
 function followJump(jump: Message<"jump">): void {
@@ -140,11 +140,12 @@ function followJump(jump: Message<"jump">): void {
     return;
   }
   asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
+  // The last words of a glide may reach the room after that jump: then this page makes it once more, for all.
+  if (jump.passage && !hasGivenWay) joinPassage(jump.passage);
   // What comes to its end under pages, or with them, leads back to the score.
   if (jump.event?.step) leaveRoomPages();
   // A conductor's window has no score, and so cannot tell the room how fast this place is played.
   if (source === "conductor" || hasGivenWay) updateSpeedFromPosition();
-  // The last words of the glide may have reached the room after that jump.
   if (hasGivenWay) announceJump(cause === "rewind" ? { elapsedTime: 0 } : {});
 }
 

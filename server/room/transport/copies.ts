@@ -43,7 +43,12 @@ function saysTheSame(message: AnyMessage, last: AnyMessage, transport: Transport
     case "cue_pause":
       return last.type === message.type && last.id === message.id && last.duration === message.duration;
     case "jump":
-      return last.type === message.type && Math.abs(last.playheadX - message.playheadX) <= 10;
+      // Where a performer goes, a way begins, and what that page meets from then on bears its name.
+      return (
+        last.type === message.type &&
+        last.passage?.way === message.passage?.way &&
+        Math.abs(last.playheadX - message.playheadX) <= 10
+      );
     case "set_speed_multiplier":
       return (
         last.type === message.type && last.multiplier === message.multiplier && last.tempo === message.tempo

@@ -29,10 +29,10 @@ export function followWay() {
     isOver: (what: string, event: ScoreEvent): boolean =>
       isOver(event, passage) && !said.has(nameFor(what, event)),
 
-    /** Every page says it, each when it comes to it: the first word counts, however late the others come. */
+    /** Every page says it, each when it comes to it: the first word in time counts, however late the others come. */
     isFirst(what: string, event: ScoreEvent): boolean {
       const name = nameFor(what, event);
-      if (said.has(name)) return false;
+      if (said.has(name) || isOver(event, passage)) return false;
       said.add(name);
       for (const oldest of said) {
         if (said.size <= MOST_SAID) break;
@@ -41,8 +41,9 @@ export function followWay() {
       return true;
     },
 
-    /** The score has led on by itself, or turned round, and so has begun the passage where the sender is. */
+    /** The score has led on by itself, or turned round. The sender is on the passage that begins there. */
     leadOn(told: Passage | undefined): void {
+      passage = { ...passage, count: passage.count + 1 };
       if (told?.way === passage.way) passage = furtherOf(passage, told);
     },
 
