@@ -95,6 +95,8 @@ function newWay(): Passage {
 
 onRelocate(({ x, cause }) => {
   if (isChosen(cause)) joinPassage(wayTo(x, passage));
-  else if (cause === "cue" || cause === "script") beginPassage();
+  else if (cause === "cue") beginPassage();
+  // A script moves this page alone.
+  else if (cause === "script") joinPassage(passage);
 });
 onOtherProject(() => takePassage(newWay()));

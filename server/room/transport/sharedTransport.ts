@@ -300,6 +300,7 @@ export function shareTransport(
     pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
       const { message, frame } = arrival;
       if (!isNewMove(arrival)) return;
+      endCountdown();
       transport = restAt(transport, held(arrival), performance.now());
       company.pass(frame);
       following = { next: message.next, event: message.event };
