@@ -104,9 +104,10 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     if (project === NO_PROJECT) return;
     const ensemble = ensembles.get(project);
     if (lastHeard !== undefined) ensemble?.heedWhoPlayedOn(lastHeard);
-    // Everybody has gone on to another project meanwhile. Of another server's clock, that moment lies ahead.
-    if (lastHeard !== undefined && !ensemble && lastHeard < performance.now())
-      company.tell(from, "pause", {});
+    // Everybody has gone on to another project meanwhile. Of another server's clock, that moment lies ahead; and after so
+    // long a time, its ensemble was only forgotten.
+    const away = performance.now() - (lastHeard ?? Number.NaN);
+    if (!ensemble && away > 0 && away < FORGOTTEN_MS) company.tell(from, "pause", {});
     hold(from, project);
     gather();
   }
