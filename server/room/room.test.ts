@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { wayTo } from "../../common/scoreEvent.ts";
 import { rehearse } from "./roomForTests.ts";
 
 let room: ReturnType<typeof rehearse>;
@@ -269,6 +270,17 @@ describe("a cue that all pages meet", () => {
     expect(ben.hears("sync")).toMatchObject([{ isInitialSync: true, state: { playheadX: 300 } }]);
     ben.say("play", { playheadX: 105, elapsedTime: 10_500, passage });
     expect(state(ada)).toMatchObject({ isPlaying: true, playheadX: 302.5 });
+  });
+
+  test("leads on from a mark to which two have gone together, whoever comes to its end first", () => {
+    const { ada, ben, passage } = playText();
+    const [adas, bens] = [300, 300 + 1e-9].map((x) => ({ playheadX: x, passage: wayTo(x, passage) }));
+    ada.say("jump", adas!);
+    vi.advanceTimersByTime(20);
+    ben.say("jump", bens!);
+    expect(ada.hears("jump")).toHaveLength(1);
+    ben.say("jump", { playheadX: 800, source: "cue", event: { ...bens!.passage, cue: "text" } });
+    expect(state(ada)?.playheadX).toBeGreaterThan(800);
   });
 
   test("turns the room once for each crossing, at the place where it was crossed", () => {

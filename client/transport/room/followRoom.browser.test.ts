@@ -150,7 +150,12 @@ test("where another performer goes, the passage begins anew, however near that i
   hear({ ...jump, source: "cue", event });
   transport.playheadX = 407;
   hear(jump);
+  // Pressed by then, the same mark is meant once.
+  jumpTo(400, "mark");
   expect(jumps).toEqual(["cue to 401", "room jump to 400"]);
+  clock.mockReturnValue(5600);
+  jumpTo(400, "mark");
+  expect(jumps.at(-1)).toBe("mark to 400");
   stopListening();
 });
 
