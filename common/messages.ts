@@ -42,30 +42,14 @@ import {
 /**
  * Every message that pages and the server exchange, with the fields that a receiver relies on. The types and
  * the check at the door both come from this list; a field that is not listed passes through. One type can
- * travel both ways: what only one side writes is optional.
+ * travel both ways: what only one side writes is optional. In which of the three lists it stands says who hears it.
  */
-const fields = {
-  // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
-  time_ping: { t0: number },
-  time_pong: {
-    t0: number,
-    serverNow: number,
-    startTimestamp: v.nullish(number),
-    speedMultiplier: v.optional(number),
-    isPlaying: v.optional(flag),
-  },
 
-  // The transport. `playheadX` is in world units, `elapsedTime` in ms of score time.
+/** The transport of those who play one project. A performer who has left it follows none of this. */
+const ofTransport = {
+  // `playheadX` is in world units, `elapsedTime` in ms of score time.
   /** `at`: when it was said, on the server's clock. */
   sync: { state: v.optional(roomState), isInitialSync: v.optional(flag), at: v.optional(number) },
-  /** The page itself is awake, and has said all that it had to say before its answer to this word. */
-  sync_seen: {
-    at: number,
-    /** On the server's clock: when it last went on without meeting what lay on its way, as after a sleep. */
-    skippedAt: v.optional(number),
-  },
-  /** A page that has played without the room offers that by the source "restore", and moves nobody else. */
-  play: { ...place, speed: held, source: v.optional(text), ...meant },
   pause: { playheadX: reported, elapsedTime: reported, ...meant },
   jump: {
     ...place,
@@ -106,65 +90,26 @@ const fields = {
   pause_tick: { secondsRemaining: v.optional(number), count: v.optional(flag) },
   dismiss_pause_countdown: { ...meant },
   resume_after_pause: { playheadX: held, elapsedTime: held, next: v.nullish(code), ...meant },
-  cuePause: { duration: v.nullish(number), playheadX: held, elapsedTime: held, next: v.nullish(text) },
-  cuePause_ack: { playheadX: held, elapsedTime: held },
 
-  // The score that is open.
-  score_meta: {
-    project,
-    scoreWidth: number,
-    /** Pixels. */
-    renderedWidth: v.nullish(number),
-    duration: number,
-    reversed: v.optional(flag),
-    /** The score file, as it counts along and across the scroll axis. */
-    drawn: v.optional(
-      open({
-        file: text,
-        start: number,
-        length: size,
-        breadth: size,
-        shapes: v.optional(v.pipe(v.array(number), v.maxLength(50))),
-      }),
-    ),
+  // Stopwatch and countdown timers. Times in ms.
+  countdown_cue_complete: {
+    cueName: v.optional(text),
+    onComplete: v.nullish(text),
+    event: v.optional(event),
   },
-  /**
-   * `after`: what the same window had open before, also when it was loaded anew in between. `goesOn`: the piece is not
-   * begun anew, only its drawing is.
-   */
-  reset_project_state: { project, after: v.optional(text), goesOn: v.optional(flag) },
-  get_repeat_state: {},
-  /** The passes are those of the room's project: how often each cue that counts them has been met. */
-  repeat_state_map: {
-    repeatStateMap: v.optional(v.record(name, v.unknown())),
-    project: v.nullish(project),
-    speedPasses: v.optional(v.record(text, number)),
-    jumpPasses: v.optional(v.record(text, number)),
-  },
-  repeat_update: { cueId: name, repeatData: v.unknown() },
+} satisfies Record<string, v.ObjectEntries>;
 
+/**
+ * What else is said among those who play one project. Another one may have cues, pads and faders of the same names, and
+ * words on the last one can be under way for a while.
+ */
+const ofProject = {
   // Who is here.
-  welcome: { name: v.optional(text), color: v.optional(text) },
-  update_client_name: { name: label, color: v.nullish(label) },
-  client_list: { clients: v.array(clientEntry) },
-  osc_output_state: { enabled: flag },
-  /** Somebody waits at the start screen, whatever lies open behind it. */
-  start_screen: { isShown: flag },
-  leader_announce: {},
   has_leader: {},
   leader_step_down: {},
 
   // Cues and views that follow each other.
   view_nav: viewNav,
-  /** What the room shows: no `page` when it has left its pages, and nothing at all when it knows of none. */
-  room_pages_request: { project },
-  room_pages: {
-    project,
-    /** When this was so, on the server's clock. */
-    at: number,
-    page: v.nullish(open(viewNav)),
-    skips: v.optional(v.array(open(viewNav))),
-  },
   control_set: {
     uid: v.optional(v.union([name, number])),
     param: v.optional(name),
@@ -195,7 +140,6 @@ const fields = {
   },
   cueStop: { id: v.optional(name) },
   audio_cue: { cueId: name },
-  livecode_exec: { cueExpr: v.optional(text), targetId: v.nullish(text), event: v.optional(event) },
 
   // Animations, toggles and pads. Progress `t` runs from 0 to 1.
   visibility_sync: { uid: name, visible: flag, project: v.nullish(project) },
@@ -263,8 +207,6 @@ const fields = {
   },
   /** A finger has it, or has let it go. */
   hold_sync: { kind: handleKind, uid: name, handleId: v.nullish(name), isHeld: flag, ...meant },
-  /** From a page that had moved its own alone. */
-  pos_sync_request: {},
   /** With the sequences that are played, of pads and of faders. */
   pos_sync_snapshot: {
     posSyncMap: v.optional(v.record(name, lastPosition)),
@@ -272,6 +214,106 @@ const fields = {
   },
   xy_preset_sync: presetRecall,
   o2p_preset_sync: presetRecall,
+
+  // What performers add.
+  /** How loud it is where the sender listens, 0 to 1. */
+  room_level: { amp: number },
+
+  // Stopwatch and countdown timers. Times in ms.
+  stopwatch_control: {
+    action: v.picklist(["start", "pause", "reset"]),
+    elapsed: v.optional(number),
+    serverTime: v.optional(instant),
+  },
+  sw_panel_sync: { running: flag, elapsed: number, serverTime: v.optional(instant) },
+  stopwatch_start: { elementId: name },
+  cue_triggered: { cueId: name },
+} satisfies Record<string, v.ObjectEntries>;
+
+/** For everybody, or between one page and the server. Where it matters, it names its project. */
+const ofAll = {
+  // The clock. `serverNow` and `startTimestamp` are on the server's monotonic clock.
+  time_ping: { t0: number },
+  time_pong: {
+    t0: number,
+    serverNow: number,
+    startTimestamp: v.nullish(number),
+    speedMultiplier: v.optional(number),
+    isPlaying: v.optional(flag),
+  },
+
+  // The transport. `playheadX` is in world units, `elapsedTime` in ms of score time.
+  /** The page itself is awake, and has said all that it had to say before its answer to this word. */
+  sync_seen: {
+    at: number,
+    /** On the server's clock: when it last went on without meeting what lay on its way, as after a sleep. */
+    skippedAt: v.optional(number),
+  },
+  /** A page that has played without the room offers that by the source "restore", and moves nobody else. */
+  play: { ...place, speed: held, source: v.optional(text), ...meant },
+
+  // Pauses that a cue starts. Durations in ms.
+  cuePause: { duration: v.nullish(number), playheadX: held, elapsedTime: held, next: v.nullish(text) },
+  cuePause_ack: { playheadX: held, elapsedTime: held },
+
+  // The score that is open.
+  score_meta: {
+    project,
+    scoreWidth: number,
+    /** Pixels. */
+    renderedWidth: v.nullish(number),
+    duration: number,
+    reversed: v.optional(flag),
+    /** The score file, as it counts along and across the scroll axis. */
+    drawn: v.optional(
+      open({
+        file: text,
+        start: number,
+        length: size,
+        breadth: size,
+        shapes: v.optional(v.pipe(v.array(number), v.maxLength(50))),
+      }),
+    ),
+  },
+  /**
+   * `after`: what the same window had open before, also when it was loaded anew in between. `goesOn`: the piece is not
+   * begun anew, only its drawing is.
+   */
+  reset_project_state: { project, after: v.optional(text), goesOn: v.optional(flag) },
+  get_repeat_state: {},
+  /** The passes are those of the room's project: how often each cue that counts them has been met. */
+  repeat_state_map: {
+    repeatStateMap: v.optional(v.record(name, v.unknown())),
+    project: v.nullish(project),
+    speedPasses: v.optional(v.record(text, number)),
+    jumpPasses: v.optional(v.record(text, number)),
+  },
+  repeat_update: { cueId: name, repeatData: v.unknown() },
+
+  // Who is here.
+  welcome: { name: v.optional(text), color: v.optional(text) },
+  update_client_name: { name: label, color: v.nullish(label) },
+  client_list: { clients: v.array(clientEntry) },
+  osc_output_state: { enabled: flag },
+  /** Somebody waits at the start screen, whatever lies open behind it. */
+  start_screen: { isShown: flag },
+  leader_announce: {},
+
+  // Cues and views that follow each other.
+  /** What the room shows: no `page` when it has left its pages, and nothing at all when it knows of none. */
+  room_pages_request: { project },
+  room_pages: {
+    project,
+    /** When this was so, on the server's clock. */
+    at: number,
+    page: v.nullish(open(viewNav)),
+    skips: v.optional(v.array(open(viewNav))),
+  },
+  livecode_exec: { cueExpr: v.optional(text), targetId: v.nullish(text), event: v.optional(event) },
+
+  // Animations, toggles and pads. Progress `t` runs from 0 to 1.
+  /** From a page that had moved its own alone. */
+  pos_sync_request: {},
   controlxy_add: itemChange,
   controlxy_update: itemChange,
   controlxy_delete: itemRemoval,
@@ -336,8 +378,6 @@ const fields = {
     clientName: text,
     clientColor: v.nullish(text),
   },
-  /** How loud it is where the sender listens, 0 to 1. */
-  room_level: { amp: number },
   drag_position: { elementId: name, x: number, y: number, project: v.nullish(project), ...meant },
   drag_positions_request: { project },
   drag_positions_response: { project, positions: v.record(name, point) },
@@ -372,14 +412,6 @@ const fields = {
   livecode_chat: { project: v.nullish(project), text, clientName: text, clientColor: v.nullish(text) },
 
   // Stopwatch and countdown timers. Times in ms.
-  stopwatch_control: {
-    action: v.picklist(["start", "pause", "reset"]),
-    elapsed: v.optional(number),
-    serverTime: v.optional(instant),
-  },
-  sw_panel_sync: { running: flag, elapsed: number, serverTime: v.optional(instant) },
-  stopwatch_start: { elementId: name },
-  cue_triggered: { cueId: name },
   countdown_sequences: {
     sequences: v.pipe(
       v.array(v.unknown()),
@@ -393,11 +425,6 @@ const fields = {
     duration: v.nullish(number),
     onComplete: v.nullish(code),
     ...meant,
-  },
-  countdown_cue_complete: {
-    cueName: v.optional(text),
-    onComplete: v.nullish(text),
-    event: v.optional(event),
   },
 
   // To outside software. An `addr` without a leading "/" stands under "/velmora/".
@@ -479,11 +506,16 @@ const fields = {
   force_reload: { reason: v.optional(text) },
 } satisfies Record<string, v.ObjectEntries>;
 
+const fields = { ...ofTransport, ...ofProject, ...ofAll };
+
 export type MessageType = keyof typeof fields;
 /** What a message of this type says, without its `type`. */
 export type MessageFields<T extends MessageType> = FieldsOf<(typeof fields)[T]>;
 export type Message<T extends MessageType> = { readonly type: T } & MessageFields<T>;
 export type AnyMessage = { [T in MessageType]: Message<T> }[MessageType];
+
+export const isOfTransport = (type: MessageType): boolean => type in ofTransport;
+export const isOfProject = (type: MessageType): boolean => type in ofTransport || type in ofProject;
 
 export type Reading = { readonly message: AnyMessage } | RefusedReading;
 

@@ -1,5 +1,7 @@
 import {
   type AnyMessage,
+  isOfProject,
+  isOfTransport,
   type Message,
   type MessageFields,
   type MessageType,
@@ -98,59 +100,6 @@ function isOfLastProject(): boolean {
   return own !== null && spoken !== null && own.name !== spoken;
 }
 
-/** What a performer who has left the room's transport no longer follows. */
-const TRANSPORT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
-  "pause",
-  "pause_tick",
-  "countdown_cue_complete",
-  "cue_pause",
-  "dismiss_pause_countdown",
-  "resume_after_pause",
-  "jump",
-  "sync",
-  "set_speed_multiplier",
-]);
-
-/**
- * What else is said among those who play one project. Another one may have cues, pads and faders of the same names, and
- * words on the last one can be under way for a while.
- */
-const PROJECT_MESSAGE_TYPES: ReadonlySet<MessageType> = new Set<MessageType>([
-  ...TRANSPORT_MESSAGE_TYPES,
-  "anim_pos_request",
-  "anim_pos_sync",
-  "anim_state_snapshot",
-  "arm_sync",
-  "audio_cue",
-  "control_set",
-  "cue_by_hand",
-  "cueStop",
-  "cueText",
-  "cueTriggered",
-  "cue_triggered",
-  "has_leader",
-  "hold_sync",
-  "leader_step_down",
-  "metro_request",
-  "metro_sync",
-  "o2p_preset_sync",
-  "osc_toggle_sync",
-  "pos_sync",
-  "pos_sync_snapshot",
-  "reset_all_states",
-  "reset_animations",
-  "room_level",
-  "standing_cues",
-  "standing_request",
-  "stopwatch_control",
-  "stopwatch_start",
-  "sw_panel_sync",
-  "toggle_state_sync",
-  "view_nav",
-  "visibility_sync",
-  "xy_preset_sync",
-]);
-
 let transportIsolated = false;
 
 /** While true, this page's transport goes its own way; everything else of the room still arrives. */
@@ -173,8 +122,8 @@ export function handleSocketMessage(text: string): void {
     spoken = message.state?.project ?? spoken;
     spokenAt = message.at;
   }
-  if (transportIsolated && TRANSPORT_MESSAGE_TYPES.has(message.type)) return;
-  if (isOfLastProject() && PROJECT_MESSAGE_TYPES.has(message.type)) return;
+  if (transportIsolated && isOfTransport(message.type)) return;
+  if (isOfLastProject() && isOfProject(message.type)) return;
   hearMessage(message);
 }
 

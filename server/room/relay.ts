@@ -1,4 +1,4 @@
-import type { MessageType } from "../../common/messages.ts";
+import { isOfProject, type MessageType } from "../../common/messages.ts";
 import type { OscMessage } from "../../common/oscPacket.ts";
 import type { Ensemble } from "./ensemble/ensemble.ts";
 import type { Ensembles } from "./ensemble/ensembles.ts";
@@ -34,7 +34,11 @@ export function makeRelay(room: RoomParts): Relay {
 
   const toAll = ({ frame }: AnyArrival) => company.pass(frame);
 
-  const toOthers = ({ frame, from }: AnyArrival) => company.pass(frame, (member) => member !== from);
+  /** What is a matter of those who play one project, nobody else hears. */
+  function toOthers({ message, frame, from }: AnyArrival): void {
+    const hearers = isOfProject(message.type) ? ensembles.of(from).company : company;
+    hearers.pass(frame, (member) => member !== from);
+  }
 
   /** A matter of those who play the sender's project: another one may have cues and pads of the same names. */
   const among =
@@ -42,15 +46,10 @@ export function makeRelay(room: RoomParts): Relay {
     (arrival: A) =>
       role(ensembles.of(arrival.from), arrival);
 
-  const passOn = (ensemble: Ensemble, { frame, from }: AnyArrival) =>
-    ensemble.company.pass(frame, (member) => member !== from);
-
-  const toEnsemble = among(passOn);
-
   /** Every page announces it; the first one is passed on. Answers whether this was it. */
   function passOnce(ensemble: Ensemble, arrival: AnyArrival): boolean {
     const isNews = ensemble.transport.isNews(arrival.message, arrival.from);
-    if (isNews) passOn(ensemble, arrival);
+    if (isNews) toOthers(arrival);
     return isNews;
   }
 
@@ -129,57 +128,57 @@ export function makeRelay(room: RoomParts): Relay {
       if (!isTimeless && transport.isOvertaken(at, from)) return;
       if (kind === "passes" && typeof params === "object" && params)
         transport.notePasses(params, from.line.device);
-      if (pages.hear(arrival, transport.isOld(arrival.message))) passOn(ensemble, arrival);
+      if (pages.hear(arrival, transport.isOld(arrival.message))) toOthers(arrival);
     }),
     room_pages_request: opens(({ from }) => ensembles.of(from).pages.answer(from)),
-    control_set: toEnsemble,
+    control_set: toOthers,
     cueText: among((ensemble, arrival) => {
       const { elapsedTime, at } = arrival.message;
       // A page out of step shows its text alone: the others have met its cue already, or are still to meet it.
       const isInStep = typeof elapsedTime !== "number" || ensemble.transport.isAbout(elapsedTime, at);
       if (isInStep) passOnce(ensemble, arrival);
     }),
-    standing_request: toEnsemble,
-    standing_cues: toEnsemble,
-    cueTriggered: toEnsemble,
-    cue_by_hand: toEnsemble,
-    cueStop: toEnsemble,
-    audio_cue: toEnsemble,
+    standing_request: toOthers,
+    standing_cues: toOthers,
+    cueTriggered: toOthers,
+    cue_by_hand: toOthers,
+    cueStop: toOthers,
+    audio_cue: toOthers,
     livecode_exec: toOthers,
 
-    visibility_sync: toEnsemble,
+    visibility_sync: toOthers,
     arm_sync: among((ensemble, arrival) => {
       // Hands alone say it: by its event, the others know what follows.
       if (!ensemble.transport.isNewWish(arrival.message, arrival.from)) return;
-      passOn(ensemble, arrival);
+      toOthers(arrival);
       ensemble.latecomers.arm(arrival);
     }),
     reset_animations: among((ensemble, arrival) => {
       ensemble.latecomers.forgetRuns();
-      passOn(ensemble, arrival);
+      toOthers(arrival);
     }),
     reset_all_states: among((ensemble, arrival) => {
       ensemble.latecomers.forgetAnimations();
-      passOn(ensemble, arrival);
+      toOthers(arrival);
     }),
     anim_pos_sync: among((ensemble, arrival) => {
       if (!ensemble.leadership.isLeader(arrival.from)) return;
       ensemble.latecomers.heartbeat(arrival);
-      passOn(ensemble, arrival);
+      toOthers(arrival);
     }),
-    anim_pos_request: toEnsemble,
-    metro_request: toEnsemble,
-    metro_sync: toEnsemble,
+    anim_pos_request: toOthers,
+    metro_request: toOthers,
+    metro_sync: toOthers,
     osc_toggle_sync: among((ensemble, arrival) => {
       ensemble.latecomers.toggleOsc(arrival);
-      passOn(ensemble, arrival);
+      toOthers(arrival);
     }),
-    toggle_state_sync: toEnsemble,
+    toggle_state_sync: toOthers,
     pos_sync: among((ensemble, arrival) => {
-      if (ensemble.latecomers.move(arrival)) passOn(ensemble, arrival);
+      if (ensemble.latecomers.move(arrival)) toOthers(arrival);
     }),
     pos_sync_request: among(({ latecomers }, { from }) => latecomers.tellPlaces(from)),
-    hold_sync: toEnsemble,
+    hold_sync: toOthers,
     xy_preset_sync: recallPreset,
     o2p_preset_sync: recallPreset,
 
@@ -196,10 +195,10 @@ export function makeRelay(room: RoomParts): Relay {
     pointer_position(arrival) {
       // One that has gone may have been on another score.
       if (arrival.message.x === null) toOthers(arrival);
-      else toEnsemble(arrival);
+      else ensembles.of(arrival.from).company.pass(arrival.frame, (member) => member !== arrival.from);
     },
     room_level: among((ensemble, arrival) => {
-      if (ensemble.isEar(arrival.from)) passOn(ensemble, arrival);
+      if (ensemble.isEar(arrival.from)) toOthers(arrival);
     }),
     drag_position: drags.move,
     drag_positions_request: drags.answer,
@@ -213,8 +212,8 @@ export function makeRelay(room: RoomParts): Relay {
     livecode_chat: toOthers,
 
     stopwatch_control: among(({ timers }, arrival) => timers.controlStopwatch(arrival)),
-    stopwatch_start: toEnsemble,
-    cue_triggered: toEnsemble,
+    stopwatch_start: toOthers,
+    cue_triggered: toOthers,
     countdown_sequences: sequences.offer,
     countdown_control: among(({ timers, transport }, arrival) => {
       if (!transport.isOld(arrival.message)) timers.controlCountdown(arrival);
