@@ -1,7 +1,7 @@
 import { velmoraParamBus } from "../../control/paramBus.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { runWithin } from "../../core/runAfter.ts";
-import { makeScope, type Scope } from "../../core/scope.ts";
+import type { Scope } from "../../core/scope.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { callExtension, getExtensionFunction } from "../../files/projectExtensions.ts";
 import type { CueArg, CueOf, CueParams } from "../../parser/ast.ts";
@@ -57,7 +57,7 @@ function readCall(args: readonly CueArg[]): ExtCall | null {
 }
 
 function callOnceLoaded(path: string, element: Element | null, run: () => void): void {
-  const scope = (element ? scopeOf(element) : drawingScope()) ?? makeScope();
+  const scope = scopeOf(element);
   const look = (count: number) => {
     if (getExtensionFunction(path)) run();
     else if (count + 1 < MOST_LOOKS) wait(waitAfter(count), count + 1);

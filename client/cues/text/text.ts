@@ -1,12 +1,10 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
-import { cueOn, isTakenBack } from "../../engine/cuePlaces.ts";
 import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
-import { onRelocate } from "../../transport/jumps/relocate.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
@@ -144,13 +142,6 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
 }
 
 onMessage("cueText", handleCueTextFromNetwork);
-onRelocate((jump) => {
-  for (const [uid, { params, element }] of [...textRuns]) {
-    if (!isTakenBack(cueOn(element, "cueText"), jump)) continue;
-    if (!element) endText(uid);
-    else if (isOnScore(element) && !params.autostart && params.trig !== "extent") takeBack(params, element);
-  }
-});
 onProject("playable", () => {
   for (const start of waiting.splice(0)) start();
 });
