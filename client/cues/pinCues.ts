@@ -1,6 +1,6 @@
 import { defineCue, type FoundCue } from "../engine/defineCue.ts";
-import { isFiredByPlayhead } from "../engine/firedByPlayhead.ts";
 import { onAnyCueFound, onMeasuring } from "../engine/scanHooks.ts";
+import { isWatched } from "../engine/watchedCues.ts";
 import type { CueOf } from "../parser/ast.ts";
 import { writtenUid } from "../parser/cueId.ts";
 import { cueParameter } from "../parser/cueParameter.ts";
@@ -25,7 +25,7 @@ function takePin(element: Element | null, cue: CueOf<"cuePin">): boolean {
 }
 
 function secondsPinned({ cue, expression }: FoundCue): number {
-  return isFiredByPlayhead(cue, expression) ? Number(cueParameter(cue, "pin")) || 0 : 0;
+  return isWatched(cue, expression) ? Number(cueParameter(cue, "pin")) || 0 : 0;
 }
 
 function pinWithCue(found: FoundCue): void {

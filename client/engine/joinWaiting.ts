@@ -28,7 +28,7 @@ shareStanding("waiting", {
     if (!entry || isKnown) return;
     if (isOver) noteCalledOff(entry.ast, element);
     else fireCue(entry.ast, { element, missed: (performance.now() - since) / 1000 });
-    // What it leaves in sight may be there already, as behind every cue.
+    // This page has taken it for one that has fired, as all behind the playhead, and may show already what it leaves.
     if (hasNotBegun(entry.ast, element) && unwindsWithPlayhead(entry.ast))
       behaviourOf(entry.ast.type)?.unwind?.(entry);
   },

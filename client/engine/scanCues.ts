@@ -15,11 +15,11 @@ import { measurePlace, noteCuePlace } from "./cuePlaces.ts";
 import { registerCueUid } from "./cueRegistry.ts";
 import { cueTextOf, isMisspelt, misspeltCueOf } from "./cueText.ts";
 import type { FoundCue } from "./defineCue.ts";
-import { isFiredByPlayhead, isSpeedMarker } from "./firedByPlayhead.ts";
 import { announceMeasuring, announceScan, applyRules, prime } from "./scanHooks.ts";
 import { strangeCue } from "./slips/strangeCue.ts";
 import { tellSlips } from "./slips/tellSlips.ts";
 import { whyUnreadable } from "./slips/whyUnreadable.ts";
+import { isSpeedMarker, isWatched } from "./watchedCues.ts";
 
 /**
  * Finds the cues in a freshly mounted drawing and adds those that the playhead fires to the list. A second scan
@@ -30,7 +30,7 @@ export async function assignCues(root: Element, list: CueEntry[] = []): Promise<
   for (const { element } of found) endCueScope(element);
   const placed = measureCues(found);
   for (const { element, expression, cue } of found) {
-    const isMet = isFiredByPlayhead(cue, expression) || isSpeedMarker(cue, expression);
+    const isMet = isWatched(cue, expression) || isSpeedMarker(cue, expression);
     if (isMet && isPlaceless(element)) notePlaceless(element, expression);
   }
   console.groupCollapsed("[assignCues]");
@@ -113,7 +113,7 @@ export function takeUp(found: FoundCue): boolean {
   collectGraphEdges(element, expression, cue);
   const isTaken = applyRules(found) === "taken";
   if (!isSpeedMarker(cue, expression)) registerCueUid(expression);
-  return !isTaken && isFiredByPlayhead(cue, expression);
+  return !isTaken && isWatched(cue, expression);
 }
 
 /** Several elements may carry the same expression: what is remembered of each has a key of its own. */

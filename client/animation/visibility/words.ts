@@ -8,8 +8,8 @@ export interface Word {
 }
 
 /**
- * What is "met" has just happened, and counts more than what hands have chosen before. "look" is how the score looks as it
- * stands, and "first look" gives way to what the project remembers, too.
+ * "met": a cue has just said it, and undoes what hands have chosen before. "look": it belongs to the place where the playhead
+ * stands, and hands may have chosen otherwise. "first look": the score opens with it, unless the project remembers another.
  */
 export type Saying = "first look" | "look" | "met";
 

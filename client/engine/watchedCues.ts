@@ -3,8 +3,11 @@ import { readWord } from "../parser/cueParameter.ts";
 import { parseCondition } from "../parser/signalReferences.ts";
 import { isObjectTrig } from "../parser/trigModes.ts";
 
-/** Whether the playhead fires a cue. Otherwise its `trig:` names another way, or it marks a speed. */
-export function isFiredByPlayhead(cue: CueAst, expression: string): boolean {
+/**
+ * Whether the playhead watches a cue, to fire it or to take it back, also after a click. Otherwise its `trig:` names another
+ * way, or it marks a speed.
+ */
+export function isWatched(cue: CueAst, expression: string): boolean {
   if (cue.type === "cueButton" || isSpeedMarker(cue, expression)) return false;
   const trig = readWord(cue, "trig");
   switch (trig) {
