@@ -16,9 +16,11 @@ const CUES = [
   "color(hue(0, 360), dur:5)",
   "color(['#ff0000', '#00ff00', '#0000ff'], dur:0.9)",
   "rotate(dur:11)",
+  "o2p(path:river, dur:6, mode:alternate)",
+  "o2p(path:river, dur:[1, 3, 2], at:[0.5])",
 ];
 
-/** Two screens side by side run the same ten animations, and the second has come a little later. */
+/** Two screens side by side run the same animations, and the second has come a little later. */
 export const measures: Measures = async () => {
   const stage = await openStage();
   try {
@@ -26,7 +28,8 @@ export const measures: Measures = async () => {
       (cue, index) =>
         `<rect id="a${index}" data-velmora="${cue}" x="${10 + index * 12}" y="80" width="10" height="8"/>`,
     );
-    const score = drawing(3000, 200, shapes.join(""));
+    const river = `<path id="river" d="M10 40q20 40 40 0t40 0" fill="none"/>`;
+    const score = drawing(3000, 200, river + shapes.join(""));
     await writeProject(stage.projectsDir, "ten", { "score.svg": score }, { duration_minutes: 60 });
     const first = await stage.enter("?project=ten");
     await first.waitForFunction("_projectLoaded && clients.some(({ leader }) => leader)");

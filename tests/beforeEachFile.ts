@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 
 /** What is waited for may come late on a busy machine, unless a test says by when it must be there. */
-const PATIENCE_MS = 10_000;
+const PATIENCE_MS = 20_000;
 
 const { waitFor } = vi;
 vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);

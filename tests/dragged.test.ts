@@ -99,11 +99,10 @@ test("a paused shape that is carried off its path lies there on every screen, al
   const place = await placeOn(one);
   expect(place.y - y).toBeGreaterThan(70);
   const late = await enter();
-  for (const page of [other, late])
-    await vi.waitFor(async () => expect(await placeOn(page)).toEqual(place), 5000);
+  for (const page of [other, late]) await vi.waitFor(async () => expect(await placeOn(page)).toEqual(place));
 
   await hit();
   for (const page of [one, other, late])
-    await vi.waitFor(async () => expect((await placeOn(page)).y).toBe(Math.round(y)), 5000);
+    await vi.waitFor(async () => expect((await placeOn(page)).y).toBe(Math.round(y)));
   await stage.close();
 });

@@ -87,7 +87,7 @@ test("pictures pass on together for who comes while the score rests, and stay to
   await first.click("#toggle-button");
   await expect.poll(() => inSight(first)).toContain("b.svg");
   await first.click("#toggle-button");
-  await expect.poll(() => inSight(first), { timeout: 5000 }).toContain("e.svg");
+  await expect.poll(() => inSight(first)).toContain("e.svg");
   const pages = [first, await enter()];
   const seen = async () => new Set(await Promise.all(pages.map(inSight))).size;
   await expect.poll(seen).toBe(1);

@@ -46,7 +46,7 @@ test("a line from a window without a score turns the wheel on all others, who se
   await expect.poll(() => log(eve).textContent()).toContain("not sent");
   cable.mend();
   await expect.poll(() => log(eve).textContent()).toContain("may be lost");
-}, 60_000);
+});
 
 test("outside software hears a typed note once, from whatever window", async () => {
   const ada = await open("Ada", "");
@@ -62,4 +62,4 @@ test("outside software hears a typed note once, from whatever window", async () 
   // A copy would come before this one.
   await ben.keyboard.press("Control+Enter");
   await expect.poll(heard).toEqual(["ada", "ben", "eve", "ben"].map((name) => `/velmora/${name}`));
-}, 60_000);
+});

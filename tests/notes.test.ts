@@ -57,7 +57,7 @@ test("notes of two who write at once are on every screen, and what is written fo
   await shows(ben!, "breathe", "slower");
   const late = await enter();
   await shows(late, "breathe", "slower");
-  await vi.waitFor(async () => expect(await kept()).toEqual(["breathe", "buy milk", "slower"]), 5000);
+  await vi.waitFor(async () => expect(await kept()).toEqual(["breathe", "buy milk", "slower"]));
   await ana!.reload();
   await shows(ana!, "breathe", "buy milk", "slower");
 });
@@ -90,7 +90,7 @@ test("nothing is lost with the cable, the server or a switch to another project"
 test("pages keep their notes while a server that was started anew has yet to find the disk", async () => {
   const [ana, ben] = [await enter(), await enter()];
   await write(ana, "before", 200);
-  await vi.waitFor(async () => expect(await kept()).toEqual(["before"]), 5000);
+  await vi.waitFor(async () => expect(await kept()).toEqual(["before"]));
   const folder = join(stage.projectsDir, "hall");
   await rename(folder, `${stage.projectsDir}.unplugged`);
   await stage.restartServer();
@@ -99,7 +99,7 @@ test("pages keep their notes while a server that was started anew has yet to fin
   await shows(ben, "before");
   await rename(`${stage.projectsDir}.unplugged`, folder);
   for (const page of [ana, ben]) await shows(page, "before", "without it");
-  await vi.waitFor(async () => expect(await kept()).toEqual(["before", "without it"]), 5000);
+  await vi.waitFor(async () => expect(await kept()).toEqual(["before", "without it"]));
 });
 
 test("the playhead plays notes that were there before the pages, and each goes out once", async () => {

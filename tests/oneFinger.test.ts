@@ -58,7 +58,7 @@ test("a finger brings back on all screens what it has erased, repeats that, and 
       .evaluateAll((paths) => paths.map(({ dataset }) => dataset.strokeId));
   const show = async (...ids: string[]) => {
     for (const page of [tablet, laptop])
-      await vi.waitFor(async () => expect((await ink(page)).sort()).toEqual(ids), 5000);
+      await vi.waitFor(async () => expect((await ink(page)).sort()).toEqual(ids));
   };
   await tablet.tap("#draw-toggle");
   await tablet.tap("#draw-eraser-btn");
@@ -80,7 +80,7 @@ test("a double tap on a written note leaves the room alone, and one beside it st
   await tablet.waitForTimeout(500);
   expect(await arePlaying()).toEqual([false, false]);
   await tapTwice(x + 20, y + height + 40);
-  await vi.waitFor(async () => expect(await arePlaying()).toEqual([true, true]), 5000);
+  await vi.waitFor(async () => expect(await arePlaying()).toEqual([true, true]));
 });
 
 test("a double tap calls back a bar that the score has hidden, and presses nothing on it", async () => {

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
-const SOON = { timeout: 8000, interval: 50 };
+const SOON = { timeout: 20_000, interval: 50 };
 
 let stage: Stage;
 let pages: Page[];

@@ -68,7 +68,7 @@ test("a pad stands where it was moved on every screen, whatever became of lines 
 
   await tablet.setViewportSize({ width: 1100, height: 800 });
   // The score begins at the middle of the window again.
-  await vi.waitFor(async () => expect((await boxes(tablet))[1]!.x).toBeGreaterThan(550), { timeout: 5000 });
+  await vi.waitFor(async () => expect((await boxes(tablet))[1]!.x).toBeGreaterThan(550));
   cable.cut();
   await flyTo(tablet, 0.25, 0.75);
   // The browser takes a while to see that the line is dead.

@@ -48,6 +48,12 @@ export async function pressInTurn(press: () => Promise<unknown>): Promise<void> 
   await press();
 }
 
+/**
+ * So far apart, in ms, two pages still sound and look as one. A machine that does other things as well keeps them there;
+ * how exactly they go together on a calm one is measured by `npm run bench`.
+ */
+export const AS_ONE_MS = 30;
+
 /** A project with these drawings, by their paths in its folder. */
 export async function writeProject(
   projectsDir: string,

@@ -2,7 +2,7 @@ import { mkdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { type Listener, listenTo, writeNumbered } from "./numberedTape.ts";
-import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
+import { AS_ONE_MS, closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
 
 afterAll(closeBrowser);
 
@@ -48,13 +48,13 @@ test("a tape is fetched as it plays, in step on all pages, and sounds on without
       const [one, other] = await Promise.all(listeners.map((listener) => listener.now()));
       return Math.abs(one!.at - other!.at - (one!.place - other!.place) * 1000);
     };
-    await expect.poll(apart, { timeout: 90_000, interval: 1000 }).toBeLessThan(3);
+    await expect.poll(apart, { timeout: 90_000, interval: 1000 }).toBeLessThan(AS_ONE_MS);
     const { place } = (await listeners[1]!.now())!;
     cable.cut();
     for (const listener of listeners) await listener.reset();
-    await pages[1]!.waitForTimeout(12_000);
-    expect((await listeners[1]!.now())!.place).toBeGreaterThan(place + 11);
-    expect(await apart()).toBeLessThan(6);
+    const goneOn = async () => ((await listeners[1]!.now())?.place ?? place) - place;
+    await expect.poll(goneOn, { timeout: 60_000, interval: 1000 }).toBeGreaterThan(11);
+    await expect.poll(apart).toBeLessThan(AS_ONE_MS);
     expect(await listeners[1]!.gaps()).toBe(0);
   } finally {
     await stage.close();

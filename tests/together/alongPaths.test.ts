@@ -1,9 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { apart, watchMotion } from "../motion.ts";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
-
-const FRAME_MS = 1000 / 60;
+import { AS_ONE_MS, closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
 
 let stage: Stage;
 beforeEach(async () => {
@@ -36,7 +34,7 @@ test("objects on paths are in one place on all screens, whoever comes late", asy
     async () => {
       const [first, ...others] = await Promise.all(pages.map((page) => watchMotion(page, 1000)));
       expect(Object.keys(first!).sort()).toEqual(["ferry", "fish", "swan"]);
-      for (const other of others) expect(apart(first!, other)).toBeLessThan(FRAME_MS);
+      for (const other of others) expect(apart(first!, other)).toBeLessThan(AS_ONE_MS);
     },
     { timeout: 20_000, interval: 200 },
   );

@@ -1,10 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { apart, watchMotion } from "../motion.ts";
-import { closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
-
-/** How far two screens may differ: nobody sees one frame. */
-const FRAME_MS = 1000 / 60;
+import { AS_ONE_MS, closeBrowser, drawing, openStage, type Stage, writeProject } from "../stage.ts";
 
 const wheel = (id: string, x: number, cue: string) =>
   `<rect id="${id}" data-velmora="rotate(${cue})" x="${x}" y="50" width="30" height="20"/>`;
@@ -36,7 +33,7 @@ async function expectOneMovement(pages: readonly Page[], wheels: readonly string
     async () => {
       const [first, ...others] = await Promise.all(pages.map((page) => watchMotion(page, 1000)));
       expect(Object.keys(first!).sort()).toEqual([...wheels].sort());
-      for (const other of others) expect(apart(first!, other)).toBeLessThan(FRAME_MS);
+      for (const other of others) expect(apart(first!, other)).toBeLessThan(AS_ONE_MS);
     },
     { timeout: 20_000, interval: 200 },
   );

@@ -41,6 +41,7 @@ const look = (page: Page) =>
       isPlaying: read("isPlaying"),
       speed: read("speedMultiplier"),
       x: Math.round(read("playheadX")),
+      moment: performance.timeOrigin + read("lastAnimationFrameTime"),
       isCountingDown: Boolean(clock?.checkVisibility() && clock.textContent),
     };
   });
@@ -76,24 +77,24 @@ test("the next piece begins for those who have opened it while others play the l
   const atStart = { isPlaying: false, speed: 2, x: 0, isCountingDown: false };
   // Longer than any word from the last piece is under way.
   await next[0]!.waitForTimeout(1500);
-  expect(await lookAt(next)).toEqual(next.map(() => atStart));
+  expect(await lookAt(next)).toMatchObject(next.map(() => atStart));
 
   await next[1]!.click("#toggle-button");
   await vi.waitFor(async () => {
     for (const { isPlaying, x } of await lookAt(next)) expect([isPlaying, x > 400]).toEqual([true, true]);
-  }, 10_000);
-  expect(await lookAt(resting)).toEqual(resting.map(() => ({ ...atRest, x: restX })));
+  });
+  expect(await lookAt(resting)).toMatchObject(resting.map(() => ({ ...atRest, x: restX })));
 
   for (const [at, page] of resting.entries()) {
     await (at === 1 ? choose : follow)(page, "second");
     await vi.waitFor(async () => {
       const places = await lookAt([...next, page]);
       expect(places).toMatchObject(places.map(() => ({ isPlaying: true, speed: 2, isCountingDown: false })));
-      const xs = places.map(({ x }) => x);
-      // At 400 units a second, as far as the questions come apart.
-      expect(Math.max(...xs) - Math.min(...xs)).toBeLessThan(100);
-    }, 10_000);
+      // No page answers at the same moment as another: at 400 units a second, each says when it was at the start.
+      const starts = places.map(({ moment, x }) => moment - x / 0.4);
+      expect(Math.max(...starts) - Math.min(...starts)).toBeLessThan(100);
+    });
     const left = resting.slice(at + 1);
     expect(await lookAt(left)).toMatchObject(left.map(() => atRest));
   }
-}, 120_000);
+});

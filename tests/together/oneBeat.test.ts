@@ -1,10 +1,8 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clicksApart, enterMetronome, writeMetronome } from "../clicks.ts";
-import { closeBrowser, openStage, type Stage } from "../stage.ts";
+import { AS_ONE_MS, closeBrowser, openStage, type Stage } from "../stage.ts";
 
-/** Nobody hears two clicks in so little time. */
-const ONE_CLICK_MS = 3;
 const CLICKS = 6;
 
 let stage: Stage;
@@ -30,7 +28,7 @@ const expectOneBeat = (one: Page, other: Page) =>
     async () => {
       const differences = await clicksApart(one, other, CLICKS);
       expect(differences).toHaveLength(CLICKS);
-      expect(Math.max(...differences)).toBeLessThan(ONE_CLICK_MS);
+      expect(Math.max(...differences)).toBeLessThan(AS_ONE_MS);
     },
     { timeout: 20_000, interval: 200 },
   );

@@ -112,18 +112,27 @@ async function dragFader(page: Page, share: number): Promise<void> {
   await page.mouse.up();
 }
 
+/** The loading card may still cover it. */
+const putFader = (page: Page, share: number) =>
+  expect
+    .poll(async () => {
+      await dragFader(page, share);
+      return faderAt(page);
+    })
+    .toBeCloseTo(share, 1);
+
 test("a fader stands where the others have it in this piece, however late the room is heard", async () => {
   for (const name of ["tide", "reef"]) await write(name, fader);
   const [inTide, inReef] = [await enter("tide"), await enter("reef"), await enter("tide")];
-  await dragFader(inTide, 0.7);
-  await expect.poll(() => faderAt(inTide)).toBeCloseTo(0.7, 1);
+  await putFader(inTide, 0.7);
   const hearsTide = await enterSlowly("reef", { loading: 300, hearing: 500 });
   await hearsTide.waitForTimeout(1000);
   for (const page of [inReef, hearsTide]) expect(await faderAt(page)).toBeCloseTo(0, 1);
 
-  await dragFader(inReef, 0.4);
+  await putFader(inReef, 0.4);
   for (const line of [{ loading: 300, hearing: 500 }, { connecting: 1500 }]) {
     const late = await enterSlowly("reef", line);
+    await expect.poll(() => faderAt(late)).toBeCloseTo(0.4, 1);
     // Longer than all is under way that the room tells a newcomer, and the other way round.
     await late.waitForTimeout(3000);
     for (const page of [inReef, late]) expect(await faderAt(page)).toBeCloseTo(0.4, 1);
@@ -178,13 +187,7 @@ test("what a piece has left behind is gone from the next one, and from the same 
   const fresh = await look(await enter("calm"));
   const page = await enter("tide");
   for (const next of ["reef", "reef", "tide"]) {
-    await expect
-      .poll(async () => {
-        // The loading card may still cover it.
-        await dragFader(page, 0.7);
-        return faderAt(page);
-      })
-      .toBeCloseTo(0.7, 1);
+    await putFader(page, 0.7);
     await page.evaluate("_mixerAPI.setMasterGain(0); velmoraParamBus.set('fader1.left', 1)");
     await expect.poll(async () => (await look(page)).level).toBe("0.00");
     await choose(page, next);

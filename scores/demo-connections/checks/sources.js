@@ -33,7 +33,7 @@ export async function playheadChecks(check) {
     const before = get("transport.t");
     let t;
     // A word of the room may put the playhead back at that very moment; the next one is a while off.
-    for (let attempt = 0; attempt < 3 && !isNear(t, 0.42, 0.02); attempt++) {
+    for (let attempt = 0; attempt < 100 && !isNear(t, 0.42, 0.02); attempt++) {
       window.playheadX = 0.42 * (window.remoteScoreWidth ?? window.scoreWidth);
       await window.animate?.(performance.now());
       await wait(60);
