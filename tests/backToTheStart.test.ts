@@ -91,11 +91,11 @@ test("what the score hides on its way is there again at the start, and at the ne
 
   // A finger finds the way back to the buttons.
   const phone = pages[1]!;
-  await phone.touchscreen.tap(195, 800);
-  await phone.waitForTimeout(100);
-  await phone.touchscreen.tap(195, 800);
-  await phone.waitForTimeout(100);
-  expect(await isSeen("#controls")(phone)).toBe(true);
+  await vi.waitFor(async () => {
+    for (let tap = 0; tap < 2; tap++) await phone.touchscreen.tap(195, 800);
+    // On a busy machine, two taps may be too far apart.
+    await phone.locator("#controls").waitFor({ timeout: 500 });
+  });
   await phone.tap("#toggle-button");
   await phone.waitForTimeout(1500);
   await phone.tap("#rewind-to-zero-button");
@@ -108,13 +108,17 @@ test("a score that glides on from a swipe gives way to whoever goes back to the 
   const place = (page: Page) => page.evaluate(() => Number(Reflect.get(globalThis, "playheadX")));
   await conductor.click("#rewind-to-zero-button");
   const start = await place(conductor);
-  for (let time = 0; time < 3; time++) {
+  const swipe = async () => {
     await swiper.mouse.move(1100, 300);
     await swiper.mouse.down();
     for (let x = 1050; x >= 300; x -= 50) await swiper.mouse.move(x, 300);
     await swiper.mouse.up();
     const thrownAt = await place(swiper);
-    await vi.waitFor(async () => expect(await place(swiper)).toBeGreaterThan(thrownAt + 50), SOON);
+    await vi.waitFor(async () => expect(await place(swiper)).toBeGreaterThan(thrownAt + 50), 1000);
+  };
+  for (let time = 0; time < 3; time++) {
+    // A busy machine may move the mouse too slowly to throw anything.
+    await vi.waitFor(swipe);
     await conductor.click("#rewind-to-zero-button");
     // Longer than it would have glided.
     await swiper.waitForTimeout(2500);

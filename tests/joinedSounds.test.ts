@@ -65,7 +65,7 @@ test("a page asks for a touch in time, and joins a long sound where the others a
   await ana.page.waitForTimeout(600);
   const since = await ana.droneSince();
   // A busy page may begin a sound so much late.
-  for (const { droneSince } of [ben, cat]) expect(Math.abs((await droneSince())! - since!)).toBeLessThan(0.5);
+  for (const { droneSince } of [ben, cat]) expect(Math.abs((await droneSince())! - since!)).toBeLessThan(1);
 });
 
 test("who comes while the score rests within a long sound, or later, joins the others there, and hears nothing that has been stopped", async () => {

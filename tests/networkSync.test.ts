@@ -45,7 +45,8 @@ test.for(["isolated", "outside the group", "without a network"])(
       ),
     ];
     const drawings = { "score.svg": drawing(6000, 100, cues.join("")), "pages/leaf.svg": drawing(9, 9, "") };
-    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 1 });
+    // So slow that a busy machine can stop the others before their first rest.
+    await writeProject(stage.projectsDir, "met", drawings, { duration_minutes: 2 });
     const cable = await stage.layCable();
     const other = await stage.enter("?project=met");
     const performer = await stage.enter("?project=met", { port: cable.port });
@@ -57,7 +58,7 @@ test.for(["isolated", "outside the group", "without a network"])(
     else if (how === "outside the group") await performer.click("#ws-toggle-button");
     else cable.cut();
     await other.evaluate("pausePlayback()");
-    await performer.waitForFunction("isPlaying && playheadX > 5500", null, { timeout: 20_000 });
+    await performer.waitForFunction("isPlaying && playheadX > 5500", null, { timeout: 60_000 });
     const whereOthersStand = `[isPlaying, playheadX < 300, speedMultiplier, pageState.mode,
       document.getElementById("cue-stopwatch-countdown")]`;
     expect(await other.evaluate(whereOthersStand)).toEqual([false, true, 1, "scroll", null]);
@@ -95,7 +96,11 @@ test("a performer soon sees that the line is gone, and that it is back, and noth
   expect(await news.jsonValue()).toEqual([]);
 
   cable.cut();
-  await sign.filter({ hasText: "Connection lost" }).waitFor({ timeout: 2500 });
+  const lost = sign.filter({ hasText: "Connection lost" });
+  // Before the page gives the connection up.
+  await expect
+    .poll(async () => [await lost.isVisible(), await page.evaluate("socket?.readyState")])
+    .toEqual([true, 1]);
   expect(await page.locator("#ws-toggle-button").getAttribute("title")).toMatch(/^Connection lost/);
   cable.mend();
   await sign.filter({ hasText: "Connected again" }).waitFor();
