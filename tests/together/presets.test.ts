@@ -67,6 +67,7 @@ test("a preset takes everybody's pad along at once, comes back to nobody, and wa
   await presets(ada.page, `recall("right", { dur: 2, ease: "linear" })`);
   const [here, there] = await tracks;
   expect(Math.abs(setOut(here!, 2000) - setOut(there!, 2000))).toBeLessThan(AS_ONE_MS);
+  expect([await placeOn(ada.page), await placeOn(ben.page)]).toEqual([1, 1]);
   expect([ada.told.length, ben.told.length]).toEqual([0, 2]);
 
   const eva = await enter();
