@@ -60,12 +60,17 @@ let playedTo: number | null = null;
 export const UNSEEN_MS = 500;
 /** Two windows measure a place almost alike, in world units. */
 const SAME_PLACE = 0.1;
-let last = { x: Number.NaN, cause: "restore" as RelocateCause, at: Number.NEGATIVE_INFINITY };
+/** Where another performer has taken the score, until this page goes elsewhere. */
+let followed: (Relocation & { readonly at: number }) | null = null;
+
+export function noteFollowed(relocation: Relocation): void {
+  followed = { ...relocation, at: performance.now() };
+}
 
 /** Another performer has just taken the score there: who wants the same need not do so once more. */
 export function hasJustGone(x: number, cause: RelocateCause = "room jump"): boolean {
-  const isThere = last.cause === cause && Math.abs(last.x - withinScore(x)) < SAME_PLACE;
-  return isThere && performance.now() - last.at < UNSEEN_MS;
+  if (followed?.cause !== cause || performance.now() - followed.at >= UNSEEN_MS) return false;
+  return Math.abs(followed.x - withinScore(x)) < SAME_PLACE;
 }
 
 /** Called on every jump, to forget what the playhead had passed before it. */
@@ -78,7 +83,7 @@ export const onRelocate = jumps.add;
 export function relocate({ x, cause }: { x: number; cause: RelocateCause }): Relocation {
   const relocation = { from: transport.playheadX, x: withinScore(x), cause };
   playedTo = null;
-  last = { x: relocation.x, cause, at: performance.now() };
+  followed = null;
   if (cause === "room clock") noteSkip();
   standAt(relocation.x);
   scrollToPlayheadVisual();

@@ -10,7 +10,13 @@ import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
 import { followPassage, joinPassage, leadsOn, takePassage } from "../jumps/ownWay.ts";
 import { forgetScoreSize } from "../jumps/placement.ts";
-import { adoptRoomPosition, type RelocateCause, relocate, setScoreDuration } from "../jumps/relocate.ts";
+import {
+  adoptRoomPosition,
+  noteFollowed,
+  type RelocateCause,
+  relocate,
+  setScoreDuration,
+} from "../jumps/relocate.ts";
 import { settleNow } from "../jumps/seek.ts";
 import { slide } from "../jumps/slide.ts";
 import { leaveRoomPages } from "../pages/returnToScore.ts";
@@ -139,7 +145,7 @@ function followJump(jump: Message<"jump">): void {
     slide(() => relocate({ x: playheadX, cause: "room jump" }), BETWEEN_MOVES_MS);
     return;
   }
-  asOf(jump.at ?? null, () => relocate({ x: playheadX, cause }));
+  asOf(jump.at ?? null, () => noteFollowed(relocate({ x: playheadX, cause })));
   // The last words of a glide may reach the room after that jump: then this page makes it once more, for all.
   if (jump.passage && !hasGivenWay) joinPassage(jump.passage);
   // What comes to its end under pages, or with them, leads back to the score.
