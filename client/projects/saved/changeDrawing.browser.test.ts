@@ -122,9 +122,10 @@ test("a raised shape whose cue was saved otherwise stays below those drawn after
 test("what a drawing declares with its first clone, and notes for its program, opens nothing anew", async () => {
   const svg = await openScore(LAYER);
   const clone = `<use id="clone" x:href="#a" inkscape:label="copy"/>`;
-  const declared = `<svg inkscape:version="1" xmlns:inkscape="urn:n" xmlns:x="http://www.w3.org/1999/xlink" `;
+  const declared = `<svg id="svg5" inkscape:version="1" xmlns:inkscape="urn:n" xmlns:x="http://www.w3.org/1999/xlink" `;
   const now = drawn(LAYER + clone).replace("<svg ", declared);
   expect(await save(svg, drawn(LAYER), now)).not.toBeNull();
+  expect(svg.id).toBe("score");
   const use = svg.querySelector("#clone");
   expect(use?.getAttributeNS("http://www.w3.org/1999/xlink", "href")).toBe("#a");
   expect(use?.getAttributeNS("urn:n", "label")).toBe("copy");

@@ -28,13 +28,16 @@ function copiesOf(original: Element, drawing: Element): Element[] {
   );
 }
 
-/** Gives elements their new ids. What stands for a macro on the screen has one of its own there. */
+const DRAWING = "svg:not(svg svg)";
+
+/** Gives elements their new ids. What stands for a macro on the screen has one of its own there, and so has each drawing. */
 export function nameElements(
   altered: readonly AlteredElement[],
   shown: readonly (readonly Element[])[],
 ): void {
   for (const [at, { id, formerId, cue }] of altered.entries())
     for (const element of shown[at] ?? []) {
+      if (element.matches(DRAWING)) continue;
       const isNamed = id !== "" && id !== formerId && id !== cue;
       if (isNamed || (id && element.id === formerId)) element.id = id;
       followDraggedId(element);
