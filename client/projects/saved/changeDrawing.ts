@@ -102,9 +102,8 @@ export async function changeDrawing(
 
     filterLayers();
     const around = [...parents, ...touched.flatMap(({ parentElement }) => parentElement ?? [])];
-    // A shape may have become a rehearsal mark by its name alone.
-    const named = shown.filter((_, at) => isNamedOrRedrawn(altered[at]!)).flat();
-    for (const element of new Set([...touched, ...named, ...added, ...around.flatMap(carriersAround)]))
+    const marks = shown.filter((_, at) => isCalledMark(altered[at]!)).flat();
+    for (const element of new Set([...touched, ...marks, ...added, ...around.flatMap(carriersAround)]))
       tellMoved({ element, isRestored: true, isSaved: true });
     return saved;
   });
@@ -129,6 +128,12 @@ function isCalledOtherwise({ id, formerId, cue, formerCue }: AlteredElement): bo
 function isNamedOrRedrawn(element: AlteredElement): boolean {
   const { id, formerId, attributes } = element;
   return id !== formerId || isRedrawn(element) || attributes.some(({ name }) => name === "inkscape:label");
+}
+
+/** A shape becomes a rehearsal mark, or is none any more, by its name alone. */
+function isCalledMark({ id, formerId, attributes }: AlteredElement): boolean {
+  const names = [id, formerId, ...attributes.flatMap(({ before, now }) => [before, now])];
+  return names.some((name) => name?.startsWith("rehearsal"));
 }
 
 /** Beside its cues, and what drawing programs note for themselves or declare. */
