@@ -6,7 +6,7 @@ import { setMotionTests } from "../score/motion.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
-import { rescaleScore } from "../state/geometry.ts";
+import { awaitScore, measureScore, rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { asMet } from "../transport/jumps/ownWay.ts";
@@ -77,6 +77,16 @@ test("a part drawn to another length meets its cues where the room does", async 
   expect([transport.playheadX, cueState.cues[0]?.homeWorldX]).toEqual([400, 600]);
   expect(heardSince(() => play(590))).toEqual([]);
   expect(heardSince(() => play(610))).toEqual(["a"]);
+});
+
+test("what begins where a jump has landed is played from there, also when the page grows at its beginning", async () => {
+  await openScore(cue("a", 300, 50, "text(value:hi)"));
+  measureScore({ scoreWidth: 1000, drawn: { start: 0, length: 1000, breadth: 100 } });
+  relocate({ x: 300, cause: "mark" });
+  awaitScore({ scoreWidth: 1500, drawn: { start: -500, length: 1500, breadth: 100 } });
+  rescaleScore(1500);
+  checkCueTriggers();
+  expect(heardSince(() => play(801))).toEqual(["a"]);
 });
 
 test("what begins exactly where a jump lands is played from there, whatever the window's size", async () => {

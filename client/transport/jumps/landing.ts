@@ -23,6 +23,6 @@ export function isOnePlace(x: number, other: number): boolean {
 onRelocate((relocation) => {
   landing = relocation;
 });
-onRescaled((factor) => {
-  if (landing) landing = { ...landing, x: landing.x * factor };
+onRescaled((factor, shift) => {
+  if (landing) landing = { ...landing, x: landing.x * factor + shift };
 });
