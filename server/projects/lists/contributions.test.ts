@@ -208,6 +208,19 @@ describe("a file that another program changed", () => {
     },
   );
 
+  test("brings the drawing for which its places hold", async () => {
+    const drawn = (width: number) => ({ page: { x: 0, y: 0, width, height: 9, unit: 1 }, shapes: [] });
+    await contributions.placeOn("Tide", drawn(600), [], false);
+    await post({ items: [shared("a")] });
+    writeOutside(
+      "annotations.json",
+      JSON.stringify({ items: [shared("a"), shared("new")], placedOn: drawn(900) }),
+    );
+    contributions.annotations.put("Tide", shared("b"));
+    await vi.waitFor(() => expect(itemsIn("annotations.json")).toHaveLength(3));
+    expect(await contributions.placedOn("Tide")).toEqual([drawn(900), drawn(600), drawn(600)]);
+  });
+
   test("half written, it stays as it is, and memory too, until it is whole again", async () => {
     await post({ items: [shared("a")] });
     writeOutside("annotations.json", '{"items": [{"id"');

@@ -80,7 +80,7 @@ export class ProjectStore<Entry> {
   /** The projects whose file could not be read: it may hold more than memory does. */
   private readonly unread = new Set<string>();
   /** The drawing of each project for which the places in it hold. One without a file yet has such, too. */
-  private readonly drawings = new Map<string, DrawnPlaces | undefined>();
+  private readonly drawings = new Map<string, DrawnPlaces>();
   private readonly kind: StoreKind<Entry>;
   private readonly around: StoreSurroundings;
   private readonly events: StoreEvents<Entry>;
@@ -166,7 +166,6 @@ export class ProjectStore<Entry> {
         return;
       }
       this.take(project, file);
-      this.drawings.set(project, file.placedOn);
       if (file.count > 0 || !log.isQuietWhenEmpty) {
         console.log(`[${log.tag}] Loaded ${file.count} ${log.loaded} for ${project}`);
       }
@@ -320,6 +319,7 @@ export class ProjectStore<Entry> {
     this.held.set(project, entries);
     this.onDisk.set(project, file.entries);
     this.loadedAt.set(project, Math.ceil(file.modified));
+    if (file.placedOn) this.drawings.set(project, file.placedOn);
     return entries;
   }
 
