@@ -203,7 +203,7 @@ export interface BringBackTask extends Pick<EditTask, "file" | "path"> {
 export interface FollowTask extends Pick<EditTask, "file" | "path"> {
   /** Where the drawing lies as it was before; null when nobody knows. */
   readonly former: string | null;
-  /** The drawings for which the places of what was added to the score hold. */
+  /** The drawings for which the places of what was added to the score hold; null for the one before. */
   readonly placedOn: readonly (DrawnPlaces | null)[];
 }
 
@@ -235,11 +235,14 @@ export function editDrawing(task: DrawingTask): EditedDrawing {
 
 function follow({ former, placedOn, file, path }: FollowTask): Followed {
   const read = (each: string) => readDrawing(decodeDrawing(readFileSync(each), file).text);
-  const now = read(path);
-  const places = placesIn(now);
+  const [before, now] = [former === null ? null : read(former), read(path)];
+  const [formerPlaces, places] = [before && placesIn(before), placesIn(now)];
   return {
-    taken: former === null ? NOTHING_TAKEN : findTaken(read(former), now, file),
-    moves: placedOn.map((before) => before && places && findMove(before, places)),
+    taken: before ? findTaken(before, now, file) : NOTHING_TAKEN,
+    moves: placedOn.map((known) => {
+      const placed = known ?? formerPlaces;
+      return placed && places && findMove(placed, places);
+    }),
     places: places && fewPlaces(places),
   };
 }

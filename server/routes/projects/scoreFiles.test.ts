@@ -285,6 +285,8 @@ test("what was added goes with its music, once wherever the folder's files are c
   const save = (by: number) => writeFileSync(file("score.svg"), drawn(by));
   save(0);
   expect(await look()).toEqual([10, 10, 10]);
+  // As older servers have left them, they say nothing of a drawing.
+  for (const [name, list] of Object.entries(lists)) writeFileSync(file(name), JSON.stringify(list));
   save(50);
   expect(await look()).toEqual([60, 60, 60]);
   expect(await look()).toEqual([60, 60, 60]);
