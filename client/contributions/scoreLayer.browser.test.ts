@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { openScore } from "../engine/scoreForTests.ts";
 import { placeScore } from "../score/placeScore.ts";
+import { awaitScore, measureScore, rescaleScore } from "../state/geometry.ts";
 import { reachMoment } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { inLetterUnits, inWorldUnits, layOverScore } from "./scoreLayer.ts";
@@ -32,6 +33,23 @@ test("a zoom carries all that is written along at once, and lays it out for its 
   // As it was, four times as large.
   expect(seen()).toEqual({ note: [400, 216], ink: [0, 2000] });
   await vi.waitFor(() => expect(seen()).toEqual({ note: [400, 204], ink: [0, 2000] }), 2000);
+});
+
+test("ink keeps to its music while the page that has grown at its beginning still waits", async () => {
+  const { sheet } = layScoreSheet("waiting-sheet");
+  await reachMoment("opening");
+  const drawing = await openScore("");
+  const drawn = (length: number, ...shapes: number[]) => ({
+    scoreWidth: length,
+    drawn: { start: 0, length, breadth: 100, shapes },
+  });
+  measureScore(drawn(1000, 100, 200));
+  await reachMoment("drawn");
+  awaitScore(drawn(1500, 600, 700));
+  rescaleScore(1500);
+  const pages = [drawing, sheet].map((each) => each.getAttribute("viewBox"));
+  expect(pages).toEqual(["-500 0 1500 100", "0 0 1500 100"]);
+  measureScore(drawn(1000));
 });
 
 test.each([

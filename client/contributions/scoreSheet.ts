@@ -1,6 +1,6 @@
 import { screenMatrix } from "../score/svgCoords.ts";
 import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
-import { onRescaled, scoreDrawing } from "../state/geometry.ts";
+import { geometry, getMeasuredScore, onRescaled, scoreDrawing } from "../state/geometry.ts";
 import { onProject } from "../state/projectLife.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 import { svgElement } from "../ui/svgElement.ts";
@@ -38,7 +38,10 @@ export function layScoreSheet(id: string): ScoreSheet {
     const drawing = scoreDrawing();
     if (!drawing) return;
     const { x, y, width, height } = drawing.viewBox.baseVal;
-    sheet.setAttribute("viewBox", `${x} ${y} ${width} ${height}`);
+    // What lies here keeps its places in the drawing by which the room goes, be that still to come.
+    const start = getMeasuredScore().drawn?.start;
+    const corner = geometry.scrollMode === "vertical" ? [x, start ?? y] : [start ?? x, y];
+    sheet.setAttribute("viewBox", [...corner, width, height].join(" "));
     drawing.parentElement?.append(sheet);
     layOut();
   };
