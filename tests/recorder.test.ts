@@ -127,7 +127,7 @@ test("a take that cannot be stored is kept until it is", async () => {
 });
 
 test("a take goes on while somebody saves another drawing, also where that takes the page", async () => {
-  const score = (width: number) => drawing(width, 300, "");
+  const score = (width: number) => drawing(width, 300, `<rect id="to${width}" width="9" height="9"/>`);
   const script = { "extensions/light.js": "export const on = () => {};" };
   await writeProject(stage.projectsDir, "studio", {
     "score.svg": score(3000),
@@ -145,7 +145,7 @@ test("a take goes on while somebody saves another drawing, also where that takes
   await page.click(".record-button");
   await page.waitForSelector(".take-preview:not([hidden])");
   await page.click("text=Use Recording");
-  await page.waitForSelector("#score[viewBox^='0 0 3001']", { state: "attached" });
+  await page.waitForSelector("#to3001", { state: "attached" });
   const takes = await readdir(join(stage.projectsDir, "studio/audio"), { recursive: true });
   expect(takes.filter((file) => /long_\d+\.wav$/.test(file))).toHaveLength(1);
 });

@@ -32,6 +32,8 @@ export type Arriving =
 export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions, "openProjects">) {
   const ensembles = new Map<string | null, Ensemble>();
   const places = new Map<Member, Ensemble>();
+  /** Projects that the last one has left for another. */
+  const givenUp = new Set<string | null>();
   let mostOpen: string | null = null;
   let openProjects: readonly string[] = [];
 
@@ -39,6 +41,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     const ensemble =
       ensembles.get(project) ?? openEnsemble(project, { ...options, openProjects: () => openProjects });
     ensembles.set(project, ensemble);
+    givenUp.delete(project);
     return ensemble;
   }
 
@@ -66,12 +69,19 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     ensembles.delete(ensemble.project);
   }
 
+  function giveUp(project: string): void {
+    end(ensembles.get(project));
+    givenUp.add(project);
+    const [oldest] = givenUp;
+    if (givenUp.size > MOST_EMPTY && oldest) givenUp.delete(oldest);
+  }
+
   /** Somebody has gone on to another project, and does not come back like those who are cut off: the last one ends it. */
   function goOnFrom(project: string | null): void {
     if (project === null) return;
     const left = [...company.members].filter((member) => member.project === project);
     const then = performance.now() - ASLEEP_MS;
-    if (left.length === 0) end(ensembles.get(project));
+    if (left.length === 0) giveUp(project);
     // A phone that sleeps would wake, and play it alone.
     else if (!left.some(({ attention }) => isAwake(attention, then)))
       ensembles.get(project)?.transport.stand();
@@ -102,12 +112,10 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   /** A page has had the project open for a while. */
   function rejoin(from: Member, project: string, lastHeard?: number): void {
     if (project === NO_PROJECT) return;
-    const ensemble = ensembles.get(project);
-    if (lastHeard !== undefined) ensemble?.heedWhoPlayedOn(lastHeard);
-    // Everybody has gone on to another project meanwhile. Of another server's clock, that moment lies ahead; and after so
-    // long a time, its ensemble was only forgotten.
-    const away = performance.now() - (lastHeard ?? Number.NaN);
-    if (!ensemble && away > 0 && away < FORGOTTEN_MS) company.tell(from, "pause", {});
+    if (lastHeard !== undefined) {
+      ensembles.get(project)?.heedWhoPlayedOn(lastHeard);
+      if (givenUp.has(project)) company.tell(from, "pause", {});
+    }
     hold(from, project);
     gather();
   }
