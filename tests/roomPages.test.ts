@@ -71,6 +71,13 @@ test("a screen that is reloaded or away as the room leaves its pages is back at 
   await open(phone, "page(a:60)");
   await expectSame([phone, tablet, laptop], /^a/);
   cable.hold();
+  // Whoever is impatient reloads once more while the piece still opens.
+  await laptop.route(
+    "**/score.svg*",
+    (route) => void setTimeout(() => void route.continue().catch(() => {}), 500),
+  );
+  await laptop.reload({ waitUntil: "commit" });
+  await laptop.waitForFunction("window.currentProject");
   const reloading = laptop.reload();
   await phone.evaluate(() => Reflect.get(globalThis, "returnToScrollingScore")());
   await reloading;

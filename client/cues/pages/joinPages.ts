@@ -19,8 +19,9 @@ import { readPlan } from "./readViewNav.ts";
 /** Set while this tab shows the room's pages, which then stand in its address like a page of its own. */
 const KEY = "velmora_roomPages";
 
-/** To be called before this screen opens its project anew. */
+/** To be called before this screen opens its project anew. Until it has opened, it shows what the last note says. */
 export function noteRoomPage(): void {
+  if (!project._projectLoaded) return;
   const isRoomPage = pageView.pageState.mode === "page" && !isOwnPageView();
   tabStorage.set(KEY, isRoomPage ? (project.currentProject ?? null) : null);
 }
