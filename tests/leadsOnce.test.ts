@@ -14,6 +14,12 @@ afterAll(async () => {
 /** Ms that packets take on a Wi-Fi, there and back. */
 const DELAY = 40;
 
+function listen(project: string, hear: (message: AnyMessage) => void): WebSocket {
+  const listener = new WebSocket(`${stage.address.replace("http", "ws")}?beside=${project}`);
+  listener.on("message", (data) => hear(JSON.parse(String(data))));
+  return listener;
+}
+
 test("the score leads all screens on once, though it is saved meanwhile, a line is slow and a device late", async () => {
   const score = (colour: string) =>
     drawing(
@@ -36,9 +42,7 @@ test("the score leads all screens on once, though it is saved meanwhile, a line 
   ];
   for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
   const jumps: number[] = [];
-  const listener = new WebSocket(`${stage.address.replace("http", "ws")}?beside=piece`);
-  listener.on("message", (data) => {
-    const message = JSON.parse(String(data)) as AnyMessage;
+  const listener = listen("piece", (message) => {
     if (message.type === "jump") jumps.push(Math.round(message.playheadX / 100) * 100);
   });
 
@@ -55,4 +59,27 @@ test("the score leads all screens on once, though it is saved meanwhile, a line 
   listener.close();
   clearInterval(slow);
   cable.mend();
+});
+
+test("a score that turns round rests once, also where somebody reloads as it plays backwards", async () => {
+  const cue = (x: number, text: string) => `<rect data-velmora="${text}" x="${x}" width="2" height="9"/>`;
+  const cues = `${cue(100, "speed(1)")}${cue(600, "speed(-1, loop:1)")}${cue(700, "pause(dur:1)")}`;
+  await writeProject(
+    stage.projectsDir,
+    "round",
+    { "score.svg": drawing(6000, 100, cues) },
+    { duration_minutes: 1 },
+  );
+  const pages = [await stage.enter("?project=round"), await stage.enter("?project=round")] as const;
+  for (const page of pages) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  let rests = 0;
+  const listener = listen("round", ({ type }) => {
+    if (type === "cue_pause") rests++;
+  });
+  await pages[0].click("#toggle-button");
+  await pages[1].waitForFunction("speedMultiplier < 0");
+  await pages[1].reload();
+  for (const page of pages) await page.waitForFunction("isPlaying && playheadX > 750");
+  expect(rests).toBe(1);
+  listener.close();
 });

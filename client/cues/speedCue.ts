@@ -5,7 +5,7 @@ import type { CueOf } from "../parser/ast.ts";
 import { passageOf } from "../score/worldCoords.ts";
 import { transport } from "../state/transport.ts";
 import { tellRoom } from "../transport/room/tellRoom.ts";
-import { adoptSpeed } from "../transport/speed/speed.ts";
+import { changeSpeed } from "../transport/speed/speed.ts";
 import type { SpeedMarker, SpeedRampPlace } from "../transport/speed/speedMap.ts";
 import { setSpeedRampMap } from "../transport/speed/speedMarkers.ts";
 import { handleSpeedRamp, handleSpeedRampOverElement } from "../transport/speed/speedRamp.ts";
@@ -58,7 +58,7 @@ function handleSpeedCue(cueSpeed: number): void {
   const multiplier = cueSpeed * baseMultiplier;
   if (!Number.isFinite(multiplier) || multiplier === 0) return;
   if (Math.abs(multiplier - transport.speedMultiplier) < 0.001) return;
-  adoptSpeed(multiplier);
+  changeSpeed(multiplier);
   const { playheadX } = transport;
   tellRoom("set_speed_multiplier", { multiplier, cueSpeed, baseMultiplier, playheadX, t: Date.now() });
 }

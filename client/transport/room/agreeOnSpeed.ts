@@ -3,8 +3,7 @@ import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
 import { project } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
-import { takePassage } from "../jumps/ownWay.ts";
-import { adoptSpeed, adoptTempo, heldTempo } from "../speed/speed.ts";
+import { adoptTempo, followRoomSpeed, heldTempo } from "../speed/speed.ts";
 
 /**
  * A page can miss a change of speed, and two performers who change it at once each hear the other last. So what
@@ -34,9 +33,7 @@ function agree({ state, isInitialSync }: Message<"sync">): void {
     dissent = { own, room, since: now };
   if (!isInitialSync && now - dissent.since < SETTLED_MS) return;
   adoptTempo(room.tempo);
-  adoptSpeed(room.speed);
-  // It has missed a turn, and has counted that just now.
-  if (state?.passage) takePassage(state.passage);
+  followRoomSpeed(room.speed, state?.passage);
 }
 
 const isSame = (one: Pace, other: Pace) => one.speed === other.speed && one.tempo === other.tempo;

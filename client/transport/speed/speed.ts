@@ -1,7 +1,8 @@
+import type { Passage } from "../../../common/scoreEvent.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { isScoreView } from "../../state/view.ts";
-import { beginPassage } from "../jumps/ownWay.ts";
+import { beginPassage, followPassage, passageNow, takePassage } from "../jumps/ownWay.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 
 /** Factor of the speed cue in force at a position; null for a score that has none. */
@@ -35,7 +36,7 @@ export function speedHere(): number {
 export function updateSpeedFromPosition(): void {
   // Without speed cues, a jump leaves the rate as it is.
   if (cueFactorAt(transport.playheadX) === null) return;
-  adoptSpeed(speedAt(transport.playheadX));
+  changeSpeed(speedAt(transport.playheadX));
   tellRoom("set_speed_multiplier", { multiplier: transport.speedMultiplier, source: "seek_update" });
 }
 
@@ -45,10 +46,23 @@ export function setBaseSpeed(multiplier: number): void {
   transport.baseSpeedMultiplier = written * tempo;
 }
 
+/** The score goes on at another rate, and may turn round by it. To be told to the room, from which all others have it. */
+export function changeSpeed(multiplier: number): void {
+  const before = transport.speedMultiplier;
+  adoptSpeed(multiplier);
+  if (before < 0 !== transport.speedMultiplier < 0) beginPassage();
+}
+
+/** Goes on as the room does. Who turns round with it is where it is: a turn that this page has made alone counts for nothing. */
+export function followRoomSpeed(multiplier: number, passage: Passage | undefined): void {
+  const isTurn = multiplier < 0 !== transport.speedMultiplier < 0;
+  adoptSpeed(multiplier);
+  if (passage?.way === passageNow().way) (isTurn ? takePassage : followPassage)(passage);
+}
+
 /** Takes a rate for this page alone. */
 export function adoptSpeed(multiplier: number): void {
   if (!Number.isFinite(multiplier) || multiplier === 0) return;
-  if (multiplier < 0 !== transport.speedMultiplier < 0) beginPassage();
   transport.speedMultiplier = multiplier;
   updateSpeedDisplay();
 }

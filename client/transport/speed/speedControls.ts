@@ -1,7 +1,7 @@
 import { publish } from "../../core/pageGlobals.ts";
 import { transport } from "../../state/transport.ts";
 import { tellRoom } from "../room/tellRoom.ts";
-import { adoptSpeed, adoptTempo, heldTempo, speedHere } from "./speed.ts";
+import { adoptTempo, changeSpeed, heldTempo, speedHere } from "./speed.ts";
 import { stepSpeed } from "./stepSpeed.ts";
 
 /** Changes the rate that is shown by `delta`, and with it the tempo at which performers play from now on. */
@@ -9,7 +9,7 @@ export function adjustSpeed(delta: number): void {
   const before = transport.speedMultiplier || 1;
   const speed = stepSpeed(before, delta);
   adoptTempo((heldTempo() * speed) / before);
-  adoptSpeed(speed);
+  changeSpeed(speed);
   tell();
 }
 
@@ -17,9 +17,9 @@ export function adjustSpeed(delta: number): void {
 export function setSpeed(factor: number): void {
   const speed = (transport.speedMultiplier / heldTempo()) * factor;
   adoptTempo(factor);
-  adoptSpeed(speed);
+  changeSpeed(speed);
   // The project's own rate may just have changed.
-  adoptSpeed(speedHere());
+  changeSpeed(speedHere());
   tell();
 }
 

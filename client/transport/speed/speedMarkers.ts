@@ -8,7 +8,7 @@ import { isScoreView } from "../../state/view.ts";
 import { hasPlayedHere, isCorrection, onRelocate } from "../jumps/relocate.ts";
 import { onRoomPasses } from "../room/roomPasses.ts";
 import { tellRoom } from "../room/tellRoom.ts";
-import { adoptSpeed, adoptTempo, setSpeedRule } from "./speed.ts";
+import { adoptTempo, changeSpeed, followRoomSpeed, setSpeedRule } from "./speed.ts";
 import { isSpent, makeMarkerWatch, type SpeedMarker, type SpeedRampPlace, speedInForce } from "./speedMap.ts";
 
 /** The room's word on a crossing comes within so many seconds of the page's own. */
@@ -65,7 +65,7 @@ function checkSpeedForPosition(): void {
   // One that changes nothing only counts where their number is limited.
   if (marker.loop === null && Math.abs(multiplier - transport.speedMultiplier) < EPSILON) return;
   count(cue, marker.applied + 1);
-  adoptSpeed(multiplier);
+  changeSpeed(multiplier);
   tellRoom("set_speed_multiplier", {
     multiplier,
     cueSpeed: marker.multiplier,
@@ -90,14 +90,14 @@ function count(cue: string, pass: number): void {
  * reaches the marker itself. It counts the crossing all the same, or pages would disagree on which one is the last. When
  * it has counted that one already, the message comes late, and the room may have turned again.
  */
-function followSpeed({ multiplier, tempo, cue, pass }: Message<"set_speed_multiplier">): void {
+function followSpeed({ multiplier, tempo, cue, pass, passage }: Message<"set_speed_multiplier">): void {
   if (tempo) adoptTempo(tempo);
   if (cue && pass) {
     if (pass <= (passes.get(cue) ?? 0)) return;
     count(cue, pass);
   }
   // Taken exactly: at a tenth more or less, a page would be pulled back to the room all the time.
-  adoptSpeed(multiplier);
+  followRoomSpeed(multiplier, passage);
 }
 
 /** The same on every page, also for markers with equal texts. */

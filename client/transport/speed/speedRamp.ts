@@ -8,7 +8,7 @@ import { transport } from "../../state/transport.ts";
 import { isCorrection, onRelocate } from "../jumps/relocate.ts";
 import { tellRoom } from "../room/tellRoom.ts";
 import { rampAt, rampEase, type SpeedRamp, stepOf } from "./rampRules.ts";
-import { adoptSpeed, heldTempo } from "./speed.ts";
+import { changeSpeed, heldTempo } from "./speed.ts";
 
 interface RunningRamp extends SpeedRamp {
   /** About how long it takes. */
@@ -89,7 +89,7 @@ function goOn(ramp: RunningRamp, now: number): void {
     finish(speed);
     return;
   }
-  adoptSpeed(speed);
+  changeSpeed(speed);
   // The room's own clock has to follow, or it would hold everybody back.
   const step = stepOf(ramp, ramp.seconds, planned) * change;
   if (step === ramp.told || step === 0) return;
@@ -99,7 +99,7 @@ function goOn(ramp: RunningRamp, now: number): void {
 
 function finish(speed: number): void {
   leave();
-  adoptSpeed(speed);
+  changeSpeed(speed);
   tell(speed);
 }
 

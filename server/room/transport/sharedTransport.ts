@@ -90,6 +90,11 @@ export function shareTransport(
     return true;
   }
 
+  function tellSpeed(member: Member): void {
+    const { speedMultiplier: multiplier } = transport;
+    company.tell(member, "set_speed_multiplier", { multiplier, passage: way.passage() });
+  }
+
   /** The same of a speed marker, which all pages meet and count. */
   function isNewSpeed(arrival: Arrival<"set_speed_multiplier">): boolean {
     const { cue, pass } = arrival.message;
@@ -278,14 +283,13 @@ export function shareTransport(
       if (multiplier === 0) return;
       // Pages that open a project together all name the rate with which it begins.
       if (source === "preferences" && !isNew && !isAlone(from)) {
-        company.tell(from, "set_speed_multiplier", { multiplier: transport.speedMultiplier });
+        tellSpeed(from);
         return;
       }
       const movedAt = moves.lastAt();
       if (!isNewSpeed(arrival)) {
         // A page that comes late to a marker may think that the room turns there now.
-        const rate = transport.speedMultiplier;
-        if (cue && rate !== multiplier) company.tell(from, "set_speed_multiplier", { multiplier: rate });
+        if (cue && transport.speedMultiplier !== multiplier) tellSpeed(from);
         return;
       }
       const now = performance.now();
@@ -294,7 +298,8 @@ export function shareTransport(
       if (multiplier < 0 !== transport.speedMultiplier < 0) way.leadOn(message.passage);
       transport = atRate(transport, multiplier, isTurn ? Math.min(at, now) : now);
       if (tempo) transport = { ...transport, tempo };
-      company.tellOthers(from, "set_speed_multiplier", { multiplier, tempo, ramp, cue, pass });
+      const change = { multiplier, tempo, ramp, cue, pass, passage: way.passage() };
+      company.tellOthers(from, "set_speed_multiplier", change);
     }),
 
     pauseForCue: inTime((arrival: Arrival<"cue_pause">) => {
