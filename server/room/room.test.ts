@@ -491,6 +491,9 @@ describe("a room in use", () => {
       for (const page of [ada, phone]) page.say("sync_seen", { at: lastHeard });
       if (isCut) phone.leave();
       vi.advanceTimersByTime(20_000);
+      // Ada's page was busy, and opens what its composer has saved.
+      ada.say("reset_project_state", { project: "Tide", after: "Tide", goesOn: true });
+      expect(state(ada)).toMatchObject({ isPlaying: true });
       ada.say("reset_project_state", { project: "Reef", after: "Tide" });
       const woken = isCut ? room.enter({}, { plays: "Tide", lastHeard }) : phone;
       expect(woken.hearsTypes()).toContain("pause");

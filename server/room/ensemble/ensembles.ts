@@ -77,20 +77,20 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   }
 
   /** Somebody has gone on to another project, and does not come back like those who are cut off: the last one ends it. */
-  function goOnFrom(project: string | null): void {
-    if (project === null) return;
-    const left = [...company.members].filter((member) => member.project === project);
+  function goOnFrom(before: string | null, project: string): void {
+    if (before === null || before === project) return;
+    const left = [...company.members].filter((member) => member.project === before);
     const then = performance.now() - ASLEEP_MS;
-    if (left.length === 0) giveUp(project);
+    if (left.length === 0) giveUp(before);
     // A phone that sleeps would wake, and play it alone.
     else if (!left.some(({ attention }) => isAwake(attention, then)))
-      ensembles.get(project)?.transport.stand();
+      ensembles.get(before)?.transport.stand();
   }
 
   function hold(from: Member, project: string): void {
     const before = from.project;
     from.project = project;
-    if (before !== project) goOnFrom(before);
+    goOnFrom(before, project);
   }
 
   /** What others have left in the project long ago is over. */
@@ -149,7 +149,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
       // A page that has told the length of its score has had it open, and has a new drawing.
       if (isThere && goesOn && from.score?.project === project) places.get(from)?.redraw(from);
       else if (!isThere || (after === project && !goesOn)) open(from, project);
-      goOnFrom(after ?? null);
+      goOnFrom(after ?? null, project);
       gather();
     },
 
