@@ -283,6 +283,15 @@ describe("a cue that all pages meet", () => {
     expect(state(ada)?.playheadX).toBeGreaterThan(800);
   });
 
+  test("lets the room rest where its pages began, also when a device was cut off and played on meanwhile", () => {
+    const { ada, ben, passage } = playText();
+    const event = { ...passage, cue: "page" };
+    ada.say("pause", { playheadX: 100, elapsedTime: 10_000, event: { ...event, step: ">0" } });
+    vi.advanceTimersByTime(3500);
+    ben.say("pause", { playheadX: 145, elapsedTime: 14_500, event: { ...event, step: ">1" } });
+    expect(state(ada)).toMatchObject({ isPlaying: false, playheadX: 100 });
+  });
+
   test("turns the room once for each crossing, at the place where it was crossed", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });

@@ -234,8 +234,10 @@ export function shareTransport(
       const { message } = arrival;
       const now = performance.now();
       if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
-      const isNoNews = !transport.isPlaying && !countdown && message.playheadX === undefined;
-      if (isNoNews || !isNewMove(arrival)) return;
+      const isStanding = !transport.isPlaying && !countdown;
+      if ((isStanding && message.playheadX === undefined) || !isNewMove(arrival)) return;
+      // The score makes way for its pages: a device that was cut off may have played on beneath them.
+      if (isStanding && message.event) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
       let position = resolvePausedPosition(transport, message, now);
       if (hasJustMoved(message.playheadX, position)) {
