@@ -2,8 +2,8 @@ import { seedOf } from "./seededRandom.ts";
 
 /**
  * Where the score is on its way. Somebody goes elsewhere in it: that begins a way, which bears a name. On it, the score's own
- * jumps lead from one passage to the next, and so does each change of direction. All count them by themselves, and where two
- * have counted differently, the one who is further holds.
+ * jumps lead from one passage to the next, and so does each change of direction. All count them by themselves. Where two have
+ * counted differently, the one who is further holds; but who turns round because the room has takes the room's count.
  */
 export interface Passage {
   readonly way: string;

@@ -70,7 +70,7 @@ export function isOffPage(entry: CueEntry): boolean {
 }
 
 /** Whether the playhead is yet to meet the cue; false for one that it never meets. */
-export function isStillToCome(entry: CueEntry, playheadX = transport.playheadX): boolean {
+function isStillToCome(entry: CueEntry, playheadX = transport.playheadX): boolean {
   return (edgesOf(entry, playheadX)?.leading ?? 0) > 0;
 }
 
