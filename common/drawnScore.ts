@@ -7,6 +7,8 @@ export interface DrawnPage {
 }
 
 interface DrawnSpan extends DrawnPage {
+  /** Parts may be drawings of their own, which tell the same music in other lengths. */
+  readonly file?: string | undefined;
   /** Across the scroll axis. */
   readonly breadth: number;
   /** Where its first shapes begin along the scroll axis. */
@@ -29,18 +31,21 @@ const SAME = 0.001;
 /** Where the shapes at `x` of one drawing are in the one saved after it, both in world units. */
 export function sameShapes(x: number, before: DrawnScore, now: DrawnScore): number {
   const share = x / before.scoreWidth;
-  if (!before.drawn || !now.drawn || isScaled(before.drawn, now.drawn)) return share * now.scoreWidth;
+  if (!before.drawn || !now.drawn || !isOneDrawing(before.drawn, now.drawn)) return share * now.scoreWidth;
   const place = before.drawn.start + share * before.drawn.length + wayOf(before.drawn, now.drawn);
   return ((place - now.drawn.start) / now.drawn.length) * now.scoreWidth;
 }
 
-/** The page of a drawing as it lies around the shapes of the one before it; null where those are of another size by now. */
+/** The page of a drawing as it lies around the shapes of another save of it; null where those are of another size. */
 export function pageAround(before: DrawnScore, now: DrawnScore): DrawnPage | null {
   if (!before.drawn || !now.drawn) return null;
   const units = now.scoreWidth / now.drawn.length / (before.scoreWidth / before.drawn.length);
-  if (!isAlike(units, 1) || isScaled(before.drawn, now.drawn)) return null;
+  if (!isAlike(units, 1) || !isOneDrawing(before.drawn, now.drawn)) return null;
   return { start: now.drawn.start - wayOf(before.drawn, now.drawn), length: now.drawn.length };
 }
+
+const isOneDrawing = (before: DrawnSpan, now: DrawnSpan) =>
+  before.file === now.file && !isScaled(before, now);
 
 /** Another unit, or another scale: all that is drawn has other numbers, and the drawing its old proportions. */
 function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {

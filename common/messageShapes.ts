@@ -59,6 +59,15 @@ const countdown = open({
   event: v.optional(event),
 });
 
+/** A score file, as it counts along and across the scroll axis. */
+export const drawnScore = open({
+  file: v.optional(text),
+  start: number,
+  length: size,
+  breadth: size,
+  shapes: v.optional(v.pipe(v.array(number), v.maxLength(50))),
+});
+
 export const roomState = open({
   /** Nobody has moved the project since the room began with it. */
   isNew: v.optional(flag),
@@ -71,6 +80,8 @@ export const roomState = open({
   isPlaying: v.optional(flag),
   duration: v.optional(number),
   scoreWidth: v.optional(number),
+  /** The drawing that is as long: each page measures places on it, as it lies around the shapes that are shown there. */
+  drawn: v.optional(drawnScore),
   reversed: v.optional(flag),
   canonicalRenderedWidth: v.nullish(number),
   project: v.nullish(text),
@@ -163,12 +174,13 @@ export const listRequest = { project, canFetch: v.optional(flag) };
 export const listResponse = { project, items: v.array(v.unknown()), isLong: v.optional(flag) };
 
 /**
- * What pages tell outside software. An event says when it happened, on the server's clock, and where in the score, in
- * ms: every page tells it, and it goes out once. A stream does not, and comes from the room's source alone.
+ * What pages tell outside software. An event says when it happened, on the server's clock, where the score was then, in ms,
+ * and what has begun it: every page tells it, and it goes out once. A stream does not, and comes from the room's source alone.
  */
 export const outward = {
   at: v.optional(number),
   elapsedTime: v.optional(number),
+  event: v.optional(event),
   /** Goes out in any case: nobody else has the event. */
   own: v.optional(flag),
 };

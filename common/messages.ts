@@ -8,6 +8,7 @@ import {
   clientEntry,
   code,
   countedPass,
+  drawnScore,
   event,
   type FieldsOf,
   flag,
@@ -33,7 +34,6 @@ import {
   reading,
   reported,
   roomState,
-  size,
   standing,
   text,
   viewNav,
@@ -264,16 +264,7 @@ const ofAll = {
     renderedWidth: v.nullish(number),
     duration: number,
     reversed: v.optional(flag),
-    /** The score file, as it counts along and across the scroll axis. */
-    drawn: v.optional(
-      open({
-        file: text,
-        start: number,
-        length: size,
-        breadth: size,
-        shapes: v.optional(v.pipe(v.array(number), v.maxLength(50))),
-      }),
-    ),
+    drawn: v.optional(drawnScore),
   },
   /**
    * `after`: what the same window had open before, also when it was loaded anew in between. `goesOn`: the piece is not

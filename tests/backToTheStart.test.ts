@@ -95,7 +95,7 @@ test("what the score hides on its way is there again at the start, and at the ne
     for (let tap = 0; tap < 2; tap++) await phone.touchscreen.tap(195, 800);
     // On a busy machine, two taps may be too far apart.
     await phone.locator("#controls").waitFor({ timeout: 500 });
-  });
+  }, SOON);
   await phone.tap("#toggle-button");
   await phone.waitForTimeout(1500);
   await phone.tap("#rewind-to-zero-button");

@@ -75,6 +75,30 @@ test.each([1, 2])("%i screen(s) play on at the same shapes when the score gets l
   }
 });
 
+test("whoever opens the new drawing first stays with those who still fetch it", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) }, { duration_minutes: 1 });
+  const [quick, slow] = [await enter(), await enter()];
+  await slow.route(/score\.svg/, async (route) => {
+    if (route.request().method() !== "HEAD") await new Promise((resolve) => setTimeout(resolve, 3000));
+    await route.continue();
+  });
+  await quick.click("#toggle-button");
+  const from = await shapeAtPlayhead(quick);
+  const began = performance.now();
+  // The page was enlarged at its beginning.
+  await save(score(6500).replaceAll(/ x="(\d+)"/g, (_, x) => ` x="${Number(x) + 500}"`));
+  await quick.waitForFunction(() => document.querySelector("#at0")?.getAttribute("x") === "500");
+  for (let look = 0; look < 10; look++) {
+    await quick.waitForTimeout(200);
+    const seconds = (performance.now() - began) / 1000;
+    expect(Math.abs((await shapeAtPlayhead(quick)) - from - seconds * 100)).toBeLessThan(100);
+  }
+  await comes(slow, "0 0 6500 800");
+  await expect
+    .poll(async () => (await shapeAtPlayhead(quick)) - (await shapeAtPlayhead(slow)))
+    .toBeCloseTo(0, -2);
+});
+
 test("a page that has grown in both directions leaves the playhead at its shapes", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) });
   const page = await enter();

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { openScore } from "../engine/scoreForTests.ts";
 import { placeScore } from "../score/placeScore.ts";
-import { awaitScore, measureScore, rescaleScore } from "../state/geometry.ts";
+import { measureScore, rescaleScore } from "../state/geometry.ts";
 import { reachMoment } from "../state/projectLife.ts";
 import { element } from "../ui/element.ts";
 import { inLetterUnits, inWorldUnits, layOverScore } from "./scoreLayer.ts";
@@ -45,8 +45,7 @@ test("ink keeps to its music while the page that has grown at its beginning stil
   });
   measureScore(drawn(1000, 100, 200));
   await reachMoment("drawn");
-  awaitScore(drawn(1500, 600, 700));
-  rescaleScore(1500);
+  rescaleScore(drawn(1500, 600, 700));
   const pages = [drawing, sheet].map((each) => each.getAttribute("viewBox"));
   expect(pages).toEqual(["-500 0 1500 100", "0 0 1500 100"]);
   measureScore(drawn(1000));

@@ -66,7 +66,7 @@ export function sendOSC(
 
 /** By this the room knows an event again that other pages tell as well. Notes for MIDI carry it, too. */
 export function thisMoment() {
-  return { at: roomInstant(), elapsedTime: happening().place ?? transport.elapsedTime };
+  return { at: roomInstant(), elapsedTime: transport.elapsedTime, event: happening().event ?? undefined };
 }
 
 /** False while this page keeps silent towards outside software. */

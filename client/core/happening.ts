@@ -13,13 +13,11 @@ export interface Happening {
   readonly isOfItself: boolean;
   /** What has begun it on all screens; null for what this page alone has to do. */
   readonly event: ScoreEvent | null;
-  /** Where that is drawn, in ms of score time: by this, the room knows again what every page tells the outside. */
-  readonly place: number | null;
   /** When it was due, in ms of this page's clock, however late the page comes to it; null for the present. */
   readonly due: number | null;
 }
 
-const context = makeContext<Happening>({ isOfItself: false, event: null, place: null, due: null });
+const context = makeContext<Happening>({ isOfItself: false, event: null, due: null });
 
 export const happening = context.get;
 
@@ -39,17 +37,13 @@ export function asOfItself<Result>(act: () => Result): () => Result {
 
 /**
  * For what follows later from what happens now: it is as much a hand's, and belongs to the same event. With `seconds`, it
- * also counts as drawn and due that much further on; without, it has a place and a moment of its own.
+ * also counts as due that much later; without, it has a moment of its own.
  */
 export function later<Args extends unknown[], Result>(
   act: (...args: Args) => Result,
   seconds?: number,
 ): (...args: Args) => Result {
-  const { place, due, ...cause } = happening();
-  const then = seconds === undefined ? cause : { ...cause, ...furtherOn({ place, due }, seconds * 1000) };
+  const { due, ...cause } = happening();
+  const then = seconds === undefined ? cause : { ...cause, due: (due ?? performance.now()) + seconds * 1000 };
   return (...args) => during(then, () => act(...args));
-}
-
-function furtherOn({ place, due }: Pick<Happening, "place" | "due">, ms: number) {
-  return { place: place === null ? null : place + ms, due: (due ?? performance.now()) + ms };
 }

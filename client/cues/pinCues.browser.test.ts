@@ -83,7 +83,7 @@ test.each(['data-velmora="stop(uid:other) text(uid:go)"', 'data-name="go"'])(
     const middle = () => onScreen(svg.querySelector("#box")!)[0]! + 5;
     play(290, 310, 400);
     expect(middle()).toBe(150);
-    rescaleScore(2000);
+    rescaleScore({ scoreWidth: 2000, drawn: null });
     forgetScoreSize();
     play(810, 990);
     expect(middle()).toBe(150);

@@ -6,7 +6,7 @@ import { setMotionTests } from "../score/motion.ts";
 import { tellMoved } from "../score/movedElements.ts";
 import { handleDragPositionsResponse, handleDragSync, preProcessDrag } from "../score/preProcessDrag.ts";
 import { cueState } from "../state/cueState.ts";
-import { awaitScore, measureScore, rescaleScore } from "../state/geometry.ts";
+import { measureScore, rescaleScore } from "../state/geometry.ts";
 import { project } from "../state/project.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { asMet } from "../transport/jumps/ownWay.ts";
@@ -73,7 +73,7 @@ test("a cue right behind the place of a jump is met by the first step from there
 test("a part drawn to another length meets its cues where the room does", async () => {
   await openScore(cue("a", 300, 50, "text(value:hi)"));
   play(200);
-  rescaleScore(2000);
+  rescaleScore({ scoreWidth: 2000, drawn: null });
   expect([transport.playheadX, cueState.cues[0]?.homeWorldX]).toEqual([400, 600]);
   expect(heardSince(() => play(590))).toEqual([]);
   expect(heardSince(() => play(610))).toEqual(["a"]);
@@ -83,8 +83,7 @@ test("what begins where a jump has landed is played from there, also when the pa
   await openScore(cue("a", 300, 50, "text(value:hi)"));
   measureScore({ scoreWidth: 1000, drawn: { start: 0, length: 1000, breadth: 100 } });
   relocate({ x: 300, cause: "mark" });
-  awaitScore({ scoreWidth: 1500, drawn: { start: -500, length: 1500, breadth: 100 } });
-  rescaleScore(1500);
+  rescaleScore({ scoreWidth: 1500, drawn: { start: -500, length: 1500, breadth: 100 } });
   checkCueTriggers();
   expect(heardSince(() => play(801))).toEqual(["a"]);
 });
@@ -356,11 +355,11 @@ test("whoever fails keeps none of the cues from firing, ending and returning to 
   vi.restoreAllMocks();
 });
 
-test("what a late frame meets is told with the places where it is drawn, also after a delay", async () => {
-  const places: number[] = [];
-  defineCue("cueMidi", { fire: () => places.push(thisMoment().elapsedTime) });
+test("what a late frame meets is told by its own name, also after a delay", async () => {
+  const told: unknown[] = [];
+  defineCue("cueMidi", { fire: () => told.push(thisMoment().event) });
   await openScore(cue("a", 100, 20, "midi(note:60)") + cue("b", 200, 20, "midi(note:61, tdelay:0.01)"));
-  transport.duration = 10_000;
   play(50, 340);
-  await expect.poll(() => places.map(Math.round)).toEqual([1000, 2010]);
+  const [first, second] = [{ cue: "a cueMidi" }, { cue: "b cueMidi", step: ">waited" }];
+  await expect.poll(() => told).toMatchObject([first, second]);
 });

@@ -1,7 +1,5 @@
-import { scoreTimeAt } from "../../common/scoreTime.ts";
 import { noteSkip } from "../core/answerRoom.ts";
 import { watchFrame } from "../core/frame.ts";
-import { during } from "../core/happening.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish, publishState } from "../core/pageGlobals.ts";
 import { isRendered } from "../score/isRendered.ts";
@@ -12,7 +10,7 @@ import { onProject } from "../state/projectLife.ts";
 import { transport } from "../state/transport.ts";
 import { isScoreView } from "../state/view.ts";
 import { asMet } from "../transport/jumps/ownWay.ts";
-import { hasPlayedHere, onRelocate, scoreSpan } from "../transport/jumps/relocate.ts";
+import { hasPlayedHere, onRelocate } from "../transport/jumps/relocate.ts";
 import { beginBefore } from "../transport/jumps/scoreStart.ts";
 import { isFrameSkipped } from "../transport/silentFrames.ts";
 import {
@@ -248,12 +246,8 @@ function overtake(entry: CueEntry): void {
 function fire(entry: CueEntry): void {
   const { ast, element, id } = entry;
   const complain = (error: unknown) => console.error(`[cue] ${id} failed:`, error);
-  const x = meetingPlaceOf(entry);
-  const place = x === null ? undefined : scoreTimeAt(x, scoreSpan());
   try {
-    const work = during({ place: place ?? null }, () =>
-      asMet(nameOfCue(entry), () => fireCue(ast, { element })),
-    );
+    const work = asMet(nameOfCue(entry), () => fireCue(ast, { element }));
     if (work instanceof Promise) work.catch(complain);
   } catch (error) {
     complain(error);

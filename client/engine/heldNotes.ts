@@ -1,4 +1,5 @@
-import { later } from "../core/happening.ts";
+import { stepOf } from "../../common/scoreEvent.ts";
+import { during, happening, later } from "../core/happening.ts";
 import { callOff, runAfter } from "../core/runAfter.ts";
 import { isCorrection, onRelocate } from "../transport/jumps/relocate.ts";
 import { onStopped } from "./stopCue.ts";
@@ -8,9 +9,15 @@ const ends = new Set<() => void>();
 /** What ends those that last until another cue does, by the name that both cues give the note. */
 const lasting = new Map<string, () => void>();
 
+/** By this, the room tells the end of a note from its beginning. */
+function endOf(end: () => void, seconds = 0): () => void {
+  const { event } = happening();
+  return during({ event: event && stepOf(event, "end") }, () => later(end, seconds));
+}
+
 /** Ends a note after its seconds, or earlier: nobody plays on where it began, or everything is stopped. */
 export function holdNote(seconds: number, end: () => void): void {
-  const endThere = later(end, seconds);
+  const endThere = endOf(end, seconds);
   const finish = () => {
     callOff(timer);
     if (ends.delete(finish)) endThere();
@@ -21,7 +28,7 @@ export function holdNote(seconds: number, end: () => void): void {
 
 /** Holds a note until `noteEnded`, which another cue says, or until nobody plays on where it began. */
 export function keepNote(name: string, end: () => void): void {
-  lasting.set(name, later(end, 0));
+  lasting.set(name, endOf(end));
 }
 
 export function noteEnded(name: string): void {

@@ -22,8 +22,9 @@ export function scoreTimeOf(element: Element): number | undefined {
  * was met backwards: where the room is by now says nothing about that.
  */
 export function metPlaceOf(element: Element): number | null {
-  const { place } = happening();
-  return transport.speedMultiplier > 0 && place === scoreTimeOf(element) ? place : null;
+  const { event } = happening();
+  const isMetNow = event !== null && event.step === undefined && transport.speedMultiplier > 0;
+  return isMetNow ? (scoreTimeOf(element) ?? null) : null;
 }
 
 /** A page that is further from the room has met the element on a way of its own. */

@@ -7,6 +7,7 @@ import { onProject } from "../state/projectLife.ts";
 import { boxOf } from "./boxes/boxOf.ts";
 import { keepReferencesApart } from "./drawing/ownIds.ts";
 import { prepareDrawing } from "./drawing/prepareDrawing.ts";
+import { sourceOf } from "./drawingSource.ts";
 import { fittedHeight, onTurned } from "./heldUpright.ts";
 import { chooseScoreShape, type ScoreShape, type ScrollDirection } from "./scoreShape.ts";
 
@@ -74,7 +75,9 @@ function lengthOf(drawing: SVGSVGElement, { scrollMode, scoreWidth }: ScoreShape
   if (!width || !height) return { scoreWidth, drawn: null };
   const isDown = scrollMode === "vertical";
   const [start, length, breadth] = isDown ? [y, height, width] : [x, width, height];
-  return { scoreWidth, drawn: { start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
+  // One that waits will take the place of the one on the screen.
+  const file = (sourceOf(drawing) ?? sourceOf(scoreDrawing()))?.file;
+  return { scoreWidth, drawn: { file, start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
 }
 
 const MOST_PLACES = 50;

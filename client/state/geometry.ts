@@ -1,6 +1,8 @@
 import { type DrawnPage, type DrawnScore, pageAround } from "../../common/drawnScore.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
+import { isTransportIsolated } from "../core/room.ts";
+import { onOtherProject } from "./piece.ts";
 
 /** The mounted score's shape, and how large this screen shows it. */
 export interface GeometryState {
@@ -41,26 +43,33 @@ export const geometry: GeometryState = {
   scoreZoomPan: 0,
 };
 
+const NOTHING: DrawnScore = { scoreWidth: 0, drawn: null };
+
 /** How long the mounted score is in its own drawing, by which the room finds out how long the piece is. */
-let mounted: DrawnScore = { scoreWidth: 0, drawn: null };
-/** The drawing on whose page all places are measured: the mounted one, or the one that waits, once the room goes by that. */
-let measured = mounted;
+let mounted = NOTHING;
 /** That of a saved drawing that waits until the one on the screen can make way; null without one. */
 let awaited: DrawnScore | null = null;
+/** The drawing on whose page all places are measured: the one by which the room goes, be it a former one or still to come. */
+let measured = NOTHING;
 export const getDrawnScore = () => awaited ?? mounted;
 export const getMeasuredScore = (): DrawnScore => ({ ...measured, scoreWidth: referenceWidth() });
 
+/** Of a drawing that was just saved, the room says when it goes by that. Whoever plays alone does so at once. */
 export function measureScore(length: DrawnScore): void {
+  const isSaved = measured.drawn !== null && measured.drawn.file === length.drawn?.file;
+  const isAsBefore = !isSaved || isTransportIsolated() || sizeIn(measured) === sizeIn(length);
   mounted = length;
-  measured = length;
   awaited = null;
-  geometry.scoreWidth = length.scoreWidth;
+  if (isAsBefore) measured = length;
+  else layOn(pageOf(measured));
+  geometry.scoreWidth = measured.scoreWidth;
   geometry.remoteScoreWidth = null;
 }
 
 /** For a project that opens, and may have pages alone. */
 export function forgetScore(): void {
-  measureScore({ scoreWidth: 0, drawn: null });
+  mounted = NOTHING;
+  awaited = null;
   Object.assign(geometry, NO_SCORE);
 }
 
@@ -71,16 +80,13 @@ const sizeIn = ({ scoreWidth, drawn }: DrawnScore) =>
   `${[scoreWidth, drawn?.start, drawn?.length, drawn?.breadth]}`;
 
 /**
- * A drawing of another length is about to be shown here. All goes by that from now on, as on the other screens: the shapes
- * of the present drawing lie on its page, where they are drawn in it. Without a length, the one on the screen is as its file
- * is again.
+ * A drawing of another length is about to be shown here. The room hears of it now: all screens go by it together. Without
+ * a length, the one on the screen is as its file is again.
  */
 export function awaitScore(length = mounted): void {
   if (sizeIn(length) === sizeIn(getDrawnScore())) return;
   awaited = length;
   awaiting.tell();
-  // The room has no other length to tell of then.
-  if (length.scoreWidth === geometry.scoreWidth) rescaleScore(length.scoreWidth);
 }
 
 /** The score on this page; null without one. */
@@ -99,18 +105,23 @@ const rescaling = makeListeners<[factor: number, shift: number]>("[score] A plac
 export const onRescaled = rescaling.add;
 
 /**
- * Measures the score on screen as the room does. Parts of one piece can be drawn to different lengths; the room
- * counts in the units that most of them have.
+ * Measures the score on screen as the room does: on the page of the drawing by which that goes, as it lies around the shapes
+ * that are shown here. Parts of one piece can be drawn to different lengths; the room counts in the units that most of them
+ * have. Answers whether that is another measure.
  */
-export function rescaleScore(scoreWidth: number): void {
-  const [former, page] = [pageOf(measured), pageOf(awaited ?? mounted)];
+export function rescaleScore({ scoreWidth, drawn }: DrawnScore): boolean {
+  const isOtherPart = mounted.drawn !== null && mounted.drawn.file !== drawn?.file;
+  const next = { scoreWidth, drawn: isOtherPart ? mounted.drawn : drawn };
+  if (sizeIn(next) === sizeIn(getMeasuredScore())) return false;
+  const [former, page] = [pageOf(measured), pageOf(next)];
   const formerUnit = geometry.scoreWidth / former.length;
-  measured = awaited ?? mounted;
+  measured = next;
   geometry.scoreWidth = scoreWidth;
   if (page.start !== former.start || page.length !== former.length) layOn(page);
   const unit = scoreWidth / page.length;
   const [factor, shift] = [unit / formerUnit, (former.start - page.start) * unit];
   if (formerUnit > 0 && (factor !== 1 || shift !== 0)) rescaling.tell(factor, shift);
+  return true;
 }
 
 /** A drawing's page, as it lies around the mounted shapes. Where those are of another size in it, they keep their own. */
@@ -126,3 +137,6 @@ function layOn({ start, length }: DrawnPage): void {
 }
 
 publishFields(geometry, ...(Object.keys(geometry) as (keyof GeometryState)[]));
+onOtherProject(() => {
+  measured = NOTHING;
+});

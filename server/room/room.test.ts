@@ -600,6 +600,14 @@ describe("a room in use", () => {
     expect(state(pages[1])).toMatchObject({ scoreWidth: 2000, playheadX, elapsedTime: playheadX * 50 });
   });
 
+  test("takes up a save also while a phone sleeps, which still shows the drawing before", () => {
+    const [phone, ada] = [enterWith(tide), enterWith(tide)];
+    for (const { at = 0 } of phone.hears("sync")) phone.say("sync_seen", { at });
+    vi.advanceTimersByTime(3000);
+    ada.say("score_meta", { ...tide, scoreWidth: 2000 });
+    expect(state(ada)).toMatchObject({ scoreWidth: 2000 });
+  });
+
   test("keeps its share of the score when most pages measure another length", () => {
     const [ada, ben] = [enterWith(tide), enterWith({ ...tide, scoreWidth: 2000 })];
     ada.say("jump", { playheadX: 250, elapsedTime: 25_000 });

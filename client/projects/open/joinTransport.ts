@@ -2,7 +2,6 @@ import { restartFrameTime } from "../../core/frame.ts";
 import { onConnect, onMessage, send } from "../../core/room.ts";
 import { storage } from "../../core/storage.ts";
 import { keepUnheard } from "../../core/unheard.ts";
-import { sourceOf } from "../../score/drawingSource.ts";
 import { geometry, getDrawnScore, onAwaited, scoreDrawing } from "../../state/geometry.ts";
 import { onPreference } from "../../state/preferences.ts";
 import { project } from "../../state/project.ts";
@@ -65,7 +64,7 @@ export function tellScoreMeta(): void {
     renderedWidth: (scrollMode === "vertical" ? box.height : box.width) / (scoreZoom || 1),
     duration: transport.duration,
     reversed: scrollReversed,
-    drawn: drawn ? { file: sourceOf(svg)?.file ?? "", ...drawn } : undefined,
+    drawn: drawn ?? undefined,
   });
 }
 

@@ -4,7 +4,7 @@ import { restartFrameTime } from "../../core/frame.ts";
 import { publishState } from "../../core/pageGlobals.ts";
 import { onMessage } from "../../core/room.ts";
 import { onOtherProject } from "../../state/followedProject.ts";
-import { geometry, referenceWidth, rescaleScore } from "../../state/geometry.ts";
+import { geometry, rescaleScore } from "../../state/geometry.ts";
 import { ownTransport as transport } from "../../state/transport.ts";
 import { catchUp } from "../advance.ts";
 import { giveUpGlide } from "../gestures/glide.ts";
@@ -96,15 +96,12 @@ function momentOf(at: number | undefined): number {
   return Math.min(serverClock.toLocal(at ?? Number.NaN) ?? now, now);
 }
 
-function adoptScoreLength({ scoreWidth, duration, reversed }: RoomState): void {
+function adoptScoreLength({ scoreWidth, drawn, duration, reversed }: RoomState): void {
   // A window without the drawing learns from the room which way it runs.
   if (!geometry.scoreContainer) geometry.scrollReversed = reversed === true;
   // Until a page has measured the score, the room knows its name alone, and any length it tells is a guess.
   if (!scoreWidth || scoreWidth <= 0) return;
-  if (scoreWidth !== referenceWidth()) {
-    rescaleScore(scoreWidth);
-    forgetScoreSize();
-  }
+  if (rescaleScore({ scoreWidth, drawn: drawn ?? null })) forgetScoreSize();
   if (duration && duration > 0) setScoreDuration(duration);
 }
 

@@ -107,6 +107,24 @@ test("what the speaking page has skipped is heard from another one, once", () =>
   expect(heardOsc()).toEqual([1, 9]);
 });
 
+test("an event is known by its name, also where a save has put it elsewhere in the meantime", () => {
+  const pages = [openPage(), openPage()] as const;
+  const [ada, ben] = pages;
+  run([...pages], 4000);
+  const tell = (page: typeof ada, cue: string, elapsedTime: number) => {
+    const event = { way: "here", count: 0, cue };
+    const value = [cue, Math.random()];
+    page.say("osc_value", { addr: "/tick", args: value, at: performance.now(), elapsedTime, event });
+  };
+  tell(ben, "a", 0);
+  ada.overlookCues();
+  run([...pages], 1000);
+  tell(ada, "a", 5000);
+  for (const page of pages) tell(page, "b", 5000);
+  run([...pages], 1000);
+  expect(heardOsc()).toEqual(["a", "b"]);
+});
+
 test("while no page answers in time, what some have played is heard all the same", () => {
   const pages = [openPage(), openPage(), openPage()] as const;
   run([...pages], 4000);

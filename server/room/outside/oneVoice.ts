@@ -1,3 +1,4 @@
+import { isSameEvent as isNamedAlike, type ScoreEvent } from "../../../common/scoreEvent.ts";
 import { isAwake } from "../people/attention.ts";
 import type { Member } from "../people/company.ts";
 
@@ -12,6 +13,8 @@ export interface Told {
   readonly at: number;
   /** Where in the score that page was then, in ms of score time. */
   readonly elapsedTime?: number | undefined;
+  /** What has begun it, on every page. */
+  readonly event?: ScoreEvent | undefined;
   /** The room was elsewhere in the score then: only a source that tells it, too, lets it be heard. */
   readonly isAstray?: boolean | undefined;
   /** Lets it be heard. */
@@ -25,11 +28,12 @@ interface Event extends Omit<Told, "from" | "speak"> {
   state: "waits" | "heard" | "stray";
 }
 
-/** A page may be this far behind another one, but both meet a cue at the same place, to within a frame. */
+/** A page may be this far behind another one. */
 const MEMORY_MS = 2000;
 const MOST_EVENTS = 1000;
+/** What bears no name happens at the same place on all pages, to within a frame. */
 const SAME_PLACE_MS = 150;
-/** In a very slow frame, a page meets several cues at once. What they say tells them apart. */
+/** In a very slow frame, a page may say several things at once. Their words tell them apart. */
 const SAME_WORDS_MS = 800;
 /** What an awake source has not told by then happened on a page that was out of step, unless the source has skipped it. */
 const STRAY_MS = 500;
@@ -83,11 +87,12 @@ export function speakWithOneVoice(source: () => Member | null) {
   return { hear, settle };
 }
 
-type Words = Pick<Told, "subject" | "text" | "at" | "elapsedTime">;
+type Words = Pick<Told, "subject" | "text" | "at" | "elapsedTime" | "event">;
 
 function isSameEvent(told: Words, event: Words): boolean {
   if (told.subject !== event.subject || Math.abs(told.at - event.at) >= MEMORY_MS) return false;
-  return distance(told, event) < (told.text === event.text ? SAME_WORDS_MS : SAME_PLACE_MS);
+  const isNear = distance(told, event) < (told.text === event.text ? SAME_WORDS_MS : SAME_PLACE_MS);
+  return isNamedAlike(told.event, event.event) ?? isNear;
 }
 
 /** Of two events that may be meant, first the one with the same words, then the nearest. */

@@ -50,9 +50,9 @@ export function speakOutside(
       const { address: subject, args } = packet;
       if (message.own || sentByOneOnly.includes(message.type)) speak();
       else if (message.at !== undefined) {
-        const { at, elapsedTime } = message;
+        const { at, elapsedTime, event } = message;
         const isAstray = elapsedTime !== undefined && !isAbout(elapsedTime, at);
-        oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, isAstray, speak });
+        oscVoice.hear({ from, subject, text: args.join(), at, elapsedTime, event, isAstray, speak });
       } else if (from === leadership.oscSource()) speak();
     },
 
@@ -60,10 +60,10 @@ export function speakOutside(
       const speak = () => play(message, message.own ? from : null);
       if (message.own) speak();
       else if (message.at !== undefined) {
-        const { ch, note, gate, at, elapsedTime } = message;
+        const { ch, note, gate, at, elapsedTime, event } = message;
         const subject = `${ch} ${gate ? "on" : "off"}`;
         const isAstray = elapsedTime !== undefined && !isAbout(elapsedTime, at);
-        noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, isAstray, speak });
+        noteVoice.hear({ from, subject, text: String(note), at, elapsedTime, event, isAstray, speak });
       } else if (from === leadership.noteSource()) speak();
     },
 

@@ -54,10 +54,9 @@ export function agreedShape(present: ScoreShape, reports: readonly Message<"scor
 }
 
 /**
- * Where a place of the score is after it was measured anew: at the same shapes of a drawing that was saved, and as far on
- * the way in another part, which tells the same music in another length. World units.
+ * Where a place of the score is after it was measured anew, in world units; null where it runs the other way now, and only
+ * its share of the way counts.
  */
 export function placeAfter(x: number, before: ScoreShape, now: ScoreShape): number | null {
-  const isSaved = before.drawn?.file === now.drawn?.file && before.reversed === now.reversed;
-  return isSaved ? sameShapes(x, before, now) : null;
+  return before.reversed === now.reversed ? sameShapes(x, before, now) : null;
 }
