@@ -2,8 +2,8 @@ import { meetCue } from "../../animation/course.ts";
 import { onCueCheck } from "../../engine/checkCueTriggers.ts";
 import { unwindsWithPlayhead } from "../../engine/crossing.ts";
 import { edgesOf } from "../../engine/cuePlaces.ts";
+import { hasCondition } from "../../engine/passedCues.ts";
 import { hasNotBegun } from "../../engine/waitingCues.ts";
-import { cueParameter } from "../../parser/cueParameter.ts";
 import { isOnScore, passageOf } from "../../score/worldCoords.ts";
 import { type CueEntry, cueState } from "../../state/cueState.ts";
 import { geometry, referenceWidth } from "../../state/geometry.ts";
@@ -93,7 +93,7 @@ function isWithoutEffect(fade: Fade): boolean {
 }
 
 /** Only who has played it knows whether its condition was met. */
-const isConditional = ({ cue }: Fade) => unwindsWithPlayhead(cue) && cueParameter(cue, "if") !== undefined;
+const isConditional = ({ cue }: Fade) => unwindsWithPlayhead(cue) && hasCondition(cue);
 
 /** Those by which elements look as they do, because a condition was met. */
 export const conditionalLooks = (): readonly Fade[] =>
@@ -149,7 +149,7 @@ function wait(fade: Fade): void {
  */
 function settle({ fade, ahead }: OrderedFade): void {
   const { target, cue, cfg } = fade;
-  const isByPlayhead = unwindsWithPlayhead(cue) && cueParameter(cue, "if") === undefined;
+  const isByPlayhead = unwindsWithPlayhead(cue) && !hasCondition(cue);
   if (!cfg.startsWithScore && !isByPlayhead) return;
   const shown = fadeOn(target);
   if (shown) endFade(shown);
