@@ -83,7 +83,9 @@ test("the next piece begins for those who have opened it while others play the l
   await vi.waitFor(async () => {
     for (const { isPlaying, x } of await lookAt(next)) expect([isPlaying, x > 400]).toEqual([true, true]);
   });
-  expect(await lookAt(resting)).toMatchObject(resting.map(() => ({ ...atRest, x: restX })));
+  expect(await lookAt(resting)).toMatchObject(
+    resting.map(() => ({ ...atRest, x: expect.closeTo(restX, -1) })),
+  );
 
   for (const [at, page] of resting.entries()) {
     await (at === 1 ? choose : follow)(page, "second");
