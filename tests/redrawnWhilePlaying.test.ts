@@ -99,6 +99,16 @@ test("whoever opens the new drawing first stays with those who still fetch it", 
     .toBeCloseTo(0, -2);
 });
 
+test("whoever has left the room goes on to the bars that were added", async () => {
+  await writeProject(stage.projectsDir, "piece", { "score.svg": score(3000) });
+  const page = await enter();
+  await page.click("#ws-toggle-button");
+  await save(score(6000));
+  await comes(page, "0 0 6000 800");
+  await goTo(page, "at50");
+  await expect.poll(() => shapeAtPlayhead(page)).toBeCloseTo(5004.5, -1);
+});
+
 test("a page that has grown in both directions leaves the playhead at its shapes", async () => {
   await writeProject(stage.projectsDir, "piece", { "score.svg": score(6000) });
   const page = await enter();

@@ -109,6 +109,9 @@ export function isolateFromTransport(on: boolean): void {
 
 export const isTransportIsolated = (): boolean => transportIsolated;
 
+/** Whether the room can say how this page's transport is to go. */
+export const hearsTransport = (): boolean => isConnected() && !transportIsolated;
+
 /** Takes one frame of the connection to the handlers of its type. */
 export function handleSocketMessage(text: string): void {
   const reading = readMessage(text);

@@ -1,7 +1,7 @@
 import { type DrawnPage, type DrawnScore, pageAround } from "../../common/drawnScore.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publishFields } from "../core/pageGlobals.ts";
-import { isTransportIsolated } from "../core/room.ts";
+import { hearsTransport } from "../core/room.ts";
 import { onOtherProject } from "./piece.ts";
 
 /** The mounted score's shape, and how large this screen shows it. */
@@ -57,7 +57,7 @@ export const getMeasuredScore = (): DrawnScore => ({ ...measured, scoreWidth: re
 /** Of a drawing that was just saved, the room says when it goes by that. Whoever plays alone does so at once. */
 export function measureScore(length: DrawnScore): void {
   const isSaved = measured.drawn !== null && measured.drawn.file === length.drawn?.file;
-  const isAsBefore = !isSaved || isTransportIsolated() || sizeIn(measured) === sizeIn(length);
+  const isAsBefore = !isSaved || !hearsTransport() || sizeIn(measured) === sizeIn(length);
   mounted = length;
   awaited = null;
   if (isAsBefore) measured = length;
