@@ -9,6 +9,8 @@ export interface DrawnPage {
 interface DrawnSpan extends DrawnPage {
   /** Parts may be drawings of their own, which tell the same music in other lengths. */
   readonly file?: string | undefined;
+  /** When it was saved, in ms since the epoch. */
+  readonly saved?: number | undefined;
   /** Across the scroll axis. */
   readonly breadth: number;
   /** Where its first shapes begin along the scroll axis. */

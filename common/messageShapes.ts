@@ -62,6 +62,8 @@ const countdown = open({
 /** A score file, as it counts along and across the scroll axis. */
 export const drawnScore = open({
   file: v.optional(text),
+  /** In ms since the epoch. */
+  saved: v.optional(instant),
   start: number,
   length: size,
   breadth: size,

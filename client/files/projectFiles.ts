@@ -6,6 +6,8 @@ export interface ProjectFile {
   readonly text: string;
   /** Which save of the file this is; null when it comes from a folder on this machine. */
   readonly version: string | null;
+  /** When that was, in ms since the epoch, as far as the server says so. */
+  readonly saved?: number | undefined;
 }
 
 /** A project that the server holds too is read from there: that copy is the one everybody else sees. */
@@ -33,7 +35,7 @@ export async function readProjectFile(file: string): Promise<ProjectFile> {
   const path = servedAddress(file);
   const response = await fetch(path);
   if (!response.ok) throw new Error(`Failed to load ${path}`);
-  return { text: await textOf(response), version: versionOf(response) };
+  return { text: await textOf(response), version: versionOf(response), saved: savedAt(response) };
 }
 
 function servedAddress(file: string): string {
@@ -56,6 +58,10 @@ export async function reachFile(address: string): Promise<string> {
 function isOpenHere(): boolean {
   return localProjectFS.isActiveForProject(project.currentProject ?? "");
 }
+
+/** In ms since the epoch, to the second. */
+export const savedAt = ({ headers }: Response): number | undefined =>
+  Date.parse(headers.get("Last-Modified") ?? "") || undefined;
 
 /** Tells one save of a file from the next, also within one second; null when the server does not say. */
 export function versionOf({ ok, headers }: Response): string | null {

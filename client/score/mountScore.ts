@@ -75,9 +75,8 @@ function lengthOf(drawing: SVGSVGElement, { scrollMode, scoreWidth }: ScoreShape
   if (!width || !height) return { scoreWidth, drawn: null };
   const isDown = scrollMode === "vertical";
   const [start, length, breadth] = isDown ? [y, height, width] : [x, width, height];
-  // One that waits will take the place of the one on the screen.
-  const file = (sourceOf(drawing) ?? sourceOf(scoreDrawing()))?.file;
-  return { scoreWidth, drawn: { file, start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
+  const { file, saved } = sourceOf(drawing) ?? {};
+  return { scoreWidth, drawn: { file, saved, start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
 }
 
 const MOST_PLACES = 50;

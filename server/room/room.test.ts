@@ -600,12 +600,24 @@ describe("a room in use", () => {
     expect(state(pages[1])).toMatchObject({ scoreWidth: 2000, playheadX, elapsedTime: playheadX * 50 });
   });
 
-  test("takes up a save also while a phone sleeps, which still shows the drawing before", () => {
-    const [phone, ada] = [enterWith(tide), enterWith(tide)];
-    for (const { at = 0 } of phone.hears("sync")) phone.say("sync_seen", { at });
-    vi.advanceTimersByTime(3000);
-    ada.say("score_meta", { ...tide, scoreWidth: 2000 });
+  test("goes by the last save as soon as one page has read it, whoever comes back with the one before", () => {
+    const save = (scoreWidth: number, saved: number) => ({
+      ...tide,
+      scoreWidth,
+      drawn: { file: "score.svg", saved, start: 0, length: scoreWidth, breadth: 200 },
+    });
+    const [ada, ...phones] = [
+      enterWith(save(1000, 1)),
+      enterWith(save(1000, 1)),
+      enterWith(save(1000, 1)),
+    ] as const;
+    ada.say("score_meta", save(2000, 2));
+    expect(state(ada)).toMatchObject({ scoreWidth: 2000, drawn: { saved: 2 } });
+    for (const phone of phones) phone.leave();
+    for (const _ of phones) enterWith(save(1000, 1));
     expect(state(ada)).toMatchObject({ scoreWidth: 2000 });
+    ada.say("score_meta", save(1000, 3));
+    expect(state(ada)).toMatchObject({ scoreWidth: 1000 });
   });
 
   test("keeps its share of the score when most pages measure another length", () => {

@@ -143,11 +143,11 @@ async function prepareProject(name: string, resetOnLoad: boolean): Promise<void>
 async function openScore(file: string, wish: ScrollDirection): Promise<void> {
   const container = document.getElementById("scoreContainer");
   if (!container) throw new Error("Could not find #scoreContainer in the DOM.");
-  const { text, version } = await readProjectFile(file);
+  const { text, version, saved } = await readProjectFile(file);
   // Also a drawing that turns out to be damaged: its composer mends it, and every screen shows it.
   watchForSaves(file, version);
   const drawing = parseScore(text);
-  noteSource(drawing, { file, text });
+  noteSource(drawing, { file, text, saved });
   warnOfReservedIds(drawing);
   forgetScoreSize();
   const svg = mountScore(container, drawing);

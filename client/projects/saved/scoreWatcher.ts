@@ -1,7 +1,7 @@
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
-import { addressOfFile, versionOf } from "../../files/projectFiles.ts";
+import { addressOfFile, savedAt, versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
-import { sourceOf } from "../../score/drawingSource.ts";
+import { noteSource, sourceOf } from "../../score/drawingSource.ts";
 import { lengthAsScore } from "../../score/mountScore.ts";
 import { parseScore } from "../../score/parseScore.ts";
 import { awaitScore, scoreDrawing } from "../../state/geometry.ts";
@@ -170,9 +170,11 @@ async function isAsShown(url: string, shown: Element | null, signal: AbortSignal
 
 /** Whether the browser can show the drawing, asked before the one on the screen makes way for it. */
 async function isWhole(address: string, shown: Element | null): Promise<boolean> {
-  const text = await textOf(await fetch(address));
+  const answer = await fetch(address);
+  const text = await textOf(answer);
   try {
     const drawing = parseScore(text);
+    noteSource(drawing, { file: sourceOf(shown)?.file ?? "", text, saved: savedAt(answer) });
     const length = lengthAsScore(drawing);
     // One that says nothing of its size is measured once it is on the screen.
     if (shown === scoreDrawing() && length.drawn) awaitScore(length);

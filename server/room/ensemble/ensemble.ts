@@ -82,12 +82,8 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     return hasEnded(transport.current(), now) || lastHere < moment + (waking ? HICCUP_MS : ONE_FAULT_MS);
   }
 
-  /** A page that sleeps, as on a locked phone, takes up no save: where others do, it holds nobody back. */
-  function measure(teller?: Member): void {
-    const counts = (member: Member) => member === teller || isAwake(member.attention, performance.now());
-    const reports = [...company.members].flatMap((member) =>
-      member.score?.project === project && counts(member) ? member.score : [],
-    );
+  function measure(): void {
+    const reports = [...company.members].flatMap(({ score }) => (score?.project === project ? score : []));
     const before = shape;
     shape = agreedShape(before, reports);
     const isRedrawn = !isDeepStrictEqual({ ...shape, renderedWidth: before.renderedWidth }, before);

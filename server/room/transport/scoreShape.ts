@@ -19,8 +19,22 @@ export const unmeasured: ScoreShape = {
   drawn: null,
 };
 
+type Report = Message<"score_meta">;
+
+/** A page that shows an earlier save lays the page of the last one around its shapes. */
+function asLastSaved(report: Report, reports: readonly Report[]): Report {
+  const savedAt = ({ drawn }: Report) => drawn?.saved ?? 0;
+  const saves = reports.filter(({ drawn }) => drawn && drawn.file === report.drawn?.file);
+  const { scoreWidth, drawn } = saves.reduce(
+    (last, save) => (savedAt(save) > savedAt(last) ? save : last),
+    report,
+  );
+  return { ...report, scoreWidth, drawn };
+}
+
 /** Each measure as most pages report it. A length of 0 comes from a score that is not drawn yet. */
-export function agreedShape(present: ScoreShape, reports: readonly Message<"score_meta">[]): ScoreShape {
+export function agreedShape(present: ScoreShape, told: readonly Report[]): ScoreShape {
+  const reports = told.map((report) => asLastSaved(report, told));
   const agree = <T extends number | null>(now: T, measures: readonly (number | null | undefined)[]) =>
     majority<number | T>(
       now,
