@@ -292,6 +292,18 @@ describe("a cue that all pages meet", () => {
     expect(state(ada)).toMatchObject({ isPlaying: false, playheadX: 100 });
   });
 
+  test("stops the room there, also when a device had come to it that had yet to hear of a pause", () => {
+    const { ada, ben, passage } = playText();
+    const stop = { playheadX: 102, elapsedTime: 10_200, event: { ...passage, cue: "stop" } };
+    ada.say("pause", {});
+    ben.say("pause", stop);
+    expect(state(ada)).toMatchObject({ isPlaying: false, playheadX: 100 });
+    ada.say("play", { playheadX: 100, elapsedTime: 10_000, passage });
+    vi.advanceTimersByTime(200);
+    ada.say("pause", stop);
+    expect(state(ben)).toMatchObject({ isPlaying: false, playheadX: 102 });
+  });
+
   test("turns the room once for each crossing, at the place where it was crossed", () => {
     const [ada, ben] = [enterWith(tide), enterWith(tide)];
     ada.say("play", { playheadX: 100, elapsedTime: 10_000 });

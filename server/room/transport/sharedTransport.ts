@@ -235,9 +235,10 @@ export function shareTransport(
       const now = performance.now();
       if (countdown && now - countdown.startedAt < STRAGGLER_MS) return;
       const isStanding = !transport.isPlaying && !countdown;
-      if ((isStanding && message.playheadX === undefined) || !isNewMove(arrival)) return;
-      // The score makes way for its pages: a device that was cut off may have played on beneath them.
-      if (isStanding && message.event) return;
+      // The score stops whoever plays. A device that has yet to hear that the room stands, or was cut off, may have played on
+      // to there; the others are still to come to it.
+      if (isStanding && (message.event || message.playheadX === undefined)) return;
+      if (!isNewMove(arrival)) return;
       if (endCountdown()) company.tellAll("dismiss_pause_countdown", {});
       let position = resolvePausedPosition(transport, message, now);
       if (hasJustMoved(message.playheadX, position)) {
