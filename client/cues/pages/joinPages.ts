@@ -5,6 +5,7 @@ import { tabStorage } from "../../core/storage.ts";
 import { pageView } from "../../state/pageView.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { isWayLeft } from "../../transport/jumps/ownWay.ts";
 import { runViewNav } from "../../transport/jumps/viewNav.ts";
 import { isOwnPageView, pageTurner } from "../../transport/pages/pages.ts";
 import { returnToScrollingScore } from "../../transport/pages/returnToScore.ts";
@@ -60,7 +61,10 @@ function showRoomPages(page: NonNullable<Message<"room_pages">["page"]>): void {
   if (page.sched && last?.at === page.sched.at && last.seed === page.sched.seed) return;
   const isOnThem = pageTurner.judge(plan) === "ignore";
   if (isOnThem && (!page.sched || pageTurner.current()?.local)) return;
-  during({ event: page.event ?? null }, () => runViewNav(() => void handlePageCue(plan, plan.sched)));
+  during({ event: page.event ?? null }, () => {
+    // The room has yet to hear where this performer has gone since.
+    if (!isWayLeft()) void runViewNav(() => handlePageCue(plan, plan.sched));
+  });
 }
 
 /** The server has been started anew and knows of no pages. */

@@ -11,11 +11,13 @@ import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { transport } from "../../state/transport.ts";
 import { passageNow } from "../../transport/jumps/ownWay.ts";
+import { relocate } from "../../transport/jumps/relocate.ts";
 import { returnToScrollingScore, turnPage } from "../../transport/pages/returnToScore.ts";
 import { setPlaying } from "../../transport/playState.ts";
 import { suppressCues } from "../../transport/silentFrames.ts";
 import "../timers/countdown.ts";
 import "./followViewNav.ts";
+import "./joinPages.ts";
 import "./navCue.ts";
 import { initPagePicker, updatePagePickerUI } from "./pagePicker.ts";
 
@@ -114,6 +116,21 @@ test("the room's pages open here, and the playhead does not open them again", as
   tell(10);
   play(90, 105);
   expect(pageView.pageState.mode).toBe("scroll");
+});
+
+test("the room's pages open for whoever joins it, not for who has just gone elsewhere from them", async () => {
+  const tell = (event: object) => {
+    const pattern = { type: "Literal", value: "b" };
+    const page = { kind: "page", pattern, onCompletion: null, sched: { seed: 2, at: 0 }, event };
+    handleSocketMessage(JSON.stringify({ type: "room_pages", project: "piece", at: 0, page, skips: [] }));
+  };
+  const met = () => ({ ...passageNow(), cue: "opens cuePage" });
+  const before = met();
+  relocate({ x: 50, cause: "mark" });
+  tell(before);
+  expect(pageView.pageState.mode).toBe("scroll");
+  tell(met());
+  await shows("b");
 });
 
 test.each<[string, object]>([
