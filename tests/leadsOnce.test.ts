@@ -83,3 +83,27 @@ test("a score that turns round rests once, also where somebody reloads as it pla
   expect(rests).toBe(1);
   listener.close();
 });
+
+test("a device that was led on alone, behind a line that hung, leads nobody on twice when it is back", async () => {
+  const cue = (x: number, text: string) => `<rect data-velmora="${text}" x="${x}" width="9" height="9"/>`;
+  const mark = (x: number, name: string) => `<text id="rehearsal_${name}" x="${x}" y="90">${name}</text>`;
+  const cues = `${cue(300, "stopwatch(dur:1, next:'nav(scroll@B)')")}${cue(2300, "text(cycle:[soft], dur:1, next:'nav(scroll@C)')")}`;
+  const score = drawing(6000, 100, `${cues}${mark(2000, "B")}${mark(4000, "C")}`);
+  await writeProject(stage.projectsDir, "hung", { "score.svg": score }, { duration_minutes: 1 });
+  const cable = await stage.layCable();
+  const far = await stage.enter("?project=hung", { port: cable.port });
+  const near = await stage.enter("?project=hung");
+  for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  const jumps: number[] = [];
+  const listener = listen("hung", (message) => {
+    if (message.type === "jump") jumps.push(Math.round(message.playheadX));
+  });
+  await near.click("#toggle-button");
+  await near.waitForFunction("playheadX > 250");
+  cable.hold();
+  await near.waitForFunction("playheadX > 2100");
+  cable.mend();
+  for (const page of [far, near]) await page.waitForFunction("isPlaying && playheadX > 4100");
+  expect(jumps).toEqual([2000, 4000]);
+  listener.close();
+});

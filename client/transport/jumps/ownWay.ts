@@ -61,9 +61,13 @@ export function byHand<Result>(act: () => Result): Result {
 /** What this page has begun, and others perhaps as well: nobody knows it again, but where somebody has left the way it is over. */
 export const unnamedEvent = (): ScoreEvent => ({ ...passage, cue: "" });
 
-/** The score has led on by itself, or turned round: its cues may be met anew. */
+/**
+ * The score has led on by itself, or turned round: its cues may be met anew. Where a page goes without the others is no
+ * passage of theirs, by whose count it would speak another language than they do when it is back.
+ */
 export function beginPassage(): void {
-  passage = { ...passage, count: passage.count + 1 };
+  if (isLed()) passage = { ...passage, count: passage.count + 1 };
+  else done = [];
 }
 
 /** The score has been taken elsewhere since that began which happens now. */
