@@ -95,7 +95,7 @@ export function makeRelay(room: RoomParts): Relay {
     score_meta({ message, from }) {
       from.score = message;
       ensembles.rejoin(from, message.project);
-      ensembles.of(from).measure();
+      ensembles.of(from).measure(from);
     },
     reset_project_state: ({ message, from }) => ensembles.openAfter(from, message),
     get_repeat_state: among(({ project, transport }, { from }) =>

@@ -632,6 +632,31 @@ describe("a room in use", () => {
     expect(state(ada)).toMatchObject({ scoreWidth: 1000 });
   });
 
+  test("stays in new bars while who has read them reloads, and takes up a new length, whoever sleeps", () => {
+    const save = (scoreWidth: number, saved: number, duration = 100_000) => ({
+      ...tide,
+      scoreWidth,
+      duration,
+      drawn: { file: "score.svg", saved, start: 0, length: scoreWidth, breadth: 200 },
+    });
+    const [ada, tablet, ...phones] = [
+      enterWith(save(1000, 1)),
+      enterWith(save(1000, 1)),
+      enterWith(save(1000, 1)),
+      enterWith(save(1000, 1)),
+    ] as const;
+    for (const phone of phones) for (const { at = 0 } of phone.hears("sync")) phone.say("sync_seen", { at });
+    vi.advanceTimersByTime(3000);
+    ada.say("score_meta", save(2000, 2));
+    ada.say("jump", { playheadX: 1800, elapsedTime: 90_000 });
+    ada.leave();
+    expect(state(tablet)).toMatchObject({ scoreWidth: 2000, playheadX: 1800 });
+    const back = enterWith(save(2000, 2));
+    expect(state(back)).toMatchObject({ scoreWidth: 2000, playheadX: 1800 });
+    for (const page of [back, tablet]) page.say("score_meta", save(2000, 2, 50_000));
+    expect(state(back)).toMatchObject({ duration: 50_000 });
+  });
+
   test("keeps its share of the score when most pages measure another length", () => {
     const [ada, ben] = [enterWith(tide), enterWith({ ...tide, scoreWidth: 2000 })];
     ada.say("jump", { playheadX: 250, elapsedTime: 25_000 });

@@ -82,8 +82,17 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     return hasEnded(transport.current(), now) || lastHere < moment + (waking ? HICCUP_MS : ONE_FAULT_MS);
   }
 
-  function measure(): void {
-    const reports = [...company.members].flatMap(({ score }) => (score?.project === project ? score : []));
+  /**
+   * Asked only when a page tells its score: one that comes or goes has changed none. A page that sleeps, as on a locked
+   * phone, takes up no change, and holds nobody back.
+   */
+  function measure(teller: Member): void {
+    const now = performance.now();
+    const reports = [...company.members].flatMap((member) =>
+      member.score?.project === project && (member === teller || isAwake(member.attention, now))
+        ? member.score
+        : [],
+    );
     const before = shape;
     shape = agreedShape(before, reports);
     const isRedrawn = !isDeepStrictEqual({ ...shape, renderedWidth: before.renderedWidth }, before);
@@ -149,7 +158,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     /** Takes in a member, who may come from another project. */
     enter(member: Member): void {
       company.add(member);
-      measure();
       greet(member);
       onRoles();
     },
@@ -177,7 +185,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       if (project !== null && member.project === project) lastLeft = performance.now();
       leadership.release(member);
       outside.endNotes(company.members.size === 0 ? "all" : member);
-      measure();
     },
 
     /** To be called a few times a second. */
