@@ -107,3 +107,25 @@ test("a device that was led on alone, behind a line that hung, leads nobody on t
   expect(jumps).toEqual([2000, 4000]);
   listener.close();
 });
+
+test("a score that leads elsewhere to wait there stands on every screen until somebody plays on", async () => {
+  const marks = `<text id="rehearsal_A" x="1000" y="90">A</text>`;
+  const cue = `<rect data-velmora="nav(scrollPaused@A)" x="200" width="2" height="9"/>`;
+  await writeProject(
+    stage.projectsDir,
+    "wait",
+    { "score.svg": drawing(6000, 100, marks + cue) },
+    { duration_minutes: 1 },
+  );
+  const pages = [await stage.enter("?project=wait"), await stage.enter("?project=wait")] as const;
+  for (const page of pages) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+  await pages[0].click("#toggle-button");
+  for (const page of pages) await page.waitForFunction("playheadX > 900");
+  // The room has spoken several times by then.
+  await pages[0].waitForTimeout(1000);
+  for (const page of pages) {
+    expect(await page.evaluate("[isPlaying, Math.round(playheadX / 10)]")).toEqual([false, 100]);
+  }
+  await pages[1].click("#toggle-button");
+  for (const page of pages) await page.waitForFunction("isPlaying && playheadX > 1100");
+});

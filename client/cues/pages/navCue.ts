@@ -1,3 +1,5 @@
+import { stepOf } from "../../../common/scoreEvent.ts";
+import { during, happening } from "../../core/happening.ts";
 import { isFiredByAll } from "../../engine/cueRegistry.ts";
 import { defineCue } from "../../engine/defineCue.ts";
 import { dispatchCue } from "../../engine/dispatchCue.ts";
@@ -23,7 +25,7 @@ function handleNavCue(cue: CueNav, { isOwnView = false, stood = false, isMet = f
     case "scroll":
     case "scrollPaused":
       if (!isOwnView) goTo(target, counted);
-      returnToScore(isOwnView, action === "scrollPaused");
+      afterJump(() => returnToScore(isOwnView, action === "scrollPaused"));
       break;
     case "jump":
       goTo(target, counted);
@@ -46,6 +48,12 @@ function pageOf({ action }: CueNav): PagePattern | null {
 
 function goTo(target: string | null, counted: CountedJump): void {
   if (target !== null) jumpToRehearsalMark(target, { fromCue: true, ...counted });
+}
+
+/** The jump has begun another passage, on which the cue's own event would be over. */
+function afterJump(act: () => void): void {
+  const { event } = happening();
+  during({ event: event && stepOf(event, "there") }, act);
 }
 
 function returnToScore(local: boolean, paused: boolean): void {
