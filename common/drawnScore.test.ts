@@ -21,6 +21,7 @@ test.each([
   ["its page alone has become twice as large", score(12_000, 0, 12_000, 1600, [0, 20, 500, 900, 7000]), 600],
   ["it says in millimetres how long it is", score(1587.5, 0, 6000, 800), 158.75],
   ["it was saved in millimetres", score(1587.5, 0, 1587.5, 211.667), 158.75],
+  ["its music was moved on the same page", score(6000, 0, 6000, 800, [200, 220, 700, 1100]), 600],
   ["its file says nothing of its size", { scoreWidth: 12_000, drawn: null }, 1200],
 ])("the same shapes are found in a drawing when %s", (_, now, x) => {
   expect(sameShapes(600, before, now)).toBeCloseTo(x);

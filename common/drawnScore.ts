@@ -55,9 +55,11 @@ function isScaled(before: DrawnSpan, now: DrawnSpan): boolean {
   return !isAlike(along, 1) && isAlike(along, across) && !hasSameShapes(before, now);
 }
 
-/** How far all shapes have gone by their numbers, as in a page that was made larger at its beginning. */
-function wayOf({ length, shapes: before = [] }: DrawnSpan, { shapes: now = [] }: DrawnSpan): number {
-  const { way, share } = commonWay(inRow(before), inRow(now), SAME * length);
+/** How far a page that was made larger at its beginning has moved all shapes by their numbers. */
+function wayOf(before: DrawnSpan, now: DrawnSpan): number {
+  if (now.length === before.length) return 0;
+  const [was, is] = [inRow(before.shapes ?? []), inRow(now.shapes ?? [])];
+  const { way, share } = commonWay(was, is, SAME * before.length);
   return share > MOST ? way.x : 0;
 }
 
