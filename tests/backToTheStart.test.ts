@@ -92,7 +92,9 @@ test("what the score hides on its way is there again at the start, and at the ne
   // A finger finds the way back to the buttons.
   const phone = pages[1]!;
   await vi.waitFor(async () => {
-    for (let tap = 0; tap < 2; tap++) await phone.touchscreen.tap(195, 800);
+    await phone.touchscreen.tap(195, 800);
+    await phone.waitForTimeout(100);
+    await phone.touchscreen.tap(195, 800);
     // On a busy machine, two taps may be too far apart.
     await phone.locator("#controls").waitFor({ timeout: 500 });
   }, SOON);
