@@ -84,29 +84,36 @@ test("a score that turns round rests once, also where somebody reloads as it pla
   listener.close();
 });
 
-test("a device that was led on alone, behind a line that hung, leads nobody on twice when it is back", async () => {
-  const cue = (x: number, text: string) => `<rect data-velmora="${text}" x="${x}" width="9" height="9"/>`;
-  const mark = (x: number, name: string) => `<text id="rehearsal_${name}" x="${x}" y="90">${name}</text>`;
-  const cues = `${cue(300, "stopwatch(dur:1, next:'nav(scroll@B)')")}${cue(2300, "text(cycle:[soft], dur:1, next:'nav(scroll@C)')")}`;
-  const score = drawing(6000, 100, `${cues}${mark(2000, "B")}${mark(4000, "C")}`);
-  await writeProject(stage.projectsDir, "hung", { "score.svg": score }, { duration_minutes: 1 });
-  const cable = await stage.layCable();
-  const far = await stage.enter("?project=hung", { port: cable.port });
-  const near = await stage.enter("?project=hung");
-  for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
-  const jumps: number[] = [];
-  const listener = listen("hung", (message) => {
-    if (message.type === "jump") jumps.push(Math.round(message.playheadX));
-  });
-  await near.click("#toggle-button");
-  await near.waitForFunction("playheadX > 250");
-  cable.hold();
-  await near.waitForFunction("playheadX > 2100");
-  cable.mend();
-  for (const page of [far, near]) await page.waitForFunction("isPlaying && playheadX > 4100");
-  expect(jumps).toEqual([2000, 4000]);
-  listener.close();
-});
+test.each([
+  ["before", 2100],
+  ["during", 2350],
+])(
+  "a device that was led on alone, behind a line that hung until %s a text, leads on with the others",
+  async (when, place) => {
+    const project = `hung ${when}`;
+    const cue = (x: number, text: string) => `<rect data-velmora="${text}" x="${x}" width="9" height="9"/>`;
+    const mark = (x: number, name: string) => `<text id="rehearsal_${name}" x="${x}" y="90">${name}</text>`;
+    const cues = `${cue(300, "stopwatch(dur:1, next:'nav(scroll@B)')")}${cue(2300, "text(cycle:[soft], dur:1, next:'nav(scroll@C)')")}`;
+    const score = drawing(6000, 100, `${cues}${mark(2000, "B")}${mark(4000, "C")}`);
+    await writeProject(stage.projectsDir, project, { "score.svg": score }, { duration_minutes: 1 });
+    const cable = await stage.layCable();
+    const far = await stage.enter(`?project=${project}`, { port: cable.port });
+    const near = await stage.enter(`?project=${project}`);
+    for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
+    const jumps: number[] = [];
+    const listener = listen(project, (message) => {
+      if (message.type === "jump") jumps.push(Math.round(message.playheadX));
+    });
+    await near.click("#toggle-button");
+    await near.waitForFunction("playheadX > 250");
+    cable.hold();
+    await near.waitForFunction((x) => Reflect.get(globalThis, "playheadX") > x, place);
+    cable.mend();
+    for (const page of [far, near]) await page.waitForFunction("isPlaying && playheadX > 4300");
+    expect(jumps).toEqual([2000, 4000]);
+    listener.close();
+  },
+);
 
 test("a score that leads elsewhere to wait there stands on every screen until somebody plays on", async () => {
   const marks = `<text id="rehearsal_A" x="1000" y="90">A</text>`;

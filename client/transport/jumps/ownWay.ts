@@ -61,13 +61,9 @@ export function byHand<Result>(act: () => Result): Result {
 /** What this page has begun, and others perhaps as well: nobody knows it again, but where somebody has left the way it is over. */
 export const unnamedEvent = (): ScoreEvent => ({ ...passage, cue: "" });
 
-/**
- * The score has led on by itself, or turned round: its cues may be met anew. Where a page goes without the others is no
- * passage of theirs, by whose count it would speak another language than they do when it is back.
- */
+/** The score has led on by itself, or turned round: its cues may be met anew. */
 export function beginPassage(): void {
-  if (isLed()) passage = { ...passage, count: passage.count + 1 };
-  else done = [];
+  passage = { ...passage, count: passage.count + 1 };
 }
 
 /** The score has been taken elsewhere since that began which happens now. */
