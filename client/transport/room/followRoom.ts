@@ -26,7 +26,7 @@ import { updateSpeedFromPosition } from "../speed/speed.ts";
 import { hearWordOf } from "../waking.ts";
 import { echoGuard, nameOfJump } from "./echoGuard.ts";
 import { awaitsReminder } from "./remindRoom.ts";
-import { hearRoom, hearRoomMove, noteRoom, roomPosition } from "./roomClock.ts";
+import { hasBeenAlone, hearRoom, hearRoomMove, roomPosition } from "./roomClock.ts";
 import { serverClock } from "./serverClock.ts";
 import { asOf } from "./tellRoom.ts";
 
@@ -63,7 +63,6 @@ function isUnderWay({
 
 function followSync(message: Message<"sync">): void {
   const { state, at, isInitialSync = false } = message;
-  const wasLed = noteRoom();
   if (!state) return;
   serverClock.updateTransport(state);
   const saidAt = momentOf(at);
@@ -78,8 +77,9 @@ function followSync(message: Message<"sync">): void {
 
   const guarded = echoGuard.isUp();
   if (state.isPlaying !== undefined) echoGuard.onRoomPlaying(state.isPlaying);
-  // Without the room, this page has counted alone, and goes with the others to where they have been since.
-  if (!guarded && state.passage) (wasLed && !isInitialSync ? followPassage : takePassage)(state.passage);
+  // What this page has counted alone, the others have not.
+  if (!guarded && state.passage)
+    (isInitialSync || hasBeenAlone() ? takePassage : followPassage)(state.passage);
   if (!guarded && state.isPlaying !== undefined) followPlayState(state.isPlaying);
   if (!guarded && !transport.isSeeking) followPosition(state, isInitialSync);
 }

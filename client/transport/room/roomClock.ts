@@ -1,5 +1,5 @@
 import { positionAt, scoreTimeAt } from "../../../common/scoreTime.ts";
-import { isTransportIsolated } from "../../core/room.ts";
+import { isTransportIsolated, onMessage } from "../../core/room.ts";
 import { transport } from "../../state/transport.ts";
 import { scoreSpan } from "../jumps/relocate.ts";
 import { serverClock } from "./serverClock.ts";
@@ -18,17 +18,14 @@ const LONGEST_SILENCE_MS = 1000;
 
 let lastWord: RoomWord | null = null;
 let heardAt = Number.NEGATIVE_INFINITY;
+let wasAlone = true;
 
 /** Whether the room says where this page is to go on. Else it finds its own way. */
 export const isLed = (now = performance.now()): boolean =>
   !isTransportIsolated() && now - heardAt <= LONGEST_SILENCE_MS;
 
-/** The room has spoken. Answers whether it has led this page until now. */
-export function noteRoom(): boolean {
-  const wasLed = isLed();
-  heardAt = performance.now();
-  return wasLed;
-}
+/** Whether this page went its own way before the room's last word. */
+export const hasBeenAlone = (): boolean => wasAlone;
 
 /**
  * What the room plays, as of now; null when it stands or speaks of another score. Answers whether the shared
@@ -71,3 +68,8 @@ export function roomPosition(now: number): number | null {
     lastWord.elapsedTime + (now - lastWord.saidAt) * lastWord.speedMultiplier;
   return positionAt(Math.min(Math.max(scoreMs, 0), transport.duration), scoreSpan()) ?? null;
 }
+
+onMessage("sync", () => {
+  wasAlone = !isLed();
+  heardAt = performance.now();
+});
