@@ -97,7 +97,7 @@ test("what the score hides on its way is there again at the start, and at the ne
     await phone.touchscreen.tap(195, 800);
     // On a busy machine, two taps may be too far apart.
     await phone.locator("#controls").waitFor({ timeout: 500 });
-  }, SOON);
+  });
   await phone.tap("#toggle-button");
   await phone.waitForTimeout(1500);
   await phone.tap("#rewind-to-zero-button");

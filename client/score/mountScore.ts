@@ -59,23 +59,28 @@ export function shapeScore(svg: SVGSVGElement, wish: ScrollDirection): void {
   if (drawn) svg.setAttribute("viewBox", `${drawn.x} ${drawn.y} ${drawn.width} ${drawn.height}`);
   geometry.scrollMode = shape.scrollMode;
   geometry.scrollReversed = shape.reversed;
-  measureScore(lengthOf(svg, shape));
+  measureScore(lengthOf(svg, shape, sourceOf(svg) ?? {}));
   applyWideScrollLayout();
 }
 
 /** How long a drawing would be as the score that is open here, in its own units. */
-export function lengthAsScore(drawing: SVGSVGElement): DrawnScore {
+export function lengthAsScore(drawing: SVGSVGElement, from: SavedFile): DrawnScore {
   const [width, height] = [drawing.getAttribute("width"), drawing.getAttribute("height")];
   const size = { width, height, viewBox: drawing.viewBox.baseVal, drawnWidth: 0, scrollDir: null };
-  return lengthOf(drawing, chooseScoreShape(size, geometry.scrollMode === "vertical" ? "ttb" : "ltr"));
+  return lengthOf(drawing, chooseScoreShape(size, geometry.scrollMode === "vertical" ? "ttb" : "ltr"), from);
 }
 
-function lengthOf(drawing: SVGSVGElement, { scrollMode, scoreWidth }: ScoreShape): DrawnScore {
+type SavedFile = Pick<NonNullable<DrawnScore["drawn"]>, "file" | "saved">;
+
+function lengthOf(
+  drawing: SVGSVGElement,
+  { scrollMode, scoreWidth }: ScoreShape,
+  { file, saved }: SavedFile,
+): DrawnScore {
   const { x = 0, y = 0, width = 0, height = 0 } = drawing.viewBox.baseVal ?? {};
   if (!width || !height) return { scoreWidth, drawn: null };
   const isDown = scrollMode === "vertical";
   const [start, length, breadth] = isDown ? [y, height, width] : [x, width, height];
-  const { file, saved } = sourceOf(drawing) ?? {};
   return { scoreWidth, drawn: { file, saved, start, length, breadth, shapes: firstPlaces(drawing, isDown) } };
 }
 

@@ -71,6 +71,8 @@ test("the next piece begins for those who have opened it while others play the l
     timeout: 15_000,
     interval: 100,
   });
+  // Each page says where it has met the pause, and the room's word on that is still under way.
+  await resting[0]!.waitForTimeout(1500);
   const [{ x: restX } = { x: 0 }] = await lookAt(resting);
 
   await Promise.all([follow(next[0]!, "second"), follow(next[1]!, "second"), choose(next[2]!, "second")]);
@@ -83,9 +85,7 @@ test("the next piece begins for those who have opened it while others play the l
   await vi.waitFor(async () => {
     for (const { isPlaying, x } of await lookAt(next)) expect([isPlaying, x > 400]).toEqual([true, true]);
   });
-  expect(await lookAt(resting)).toMatchObject(
-    resting.map(() => ({ ...atRest, x: expect.closeTo(restX, -1) })),
-  );
+  expect(await lookAt(resting)).toMatchObject(resting.map(() => ({ ...atRest, x: restX })));
 
   for (const [at, page] of resting.entries()) {
     await (at === 1 ? choose : follow)(page, "second");

@@ -1,7 +1,7 @@
 import { localFolderEvents, localProjectFS } from "../../files/localProjectFS.ts";
 import { addressOfFile, savedAt, versionOf } from "../../files/projectFiles.ts";
 import { textOf } from "../../files/textOf.ts";
-import { noteSource, sourceOf } from "../../score/drawingSource.ts";
+import { sourceOf } from "../../score/drawingSource.ts";
 import { lengthAsScore } from "../../score/mountScore.ts";
 import { parseScore } from "../../score/parseScore.ts";
 import { awaitScore, scoreDrawing } from "../../state/geometry.ts";
@@ -174,8 +174,7 @@ async function isWhole(address: string, shown: Element | null): Promise<boolean>
   const text = await textOf(answer);
   try {
     const drawing = parseScore(text);
-    noteSource(drawing, { file: sourceOf(shown)?.file ?? "", text, saved: savedAt(answer) });
-    const length = lengthAsScore(drawing);
+    const length = lengthAsScore(drawing, { file: sourceOf(shown)?.file, saved: savedAt(answer) });
     // One that says nothing of its size is measured once it is on the screen.
     if (shown === scoreDrawing() && length.drawn) awaitScore(length);
     return true;
