@@ -5,12 +5,10 @@ import { fileURLToPath } from "node:url";
 /** The program's own folder: the nearest one above this file, built or not, that says its version. */
 export const appFolder = findUpward(dirname(fileURLToPath(import.meta.url)));
 
+/** Of the build: an update may be here already that does not run yet, or cannot be built. */
 export function appVersion(folder = appFolder): string | undefined {
-  try {
-    return readFileSync(join(folder, "VERSION"), "utf8").trim();
-  } catch {
-    return undefined;
-  }
+  const file = ["dist/built-version", "VERSION"].map((name) => join(folder, name)).find(existsSync);
+  return file && readFileSync(file, "utf8").trim();
 }
 
 function findUpward(folder: string): string {

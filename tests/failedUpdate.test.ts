@@ -18,7 +18,7 @@ import { findFreePort } from "./stage.ts";
 
 const root = join(import.meta.dirname, "..");
 const copy = mkdtempSync(join(tmpdir(), "velmora-update-"));
-let server: ChildProcess | undefined;
+const servers: ChildProcess[] = [];
 
 /** An installation that has run, and what it needs. */
 beforeAll(() => {
@@ -36,24 +36,49 @@ beforeAll(() => {
   writeFileSync(join(modules, ".velmora-installed"), wanted.digest("hex"));
 });
 afterAll(async () => {
-  const ended = new Promise((resolve) => server?.on("exit", resolve));
-  if (server?.kill()) await ended;
+  for (const server of servers) {
+    const ended = new Promise((resolve) => server.on("exit", resolve));
+    if (server.kill()) await ended;
+  }
   rmSync(copy, { recursive: true, force: true, maxRetries: 5 });
 });
 
-test("after an update that cannot be built, the former version starts, and says why", async () => {
-  appendFileSync(join(copy, "client/system/app.ts"), "const mistake = ;\n");
+/** Starts the installation as it stands, and answers its port and what it said once it ran as it was before. */
+async function startAsBefore() {
   const port = await findFreePort();
-  const started = spawn(process.execPath, [join(copy, "tools/start.mjs"), "--osc-in-port", `${port}`], {
+  const server = spawn(process.execPath, [join(copy, "tools/start.mjs"), "--osc-in-port", `${port}`], {
     env: { ...process.env, VELMORA_PORT: `${port}`, XDG_CONFIG_HOME: copy, VELMORA_PROJECTS_DIR: copy },
   });
-  server = started;
+  servers.push(server);
   let said = "";
-  for (const stream of [started.stdout, started.stderr]) stream.on("data", (data) => (said += data));
+  for (const stream of [server.stdout, server.stderr]) stream.on("data", (data) => (said += data));
   await vi.waitFor(() => expect(said).toMatch("as it was before its update"), 60_000);
-  expect(said).toMatch("const mistake = ;");
+  return { port, said };
+}
+
+async function findProgram(port: number): Promise<string> {
   const page = await (await fetch(`http://127.0.0.1:${port}/`)).text();
   const [program] = /\/client\/chunks\/page-[^"]+/.exec(page) ?? [];
-  expect((await fetch(`http://127.0.0.1:${port}${program}`)).status).toBe(200);
+  return `http://127.0.0.1:${port}${program}`;
+}
+
+test("after an update that cannot be built, the former version starts, and says why", async () => {
+  const right = readFileSync(join(copy, "client/system/app.ts"));
+  appendFileSync(join(copy, "client/system/app.ts"), "const mistake = ;\n");
+  writeFileSync(join(copy, "VERSION"), "99.0.0\n");
+  // Of builds that were killed.
+  for (const left of ["dist-last", "dist-next-99999999-x"])
+    mkdirSync(join(copy, left, "public"), { recursive: true });
+  const { port, said } = await startAsBefore();
+  expect(said).toMatch("const mistake = ;");
+  expect((await fetch(await findProgram(port))).status).toBe(200);
+  const { version } = await (await fetch(`http://127.0.0.1:${port}/api/server-info`)).json();
+  expect(version).toBe(readFileSync(join(root, "VERSION"), "utf8").trim());
   expect(readdirSync(copy).filter((name) => name.startsWith("dist"))).toEqual(["dist"]);
+
+  // Its pages still load from there when the next update has come, and somebody starts another one.
+  writeFileSync(join(copy, "client/system/app.ts"), `${right}console.log("new");\n`);
+  const program = await findProgram(port);
+  expect((await startAsBefore()).said).toMatch(`on port ${port}, runs from the same folder`);
+  expect((await fetch(program)).status).toBe(200);
 });

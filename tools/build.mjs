@@ -15,16 +15,20 @@ import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { buildDocs } from "./buildDocs.mjs";
+import { endable } from "./endable.mjs";
+import { handOver } from "./handOver.mjs";
 import { refuseTooNew } from "./refuseTooNew.mjs";
+import { refuseBeneathServer } from "./running.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const dist = join(root, "dist");
-/**
- * Where a build grows, on the same disk. It takes the place of the last one when it is whole. Two servers that start at
- * once after an update both build.
- */
-const NEXT = `dist-next-${process.pid}`;
+/** Two servers that start at once after an update both build, and what the last build has left may be there for good. */
+const own = `${process.pid}-${Date.now().toString(36)}`;
+/** Where a build grows, on the same disk. It takes the place of the last one when it is whole. */
+const NEXT = `dist-next-${own}`;
 const next = join(root, NEXT);
+/** Where the last one is meanwhile. */
+const last = join(root, `dist-last-${own}`);
 const publicDir = join(next, "public");
 
 /** Project scripts import these at run time from "/client/NAME.js", each a door to the page's own instance. */
@@ -32,14 +36,17 @@ const SCRIPT_MODULES = JSON.parse(readFileSync(join(root, "client/scriptModules.
 
 const BROWSERS = ["chrome109", "firefox115", "safari16.4"];
 
-const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json"];
+const SOURCES = ["client", "common", "public", "server", "shell", "tools", "package-lock.json", "VERSION"];
 /** Names the sources of the build beside it. */
 const STAMP = "built-from";
+/** Tells which version it is (`server/appFolder.ts`). */
+const BUILT_VERSION = "built-version";
 
 /** Builds unless it stands already: a server that runs from the same folder keeps its files. */
 export async function ensureBuilt() {
   const stamp = join(dist, STAMP);
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === nameSources()) return;
+  await refuseBeneathServer();
   console.log("Building Velmora …");
   await build();
 }
@@ -63,42 +70,69 @@ function nameSources() {
 /** A build that fails leaves the last one as it was. */
 export async function build() {
   const sources = nameSources();
-  // Ctrl-C ends the process at once.
-  process.once("exit", () => remove(next));
+  clearUp();
+  process.once("exit", clearUp);
   try {
     await buildNext();
-    writeFileSync(join(next, STAMP), sources);
+    cpSync(join(root, "VERSION"), join(next, BUILT_VERSION));
     await putInPlace();
+    writeFileSync(join(dist, STAMP), sources);
+    handOver(dist);
   } finally {
-    remove(next);
+    clearUp();
   }
 }
 
 async function putInPlace() {
-  const last = join(root, "dist-last");
-  remove(last);
-  if (existsSync(dist)) await rename(dist, last);
+  if (existsSync(dist)) await move(dist, last);
   try {
-    await rename(next, dist);
+    await move(next, dist);
   } catch (error) {
-    if (existsSync(last)) await rename(last, dist);
+    remove(dist);
+    if (existsSync(last)) await move(last, dist);
     throw error;
   }
-  remove(last);
 }
 
-/** Windows refuses while a virus scanner looks into the folder. */
-async function rename(from, to, tries = 40) {
+/**
+ * Windows refuses while a virus scanner looks into the folder. One that came with a container's image, or is a disk of
+ * its own, has to be copied.
+ */
+async function move(from, to, tries = process.platform === "win32" ? 40 : 0) {
   try {
     renameSync(from, to);
-  } catch (error) {
-    if (process.platform !== "win32" || tries === 0) throw error;
-    await wait(50);
-    await rename(from, to, tries - 1);
+  } catch {
+    if (tries > 0) {
+      await wait(50);
+      return move(from, to, tries - 1);
+    }
+    cpSync(from, to, { recursive: true });
+    for (const name of readdirSync(from)) remove(join(from, name));
+    remove(from);
   }
 }
 
-/** On Windows, what a server still sends from there stays until the next build. */
+/**
+ * Removes what builds have left that are over. Some of it may stay: what an administrator has built, or what a program
+ * holds on Windows.
+ */
+function clearUp() {
+  for (const name of readdirSync(root)) {
+    const [folder, builder] = /^dist-(?:next|last)(?:-(\d+)(?:-\w+)?)?$/.exec(name) ?? [];
+    if (folder && !isAtWork(Number(builder))) remove(join(root, folder));
+  }
+}
+
+/** Whether another process builds. */
+function isAtWork(pid) {
+  if (!pid || pid === process.pid) return false;
+  try {
+    return process.kill(pid, 0);
+  } catch ({ code }) {
+    return code === "EPERM";
+  }
+}
+
 function remove(folder) {
   try {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
@@ -253,4 +287,4 @@ function drawIcons(icons, attributes) {
   return `<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${symbols.join("\n")}</svg>\n`;
 }
 
-if (import.meta.url === pathToFileURL(process.argv[1]).href) await build();
+if (import.meta.url === pathToFileURL(process.argv[1]).href) await endable(build);

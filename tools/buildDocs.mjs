@@ -16,6 +16,8 @@ export function buildDocs(settings, output) {
     createInterface(run.stderr).on("line", (line) => {
       if (!line.includes("] Benchmark ")) console.error(line);
     });
+    // Before what it has written is removed.
+    process.prependOnceListener("exit", () => run.kill("SIGKILL"));
     run.on("error", reject);
     run.on("close", (code) =>
       code === 0 ? resolve() : reject(new Error(`The pages of ${settings} were not built`)),

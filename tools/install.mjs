@@ -4,7 +4,9 @@ import { createHash } from "node:crypto";
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
+import { handOver } from "./handOver.mjs";
 import { ensureNode } from "./node.mjs";
+import { refuseBeneathServer } from "./running.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const stamp = `${root}node_modules/.velmora-installed`;
@@ -34,6 +36,7 @@ export async function ensureInstalled() {
     .update(machine)
     .digest("hex");
   if (existsSync(stamp) && readFileSync(stamp, "utf8") === wanted) return;
+  await refuseBeneathServer();
   accessSync(root, constants.W_OK);
   console.log("Installing what Velmora needs …");
   const isLong = setTimeout(
@@ -56,4 +59,5 @@ export async function ensureInstalled() {
     clearTimeout(isLong);
   }
   writeFileSync(stamp, wanted);
+  handOver(`${root}node_modules`);
 }

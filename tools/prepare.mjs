@@ -1,8 +1,11 @@
 import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
+import { endable } from "./endable.mjs";
 import { ensureInstalled, NotInstalled, wasInstalled } from "./install.mjs";
+import { noteServer } from "./running.mjs";
 
-const built = fileURLToPath(new URL("../dist/built-from", import.meta.url));
+const root = fileURLToPath(new URL("..", import.meta.url));
+const built = `${root}dist/built-from`;
 
 /** npm's words for a network that is missing, or too weak. */
 const NO_NETWORK = /\b(EAI_AGAIN|ECONN\w+|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|ERR_SOCKET_TIMEOUT|ETIMEDOUT)\b/;
@@ -12,6 +15,12 @@ const NO_NETWORK = /\b(EAI_AGAIN|ECONN\w+|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|ERR
  * and the answer says why. Where there is none, the process ends.
  */
 export async function prepare() {
+  const problem = await endable(makeReady);
+  await noteServer();
+  return problem;
+}
+
+async function makeReady() {
   try {
     await ensureInstalled();
     const { ensureBuilt } = await import("./build.mjs");
@@ -31,12 +40,15 @@ function explain(error) {
   if (/\bENOSPC\b|no space left/i.test(error.message))
     return "The disk is full, and Velmora could not be built.";
   if (["EACCES", "EPERM", "EROFS"].includes(error.code))
-    return `Velmora may not write into its own folder, where it builds itself: ${error.path ?? process.cwd()}\nCopy it to a folder of yours, and start it there.`;
-  if (error instanceof NotInstalled) {
-    const reason = NO_NETWORK.test(error.message)
-      ? "The first start, and one after an update, take the internet."
-      : error.message;
-    return `What Velmora needs could not be installed. ${reason}`;
-  }
+    return `Velmora may not write into its own folder, where it builds itself: ${error.path ?? root}\nCopy it to a folder of yours, and start it there.`;
+  if (error instanceof NotInstalled)
+    return `What Velmora needs could not be installed. ${explainNpm(error.message)}`;
   return `Velmora could not be built. ${error.message}`;
+}
+
+function explainNpm(message) {
+  if (NO_NETWORK.test(message)) return "The first start, and one after an update, take the internet.";
+  if (/\bEACCES\b/.test(message))
+    return `Some of its folder belongs to another user, as after a start with sudo. This gives it back:\nsudo chown -R "$(id -un)" "${root}"`;
+  return message;
 }

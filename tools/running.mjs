@@ -1,0 +1,42 @@
+// Which servers run from the build in dist/. Their pages still load from there: nobody may replace it beneath them.
+import { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+const dist = fileURLToPath(new URL("../dist", import.meta.url));
+/** The build holds a file of this name for each, with its port. */
+const NOTE = "runs-on-";
+
+export async function refuseBeneathServer() {
+  const notes = existsSync(dist) ? readdirSync(dist).filter((name) => name.startsWith(NOTE)) : [];
+  for (const note of notes) {
+    const port = Number(note.slice(NOTE.length));
+    // One that was killed leaves its note.
+    if (await isTaken(port))
+      throw new Error(`Another one, on port ${port}, runs from the same folder and has to end first.`);
+  }
+}
+
+/** Notes that this process is about to become a server. */
+export async function noteServer() {
+  const port = Number(process.env.VELMORA_PORT) || 8001;
+  // This start will only tell of the server that is there, or show its window.
+  if (await isTaken(port)) return;
+  const note = join(dist, NOTE + port);
+  try {
+    writeFileSync(note, "");
+  } catch {
+    // Where it may not write, it does not build either.
+    return;
+  }
+  process.once("exit", () => rmSync(note, { force: true }));
+}
+
+function isTaken(port) {
+  return new Promise((resolve) => {
+    const door = createServer();
+    door.once("error", ({ code }) => resolve(code === "EADDRINUSE"));
+    door.listen(port, () => door.close(() => resolve(false)));
+  }).catch(() => false);
+}
