@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { isIPv6 } from "node:net";
 import { hostname, networkInterfaces } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -13,22 +14,30 @@ beforeAll(async () => {
 afterAll(() => server.end());
 
 const ownAddress = Object.values(networkInterfaces()).flat().at(-1)?.address ?? "127.0.0.1";
+const nameInAddress = isIPv6(ownAddress) ? `[${ownAddress}]` : ownAddress;
 
 test.each([
   ["127.0.0.1", "localhost:8001", {}, true],
+  ["127.0.0.1", "localhost:8001", { origin: "http://localhost:8001" }, true],
   ["::1", "[::1]:8001", {}, true],
-  [`::ffff:${ownAddress}`, "192.0.2.1:8001", {}, true],
-  ["127.0.0.1", hostname().toUpperCase(), {}, true],
+  [`::ffff:${ownAddress}`, `${nameInAddress}:8001`, { referer: `http://${nameInAddress}:8001/host` }, true],
+  ["127.0.0.1", `${hostname().toUpperCase()}:8001`, {}, true],
   ["203.0.113.9", "localhost:8001", {}, false],
   ["::ffff:203.0.113.9", "192.0.2.1:8001", {}, false],
   ["127.0.0.1", "rebound.example:8001", {}, false],
   ["127.0.0.1", undefined, {}, false],
-  ["127.0.0.1", "localhost", { "x-forwarded-for": "127.0.0.1, 203.0.113.9" }, false],
-  ["127.0.0.1", "localhost", { "x-forwarded-for": "127.0.0.1" }, true],
+  // Proxies on this machine, some of which name neither themselves nor who asks.
+  ["127.0.0.1", "localhost:8001", { "x-forwarded-for": "203.0.113.9" }, false],
+  ["127.0.0.1", "localhost:8001", { origin: "https://score.example.org" }, false],
+  ["127.0.0.1", "localhost:8001", { referer: "https://score.example.org/host" }, false],
+  ["127.0.0.1", hostname(), { origin: `http://${hostname()}` }, false],
+  ["127.0.0.1", "192.0.2.1:8001", { origin: "http://192.0.2.1:8001" }, false],
+  // A tunnel from the host's laptop to a server without a screen.
+  ["127.0.0.1", "localhost:9000", { origin: "http://localhost:9000" }, true],
 ])(
   "a client at %s that asks %s, %j: does it seem to be the host's? %s",
   (remoteAddress, host, headers, isHost) => {
-    const socket = { remoteAddress } as Parameters<typeof isFromThisMachine>[0]["socket"];
+    const socket = { remoteAddress, localPort: 8001 } as Parameters<typeof isFromThisMachine>[0]["socket"];
     expect(isFromThisMachine({ headers: { host, ...headers }, socket })).toBe(isHost);
   },
 );

@@ -4,16 +4,14 @@ import { isIP } from "node:net";
 import { hostname, networkInterfaces } from "node:os";
 
 /**
- * Whether a request seems to come from the machine that runs the server. The name it was sent to counts too: a web
- * page elsewhere can point a name of its own at this machine.
+ * Whether a page that is open on the machine of the server asks. A proxy there asks for everybody: it says for whom, or
+ * the address of its pages is not the one that it asks.
  */
-export function isFromThisMachine(request: Pick<IncomingMessage, "headers" | "socket">): boolean {
-  const { host, "x-forwarded-for": forwarded } = request.headers;
-  // Behind a proxy on this machine every client seems to be local; then all of its addresses must be.
-  const addresses = [request.socket.remoteAddress ?? "", ...String(forwarded ?? "").split(/\s*,\s*/)];
-  return (
-    addresses.every((address, at) => (at > 0 && address === "") || isOwnAddress(address)) && isOwnName(host)
-  );
+export function isFromThisMachine({ headers, socket }: Pick<IncomingMessage, "headers" | "socket">): boolean {
+  const { host, origin, referer, forwarded, "x-forwarded-for": asksFor } = headers;
+  if (forwarded || asksFor || !isOwnAddress(socket.remoteAddress ?? "")) return false;
+  const asked = `http://${host}`;
+  return originOf(origin ?? referer ?? asked) === originOf(asked) && isOwnDoor(asked, socket.localPort);
 }
 
 /**
@@ -31,10 +29,30 @@ export function isForeignPage(headers: IncomingHttpHeaders, proxy?: URL): boolea
   return origin === "" || ![headers.host, headers["x-forwarded-host"]].includes(origin);
 }
 
+function originOf(address: string): string | undefined {
+  return URL.canParse(address) ? new URL(address).origin : undefined;
+}
+
+/** A web page elsewhere can point a name of its own at this machine, and another port may be a proxy's. */
+function isOwnDoor(address: string, localPort: number | undefined): boolean {
+  if (!URL.canParse(address)) return false;
+  const { hostname, port } = new URL(address);
+  const name = nameIn(hostname);
+  // By these names it is a tunnel's: whoever has laid it has an account here.
+  if (name === "localhost" || isLoopback(name)) return true;
+  return (isOwnAddress(name) || ownNames().includes(name)) && Number(port || 80) === localPort;
+}
+
 function isOwnAddress(address: string): boolean {
   const plain = address.replace(/^::ffff:/i, "").replace(/%.*$/, "");
-  if (plain === "::1" || plain.startsWith("127.")) return isIP(plain) !== 0;
-  return Object.values(networkInterfaces()).some((list) => list?.some((own) => own.address === plain));
+  return (
+    isLoopback(plain) ||
+    Object.values(networkInterfaces()).some((list) => list?.some((own) => own.address === plain))
+  );
+}
+
+function isLoopback(address: string): boolean {
+  return address === "::1" || (address.startsWith("127.") && isIP(address) !== 0);
 }
 
 /** Names that a network gives to its machines. Nobody can buy one of them. */
@@ -42,9 +60,12 @@ const NETWORKS = ["", ".local", ".lan", ".home", ".home.arpa", ".internal", ".lo
 
 function isOwnName(host: string | undefined): boolean {
   const name = nameIn(host ?? "");
+  return isIP(name) !== 0 || ownNames().includes(name);
+}
+
+function ownNames(): string[] {
   const [own] = hostname().toLowerCase().split(".");
-  const names = ["localhost", hostname().toLowerCase(), ...NETWORKS.map((network) => `${own}${network}`)];
-  return isIP(name) !== 0 || names.includes(name);
+  return ["localhost", hostname().toLowerCase(), ...NETWORKS.map((network) => `${own}${network}`)];
 }
 
 /** Without the port. */
