@@ -207,6 +207,16 @@ test("the settings of a score page lead the host to the console, however busy th
   expect(await console.isVisible("#restart-btn")).toBe(true);
 });
 
+test("through a tunnel for the scores alone, the console's page shows the addresses, and which port is missing", async () => {
+  const { origin, port } = new URL(server.consoleAddress);
+  await page.route(`${origin}/**`, (route) => route.abort("connectionrefused"));
+  await page.goto(address());
+  await soon(() => text("#tunnel-ssh")).toBe(`-L ${port}:localhost:${port}`);
+  expect(await page.getAttribute("#tunnel-console", "href")).toBe(server.consoleAddress);
+  await soon(() => text("#urls")).not.toMatch("detecting");
+  expect(page.url()).toBe(address());
+});
+
 test("a route that the running server lacks asks for a restart", async () => {
   await page.route("**/api/restart", (route) => route.fulfill({ status: 404, body: "not found" }));
   await page.goto(address());

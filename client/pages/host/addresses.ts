@@ -2,13 +2,20 @@ import { element } from "../../ui/element.ts";
 import { lookUp } from "./askRoute.ts";
 import { drawQrCode } from "./qrCode.ts";
 
-interface ServerInfo {
+export interface ServerInfo {
   readonly version: string;
   /** The addresses at which performers reach the server. */
   readonly urls: readonly string[];
   /** What the system calls the network of each. */
   readonly networks?: readonly string[];
-  /** Where scores and help are, told to the host's console, which has an address of its own. */
+  /** Of pages and the room. */
+  readonly port: number;
+  /**
+   * The address of the host's console, told to all other pages on the server's machine. It has an origin of its own, so
+   * that no script of a score reaches it.
+   */
+  readonly console?: string;
+  /** Where scores and help are, told to the host's console. */
   readonly scores?: string;
 }
 

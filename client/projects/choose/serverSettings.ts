@@ -1,6 +1,6 @@
 import { askServer } from "../../core/askServer.ts";
-import { isOnServerMachine } from "../../core/hostConsole.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { isOnServerMachine } from "../../core/serverMachine.ts";
 import { button, openDialogCard } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";
 import { openHostConsole } from "./openHostConsole.ts";

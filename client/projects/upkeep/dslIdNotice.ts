@@ -1,6 +1,6 @@
 import { askServer, reasonOf } from "../../core/askServer.ts";
-import { isOnServerMachine } from "../../core/hostConsole.ts";
 import { publish } from "../../core/pageGlobals.ts";
+import { isOnServerMachine } from "../../core/serverMachine.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { mayHold } from "../../files/projectContents.ts";
 import { CUE_PREFIX_RE } from "../../parser/kinds/cueWords.ts";

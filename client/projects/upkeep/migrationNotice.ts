@@ -1,5 +1,5 @@
 import { askServer } from "../../core/askServer.ts";
-import { isOnServerMachine } from "../../core/hostConsole.ts";
+import { isOnServerMachine } from "../../core/serverMachine.ts";
 import { tabStorage } from "../../core/storage.ts";
 import { button } from "../../ui/dialogCard.ts";
 import { element } from "../../ui/element.ts";

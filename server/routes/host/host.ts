@@ -38,7 +38,7 @@ export function serveHost(
       urls: addresses.map(({ url }) => url),
       networks: addresses.map(({ network }) => network ?? ""),
       port: port(),
-      console: isFromThisMachine(request.raw) ? consoleAddress() : undefined,
+      console: !isHost(request) && isFromThisMachine(request.raw) ? consoleAddress() : undefined,
       scores: isHost(request) ? `http://localhost:${port()}/` : undefined,
     };
   });

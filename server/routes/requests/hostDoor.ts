@@ -14,12 +14,13 @@ const MARK = "isHostDoor";
 /** The HTTP server behind that port. */
 export function makeHostDoor(): FastifyInstance {
   const door = makeHttp().decorate(MARK, true);
-  door.addHook("onSend", async (_request, reply) => {
-    // No other page holds this one in a frame or by the window that it has opened, or loads anything from here.
+  door.addHook("onSend", async ({ url }, reply) => {
+    // No other page holds this one in a frame or by the window that it has opened, or loads anything from here but its
+    // sign: by that, one that came through a tunnel finds out whether this port came along.
     reply.headers({
       "content-security-policy": "frame-ancestors 'none'",
       "cross-origin-opener-policy": "same-origin",
-      "cross-origin-resource-policy": "same-origin",
+      "cross-origin-resource-policy": url === "/favicon.svg" ? "cross-origin" : "same-origin",
     });
   });
   return door;
