@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { endable } from "./endable.mjs";
 import { ensureInstalled, NotInstalled, wasInstalled } from "./install.mjs";
-import { noteServer } from "./running.mjs";
+import { isServed, noteServer } from "./running.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const built = `${root}dist/built-from`;
@@ -14,11 +14,16 @@ const NO_NETWORK = /\b(EAI_AGAIN|ECONN\w+|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|ERR
  * Installs what is missing, and builds what has changed. An update where that can't be leaves the former version to run,
  * and the answer says why. Where there is none, the process ends.
  */
-export async function prepare() {
-  const problem = await endable(makeReady);
-  await noteServer();
-  return problem;
+export function prepare() {
+  return endable(async () => {
+    if (isThere() && (await isServed())) return "";
+    const problem = await makeReady();
+    noteServer();
+    return problem;
+  });
 }
+
+const isThere = () => wasInstalled() && existsSync(built);
 
 async function makeReady() {
   try {
@@ -29,8 +34,7 @@ async function makeReady() {
   } catch (error) {
     if (!(error instanceof Error)) throw error;
     const reason = explain(error);
-    if (wasInstalled() && existsSync(built))
-      return `${reason}\nSo this is Velmora as it was before its update.`;
+    if (isThere()) return `${reason}\nSo this is Velmora as it was before its update.`;
     console.error(reason);
     process.exit(1);
   }

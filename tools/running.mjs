@@ -18,12 +18,12 @@ export async function refuseBeneathServer() {
   }
 }
 
+/** Whether a server is there already on the port of this start, which then only tells of it, or shows its window. */
+export const isServed = () => isTaken(ownPort());
+
 /** Notes that this process is about to become a server. */
-export async function noteServer() {
-  const port = Number(process.env.VELMORA_PORT) || 8001;
-  // This start will only tell of the server that is there, or show its window.
-  if (await isTaken(port)) return;
-  const note = join(dist, NOTE + port);
+export function noteServer() {
+  const note = join(dist, NOTE + ownPort());
   try {
     writeFileSync(note, "");
   } catch {
@@ -32,6 +32,8 @@ export async function noteServer() {
   }
   process.once("exit", () => rmSync(note, { force: true }));
 }
+
+const ownPort = () => Number(process.env.VELMORA_PORT) || 8001;
 
 function isTaken(port) {
   return new Promise((resolve) => {
