@@ -77,7 +77,7 @@ export async function build() {
     cpSync(join(root, "VERSION"), join(next, BUILT_VERSION));
     await putInPlace();
     writeFileSync(join(dist, STAMP), sources);
-    handOver(dist);
+    handOver(root);
   } finally {
     clearUp();
   }

@@ -1,17 +1,14 @@
-import { lchownSync, readdirSync, statSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { spawnSync } from "node:child_process";
+import { statSync } from "node:fs";
 
 /**
- * Gives what an administrator has installed or built to whoever has the folder around it: after one `sudo npm start`,
- * nobody else could bring it up to date.
+ * Gives what an administrator has installed, updated or built in a folder to whoever has that folder: after one
+ * `sudo npm start`, nobody else could bring it up to date.
  */
 export function handOver(folder) {
-  const { uid, gid } = statSync(dirname(folder));
+  const { uid, gid } = statSync(folder);
   if (process.getuid?.() !== 0 || uid === 0) return;
-  try {
-    const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
-    for (const file of ["", ...files]) lchownSync(join(folder, file), uid, gid);
-  } catch (error) {
-    console.warn(`${folder} stays the administrator's:`, error.message);
-  }
+  const giving = ["-exec", "chown", "-h", `${uid}:${gid}`, "{}", "+"];
+  const { status, stderr } = spawnSync("find", [folder, "-user", "0", ...giving], { encoding: "utf8" });
+  if (status !== 0) console.warn(`Some of ${folder} stays the administrator's. ${stderr ?? ""}`);
 }

@@ -4,7 +4,6 @@ import { createHash } from "node:crypto";
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
-import { handOver } from "./handOver.mjs";
 import { ensureNode } from "./node.mjs";
 import { refuseBeneathServer } from "./running.mjs";
 
@@ -59,5 +58,4 @@ export async function ensureInstalled() {
     clearTimeout(isLong);
   }
   writeFileSync(stamp, wanted);
-  handOver(`${root}node_modules`);
 }
