@@ -115,11 +115,8 @@ export function endPause(): void {
 
 /** Skips the rest of the pause, for everybody, and with it the cue that was to follow. */
 function dismissPauseCountdown(): void {
-  tellRoom("dismiss_pause_countdown", {});
   endPause();
   startPlayback();
-  const { playheadX, elapsedTime } = transport;
-  tellRoom("resume_after_pause", { playheadX, elapsedTime });
 }
 
 /** Once, at the start of the page. */

@@ -4,7 +4,6 @@ import { transport } from "../../state/transport.ts";
 import { relocate } from "../jumps/relocate.ts";
 import { type Hold, holdPlayhead, letGo } from "../jumps/seek.ts";
 import { announceJump } from "../playback.ts";
-import { speedAt, updateSpeedFromPosition } from "../speed/speed.ts";
 
 /** The room follows a moving hand, but is not flooded by it. */
 const TELL_EVERY_MS = 100;
@@ -24,7 +23,6 @@ export function scrubTo(x: number): void {
 export function endScrub(by: Hold): void {
   if (!letGo(by)) return;
   hasNews = false;
-  updateSpeedFromPosition();
   announceJump({ source: "touch-drag-end" });
 }
 
@@ -35,8 +33,6 @@ function tellOnTheWay(): void {
   if (!hasNews || now - toldAt <= TELL_EVERY_MS) return;
   toldAt = now;
   hasNews = false;
-  // The hand may be taken away here, or its device, and the room then plays on at the speed of this place.
-  if (speedAt(transport.playheadX) !== transport.speedMultiplier) updateSpeedFromPosition();
   announceJump({ source: "touch-drag" });
 }
 

@@ -41,7 +41,6 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
     const ensemble =
       ensembles.get(project) ?? openEnsemble(project, { ...options, openProjects: () => openProjects });
     ensembles.set(project, ensemble);
-    givenUp.delete(project);
     return ensemble;
   }
 
@@ -103,6 +102,7 @@ export function gatherEnsembles(company: Company, options: Omit<EnsembleOptions,
   function open(from: Member, project: string): void {
     if (project === NO_PROJECT) return;
     beginAlone(from, project);
+    givenUp.delete(project);
     const before = places.get(from);
     hold(from, project);
     gather();
