@@ -17,14 +17,14 @@ export const onPlayState = changes.add;
 
 let followedAt = Number.NEGATIVE_INFINITY;
 
-/** Others, or the score, have just started or stopped this page: a press on the button would undo what it wants. */
+/** Others have just started or stopped this page: a press on the button would undo what it wants. */
 export const hasJustFollowed = (): boolean => performance.now() - followedAt < UNSEEN_MS;
 
 /** Starts or stops this page alone; nothing is told to the room. Answers whether that changed anything. */
 export function setPlaying(playing: boolean, cause: PlayCause): boolean {
   if (transport.isPlaying === playing) return false;
   transport.isPlaying = playing;
-  followedAt = cause === "room" || cause === "pause cue" ? performance.now() : Number.NEGATIVE_INFINITY;
+  followedAt = cause === "room" ? performance.now() : Number.NEGATIVE_INFINITY;
   if (playing) {
     restartFrameTime();
     startFrames();

@@ -37,12 +37,12 @@ export function hearRoom(word: RoomWord | null): boolean {
   return hadMoved && word !== null;
 }
 
-/** Somebody has taken the room to `x`: a playing room goes on from there. */
-export function hearRoomMove(x: number): void {
+/** Somebody has taken the room to `x`: a playing room goes on from there, at `speed` if that is another one. */
+export function hearRoomMove(x: number, speed = lastWord?.speedMultiplier): void {
   const elapsedTime = scoreTimeAt(x, scoreSpan());
-  if (!lastWord || elapsedTime === undefined) return;
+  if (!lastWord || !speed || elapsedTime === undefined) return;
   heardAt = performance.now();
-  lastWord = { ...lastWord, elapsedTime, saidAt: heardAt, moved: true };
+  lastWord = { elapsedTime, speedMultiplier: speed, saidAt: heardAt, moved: true };
 }
 
 /**
