@@ -1,10 +1,10 @@
+import { UNSEEN_MS } from "../../common/scoreEvent.ts";
 import { restartFrameTime, startFrames } from "../core/frame.ts";
 import { makeListeners } from "../core/listeners.ts";
 import { publish } from "../core/pageGlobals.ts";
 import { announce } from "../core/windowEvents.ts";
 import { ownTransport as transport } from "../state/transport.ts";
 import { tellSwitched } from "../ui/switches.ts";
-import { UNSEEN_MS } from "./jumps/relocate.ts";
 import { acquireWakeLock, releaseWakeLock } from "./wakeLock.ts";
 
 /** Who started or stopped this page's transport. */

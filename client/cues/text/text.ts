@@ -87,7 +87,7 @@ function startWithScore(cue: TextCue, element: Element): void {
   const start = () => {
     if (!signal.aborted) void handleCueTextFromAST(cue, element, "its place");
   };
-  if (project._projectLoaded || !isOnScore(element)) start();
+  if (project._projectLoaded) start();
   else waiting.push(start);
 }
 
