@@ -36,6 +36,7 @@ export const event = open({
   place: v.optional(number),
   moment: v.optional(number),
   device: v.optional(label),
+  act: v.optional(label),
 });
 /** A position the room can do without. What does not read as a number counts as absent. */
 export const reported = v.optional(v.pipe(v.unknown(), v.transform(toFiniteNumber)));

@@ -80,6 +80,7 @@ const beginsHere = (what: string): ScoreEvent => ({
   cue: what.slice(0, LONGEST_NAME),
   moment: roomNow(),
   device,
+  act: randomSuffix(),
 });
 
 /** The score has led on by itself, or turned round: its cues may be met anew. */
