@@ -91,8 +91,11 @@ export const roomState = open({
   isPlaying: v.optional(flag),
   duration: v.optional(number),
   scoreWidth: v.optional(number),
-  /** The drawing that is as long: each page measures places on it, as it lies around the shapes that are shown there. */
-  drawn: v.optional(drawnScore),
+  /**
+   * The drawing that is as long: each page measures places on it, as it lies around the shapes that are shown there. Left out,
+   * it is the one that this page was told last.
+   */
+  drawn: v.nullish(drawnScore),
   reversed: v.optional(flag),
   canonicalRenderedWidth: v.nullish(number),
   project: v.nullish(text),

@@ -71,6 +71,7 @@ export interface OwnProject {
 
 let ownProject = (): OwnProject | null => null;
 let spoken: string | null = null;
+let drawing: NonNullable<Message<"sync">["state"]>["drawn"];
 /** When the room last spoke to this page, in ms of the room's clock. */
 let spokenAt: number | undefined;
 /** On this connection, the room first hears that this page has its project open. */
@@ -119,15 +120,21 @@ export function handleSocketMessage(text: string): void {
     console.error("[WS] Message error:", reading.reason);
     return;
   }
-  const { message } = reading;
+  const message = reading.message.type === "sync" ? noteSync(reading.message) : reading.message;
   if (message.type.endsWith("_list_response")) connection.noteList();
-  if (message.type === "sync") {
-    spoken = message.state?.project ?? spoken;
-    spokenAt = message.at;
-  }
   if (transportIsolated && isOfTransport(message.type)) return;
   if (isOfLastProject() && isOfProject(message.type)) return;
   hearMessage(message);
+}
+
+/** Answers what the room says with the drawing by which it goes: that it tells once for each save, whoever listens then. */
+function noteSync(message: Message<"sync">): Message<"sync"> {
+  const { state, at } = message;
+  spokenAt = at;
+  if (!state) return message;
+  spoken = state.project ?? spoken;
+  if (state.drawn !== undefined) drawing = state.drawn;
+  return { ...message, state: { ...state, drawn: drawing } };
 }
 
 /** Has the page hear a message, whoever says it: what it does then belongs to the event that has caused the message. */

@@ -15,7 +15,7 @@ import type { CountdownSequences } from "../shared/countdownSequences.ts";
 import { rememberForLatecomers } from "../shared/latecomers.ts";
 import { sharePages } from "../shared/sharedPages.ts";
 import { keepTimers } from "../shared/timers.ts";
-import { agreedShape, placeAfter, unmeasured } from "../transport/scoreShape.ts";
+import { agreedShape, placeAfter, type ScoreShape, unmeasured } from "../transport/scoreShape.ts";
 import { shareTransport } from "../transport/sharedTransport.ts";
 import { hasEnded, playedFor, whereItStands } from "../transport/transport.ts";
 
@@ -62,6 +62,7 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
   const outside = speakOutside(leadership, { osc, midi }, transport.isAbout);
   let beginning = randomSuffix();
   let shape = unmeasured;
+  const drawingTold = new WeakMap<Member, ScoreShape["drawn"]>();
   /** When a page was last cut off, closed or reloaded, or its score was opened anew. */
   let lastLeft = Number.NEGATIVE_INFINITY;
   /** When those who have left were last awake here. */
@@ -115,7 +116,6 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       beginning,
       duration: shared.duration,
       scoreWidth: shared.scoreWidth,
-      drawn: shape.drawn ?? undefined,
       reversed: shared.reversed,
       canonicalRenderedWidth: shape.renderedWidth,
       project,
@@ -130,9 +130,19 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
     };
   }
 
+  /** With the drawing by which the room counts its places: each member hears of that once for each save. */
+  function tellState(member: Member, isInitialSync?: true): void {
+    company.tell(member, "sync", {
+      state: { ...state(), drawn: shape.drawn },
+      isInitialSync,
+      at: performance.now(),
+    });
+    drawingTold.set(member, shape.drawn);
+  }
+
   /** The page takes this place, whatever it has made of its own. */
   function tellWhereWeAre(member: Member): void {
-    company.tell(member, "sync", { state: state(), isInitialSync: true, at: performance.now() });
+    tellState(member, true);
   }
 
   /** Tells all that a member has missed. */
@@ -217,8 +227,12 @@ export function openEnsemble(project: string | null, options: EnsembleOptions) {
       if (company.members.size === 0) return;
       leadership.settle();
       outside.settle();
-      const word = writeMessage("sync", { state: state(), at: performance.now() });
-      company.pass(word, ({ line }) => !line.isBehind());
+      const word = Buffer.from(writeMessage("sync", { state: state(), at: performance.now() }));
+      for (const member of company.members) {
+        if (member.line.isBehind()) continue;
+        if (drawingTold.get(member) === shape.drawn) member.line.send(word);
+        else tellState(member);
+      }
     },
 
     close(): void {
