@@ -1,8 +1,7 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { WebSocket } from "ws";
-import type { AnyMessage } from "../common/messages.ts";
+import { listenTo } from "./listenTo.ts";
 import { closeBrowser, drawing, openStage, writeProject } from "./stage.ts";
 
 const stage = await openStage();
@@ -13,12 +12,6 @@ afterAll(async () => {
 
 /** Ms that packets take on a Wi-Fi, there and back. */
 const DELAY = 40;
-
-function listen(project: string, hear: (message: AnyMessage) => void): WebSocket {
-  const listener = new WebSocket(`${stage.address.replace("http", "ws")}?beside=${project}`);
-  listener.on("message", (data) => hear(JSON.parse(String(data))));
-  return listener;
-}
 
 test("the score leads all screens on once, though it is saved meanwhile, a line is slow and a device late", async () => {
   const score = (colour: string) =>
@@ -41,10 +34,7 @@ test("the score leads all screens on once, though it is saved meanwhile, a line 
     await stage.enter("?project=piece"),
   ];
   for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
-  const jumps: number[] = [];
-  const listener = listen("piece", (message) => {
-    if (message.type === "jump") jumps.push(Math.round(message.playheadX / 100) * 100);
-  });
+  const room = listenTo(stage, "piece");
 
   await far.click("#toggle-button");
   for (const page of [far, near]) await page.waitForFunction("activeCueTexts.size > 0");
@@ -55,8 +45,8 @@ test("the score leads all screens on once, though it is saved meanwhile, a line 
 
   for (const page of [far, near]) await page.waitForFunction("pageState.current === 'leaf'");
   for (const page of [far, near]) await page.waitForFunction("isPlaying && playheadX > 4100");
-  expect(jumps).toEqual([2000, 4000]);
-  listener.close();
+  expect(room.jumps()).toEqual([2000, 4000]);
+  room.close();
   clearInterval(slow);
   cable.mend();
 });
@@ -72,16 +62,13 @@ test("a score that turns round rests once, also where somebody reloads as it pla
   );
   const pages = [await stage.enter("?project=round"), await stage.enter("?project=round")] as const;
   for (const page of pages) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
-  let rests = 0;
-  const listener = listen("round", ({ type }) => {
-    if (type === "cue_pause") rests++;
-  });
+  const room = listenTo(stage, "round");
   await pages[0].click("#toggle-button");
   await pages[1].waitForFunction("speedMultiplier < 0");
   await pages[1].reload();
   for (const page of pages) await page.waitForFunction("isPlaying && playheadX > 750");
-  expect(rests).toBe(1);
-  listener.close();
+  expect(room.all("cue_pause")).toHaveLength(1);
+  room.close();
 });
 
 test.each([
@@ -100,18 +87,15 @@ test.each([
     const far = await stage.enter(`?project=${project}`, { port: cable.port });
     const near = await stage.enter(`?project=${project}`);
     for (const page of [far, near]) await page.waitForFunction("socket?.readyState === 1 && _projectLoaded");
-    const jumps: number[] = [];
-    const listener = listen(project, (message) => {
-      if (message.type === "jump") jumps.push(Math.round(message.playheadX));
-    });
+    const room = listenTo(stage, project);
     await near.click("#toggle-button");
     await near.waitForFunction("playheadX > 250");
     cable.hold();
     await near.waitForFunction((x) => Reflect.get(globalThis, "playheadX") > x, place);
     cable.mend();
     for (const page of [far, near]) await page.waitForFunction("isPlaying && playheadX > 4300");
-    expect(jumps).toEqual([2000, 4000]);
-    listener.close();
+    expect(room.jumps()).toEqual([2000, 4000]);
+    room.close();
   },
 );
 
