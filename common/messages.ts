@@ -122,6 +122,9 @@ const ofProject = {
     cueId: name,
     selectedIndex: v.nullish(number),
     shuffledSequence: v.nullish(v.array(number)),
+    /** Its tree, and what bears it: a text that a button brings, or another cue, is none that its shape is known for. */
+    cue: v.optional(v.unknown()),
+    element: v.nullish(name),
     /** A hand has taken it away. */
     isOver: v.optional(flag),
     /** Where the playhead has met it, in ms of score time; left out when something else has started it. */

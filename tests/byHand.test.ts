@@ -3,7 +3,10 @@ import { afterAll, afterEach, beforeEach, expect, test, vi } from "vitest";
 import { closeBrowser, drawing, openStage, type Stage, writeProject } from "./stage.ts";
 
 const shape = (id: string, x: number, y: number, cue = "") =>
-  `<rect id="${id}" data-velmora="${cue}" x="${x}" y="${y}" width="40" height="40" fill="gray"/>`;
+  `<rect id="${id}" data-velmora="${cue.replaceAll('"', "&quot;")}" x="${x}" y="${y}" width="40" height="40" fill="gray"/>`;
+
+/** All show the one that chance has drawn on one screen. */
+const WORDS = "pick:[ash,birch,cedar,elm,fir,hazel,larch,maple,oak,pine,rowan,yew], sync:true, dur:900";
 
 const SHAPES = [
   shape("pedal", 2, 300, "rotate(dur:5, init:armed, trig:midi, midi:cc64)"),
@@ -16,6 +19,14 @@ const SHAPES = [
   shape("turn", 40, 160, "button(label:'Turn', trigger:rotate(dur:6, uid:wheel))"),
   shape("ink", 40, 240, "draw(trig:manual, click:1)"),
   shape("words", 100, 240, "text(pick:'tutti', loop:0, dur:900, trig:toggle)"),
+  shape("sign", 160, 240, `button(label:'Softer', trigger:text(${WORDS}))`),
+  shape(
+    "then",
+    220,
+    240,
+    `button(label:'Go', trigger:stopwatch(uid:go, dur:0.2, next:"text(uid:gone, ${WORDS})"))`,
+  ),
+  shape("plate", 280, 240, "button(label:'Moon', trigger:image(src:moon.svg))"),
   // Drawings made by hand may do without ids.
   shape("", 100, 160, "stopwatch(uid:solo, click:1)"),
   shape("end", 160, 160, "button(label:'End', trigger:stop())"),
@@ -29,6 +40,7 @@ beforeEach(async () => {
     "hands",
     {
       "score.svg": drawing(3000, 400, SHAPES),
+      "images/moon.svg": drawing(40, 40, '<circle r="20"/>'),
     },
     { duration_minutes: 60 },
   );
@@ -59,6 +71,7 @@ const stateOf = (page: Page) =>
       const { _armState, _anim, _stopped } = registry[uid]?.cfg ?? { _anim: null };
       return _armState === "running" && _anim !== null && !_stopped;
     };
+    const texts = () => [...document.querySelectorAll(".cue-text-overlay")].map((text) => text.textContent);
     const isGone = (id: string) => Number(getComputedStyle(document.getElementById(id)!).opacity) === 0;
     return {
       pedal: runs("pedal"),
@@ -69,7 +82,8 @@ const stateOf = (page: Page) =>
       film: document.querySelector("video") !== null,
       wheel: runs("wheel"),
       ink: document.querySelector(".velmora-draw") !== null,
-      words: document.querySelector(".cue-text-overlay") !== null,
+      words: texts().includes("tutti"),
+      plate: document.querySelector(".velmora-image .in-sight") !== null,
       watch: document.getElementById("cue-stopwatch-solo") !== null,
     };
   });
@@ -92,7 +106,7 @@ test("what a performer starts, ends and puts back on one screen happens on all",
   await other.waitForFunction("velmoraAnimRegistry.pedal.cfg._armState === 'armed'");
   // Both pages stand on one machine, and hear the same press.
   await Promise.all([pressPedal(other), pressPedal(leader)]);
-  for (const shape of ["chance", "veil", "beat", "film", "off", "turn", "ink", "words", "solo"])
+  for (const shape of ["chance", "veil", "beat", "film", "off", "turn", "ink", "words", "solo", "plate"])
     await click(other, shape);
   const started = {
     pedal: true,
@@ -105,6 +119,7 @@ test("what a performer starts, ends and puts back on one screen happens on all",
     wheel: true,
     ink: true,
     words: true,
+    plate: true,
   };
   await expectAll([other, leader], started);
   const late = await enter();
@@ -138,3 +153,19 @@ const angleOf = (page: Page) =>
     const { transform } = document.querySelector<SVGElement>(".velmora-anim-rotate:has(#pedal)")!.style;
     return Number.parseFloat(transform.slice("rotate(".length));
   });
+
+test("the words that a button brings, at once or after something else, are one on all screens", async () => {
+  const pages = [await enter(), await enter()];
+  const says = () =>
+    Promise.all(pages.map((page) => page.locator(".cue-text-overlay").allTextContents())).then((said) =>
+      said.map((words) => words.join()),
+    );
+  for (const [count, button] of ["sign", "then"].entries()) {
+    await click(pages[count]!, button);
+    await expect.poll(async () => (await says())[count]!.split(",").length).toBe(count + 1);
+    const words = (await says())[count];
+    await expect.poll(says).toEqual(pages.map(() => words));
+  }
+  pages.push(await enter());
+  await expect.poll(async () => new Set(await says()).size).toBe(1);
+});

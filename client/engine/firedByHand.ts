@@ -1,3 +1,4 @@
+import { happening } from "../core/happening.ts";
 import { onMessage, send } from "../core/room.ts";
 import type { CueAst } from "../parser/ast.ts";
 import { CUE_KINDS } from "../parser/kinds/cueKinds.ts";
@@ -13,7 +14,8 @@ export function tellFiredByHand(cue: CueAst, element: Element | null): void {
   const source = CUE_KINDS[cue.type]?.isForAll && sourceOf(cue);
   const name = element && nameForAll(element);
   // What only this page has, the others cannot change.
-  if (source && (name || !element)) send("cue_by_hand", { ...source, element: name, at: roomNow() });
+  if (!source || (element && !name)) return;
+  send("cue_by_hand", { ...source, element: name, at: roomNow(), event: happening().event ?? undefined });
 }
 
 /** Its condition was met where it was fired, and its delay is over. */

@@ -1,3 +1,4 @@
+import { during, happening } from "../../core/happening.ts";
 import { cueUid } from "../../engine/cueUid.ts";
 import { fireCue } from "../../engine/fireCue.ts";
 import { shouldPlayOnThisClientDSL } from "../../engine/roles.ts";
@@ -8,6 +9,7 @@ import { CUE_KINDS } from "../../parser/kinds/cueKinds.ts";
 import { parseCueToAST } from "../../parser/parseCue.ts";
 import { clickKindOf } from "../../sound/clickRules.ts";
 import { handleAudioPoolCue, type PoolHit, type SyncedHit } from "../../sound/pools/playPool.ts";
+import { eventNow } from "../../transport/jumps/ownWay.ts";
 import { asOwnCue } from "./ownCue.ts";
 import { showRunning } from "./showRunning.ts";
 import type { TriggerConfig } from "./triggerConfig.ts";
@@ -42,9 +44,13 @@ export interface Execution {
  */
 export function executeTrigger(
   item: TriggerItem,
-  { light, element = null, theirs, isEverybodys = false }: Execution = {},
+  execution: Execution = {},
 ): Promise<PoolHit | null> | "stopped" {
-  const { id, trigger } = item;
+  const { id, trigger, scope } = item;
+  // Words that somebody has written for themselves are not for the others' screens.
+  if (scope === "local" && happening().event === null)
+    return during({ event: eventNow(id) }, () => executeTrigger(item, execution));
+  const { light, element = null, theirs, isEverybodys = false } = execution;
   const [text, ...others] = cuesIn(triggerCueText(item));
   if (!trigger || !text) {
     console.warn("[trigger] No source path configured:", id);

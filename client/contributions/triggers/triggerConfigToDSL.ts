@@ -8,6 +8,8 @@ import type { Effects, Impulse, PatternValue, Playback, Synth, TriggerConfig } f
 export interface TriggerItem {
   readonly id: string;
   readonly trigger?: TriggerConfig | null;
+  /** "local": its writer alone has it. */
+  readonly scope?: "local" | "shared";
   /** Who plays it; none is everybody. */
   readonly playbackClients?: readonly string[];
   readonly waveform?: { readonly displayMode?: string };

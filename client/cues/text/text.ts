@@ -1,6 +1,8 @@
 import type { Message } from "../../../common/messages.ts";
 import { onMessage } from "../../core/room.ts";
 import { defineCue, type FoundCue, type ScanAnswer } from "../../engine/defineCue.ts";
+import { isCueOf } from "../../parser/nodes.ts";
+import { elementOfName } from "../../score/sharedElement.ts";
 import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
@@ -123,9 +125,8 @@ function follows(cue: TextCue, element: Element | null): boolean {
 function handleCueTextFromNetwork(message: Message<"cueText">): void {
   const { cueId, uid, selectedIndex = null, shuffledSequence = null, at, elapsedTime, isOver } = message;
   const named = knownTexts.get(cueId) ?? [];
-  const text = uid
-    ? (named.find((known) => known.uid === uid) ?? runningText(uid))
-    : (named.at(-1) ?? runningText(cueId));
+  const known = uid ? named.find((one) => one.uid === uid) : named.at(-1);
+  const text = known ?? toldText(message) ?? runningText(uid ?? cueId);
   if (!text) {
     console.warn(`[cueText] Network: no AST found for: ${cueId}`);
     return;
@@ -139,6 +140,12 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
   const choice = { index: selectedIndex, sequence: shuffledSequence };
   const isByHand = typeof elapsedTime !== "number";
   void handleCueTextFromAST(cue, element, { ...choice, at, isByHand }, text.uid);
+}
+
+/** One that no shape here is known for, as what a button brings. */
+function toldText({ uid, cueId, cue, element: name }: Message<"cueText">): KnownText | null {
+  const element = name ? elementOfName(name) : null;
+  return isCueOf(cue, "cueText") && (element || !name) ? { uid: uid ?? cueId, cue, element } : null;
 }
 
 onMessage("cueText", handleCueTextFromNetwork);
