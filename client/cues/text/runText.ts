@@ -298,7 +298,8 @@ function announce(
 ): void {
   const name = element && nameForAll(element);
   // What somebody tries in the console, or has on a shape of their own, they see alone.
-  const isForAll = event?.moment === undefined && (name || !element);
+  const isTried = event?.moment !== undefined && !event.isByHand;
+  const isForAll = !isTried && (name || !element);
   send("cueText", {
     uid,
     cueId: element?.id || uid,

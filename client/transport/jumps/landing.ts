@@ -20,8 +20,19 @@ export function isOnePlace(x: number, other: number): boolean {
   return Math.abs(x - other) <= referenceWidth() * PRECISION;
 }
 
+/** Ms for which a press goes on from the place to which the one before has led, though the music has left it. */
+const GOES_ON_MS = 2000;
+let landedAt = Number.NEGATIVE_INFINITY;
+
+/** Where a performer's press has led just now. */
+export function justLedTo(): number | null {
+  const isPressed = landing?.cause === "mark" || landing?.cause === "room jump";
+  return landing && isPressed && performance.now() - landedAt < GOES_ON_MS ? landing.x : null;
+}
+
 onRelocate((relocation) => {
   landing = relocation;
+  landedAt = performance.now();
 });
 onRescaled((factor, shift) => {
   if (landing) landing = { ...landing, x: landing.x * factor + shift };

@@ -3,7 +3,7 @@ import { openScore } from "../../engine/scoreForTests.ts";
 import { geometry } from "../../state/geometry.ts";
 import { marks } from "../../state/rehearsalMarks.ts";
 import { transport } from "../../state/transport.ts";
-import { relocate } from "./relocate.ts";
+import { movePlayhead, noteFollowed, relocate } from "./relocate.ts";
 import {
   jumpToNextRehearsalMark,
   jumpToPreviousRehearsalMark,
@@ -38,6 +38,31 @@ test("steps go through marks and markers alike, each place once", () => {
   expect(visit(previous, previous, previous, previous, previous)).toEqual([300, 200, 100, 100, 100]);
   relocate({ x: 199.5, cause: "script" });
   expect(visit(next)).toEqual([300]);
+});
+
+test("a step pressed again goes on from where it has led, while the music plays on from there", () => {
+  const clock = vi.spyOn(performance, "now").mockReturnValue(0);
+  /** Each press comes so many ms after the last, when the music has gone so far from there. */
+  const press = (jump: () => void, ms: number, played: number) => {
+    clock.mockReturnValue(performance.now() + ms);
+    movePlayhead(transport.playheadX + played);
+    return visit(jump)[0];
+  };
+  const [next, previous] = [jumpToNextRehearsalMark, jumpToPreviousRehearsalMark];
+  relocate({ x: 350, cause: "script" });
+  expect(press(previous, 0, 0)).toBe(300);
+  expect(press(previous, 1000, 20)).toBe(200);
+  expect(press(previous, 5000, 20)).toBe(200);
+  expect(press(next, 1000, 20)).toBe(300);
+  // Backwards, the marks ahead are those that it leaves behind.
+  expect(press(next, 1000, -20)).toBe(400);
+  expect(press(next, 1000, -20)).toBe(400);
+
+  // Somebody else has gone there. Who presses at the same moment means the same, and moves nothing.
+  noteFollowed(relocate({ x: 300, cause: "room jump" }));
+  expect(press(previous, 100, 5)).toBe(305);
+  noteFollowed(relocate({ x: 300, cause: "room jump" }));
+  expect(press(previous, 1000, 20)).toBe(200);
 });
 
 test("the next mark of a score that runs to the left is to the left", () => {

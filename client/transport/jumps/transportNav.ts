@@ -10,6 +10,8 @@ import { transport } from "../../state/transport.ts";
 import { showNotice } from "../../ui/noticeBar.ts";
 import { pinShiftOf } from "../pins/cuePin.ts";
 import { type CountedJump, jumpTo } from "../playback.ts";
+import { justLedTo } from "./landing.ts";
+import { hasJustGone } from "./relocate.ts";
 
 /** A place that performers step and jump to. */
 export interface NavPoint {
@@ -52,18 +54,29 @@ export const wayBetween = (from: number, to: number): number =>
   geometry.scrollReversed ? from - to : to - from;
 
 export function jumpToNextRehearsalMark(): void {
-  const isAhead = ({ x }: NavPoint) => wayBetween(transport.playheadX, x) > STANDS_ON;
-  step((points) => points.find(isAhead), "[NAV] Already past the last navigation point.");
+  step(
+    (points, from) => points.find(({ x }) => from.every((place) => wayBetween(place, x) > STANDS_ON)),
+    "[NAV] Already past the last navigation point.",
+  );
 }
 
 export function jumpToPreviousRehearsalMark(): void {
-  const isBehind = ({ x }: NavPoint) => wayBetween(x, transport.playheadX) > STANDS_ON;
-  step((points) => points.findLast(isBehind), "[NAV] Already before the first navigation point.");
+  step(
+    (points, from) => points.findLast(({ x }) => from.every((place) => wayBetween(x, place) > STANDS_ON)),
+    "[NAV] Already before the first navigation point.",
+  );
 }
 
-function step(choose: (points: readonly NavPoint[]) => NavPoint | undefined, atTheEnd: string): void {
+type Choose = (points: readonly NavPoint[], from: readonly number[]) => NavPoint | undefined;
+
+function step(choose: Choose, atTheEnd: string): void {
   const points = getUnifiedNavPoints();
-  const point = choose(points);
+  const { playheadX } = transport;
+  const last = justLedTo();
+  // Pressed again, it goes beyond the point to which it has led, though the music has left that a little.
+  const goesOn =
+    last !== null && !hasJustGone(last) && points.some(({ x }) => Math.abs(x - last) <= STANDS_ON);
+  const point = (goesOn && choose(points, [playheadX, last])) || choose(points, [playheadX]);
   if (point) jumpTo(point.x, "mark");
   else if (points.length > 0) console.log(atTheEnd);
   else {
