@@ -247,6 +247,10 @@ const ofAll = {
     isPlaying: v.optional(flag),
   },
 
+  /** What has the room heard? The answer gives back when the page has asked, on its own clock. */
+  heard_request: { said: number },
+  heard: { said: number },
+
   // The transport. `playheadX` is in world units, `elapsedTime` in ms of score time.
   /** The page itself is awake, and has said all that it had to say before its answer to this word. */
   sync_seen: {

@@ -17,36 +17,43 @@ const SCORE = drawing(
   3000,
   600,
   `<rect id="wind" data-velmora="controlXY(uid:wind, touchpt:kite)" x="20" y="100" width="160" height="300" fill="#eee"/>
-   <circle id="kite" cx="20" cy="20" r="16"/>`,
+   <circle id="kite" cx="20" cy="20" r="16"/>
+   <rect id="sea" data-velmora="controlXY(uid:sea, touchpt:boat)" x="200" y="100" width="160" height="300" fill="#eee"/>
+   <circle id="boat" cx="220" cy="20" r="16"/>`,
 );
 
+const KITE = ["kite", "wind"];
+const BOAT = ["boat", "sea"];
+
 /** Where the kite is on a page's screen, and the ground that it flies over, in px. */
-const boxes = (page: Page) =>
-  page.evaluate(() =>
-    ["kite", "wind"].map((id) => {
-      const { x, y, width, height } = document.getElementById(id)!.getBoundingClientRect();
-      return { x, y, width, height };
-    }),
+const boxes = (page: Page, pad = KITE) =>
+  page.evaluate(
+    (ids) =>
+      ids.map((id) => {
+        const { x, y, width, height } = document.getElementById(id)!.getBoundingClientRect();
+        return { x, y, width, height };
+      }),
+    pad,
   );
 
 /** From 0 to 1, as it is seen. */
-async function placeOn(page: Page): Promise<[x: number, y: number]> {
-  const [kite, wind] = await boxes(page);
+async function placeOn(page: Page, pad = KITE): Promise<[x: number, y: number]> {
+  const [kite, wind] = await boxes(page, pad);
   const across = (kite!.x + kite!.width / 2 - wind!.x) / wind!.width;
   const down = (kite!.y + kite!.height / 2 - wind!.y) / wind!.height;
   return [Number(across.toFixed(2)), Number((1 - down).toFixed(2))];
 }
 
-async function flyTo(page: Page, x: number, y: number): Promise<void> {
-  const [kite, wind] = await boxes(page);
+async function flyTo(page: Page, x: number, y: number, pad = KITE): Promise<void> {
+  const [kite, wind] = await boxes(page, pad);
   await page.mouse.move(kite!.x + kite!.width / 2, kite!.y + kite!.height / 2);
   await page.mouse.down();
   await page.mouse.move(wind!.x + x * wind!.width, wind!.y + (1 - y) * wind!.height, { steps: 25 });
   await page.mouse.up();
 }
 
-const isAt = (page: Page, x: number, y: number) =>
-  vi.waitFor(async () => expect(await placeOn(page)).toEqual([x, y]), { timeout: 15_000 });
+const isAt = (page: Page, x: number, y: number, pad = KITE) =>
+  vi.waitFor(async () => expect(await placeOn(page, pad)).toEqual([x, y]), { timeout: 15_000 });
 
 test("a pad stands where it was moved on every screen, whatever became of lines and server meanwhile", async () => {
   const stage = await openStage();
@@ -83,6 +90,26 @@ test("a pad stands where it was moved on every screen, whatever became of lines 
   );
   await new Promise((resolve) => setTimeout(resolve, 300));
   await isAt(await enter({ width: 1000 }), 0.25, 0.75);
+  await stage.close();
+});
+
+test("what two hands have moved while the network hung stays, also where somebody else has moved one of it", async () => {
+  const stage = await openStage();
+  await writeProject(stage.projectsDir, "pads", { "score.svg": SCORE });
+  const laptop = await enterPads(stage);
+  const cable = await stage.layCable();
+  const tablet = await enterPads(stage, { port: cable.port });
+  await flyTo(laptop, 0.9, 0.9, BOAT);
+  await isAt(tablet, 0.9, 0.9, BOAT);
+  cable.hold();
+  await flyTo(tablet, 0.9, 0.2);
+  await flyTo(tablet, 0.25, 0.75, BOAT);
+  await flyTo(laptop, 0.1, 0.5);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  cable.mend();
+  await isAt(laptop, 0.25, 0.75, BOAT);
+  for (const page of [laptop, tablet]) await isAt(page, 0.1, 0.5);
+  expect(await placeOn(tablet, BOAT)).toEqual([0.25, 0.75]);
   await stage.close();
 });
 

@@ -1,18 +1,34 @@
-import { onConnect, onMessage } from "./room.ts";
+import { onConnect, onMessage, send } from "./room.ts";
 
-/** A room that speaks this long after it was told something, on the same line, has heard of it. */
-const HEARD_MS = 1000;
+/** When the room was last asked what it has heard, in ms of the page's clock; null unless it has yet to answer. */
+let askedAt: number | null = null;
+
+/** It hears everything in its order: once it answers, it has heard what was said before the question. */
+function askRoom(): void {
+  const now = performance.now();
+  if (askedAt === null && send("heard_request", { said: now })) askedAt = now;
+}
+
+onMessage("heard", () => {
+  askedAt = null;
+});
+onConnect(() => {
+  askedAt = null;
+});
 
 /**
  * What this page has told the room, until the room has surely heard of it: what is sent on a line that has died goes
- * nowhere, and nobody says so. On the next line, whatever is still here has to be told again.
+ * nowhere, and on one that hangs it waits, and nobody says so. On the next line, whatever is still here has to be told
+ * again.
  */
 export function keepUnheard<Told>() {
   /** When each was sent on the present line. */
   const sentAt = new Map<Told, number | null>();
   onMessage("sync", () => {
-    const heard = performance.now() - HEARD_MS;
-    for (const [told, at] of sentAt) if (at !== null && at < heard) sentAt.delete(told);
+    if ([...sentAt.values()].some((at) => at !== null)) askRoom();
+  });
+  onMessage("heard", ({ said }) => {
+    for (const [told, at] of sentAt) if (at !== null && at < said) sentAt.delete(told);
   });
   onConnect(() => {
     for (const told of sentAt.keys()) sentAt.set(told, null);

@@ -82,6 +82,7 @@ export function makeRelay(room: RoomParts): Relay {
       from.line.flush();
     }),
 
+    heard_request: ({ message: { said }, from }) => company.tell(from, "heard", { said }),
     sync_seen: presence.seeAnswer,
 
     play: among(({ transport }, arrival) => transport.play(arrival)),
@@ -243,6 +244,7 @@ export function makeRelay(room: RoomParts): Relay {
     welcome: ignore,
     sync: ignore,
     time_pong: ignore,
+    heard: ignore,
     pause_tick: ignore,
     client_list: ignore,
     has_leader: ignore,
