@@ -410,6 +410,7 @@ test("what is pressed becomes a group, and its cue is edited next", async () => 
 
   await composer.click("#velmora-undo-group >> text=Undo");
   await player.waitForSelector("#pair", { state: "detached" });
+  await composer.waitForSelector("#dsl-inspector", { state: "hidden" });
   expect(await savedScore()).toBe(SCORE);
 });
 

@@ -46,6 +46,8 @@ interface SavedChange {
   readonly after: string;
 }
 
+const GONE = "It is not in the drawing any more.";
+
 let chosen: Chosen | null = null;
 let isSaving = false;
 /** The last one at the end. */
@@ -113,6 +115,11 @@ export function editCues(elements: readonly Element[], drawing: Element, index =
 
 export const closeSidebar = sidebar.close;
 
+/** For whoever has taken it away themselves, and need not be told. What they were writing stays. */
+export function leaveWhatIsGone(): void {
+  if (chosen && !chosen.element.isConnected && !hasDraft()) sidebar.close();
+}
+
 /** Whoever has keys at hand writes on, and starts nothing else by them. On a tablet, a keyboard would cover the score. */
 export function takeKeys(): void {
   if (!matchMedia("(pointer: coarse)").matches) area.focus({ preventScroll: true });
@@ -128,7 +135,7 @@ function choose(next: Chosen): void {
   chosen = next;
   const { written } = next;
   area.value = (written && draftOf(fileOf(next), written.key)) ?? written?.cue ?? writtenCue(next.element);
-  if (!next.element.isConnected) say("It is not in the drawing any more.");
+  if (!next.element.isConnected) say(GONE);
   else if (!written) say("This is a copy of something in another drawing. Change its cue there.");
   else say(hasDraft() ? "Not saved yet." : "");
   frameElement(next.element);
@@ -340,7 +347,8 @@ onTakenUp(() => {
   followElement(chosen);
   const now = writtenElementOf(chosen.element, chosen.drawing);
   if (now?.cue === chosen.written?.cue) return;
-  if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");
+  if (hasDraft() && !chosen.element.isConnected) say(GONE, "bad");
+  else if (hasDraft()) say(`Somebody has changed this cue to “${now?.cue}”.`, "bad");
   else choose({ ...chosen, written: now });
 });
 // Another's save brings the drawing anew: what was being written goes on in it.

@@ -3,6 +3,7 @@ import { tabStorage } from "../../../core/storage.ts";
 import { localProjectFS } from "../../../files/localProjectFS.ts";
 import { showSavedDrawing } from "../../../projects/saved/scoreWatcher.ts";
 import { onTakenUp } from "../../../projects/saved/takeUpSave.ts";
+import { cueEditor } from "../../../state/cueEditor.ts";
 import { scoreDrawing } from "../../../state/geometry.ts";
 import { project } from "../../../state/project.ts";
 import { onProject } from "../../../state/projectLife.ts";
@@ -84,6 +85,7 @@ async function ungroup({ project: name, group, file }: Grouping, latest: string 
     }
     await askServer(`${routeOf(name)}/restore`, { file });
     await showSavedDrawing();
+    if (cueEditor.tool === "cues") (await import("../cueSidebar.ts")).leaveWhatIsGone();
   } catch (error) {
     showNotice(`“${group}” is still there: ${reasonOf(error)}`);
   }
