@@ -11,6 +11,7 @@ import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
 import { NO_CHOICE } from "./itemOrder.ts";
+import { type KnownText, knownTexts, rememberText } from "./knownTexts.ts";
 import { placesOfContent } from "./loadContent.ts";
 import { showPreview } from "./preview.ts";
 import {
@@ -19,7 +20,6 @@ import {
   handleCueTextFromAST,
   hearTextEnd,
   isTextRunning,
-  type KnownText,
   runningText,
   stopAllCueTexts,
   textRuns,
@@ -32,12 +32,9 @@ import { parseTextParams, type TextCue, type TextCueParams } from "./textParams.
  * or lines that come and stay.
  */
 
-/** The texts of the drawings, by the id under which other screens name them. */
-const knownTexts = new Map<string, readonly KnownText[]>();
-
 function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
   const params = parseTextParams(cue, element);
-  remember(cue, element, params.uid);
+  rememberText(cue, element, params.uid);
   const isPressed = params.trig === "click" || params.trig === "toggle";
   if (params.hide) hideFromTheStart(element, isPressed);
   showPreview(params, element).catch((error) => console.error("[cueText] Error:", error));
@@ -61,17 +58,6 @@ function takeUp({ cue, element }: FoundCue<"cueText">): ScanAnswer {
     default:
       return undefined;
   }
-}
-
-function remember(cue: TextCue, element: Element, uid: string): void {
-  const id = element.id || uid;
-  const known: KnownText = { cue, element, uid };
-  knownTexts.set(id, [...(knownTexts.get(id) ?? []), known]);
-  scopeOf(element).add(() => {
-    const others = (knownTexts.get(id) ?? []).filter((text) => text !== known);
-    if (others.length > 0) knownTexts.set(id, others);
-    else knownTexts.delete(id);
-  });
 }
 
 /** Only the words are to be seen, and the element marks their place. */
@@ -126,7 +112,7 @@ function handleCueTextFromNetwork(message: Message<"cueText">): void {
   const { cueId, uid, selectedIndex = null, shuffledSequence = null, at, elapsedTime, isOver } = message;
   const named = knownTexts.get(cueId) ?? [];
   const known = uid ? named.find((one) => one.uid === uid) : named.at(-1);
-  const text = known ?? toldText(message) ?? runningText(uid ?? cueId);
+  const text = toldText(message) ?? known ?? runningText(uid ?? cueId);
   if (!text) {
     console.warn(`[cueText] Network: no AST found for: ${cueId}`);
     return;
