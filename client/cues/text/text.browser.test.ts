@@ -13,6 +13,7 @@ import { project, replaceDrawingScope } from "../../state/project.ts";
 import { reachMoment } from "../../state/projectLife.ts";
 import { passageNow } from "../../transport/jumps/ownWay.ts";
 import { relocate } from "../../transport/jumps/relocate.ts";
+import { roomNow } from "../../transport/room/roomNow.ts";
 import "./text.ts";
 
 const told = openLineForTests();
@@ -289,6 +290,20 @@ test("a toggle is switched off by the next press, also after quick ones", async 
     after.push(seen().join());
   }
   expect(after).toEqual(["a", "", "a", ""]);
+});
+
+test("a toggle that somebody else has switched on just now stays on, and goes with a later press", async () => {
+  await draw("text(pick:'a', trig:toggle, dur:60)");
+  relay({ event: { ...passageNow(), cue: "cue0", isByHand: true, moment: roomNow(), device: "another" } });
+  for (const [ms, expected] of [
+    [200, ["a"]],
+    [600, []],
+  ] as const) {
+    await pass(ms);
+    press(cueElement());
+    await pass(100);
+    expect(seen()).toEqual(expected);
+  }
 });
 
 test("a text that a touch elsewhere takes away goes here as well, unless it has begun since", async () => {

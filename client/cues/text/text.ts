@@ -7,6 +7,7 @@ import { isOnScore } from "../../score/worldCoords.ts";
 import { scopeOf } from "../../state/cueScope.ts";
 import { project } from "../../state/project.ts";
 import { onProject } from "../../state/projectLife.ts";
+import { asWish, isJustWished } from "../../transport/jumps/ownWay.ts";
 import { roomNow } from "../../transport/room/roomNow.ts";
 import { watchPresses } from "../../ui/presses.ts";
 import { watchExtent } from "./extents.ts";
@@ -85,7 +86,9 @@ function toggleByPresses(cue: TextCue, element: Element, params: TextCueParams):
   const { uid } = params;
   watchPresses(element, scopeOf(element), {
     click() {
-      const isOn = isTextRunning(uid) && textRuns.get(uid)?.element === element;
+      const run = textRuns.get(uid);
+      const isOn = isTextRunning(uid) && run?.element === element;
+      if (isOn && isJustWished(run.event, uid)) return;
       if (!isOn) void handleCueTextFromAST(cue, element, "a performer here", uid);
       else {
         endTextByHand(uid);
@@ -144,11 +147,13 @@ defineCue("cueText", {
   shows: (cue) => [placesOfContent(parseTextParams(cue, null))],
   fire(cue, { element, isRemote, byClick }) {
     const by = byClick ? "a performer here" : "this screen";
-    return handleCueTextFromAST(
-      cue,
-      element,
-      isRemote ? { ...NO_CHOICE, isByHand: true } : follows(cue, element) ? "the text before it" : by,
-    );
+    const start = () =>
+      handleCueTextFromAST(
+        cue,
+        element,
+        isRemote ? { ...NO_CHOICE, isByHand: true } : follows(cue, element) ? "the text before it" : by,
+      );
+    return byClick ? asWish(parseTextParams(cue, element).uid, start) : start();
   },
   stop: (uid) => (uid ? endText(uid) : stopAllCueTexts()),
 });

@@ -4,6 +4,7 @@ import {
   furtherOf,
   isHandsAct,
   isOver,
+  isSameEvent,
   type Passage,
   rememberEvents,
   type ScoreEvent,
@@ -63,8 +64,14 @@ export function asMet<Result>(cue: string, act: () => Result, place?: number): R
 
 /** A performer begins it here, and all pages do it then. Two who have the same `wish` together begin it once. */
 export function byHand<Result>(act: () => Result, wish = randomSuffix()): Result {
-  return during({ event: { ...beginsHere(wish), isByHand: true } }, act);
+  return during({ event: handsAct(wish) }, act);
 }
+
+/** Somebody else has begun that with the same wish, and whoever presses now has not seen it yet. */
+export const isJustWished = (event: ScoreEvent | undefined, wish: string): boolean =>
+  isSameEvent(event, handsAct(wish)) === true;
+
+const handsAct = (wish: string): ScoreEvent => ({ ...beginsHere(wish), isByHand: true });
 
 /** The same, also for what a hand has begun together with other things. */
 export function asWish<Result>(wish: string, act: () => Result): Result {
