@@ -1,6 +1,8 @@
+import { sameShapes } from "../../common/drawnScore.ts";
 import { screenMatrix } from "../score/svgCoords.ts";
 import { unitsPerDrawingUnit } from "../score/worldCoords.ts";
-import { scoreDrawing } from "../state/geometry.ts";
+import { geometry, getMeasuredScore, scoreDrawing } from "../state/geometry.ts";
+import { project } from "../state/project.ts";
 import type { PointerPlace } from "../ui/drag.ts";
 
 /**
@@ -46,5 +48,20 @@ export function readScoreGrid(): ScoreGrid | null {
       const { x, y } = DOMPoint.fromPoint(inDrawing(world)).matrixTransform(toScreen);
       return { x, y };
     },
+  };
+}
+
+/**
+ * Says whenever it is asked where the music is in the world that was at this place of the window. The score may be saved with
+ * more room before it while somebody writes there, and what is written for another project stays where it was.
+ */
+export function followMusicAt(place: PointerPlace): (() => Point) | null {
+  const at = readScoreGrid()?.worldAt(place);
+  if (!at) return null;
+  const [home, before] = [project.currentProject, getMeasuredScore()];
+  const along = (from: number) => sameShapes(from, before, getMeasuredScore());
+  return () => {
+    if (project.currentProject !== home) return at;
+    return geometry.scrollMode === "vertical" ? { ...at, y: along(at.y) } : { ...at, x: along(at.x) };
   };
 }
