@@ -49,6 +49,9 @@ test("a drawing saved without its program's own notes gets its names and layers 
   const again = readDrawing(bringBack(plain, "score.svg", lost).svg);
   expect(again.root.attributes["xmlns:inkscape"]).toMatch(/^http/);
   expect(findTaken(readDrawing(full), again, "score.svg").count).toBe(0);
+  // The program has named the only layer itself, and nobody misses that.
+  const unmarked = readDrawing(full.replace(' inkscape:label="rehearsal_B"', ""));
+  expect(findTaken(unmarked, plain, "score.svg")).toMatchObject({ count: 2, isSlip: false });
   // One name that a composer takes away has gone on purpose.
   const renamed = readDrawing(full.replace(' inkscape:label="rehearsal_B"', ""));
   expect(findTaken(readDrawing(full), renamed, "score.svg")).toMatchObject({ count: 1, isSlip: false });
