@@ -1,6 +1,6 @@
 import { createSocket } from "node:dgram";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { serverForTests } from "../../serverForTests.ts";
@@ -31,11 +31,16 @@ test("another projects folder holds at once and at the next start", async () => 
   expect(readFileSync(join(server.root, "settings.json.damaged"), "utf8")).toMatch("7001");
 
   writeFileSync(join(server.root, "file"), "");
-  for (const refused of ["scores", "", join(server.root, "file"), 7]) {
+  for (const refused of ["scores", "", join(server.root, "file"), 7, "/media/nobody/unplugged"]) {
     const answer = await server.host.post("/api/server-config", { projectsDir: refused });
     expect(answer.body.ok, String(refused)).toBe(false);
   }
   expect((await server.get("/api/projects")).body).toEqual([{ name: "Dunes" }]);
+
+  renameSync(other, join(server.root, "moved"));
+  expect(await server.host.post("/api/server-config", { projectsDir: other })).toEqual(chosen);
+  rmSync(other, { recursive: true });
+  renameSync(join(server.root, "moved"), other);
 });
 
 test("OSC ports change at once; one that is taken leaves the old one open", async () => {
