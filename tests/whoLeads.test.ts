@@ -147,6 +147,18 @@ test("an animation that outside software starts leads the room on once", async (
   await leave(pages);
 });
 
+test("the score goes on from where a hand lets go of it, however long that has held it there", async () => {
+  await writeScore("held", "");
+  const pages = await enter("held", here, here);
+  await pages[0]!.click("#toggle-button");
+  await seen(pages, "isPlaying");
+  await pages[0]!.evaluate("velmoraSeek.begin(); velmoraSeek.move(2000)");
+  await seen(pages.slice(1), "playheadX > 2300");
+  await pages[0]!.evaluate("velmoraSeek.end()");
+  await seen(pages, "playheadX < 2250", 2000);
+  await leave(pages);
+});
+
 test("who isolates their transport still moves the others by hand", async () => {
   const marks = mark(500, "A") + mark(3000, "B");
   const buttons = button(5, "Open", "page(leaf)") + button(65, "Go", "nav(scroll@B)");
