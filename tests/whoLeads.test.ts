@@ -159,6 +159,19 @@ test("the score goes on from where a hand lets go of it, however long that has h
   await leave(pages);
 });
 
+test("two who press Play together end a rest, and do not stop the score", async () => {
+  await writeScore("rested", cue(100, "pause(dur:20)"));
+  const pages = await enter("rested", here, here);
+  await pages[0]!.click("#toggle-button");
+  await seen(pages, "!isPlaying && playheadX > 90");
+  await pages[0]!.waitForTimeout(1200);
+  const [ada, ben] = pages as [Page, Page];
+  await ada.evaluate("document.getElementById('toggle-button').click()");
+  await ben.waitForFunction("isPlaying && (document.getElementById('toggle-button').click(), true)");
+  await seen(pages, "isPlaying && playheadX > 150");
+  await leave(pages);
+});
+
 test("who isolates their transport still moves the others by hand", async () => {
   const marks = mark(500, "A") + mark(3000, "B");
   const buttons = button(5, "Open", "page(leaf)") + button(65, "Go", "nav(scroll@B)");

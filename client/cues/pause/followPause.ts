@@ -41,7 +41,9 @@ function followTick({ secondsRemaining, count = true }: Message<"pause_tick">): 
 
 function followResume({ playheadX, next }: Message<"resume_after_pause">): void {
   standWithRoom(playheadX);
-  goOnAfterPause(whatFollows(next));
+  // Somebody has ended it, and the room has said so first.
+  const isSkipped = !transport.isMusicalPause;
+  goOnAfterPause(whatFollows(next), isSkipped ? "room" : "pause cue");
 }
 
 onRemind(tellPauseAgain);

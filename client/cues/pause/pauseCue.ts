@@ -8,7 +8,7 @@ import { drawingScope } from "../../state/project.ts";
 import { transport } from "../../state/transport.ts";
 import { isCorrection, onRelocate } from "../../transport/jumps/relocate.ts";
 import { startPlayback } from "../../transport/playback.ts";
-import { onPlayState, setMusicalPause, setPlaying } from "../../transport/playState.ts";
+import { onPlayState, type PlayCause, setMusicalPause, setPlaying } from "../../transport/playState.ts";
 import { echoGuard } from "../../transport/room/echoGuard.ts";
 import { isLed } from "../../transport/room/roomClock.ts";
 import { tellRoom } from "../../transport/room/tellRoom.ts";
@@ -95,9 +95,9 @@ function countOn(): void {
 }
 
 /** The score plays on; where the cue that follows leads elsewhere, or stops it again, it does so for all who play along. */
-export function goOnAfterPause(begin: () => void): void {
+export function goOnAfterPause(begin: () => void, by: PlayCause = "pause cue"): void {
   endPause();
-  setPlaying(true, "pause cue");
+  setPlaying(true, by);
   begin();
 }
 
