@@ -172,6 +172,22 @@ test("two who press Play together end a rest, and do not stop the score", async 
   await leave(pages);
 });
 
+test("chance shows all screens the same pages, and others in the next piece", async () => {
+  const pages = Object.fromEntries(["a", "b"].map((name) => [`pages/${name}.svg`, leaf]));
+  const seeds: unknown[] = [];
+  for (const project of ["dice", "more dice"]) {
+    await writeScore(project, cue(50, "page(Pshuf([a, b]))", `id="dice"`), pages);
+    const players = await enter(project, here, here);
+    await players[0]!.click("#toggle-button");
+    await seen(players, "pageState.current");
+    const [one, other] = await all(players, "_pageRun.sched.seed");
+    expect(one).toBe(other);
+    seeds.push(one);
+    await leave(players);
+  }
+  expect(seeds[0]).not.toBe(seeds[1]);
+});
+
 test("who isolates their transport still moves the others by hand", async () => {
   const marks = mark(500, "A") + mark(3000, "B");
   const buttons = button(5, "Open", "page(leaf)") + button(65, "Go", "nav(scroll@B)");
