@@ -58,9 +58,12 @@ export function makeEchoGuard(now: () => number) {
   };
 }
 
-/** By which a jump is known again when it comes back: its event, or the passage to which it has led. */
+/**
+ * By which a jump is known again when it comes back: its event, or the passage to which it has led. The same button leads
+ * there anew each time that it is pressed.
+ */
 export function nameOfJump({ event, passage, playheadX }: MessageFields<"jump">): string {
-  if (event) return nameOfEvent(event);
+  if (event) return `${nameOfEvent(event)} ${event.act}`;
   return passage ? `${passage.way} ${passage.count}` : String(playheadX);
 }
 
