@@ -188,6 +188,22 @@ test("chance shows all screens the same pages, and others in the next piece", as
   expect(seeds[0]).not.toBe(seeds[1]);
 });
 
+test("who has left a page alone takes all others back as well, and all read that the score waits", async () => {
+  const buttons = button(5, "Stop", "nav(scrollPaused@B)") + button(65, "Score", "nav(scroll)");
+  await writeScore("waiting", mark(2000, "B") + buttons, { "pages/leaf.svg": leaf });
+  const pages = await enter("waiting", here, here);
+  const [ada] = pages as [Page];
+  await ada.evaluate("void handleCueTrigger('page(leaf)')");
+  await seen(pages, "pageState.current === 'leaf'");
+  await ada.evaluate("returnToScrollingScore({ local: true })");
+  await ada.waitForFunction("pageState.mode === 'scroll'");
+  await press(ada, "Score");
+  await seen(pages, "pageState.mode === 'scroll' && isPlaying");
+  await press(ada, "Stop");
+  await seen(pages, "!isPlaying && document.body.innerText.includes('until somebody presses Play')");
+  await leave(pages);
+});
+
 test("who isolates their transport still moves the others by hand", async () => {
   const marks = mark(500, "A") + mark(3000, "B");
   const buttons = button(5, "Open", "page(leaf)") + button(65, "Go", "nav(scroll@B)");
