@@ -189,7 +189,7 @@ test("chance shows all screens the same pages, and others in the next piece", as
 });
 
 test("who has left a page alone takes all others back as well, and all read that the score waits", async () => {
-  const buttons = button(5, "Stop", "nav(scrollPaused@B)") + button(65, "Score", "nav(scroll)");
+  const buttons = button(5, "Await", "nav(scrollPaused@B)") + button(65, "Return", "nav(scroll)");
   await writeScore("waiting", mark(2000, "B") + buttons, { "pages/leaf.svg": leaf });
   const pages = await enter("waiting", here, here);
   const [ada] = pages as [Page];
@@ -197,9 +197,10 @@ test("who has left a page alone takes all others back as well, and all read that
   await seen(pages, "pageState.current === 'leaf'");
   await ada.evaluate("returnToScrollingScore({ local: true })");
   await ada.waitForFunction("pageState.mode === 'scroll'");
-  await press(ada, "Score");
+  await press(ada, "Return");
   await seen(pages, "pageState.mode === 'scroll' && isPlaying");
-  await press(ada, "Stop");
+  // A button that moves with the score.
+  await ada.getByText("Await", { exact: true }).first().dispatchEvent("click");
   await seen(pages, "!isPlaying && document.body.innerText.includes('until somebody presses Play')");
   await leave(pages);
 });
