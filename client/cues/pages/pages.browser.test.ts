@@ -134,6 +134,7 @@ test("the room's pages open for whoever joins it, not for who has just gone else
 });
 
 test.each<[string, object]>([
+  ["somebody's way", { type: "view_nav", kind: "nav", action: "scroll", target: "F" }],
   ["the end of a countdown", { type: "countdown_cue_complete", cueName: "a", onComplete: "nav(scroll@F)" }],
 ])("a score that still opens takes nobody along by %s", (_, message) => {
   setPlaying(false, "room");
