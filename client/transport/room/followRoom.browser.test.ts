@@ -11,6 +11,7 @@ import { leadsOn, passageNow } from "../jumps/ownWay.ts";
 import { onRelocate, relocate } from "../jumps/relocate.ts";
 import { playOrPause } from "../pages/returnToScore.ts";
 import { jumpTo } from "../playback.ts";
+import { setPlaying } from "../playState.ts";
 import { setSpeedCueMap } from "../speed/speedMarkers.ts";
 import { hasRoomBegun } from "./followRoom.ts";
 
@@ -54,6 +55,12 @@ test("of two who press Pause together, neither has the score play on", () => {
   clock.mockReturnValue(5500);
   playOrPause();
   expect(transport.isPlaying).toBe(true);
+});
+
+test("Pause counts as soon as the score goes on after a rest of its own", () => {
+  setPlaying(true, "pause cue");
+  playOrPause();
+  expect(transport.isPlaying).toBe(false);
 });
 
 test("a page without a connection stays where its performer puts it", async () => {
