@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import {
   appendFileSync,
   cpSync,
@@ -11,6 +12,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -69,7 +72,12 @@ test("after an update that cannot be built, the former version starts, and says 
   // Of builds that were killed.
   for (const left of ["dist-last", "dist-next-99999999-x"])
     mkdirSync(join(copy, left, "public"), { recursive: true });
+  // Of a server that was killed, and whose port another program has by now.
+  const other = createServer((_request, reply) => reply.end("another program")).listen(0);
+  await once(other, "listening");
+  writeFileSync(join(copy, `dist/runs-on-${(other.address() as AddressInfo).port}`), "");
   const { port, said } = await startAsBefore();
+  other.close();
   expect(said).toMatch("const mistake = ;");
   expect((await fetch(await findProgram(port))).status).toBe(200);
   const { version } = await (await fetch(`http://127.0.0.1:${port}/api/server-info`)).json();

@@ -5,15 +5,14 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 const dist = fileURLToPath(new URL("../dist", import.meta.url));
-/** The build holds a file of this name for each, with its port. */
+/** The build holds a file of this name for each, with its port. One that was killed leaves it; copies take it along. */
 const NOTE = "runs-on-";
 
 export async function refuseBeneathServer() {
   const notes = existsSync(dist) ? readdirSync(dist).filter((name) => name.startsWith(NOTE)) : [];
   for (const note of notes) {
     const port = Number(note.slice(NOTE.length));
-    // One that was killed leaves its note.
-    if (await isTaken(port))
+    if (await servesFromHere(port))
       throw new Error(`Another one, on port ${port}, runs from the same folder and has to end first.`);
   }
 }
@@ -34,6 +33,21 @@ export function noteServer() {
 }
 
 const ownPort = () => Number(process.env.VELMORA_PORT) || 8001;
+
+/** Another program may have the port by now, or a server that runs from another folder. */
+async function servesFromHere(port) {
+  const name = `asked-by-${process.pid}`;
+  const question = join(dist, "public", name);
+  try {
+    writeFileSync(question, name);
+    const answer = await fetch(`http://127.0.0.1:${port}/${name}`, { signal: AbortSignal.timeout(5000) });
+    return (await answer.text()) === name;
+  } catch {
+    return false;
+  } finally {
+    rmSync(question, { force: true });
+  }
+}
 
 function isTaken(port) {
   return new Promise((resolve) => {
