@@ -168,4 +168,9 @@ test("the words that a button brings, at once or after something else, are one o
   }
   pages.push(await enter());
   await expect.poll(async () => new Set(await says()).size).toBe(1);
+
+  // Whoever touches them takes them from all.
+  const words = pages[1]!.locator(".cue-text-overlay");
+  while ((await words.count()) > 0) await words.last().click();
+  await expect.poll(says).toEqual(pages.map(() => ""));
 });

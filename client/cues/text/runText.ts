@@ -69,7 +69,7 @@ interface TextRun {
   readonly event: ScoreEvent | undefined;
   readonly params: TextCueParams;
   readonly element: Element | null;
-  /** A touch has brought it for all, and a touch on it takes it from all. */
+  /** A touch has brought it for all, or what it follows, and a touch on it takes it from all. */
   readonly isByHand: boolean;
   /** Holds all that is seen of it, also what stays after its end. */
   readonly scope: Scope;
@@ -132,7 +132,7 @@ export async function handleCueTextFromAST(
     event: happening().event ?? undefined,
     params,
     element,
-    isByHand: isOfRoom ? by.isByHand === true : by === "a performer here",
+    isByHand: isOfRoom ? by.isByHand === true : happening().event?.isByHand === true,
     scope,
     choice: isOfRoom ? by : null,
     shown: null,
