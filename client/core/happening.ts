@@ -1,4 +1,4 @@
-import type { ScoreEvent } from "../../common/scoreEvent.ts";
+import { partOf, type ScoreEvent } from "../../common/scoreEvent.ts";
 import { makeContext } from "./context.ts";
 
 /**
@@ -23,6 +23,12 @@ export const happening = context.get;
 
 export function during<Result>(change: Partial<Happening>, act: () => Result): Result {
   return context.during({ ...context.get(), ...change }, act);
+}
+
+/** Does one of several things that begin together: what comes of each bears a name of its own. */
+export function asPart<Result>(part: string | number, act: () => Result): Result {
+  const { event } = happening();
+  return during({ event: event && partOf(event, part) }, act);
 }
 
 export const isOfItself = (): boolean => happening().isOfItself;

@@ -1,4 +1,5 @@
 import { isSignalTrig, registerSignalTrigger } from "../control/signalTriggers.ts";
+import { asPart } from "../core/happening.ts";
 import { cueParameter, isSwitchedOn } from "../parser/cueParameter.ts";
 import { isRendered } from "../score/isRendered.ts";
 import { fireCue } from "./fireCue.ts";
@@ -8,7 +9,7 @@ import { onAnyCueFound } from "./scanHooks.ts";
 onAnyCueFound(({ element, expression, cue }) => {
   const trig = cueParameter(cue, "trig");
   if (!isSignalTrig(trig)) return undefined;
-  const fire = () => void (isRendered(element) && fireCue(cue, { element }));
+  const fire = () => isRendered(element) && asPart(expression, () => void fireCue(cue, { element }));
   registerSignalTrigger(trig, fire, {
     key: element,
     cue: expression,
