@@ -1,6 +1,7 @@
 /** A thread that tells versions of the score apart: large drawings would hold up the page that plays. */
 import "../../core/olderBrowsers.ts";
 import { type Drawing, readDrawing } from "../../../common/drawing/drawing.ts";
+import { RefusedEdit } from "../../../common/drawing/refusedEdit.ts";
 import { textOf } from "../../files/textOf.ts";
 import { compareDrawings } from "../saved/compareDrawings.ts";
 import { describeChanges } from "./describeChanges.ts";
@@ -15,14 +16,16 @@ export interface VersionPair {
 let last: { readonly address: string; readonly drawing: Drawing } | null = null;
 
 addEventListener("message", async ({ data: { before, version } }: MessageEvent<VersionPair>) => {
+  let isWhole = false;
   try {
     const now = await read(version);
+    isWhole = true;
     const former = await read(before);
     last = { address: before, drawing: former };
     postMessage(describeChanges(compareDrawings(former, now)));
   } catch (error) {
     console.warn("[versions] cannot be told apart:", error);
-    postMessage("");
+    postMessage(!isWhole && error instanceof RefusedEdit ? "saved with a fault" : "");
   }
 });
 
