@@ -239,6 +239,28 @@ describe("of what was saved here, that is lost", () => {
   });
 });
 
+test("days of saves by one drawing program leave no names, but what somebody went back to gets one when it saves again", async () => {
+  const paths = makeProjectPaths({ userDir: root, demosDir: join(root, "demos") });
+  const save = (width: number) =>
+    writeFileSync(file("score.svg"), svg.replace("<svg>", `<svg width="${width}">`));
+  const labels = async (server: Scores) => (await server.versions("Tide")).map(({ label }) => label);
+  let server = scores;
+  for (const day of [1, 2]) {
+    server = openScores(paths, async (task) => editDrawing(task));
+    save(day * 10);
+    await server.versions("Tide");
+    save(day * 10 + 1);
+    expect(await labels(server)).toEqual(Array(day * 2 - 1).fill(""));
+  }
+  await server.restore("Tide", (await server.versions("Tide"))[0]!.file);
+  save(30);
+  expect((await labels(server)).slice(0, 2)).toEqual([
+    "before another program saved it",
+    "before an earlier state came back",
+  ]);
+  await server.ended();
+});
+
 test("a save without its cues leaves the score before it, and many can be put back on their shapes", async () => {
   const drawn = (count: number, names = true) =>
     `<svg xmlns:inkscape="urn:i">${["a", "b", "c", "d"]
