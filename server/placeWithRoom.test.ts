@@ -17,8 +17,12 @@ test("notes go with their music as the room begins to count by it, and once for 
     const move = { drawn: { x: 0, y: 0 }, world: { x, y: 0 } };
     return place("Tide", [{ placedOn: { page, shapes: [] }, move }]);
   };
+  // The server has just begun, and its pages are on their way back.
   await save(-10, 10);
-  expect(moved).toEqual([10]);
+  expect(moved).toEqual([]);
+  const now = performance.now();
+  vi.spyOn(performance, "now").mockImplementation(() => now + 10_000);
+  await vi.waitFor(() => expect(moved).toEqual([10]));
 
   counted = drawing(-10);
   await save(-20, 10);

@@ -20,6 +20,7 @@ export function placeWithRoom(
   { drawingOf, place }: Pick<Room, "drawingOf"> & Pick<Contributions, "place">,
 ) {
   const waiting = new Map<string, NodeJS.Timeout>();
+  const begun = performance.now();
 
   async function isDown(project: string, { width, height }: Page): Promise<boolean> {
     const file = await paths.resolveProjectFile(project, "preferences.json");
@@ -29,6 +30,8 @@ export function placeWithRoom(
 
   function isCounted(project: string, [start, length]: readonly [number, number]): boolean {
     const drawing = drawingOf(project);
+    // Pages that were there before the server come back with what has been written on them meanwhile.
+    if (!drawing && performance.now() - begun < LONGEST_TAKING_UP) return false;
     if (drawing?.file !== "score.svg") return true;
     return Math.max(Math.abs(drawing.start - start), Math.abs(drawing.length - length)) <= SAME * length;
   }
