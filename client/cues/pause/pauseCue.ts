@@ -1,4 +1,4 @@
-import { asOfItself } from "../../core/happening.ts";
+import { asOfItself, later } from "../../core/happening.ts";
 import { publish } from "../../core/pageGlobals.ts";
 import { callOff, runAfter, type Timer } from "../../core/runAfter.ts";
 import { whatFollows } from "../../engine/cueNext.ts";
@@ -39,6 +39,7 @@ let counting: Timer | undefined;
 /** The cue that follows when the pause runs to its end, and what begins it here. */
 let next: string | null = null;
 let goOn = whatFollows(next);
+let tellAgain = () => {};
 /** A performer may skip the rest, for everybody whom the pause holds. */
 let skipRest = dismissPauseCountdown;
 
@@ -54,6 +55,7 @@ export function handlePauseCue(
   setMusicalPause(true);
   follow(following);
   skipRest = asOfItself(dismissPauseCountdown);
+  tellAgain = later(() => void tellPause(Math.max(0, endsAt - performance.now()), { count: isCounted }));
   setPlaying(false, "pause cue");
   drawingScope()?.add(endPause);
   if (!receivedFromServer && tellPause(duration, { id: cueElement?.id || null, count }))
@@ -101,9 +103,9 @@ export function goOnAfterPause(begin: () => void, by: PlayCause = "pause cue"): 
   begin();
 }
 
-/** Tells the room of a pause whose server has gone in the middle of it. */
+/** Tells the room of a pause whose server has gone in the middle of it. What follows it is what followed before. */
 export function tellPauseAgain(): void {
-  if (transport.isMusicalPause) tellPause(Math.max(0, endsAt - performance.now()), { count: isCounted });
+  if (transport.isMusicalPause) tellAgain();
 }
 
 export function endPause(): void {
